@@ -3,63 +3,91 @@ using System.Net;
 namespace Kit;
 
 /// <summary>
-/// All who want something of which there is only so much, by the network that each comes from. Who comes when it is full takes the place of whoever has been
-/// here longest, of the most crowded network: so nobody who wants everything keeps others out. Whoever uses it on several threads locks it.
+/// All who want something of which there is only so much, by the networks that each comes from. Who comes when it is full takes the place of whoever has been
+/// here longest, of the most crowded network, however large that is: so nobody who wants everything keeps others out. Whoever uses it on several threads
+/// locks it.
 /// </summary>
 sealed class Crowd<T>(int places) where T : class {
-    const int NetworkSize = 8;                          // of an address of 16 bytes, the part that one household has
+    const int HouseholdsOfRegion = 16;
 
-    readonly OrderedDictionary<string, LinkedList<T>> networks = [];
-    int count;
+    readonly Network all = new("", null);
+    readonly Dictionary<string, Network> networks = [];
 
-    /// <summary>No network with so many is crowded: when all are like that nobody has to go, and who comes has to wait.</summary>
+    /// <summary>No household with so many is crowded: when all are like that nobody has to go, and who comes has to wait.</summary>
     public int Household { get; init; }
+
+    /// <summary>
+    /// Whether those who come from the most crowded network have to wait: else the last two of a school would send each other away, again and again.
+    /// </summary>
+    public bool NeighboursWait { get; init; }
 
     /// <summary>Gives whoever has to go for that one, if anybody has; that one itself when it doesn't get in.</summary>
     public T? Add(T one, IPAddress from) {
         T? gone = null;
-        if (count >= places) {
-            (string crowded, LinkedList<T> most) = networks.MaxBy(static network => network.Value.Count);
-            if (most.Count <= Household) return one;
+        string[] own = Networks.Of(from);
+        if (all.Count >= places) {
+            Network crowded = networks.Values.MaxBy(ShareOf)!;
+            if (Household > 0 && ShareOf(crowded) <= 1 || NeighboursWait && own.Contains(crowded.Name)) return one;
+            while (crowded.Ones.Count == 0) crowded = crowded.Parts.Values.MaxBy(static part => part.Count)!;
             gone = Take(crowded);
         }
-        string own = NetworkOf(from);
-        if (!networks.TryGetValue(own, out LinkedList<T>? all)) networks.Add(own, all = []);
-        all.AddLast(one);
-        count++;
+        Network home = all;
+        foreach (string name in own) {
+            if (!networks.TryGetValue(name, out Network? next)) {
+                networks[name] = next = new(name, home);
+                home.Parts.Add(name, next);
+            }
+            home = next;
+        }
+        home.Ones.AddLast(one);
+        for (Network? at = home; at != null; at = at.Above) at.Count++;
         return gone;
     }
 
+    /// <summary>How much of what a network may have it has. A region is a crowd of its own only when it has a good part of everything.</summary>
+    double ShareOf(Network network) {
+        int household = Math.Max(1, Household);
+        return (double)network.Count / (network.Above == all ? Math.Max(1, Math.Min(HouseholdsOfRegion * household, places / 2)) : household);
+    }
+
     public void Remove(T one, IPAddress from) {
-        string own = NetworkOf(from);
-        if (!networks.TryGetValue(own, out LinkedList<T>? all) || !all.Remove(one)) return;
-        count--;
-        if (all.Count == 0) networks.Remove(own);
+        if (networks.TryGetValue(Networks.Of(from)[^1], out Network? home) && home.Ones.Remove(one)) Leave(home);
     }
 
     /// <summary>Takes out who is next: the networks have their turns, however many come from each. None when nobody is left.</summary>
     public T? Next() {
-        if (count == 0) return null;
-        (string network, LinkedList<T> all) = networks.GetAt(0);
-        T one = Take(network);
-        if (all.Count > 0) {
-            networks.RemoveAt(0);
-            networks.Add(network, all);
+        if (all.Count == 0) return null;
+        Network next = all;
+        while (next.Ones.Count == 0) {
+            Network above = next;
+            (string name, next) = above.Parts.GetAt(0);
+            above.Parts.RemoveAt(0);
+            above.Parts.Add(name, next);                // the others have theirs first
         }
-        return one;
+        return Take(next);
     }
 
-    T Take(string network) {
-        LinkedList<T> all = networks[network];
-        T first = all.First!.Value;
-        all.RemoveFirst();
-        count--;
-        if (all.Count == 0) networks.Remove(network);
+    T Take(Network home) {
+        T first = home.Ones.First!.Value;
+        home.Ones.RemoveFirst();
+        Leave(home);
         return first;
     }
 
-    public static string NetworkOf(IPAddress address) {
-        byte[] bytes = WebServer.Plain(address).GetAddressBytes();
-        return Convert.ToHexString(bytes.AsSpan(0, Math.Min(bytes.Length, NetworkSize)));
+    void Leave(Network home) {
+        for (Network? at = home; at != null; at = at.Above) {
+            if (--at.Count > 0 || at.Above == null) continue;
+            at.Above.Parts.Remove(at.Name);
+            networks.Remove(at.Name);
+        }
+    }
+
+    sealed class Network(string name, Network? above) {
+        public readonly OrderedDictionary<string, Network> Parts = [];
+        public readonly LinkedList<T> Ones = [];        // only the narrowest have any
+        public int Count;
+
+        public string Name => name;
+        public Network? Above => above;
     }
 }

@@ -183,5 +183,11 @@ end
 -- Before a restart, and before the program ends.
 function GameMain.OnDestroy()
     AudioManager.StopAll()
-    for number = #parts, 1, -1 do if parts[number].close then parts[number].close() end end
+    for number = #parts, 1, -1 do
+        local close = parts[number].close
+        if close then
+            local works, fault = pcall(close)           -- whatever one of them lacks, the others still give back what they hold
+            if not works then Log.error(fault) end
+        end
+    end
 end

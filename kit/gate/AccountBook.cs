@@ -24,7 +24,7 @@ sealed class AccountBook {
     readonly Dictionary<string, Account> all = [];
     readonly Dictionary<string, string> seals = [];     // of players whose accounts have other names, once one of these has a new password
     readonly HashSet<string> faces = [], reserved = []; // what others see of these names, and of those by which others speak
-    readonly Shares newNames = new(600, 0.5);           // each is kept until it is closed
+    readonly Shares newNames = new(600, 0.05);          // each is kept until it is closed, and so is all that is done by it
     readonly IPlayerStore? store;
 
     /// <summary>Without a store all accounts are gone with the gate.</summary>
@@ -33,7 +33,7 @@ sealed class AccountBook {
         foreach (BsonDocument kept in store?.Accounts ?? []) {
             var account = Account.Read(kept);
             all[account.Name] = account;
-            faces.Add(FaceOf(account.Name));
+            faces.UnionWith(Faces.Of(account.Name));
         }
         foreach (var account in all.Values) if (account.Seal != "") Seal(account.Player!);
     }
@@ -42,7 +42,7 @@ sealed class AccountBook {
     public bool TrustsNames { get; init; } = true;
 
     /// <summary>By these names others speak, such as the people of a town.</summary>
-    public IEnumerable<string> Reserved { init => reserved.UnionWith(value.Select(FaceOf)); }
+    public IEnumerable<string> Reserved { init => reserved.UnionWith(value.SelectMany(Faces.Of)); }
 
     /// <summary>Deletes what else is kept of a player, before the store forgets her.</summary>
     public Func<string, Task>? Forgets { get; set; }
@@ -68,49 +68,55 @@ sealed class AccountBook {
         if (password is "" or WrongPassword) return false;
         IPAddress from = address ?? IPAddress.Loopback;
         Account? account;
-        lock (access) {
-            if (all.TryGetValue(name, out account) && !account.TriesFrom(from).May) return false;
-        }
+        lock (access) all.TryGetValue(name, out account);
         if (account == null) {
             bool isHers = shown == name;
             if (!IsFit(name) || !isHers && (IsLikeOthers(name) || store != null && await store.Knows(name)) || !newNames.Take(from)) return false;
             var fresh = new Account(name, NewKey(), await Passwords.Keep(password, from));
             lock (access) {
                 if (!all.TryGetValue(name, out account)) {
-                    if (!faces.Add(FaceOf(name)) && !isHers) return false;
+                    if (!isHers && IsLikeOthers(name)) return false;
+                    faces.UnionWith(Faces.Of(name));
                     all.Add(name, fresh);
-                    fresh.Note(from, true);
+                    fresh.LetIn(from);
                     store?.Keep(fresh.Write());
                     return true;
                 }                                   // somebody was faster
             }
         }
-        bool fits = await Passwords.Fits(password, account.Password, from);
-        lock (access) account.Note(from, fits);
-        return fits;
+        return await Try(account, password, from);
+    }
+
+    async Task<bool> Try(Account account, string password, IPAddress from) {
+        Tries tries;
+        lock (access) {
+            tries = account.TriesFrom(from);
+            if (!tries.Take()) return false;        // before the work: else many at once would count as one
+        }
+        try {
+            if (!await Passwords.Fits(password, account.Password, from)) return false;
+        } catch (TimeoutException) {                // nobody has looked at it
+            lock (access) tries.GiveBack();
+            throw;
+        }
+        lock (access) account.LetIn(from);
+        return true;
     }
 
     static bool IsFit(string name) =>
-        name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || IsUnseen(letter)) && !IsGuest(name);
+        name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || IsUnseen(letter) || IsOld(letter))
+            && !IsGuest(Faces.Plain(name));
 
     bool IsLikeOthers(string name) {
-        string face = FaceOf(name);
-        lock (access) return reserved.Contains(face) || faces.Contains(face);
+        lock (access) return Faces.Of(name).Any(face => reserved.Contains(face) || faces.Contains(face));
     }
 
     static bool IsUnseen(char letter) =>
         char.GetUnicodeCategory(letter) is UnicodeCategory.Control or UnicodeCategory.Format
             or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator || "\u115F\u1160\u3164\uFFA0".Contains(letter);
 
-    // Letters of other scripts that look like these.
-    const string Alike = "АВЕЅІЈКМНОРСТУХΑΒΕΖΗΙΚΜΝΟΡΤΥΧ", Latin = "ABESIJKMHOPCTYXABEZHIKMNOPTYX";
-
-    /// <summary>What somebody sees of a name who reads it among others: who looks like Mira is taken for her.</summary>
-    static string FaceOf(string name) {
-        string face = string.Concat(name.ToUpperInvariant().EnumerateRunes().Where(Rune.IsLetterOrDigit)
-            .Select(static letter => Alike.IndexOf(letter.ToString(), StringComparison.Ordinal) is >= 0 and var at ? new Rune(Latin[at]) : letter));
-        return face == "" ? name : face;
-    }
+    /// <summary>Second copies of Chinese letters, which only old texts have.</summary>
+    static bool IsOld(char letter) => letter is (>= '\u2E80' and <= '\u2FDF') or (>= '\uF900' and <= '\uFAFF') || letter is '\uD87E';
 
     public bool Has(string name) { lock (access) return all.ContainsKey(name); }
 
@@ -119,6 +125,14 @@ sealed class AccountBook {
         lock (access) {
             isNew = all.TryGetValue(name, out Account? account) && account.Player == null;
             return isNew ? Bind(account!, name, 0) : account?.Player ?? name;
+        }
+    }
+
+    /// <summary>Tells of a player whether she is only a guest, as things are now.</summary>
+    public Func<string, bool> Strangers() {
+        lock (access) {
+            HashSet<string?> known = [.. all.Values.Select(static account => account.Player)];
+            return player => IsGuest(player) && !known.Contains(player);
         }
     }
 
@@ -152,7 +166,7 @@ sealed class AccountBook {
         lock (access) {
             foreach (string account in accounts) all.Remove(account);
             seals.Remove(player);
-            faces.IntersectWith(all.Keys.Select(FaceOf));
+            faces.IntersectWith(all.Keys.SelectMany(Faces.Of));
         }
     }
 
@@ -199,14 +213,20 @@ sealed class AccountBook {
     /// <summary>Who is played with that ticket; none if it is nobody's.</summary>
     public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name, out _) : null;
 
-    /// <summary>Whoever guesses has to wait.</summary>
+    /// <summary>Whoever guesses has to wait. A try is wrong until it has turned out right.</summary>
     sealed class Tries {
         int wrong;
         DateTime next;
 
-        public bool May => wrong < MostTries || DateTime.UtcNow >= next;
+        public bool Take() {
+            if (wrong >= MostTries && DateTime.UtcNow < next) return false;
+            (wrong, next) = (wrong + 1, DateTime.UtcNow + afterTries);
+            return true;
+        }
 
-        public void Note(bool fits) => (wrong, next) = fits ? (0, default) : (wrong + 1, DateTime.UtcNow + afterTries);
+        public void GiveBack() => wrong = Math.Max(0, wrong - 1);
+
+        public void Clear() => (wrong, next) = (0, default);
     }
 
     /// <summary>A name that somebody has taken.</summary>
@@ -228,11 +248,11 @@ sealed class AccountBook {
         public string Seal = "";
 
         /// <summary>Where she has signed in last, nobody has to wait for those who guess elsewhere.</summary>
-        public Tries TriesFrom(IPAddress address) => Crowd<object>.NetworkOf(address) == home ? own : strangers;
+        public Tries TriesFrom(IPAddress address) => Networks.Of(address)[^1] == home ? own : strangers;
 
-        public void Note(IPAddress from, bool fits) {
-            TriesFrom(from).Note(fits);
-            if (fits) home = Crowd<object>.NetworkOf(from);
+        public void LetIn(IPAddress from) {
+            TriesFrom(from).Clear();
+            home = Networks.Of(from)[^1];
         }
 
         public BsonDocument Write() => new() {

@@ -41,6 +41,7 @@ sealed class ChatServer : IDisposable {
     readonly List<string> refused = [];                                        // the chat filter: nobody hears what has one of these rude words
     readonly List<(string Url, ByteString File)> voices = [];
     readonly ChatJournal? journal;
+    Task forgetting = Task.CompletedTask;
     ulong last;
     long weight, voiceWeight;
 
@@ -139,7 +140,7 @@ sealed class ChatServer : IDisposable {
             Push(other, player, "kicked", new());
         }
         players[session] = player;
-        session.IsLoggedIn = true;
+        session.LogIn(player);
         if (!known.Contains(player) && newcomers.Take(session.Address)) known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
         if (this.letters.Remove(player, out List<Said>? letters)) gate.Loop.Post(() => {
@@ -174,11 +175,6 @@ sealed class ChatServer : IDisposable {
     }
 
     bool IsIn(string player, string group) => this.groups.TryGetValue(player, out HashSet<string>? groups) && groups.Contains(group);
-
-    /// <summary>Ends her connections. Where she was stays hers.</summary>
-    public void Silence(string player) {
-        foreach (Session session in players.Where(entry => entry.Value == player).Select(static entry => entry.Key).ToArray()) session.Close();
-    }
 
     // ---- what they say
 
@@ -229,10 +225,13 @@ sealed class ChatServer : IDisposable {
         voices.Add((part.Url, part.File));
         voiceWeight += part.File.Length;
         part.File = ByteString.Empty;
-        while (voices.Count > MostVoices || voiceWeight > MostVoice) {
-            voiceWeight -= voices[0].File.Length;
-            voices.RemoveAt(0);
-        }
+        while (voices.Count > MostVoices || voiceWeight > MostVoice) DropVoice(0);
+    }
+
+    void DropVoice(int at) {
+        if (at < 0) return;                             // others have taken its room
+        voiceWeight -= voices[at].File.Length;
+        voices.RemoveAt(at);
     }
 
     /// <summary>Whoever says it gets it as the answer. Letters wait for those who are away.</summary>
@@ -291,6 +290,7 @@ sealed class ChatServer : IDisposable {
         Said said = talk.All[message];
         talk.All.RemoveAt(message);
         weight -= Talk.Weight(said);
+        foreach (Part part in said.Parts) if (part.Kind == Voice) DropVoice(voices.FindIndex(voice => voice.Url == part.Url));
         Withdraw(said);
     }
 
@@ -317,15 +317,20 @@ sealed class ChatServer : IDisposable {
 
     /// <summary>Nothing that she has said, or that was said to her alone, is left when this is done.</summary>
     public Task Forget(string player) {
+        bool hasSaid = false;
         foreach (Talk talk in order.ToArray()) {
+            hasSaid |= talk.Name.IsPrivateOf(player) || talk.Cleared.Remove(player);
             if (talk.Name.IsPrivateOf(player)) End(talk);
-            else for (int i = talk.All.Count - 1; i >= 0; i--) if (talk.All[i].Sender == player) Drop(talk, i);
-            talk.Cleared.Remove(player);
+            else for (int i = talk.All.Count - 1; i >= 0; i--) if (talk.All[i].Sender == player) {
+                Drop(talk, i);
+                hasSaid = true;
+            }
         }
         foreach (Session session in players.Where(entry => entry.Value == player).Select(static entry => entry.Key).ToArray()) Leave(session);
         known.Remove(player);
         groups.Remove(player);
-        return journal?.WriteAll() ?? Task.CompletedTask;
+        if (hasSaid && journal != null) forgetting = journal.WriteAll();
+        return forgetting;                              // also for whoever asks once more
     }
 
     // ---- from one run to the next

@@ -10,8 +10,8 @@ namespace Gate;
 
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
-    const int ConnectionsOfPlayer = 3;                  // for the game, for services and for the chat
-    const int Family = 10;                              // players at one address, who need not go when the town is full
+    const int MostPlayers = 100_000;
+    const string Everyone = "all";                      // whom a command is for
 
     public static int Run(Arguments arguments) {
         int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000");
@@ -30,10 +30,10 @@ static class GateConsole {
         string? storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
         bool isBrief = people != null && !tellsCalls;
         var traffic = new Traffic(Console.Out) { Quiet = isQuiet || isBrief, IsBrief = isBrief, HasDate = people != null };
-        int pagesPort = Ports.Port(arguments.Option("--pages") ?? ServerSettings.Get("pages_port") ?? "0");
+        int pagesPort = Ports.Port(arguments.Option("--pages") ?? ServerSettings.Get("pages_port") ?? $"{(people == null || port == 0 ? 0 : port + 3)}");
         int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
-        if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most))
-            throw new NotationException("--most, or \"most_players\" in the settings, is a number of players");
+        if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most) || most is < 1 or > MostPlayers)
+            throw new NotationException($"--most, or \"most_players\" in the settings, is a number of players up to {MostPlayers}");
         string? notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices");
         int hotfix = Number(arguments.Option("--hotfix") ?? ServerSettings.Get("hotfix") ?? "0");
         bool isAttached = arguments.Flag("--attached");
@@ -50,13 +50,13 @@ static class GateConsole {
             $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");
         var accounts = new AccountBook(town) {
             TrustsNames = !isForOthers, Bans = new(storage == null ? null : storage + ".banned"),
-            Reserved = [.. ChatServer.Names, ChatServer.Operator, .. people == null ? [] : Folk.NamesIn(Read(people))]
+            Reserved = [Everyone, .. ChatServer.Names, ChatServer.Operator, .. people == null ? [] : Folk.NamesIn(Read(people))]
         };
         GateServer gate;
         try {
             gate = new GateServer(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, Everybody = new(ConnectionsOfPlayer * most + GateServer.Strangers) { Household = ConnectionsOfPlayer * Family },
+                Accounts = accounts, Doorstep = new(PlayerLines.OfGame * (town == null ? 0 : most) + GateServer.Strangers),
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {
@@ -66,9 +66,12 @@ static class GateConsole {
             throw new NotationException(e.Message);
         }
         accounts.Forgets = gate.Forget;
+        town?.Strangers = accounts.Strangers;
+        town?.Left = player => gate.Loop.Post(() => gate.Lines.Dismiss(player));
         using GateWeb? web = OpenWeb(address, webPort, pagesPort, notices, traffic, gate.Port, accounts, town != null && isForOthers);
         string reach = WebServer.ReachOf(address);
         traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {reach}; type help or quit");
+        if (town != null && storage == null) traffic.Note("WARNING: nothing of what players do is kept. \"store\" or --store names a file for it");
         if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
         if (isForOthers && !hasOwnKeys)
             traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
@@ -77,6 +80,10 @@ static class GateConsole {
         new Thread(() => ReadCommands(gate, town, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         gate.Dispose();                                 // what was said is on the disk then
+        if (town != null) {
+            town.Dispose();
+            traffic.Note("the town has ended, and everybody is saved");
+        }
         return 0;
     }
 
@@ -163,6 +170,18 @@ static class GateConsole {
           quit                         ends the town; everybody is saved
         """;
 
+    static void Expel(GateServer gate, HostedGame town, string player) {
+        _ = town.Expel(player);
+        gate.HangUp(player);
+    }
+
+    /// <summary>A log is read by others, too.</summary>
+    static string Hide(string password) {
+        const string name = "password.txt";
+        File.WriteAllText(Path.Combine(ProgramSettings.Folder, name), password + "\n");
+        return name;
+    }
+
     /// <summary>What an operator says to a town. Bad weather and faults are for practice gates.</summary>
     static void Lead(GateServer gate, HostedGame town, string line) {
         (string verb, string rest) = Script.Split(line);
@@ -174,7 +193,7 @@ static class GateConsole {
                 Console.WriteLine(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
                 break;
             case "say" when rest != "": gate.Loop.Post(() => gate.Services.Announce(rest)); break;
-            case "home" when rest == "all":
+            case "home" when rest == Everyone:
                 town.SendAllHome();
                 Console.WriteLine("All go home, and nobody comes in until they have gone.");
                 break;
@@ -187,8 +206,7 @@ static class GateConsole {
                 try {
                     gate.Accounts.Bans.Set(banned, true);
                 } finally {                             // it holds also when it can't be written
-                    _ = town.SendHome(banned);
-                    gate.Loop.Post(() => gate.Services.Silence(banned));
+                    Expel(gate, town, banned);
                 }
                 Console.WriteLine($"{banned} is banned.");
                 break;
@@ -197,8 +215,9 @@ static class GateConsole {
                 Console.WriteLine(mayReturn ? $"{rest} can come in again." : $"{rest} is not banned.");
                 break;
             case "password" when rest != "":
-                string? password = gate.Accounts.Renew(rest).GetAwaiter().GetResult();
-                Console.WriteLine(password == null ? $"{rest} has no account." : $"The password of {rest} is now {password}");
+                string password = gate.Accounts.Renew(rest).GetAwaiter().GetResult() ?? throw new NotationException($"{rest} has no account.");
+                Expel(gate, town, gate.Accounts.PlayerOf(rest, out _));         // whoever is in by the old one
+                Console.WriteLine($"The password of {rest} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}");
                 break;
             case "hotfix": Mend(town, Number(rest)); break;
             default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");

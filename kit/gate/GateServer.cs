@@ -56,14 +56,14 @@ sealed class GateServer : IDisposable {
 
     public GateServices Services { get; }
 
-    /// <summary>All who are connected. More of them would take the memory and the open files that the rest lives on.</summary>
-    public Crowd<Session> Everybody { get; init; } = new(10_000);
-
     /// <summary>Who its players are.</summary>
     public AccountBook Accounts { get; init; } = new();
 
-    /// <summary>Whoever is connected and hasn't logged in.</summary>
-    public Crowd<Session> Doorstep { get; } = new(Strangers);
+    /// <summary>Whoever is connected and isn't in: more of them would take the memory and the open files that the rest lives on.</summary>
+    public Crowd<Session> Doorstep { get; init; } = new(Strangers);
+
+    /// <summary>Those of each player who has logged in.</summary>
+    public PlayerLines Lines => field ??= new(Doorstep);
 
     /// <summary>For what strangers cause.</summary>
     public LineLimit LinesOfStrangers { get; } = new(10);
@@ -107,19 +107,13 @@ sealed class GateServer : IDisposable {
 
     void Welcome(Link link) {
         var session = new Session(this, link, ++clients);
-        if (Everybody.Add(session, session.Address) is { } gone) {
-            string what = gone == session ? "finds no room" : $"has to go for {session.Name}";
-            LinesOfStrangers.Note(Traffic.Note, $"the gate is full: {gone.Name} {what}");
-            gone.Vanish();
-            if (gone == session) return;
-        }
         Doorstep.Add(session, session.Address)?.Vanish();
         sessions.Add(session);
         Traffic.Detail($"{session.Name} connected over {link.Transport}");
         link.Ended = () => {
             sessions.Remove(session);
-            Everybody.Remove(session, session.Address);
             Doorstep.Remove(session, session.Address);
+            Lines.Leave(session);
             Game?.Leave(session);
             Services.Leave(session);
             Traffic.Detail($"{session.Name} is gone");
@@ -133,6 +127,9 @@ sealed class GateServer : IDisposable {
         Loop.Post(() => begun.SetResult(Services.Forget(player)));
         await await begun.Task;
     }
+
+    /// <summary>Ends all lines of a player. Her game tries to come back, and hears then whether she may.</summary>
+    public void HangUp(string player) => Loop.Post(() => Lines.Close(player));
 
     /// <summary>Runs a command for every client, as typed at the gate's prompt.</summary>
     public void Do(string line) {

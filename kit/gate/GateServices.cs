@@ -21,9 +21,6 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
     /// <summary>The operator says something to all players.</summary>
     public void Announce(string text) => chat.Announce(text);
 
-    /// <summary>Nobody hears that player any more until she logs in again.</summary>
-    public void Silence(string player) => chat.Silence(player);
-
     public void Dispose() => chat.Dispose();
 
     /// <summary>None when the gate has no such service; then the caller waits in vain, as with a real one.</summary>
@@ -31,10 +28,10 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
         ReadOnlyMemory<byte> data = request.Params.Memory;
         switch (request.Service, request.Method) {
             case ("LoginService", "verifySdk"):
-                string? player = session.Accounts.PlayerWith(Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket);
+                string? ticket = Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket, player = session.Accounts.PlayerWith(ticket);
                 return player != null && !session.Accounts.Bans.Has(player)
                     ? Write(new LoginAgent.VerifyWithSdkResponse { Token = LogIn(session, player) })
-                    : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, Refuse(session, player)] });
+                    : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, Refuse(session, player, ticket)] });
             case ("LoginService", "verifyWithoutSdk"):
                 string? user = Read<LoginAgent.VerifyWithoutSdkRequest>(data).Username;
                 return session.Accounts.TrustsNames && !string.IsNullOrEmpty(user) && !session.Accounts.Bans.Has(user)
@@ -49,7 +46,8 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
                 GameClient.ClientBindRequest bind = Read<GameClient.ClientBindRequest>(data);
                 if (!LoginTickets.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth))
                     return Write(new MicroResponse { Ret = [false, "this is no proof of that player"] });
-                (session.CallerId, session.IsLoggedIn) = (bind.Id, true);
+                session.CallerId = bind.Id;
+                if (session.Owner == null) session.LogIn(bind.Id!);
                 return Write(new MicroResponse());
             case ("KestrixGate", "unbind"):
                 session.CallerId = null;
@@ -74,13 +72,15 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
         }
     }
 
-    static string Refuse(Session session, string? player) {
-        session.Note($"at {session.Address} isn't let in: {(player == null ? "her game shows no account or guest of this town" : $"{player} is banned")}");
-        return player == null ? $"tickets come from /sdk/login; without it, the only one here is {LoginTickets.Ticket}" : "she is banned";
+    static string Refuse(Session session, string? player, string? ticket) {
+        string why = player != null ? $"{player} is banned" : LoginTickets.NameIn(ticket) is { } name
+            ? $"her game says that she is {name}, by a sign-in of another town or from before she had a new password" : "her game shows no account or guest of this town";
+        session.Note($"at {session.Address} isn't let in: {why}");
+        return player == null ? $"tickets come from /sdk/login; without it, the only one here is {LoginTickets.Ticket}" : LoginAgent.Banned;
     }
 
     static byte[] LogIn(Session session, string player) {
-        session.IsLoggedIn = true;
+        session.LogIn(player);
         return session.Accounts.Issue(player);
     }
 

@@ -31,7 +31,7 @@ sealed class GateWeb : IDisposable {
     /// <param name="note">Hears what went wrong.</param>
     /// <param name="detail">Hears of each request and event; the same one without it.</param>
     /// <param name="accounts">Those of the gate that the players go to.</param>
-    /// <param name="pages">The port of what only the operator sees; any that is free unless told otherwise.</param>
+    /// <param name="pages">The port of what only the operator sees; any other one if somebody has it.</param>
     public GateWeb(
         IPAddress address, int port, string? notices, Action<string> note, Action<string>? detail = null, AccountBook? accounts = null, int pages = 0) {
         this.notices = notices ?? Path.Combine(Path.GetDirectoryName(typeof(GateWeb).Assembly.Location)!, "notices");
@@ -39,7 +39,17 @@ sealed class GateWeb : IDisposable {
         accounts ??= new();
         (this.accounts, Pages) = (new(accounts), new(accounts));
         server = new WebServer(address, port, Answer, Certificate());
-        ownServer = new WebServer(IPAddress.Loopback, pages, AnswerOwner);
+        ownServer = Open(pages);
+        CheckNotices();
+    }
+
+    /// <summary>Another town may have that port; then it is any that is free.</summary>
+    WebServer Open(int port) {
+        try {
+            return new WebServer(IPAddress.Loopback, port, AnswerOwner);
+        } catch (IOException) when (port != 0) {
+            return new WebServer(IPAddress.Loopback, 0, AnswerOwner);
+        }
     }
 
     /// <summary>What players see in their browser.</summary>
@@ -190,9 +200,23 @@ sealed class GateWeb : IDisposable {
         });
     }
 
-    IEnumerable<JsonNode> Notices() =>
-        JsonNode.Parse(File.ReadAllText(Path.Combine(notices, "notices.json")), null,
-            new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
+    IEnumerable<JsonNode> Notices() {
+        string file = Path.Combine(notices, "notices.json");
+        try {
+            return JsonNode.Parse(File.ReadAllText(file), null, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true })!.AsArray()!;
+        } catch (JsonException e) {
+            throw new FormatException($"{file} can't be understood from line {(e.LineNumber ?? 0) + 1} on", e);
+        }
+    }
+
+    /// <summary>Whoever has made a mistake reads it now, and not when players do.</summary>
+    void CheckNotices() {
+        try {
+            foreach (string language in (string[])["en", "zh"]) _ = List(language, "");
+        } catch (Exception e) {
+            note($"players read no notices: {e.Message}");
+        }
+    }
 
     static long Seconds(JsonNode? day) => day == null ? 0 : DateTimeOffset.Parse(
         day.ToString(), System.Globalization.CultureInfo.InvariantCulture, System.Globalization.DateTimeStyles.AssumeUniversal).ToUnixTimeSeconds();

@@ -48,6 +48,9 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
         }
     }
 
+    /// <summary>When it had a figure last; when it came, if it had none yet.</summary>
+    public long LastOwned { get; set; } = Stopwatch.GetTimestamp();
+
     /// <summary>Whether the game listens to one more message now. All who are near hear of many of them, so whoever talks fast waits for his turn.</summary>
     public bool MaySpeak() => turns.Take();
 
@@ -108,6 +111,12 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
             Type = Text(typeName), EntityId = Text(entityId), Info = ByteString.CopyFrom(properties),
             ChannelId = channel.Id, ChannelMode = channel.Mode, ReconnectInfo = reconnectInfo
         });
+        // She is in already: this is for the services alone, which then know whom to tell what is for her.
+        Call("OnGetAuth", new CallerProof(entityId));
+    }
+
+    readonly record struct CallerProof(string Caller) : IRpcArguments {
+        public void Write(ref MessagePackWriter writer) => Utils.PackVarRpcParameters(ref writer, [Caller, false, false, LoginTickets.RightToCall(Caller)]);
     }
 
     public void CreateClientEntity(string typeName, string entityId, ReadOnlySpan<byte> properties) =>

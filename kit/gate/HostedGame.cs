@@ -1,9 +1,9 @@
-using System.Collections.Concurrent;
 using System.Diagnostics;
 using Kestrix.Base;
 using Kestrix.Common;
 using Kestrix.Core;
 using Kestrix.GameHost;
+using Kestrix.GameHost.Fake;
 using Kestrix.Logging;
 using Kestrix.Protocol;
 using Kit;
@@ -20,25 +20,28 @@ namespace Gate;
 /// </summary>
 sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     const string AccountRecords = "accounts";
-    const int MostAtOnce = 32, MostArrivals = 4;
-    static readonly TimeSpan rest = TimeSpan.FromMilliseconds(5), calm = TimeSpan.FromSeconds(5), betweenVisits = TimeSpan.FromSeconds(0.5);
+    const int MostAtOnce = 32, MostArrivals = 4, MostWaiting = 1000;
+    const long MostOfStrangers = 50 << 20;                  // bytes of all that is kept of those without an account
+    const float LongestStep = 1;                            // seconds, also after the machine has slept
+    static readonly TimeSpan rest = TimeSpan.FromMilliseconds(5), calm = TimeSpan.FromSeconds(5), betweenVisits = TimeSpan.FromSeconds(0.5),
+        betweenLooks = TimeSpan.FromSeconds(0.25), betweenCounts = TimeSpan.FromSeconds(10), patience = TimeSpan.FromSeconds(10);
 
-    readonly Dictionary<Session, HostedClient> clients = []; // of the game's thread
-    readonly HashSet<Session> guests = []; // whoever was let in; of the gate's thread
-    readonly ConcurrentQueue<(Session Session, string Player)> arriving = []; // however many come at once, those who play go on
+    readonly Dictionary<Session, HostedClient> clients = []; // of the game's thread, as is all that has no word about it
+    readonly Arrivals arriving = new(MostWaiting); // however many come at once, those who play go on
+    readonly Places places;
     readonly Shares newcomers = new(600, 0.5);
-    readonly int most;
     readonly Action<string> told;
     readonly Thread thread;
     volatile bool ends, isClosing; // closing: nobody comes in
     bool isEmptying;
+    long lastLook, lastCount;
     long lastPlayed; // 0: nobody has been there since memory was given back
     LocalWorld world = null!;
     Exception? unsaved;
 
     /// <summary>Returns when the game runs. It takes so many players, and tells those who come later.</summary>
     public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log, Action<string> told, int most = int.MaxValue) {
-        (this.most, this.told) = (most, told);
+        (places, this.told) = (new(most), told);
         using var started = new ManualResetEventSlim();
         Exception? failure = null;
         thread = new Thread(() => {
@@ -59,6 +62,12 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         if (failure != null) throw failure;
     }
 
+    /// <summary>A player's place is free again; told from the game's own thread.</summary>
+    public Action<string>? Left { get => places.Left; set => places.Left = value; }
+
+    /// <summary>Whom the game may forget when those who have no account take too much room; asked from its own thread.</summary>
+    public Func<Func<string, bool>>? Strangers { get; set; }
+
     /// <summary>All have gone, and nothing is left of them.</summary>
     public Action? Emptied { get; init; }
 
@@ -68,12 +77,13 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             long now = Stopwatch.GetTimestamp();
             foreach ((Session session, HostedClient client) in clients) Hear(session, client, MostAtOnce);
             LetIn();
-            world.Update((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds);
+            world.Update(Math.Min((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds, LongestStep));
             foreach (HostedClient client in clients.Values) client.Deliver();
             if (isEmptying && !world.Server.IsKickingOff) {
                 isEmptying = isClosing = false;
                 told("all have gone home, and the town is open again");
             }
+            if (Stopwatch.GetElapsedTime(lastLook, now) > betweenLooks) LookRound(lastLook = now);
             GiveBackMemory(now);
             last = now;
         }
@@ -99,14 +109,10 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             case ConnectServerReq when !session.MayAskAgain(betweenVisits):
                 session.Send("connectResponse", new ConnectServerResp { Type = RespType.Busy });
                 return true;
-            case ConnectServerReq { Type: ReqType.ReConnection } request:
-                IOManager.Instance.ExecuteAsync(() => Return(session, request));
-                return true;
             case ConnectServerReq request:
-                string? player = request.Type == ReqType.NewConnection ? session.Accounts.Check(request.Token.Memory) : null;
-                RespType verdict = player == null ? RespType.ConnectRefused : !isClosing && HasRoom(session) ? RespType.Connected : RespType.MaxConnections;
-                session.Send("connectResponse", new ConnectServerResp { Type = verdict });
-                if (verdict == RespType.Connected) arriving.Enqueue((session, player!));
+                string? player = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount ? session.Accounts.Check(request.Token.Memory) : null;
+                if (player == null && request.Type != ReqType.ReConnection) session.Send("connectResponse", new ConnectServerResp { Type = RespType.ConnectRefused });
+                else foreach (Session gone in arriving.Add(new(session, player, request))) gone.Close();
                 return true;
             case EntityMessage or ChannelMessage:
                 if (session.Inbox.IsClosed || session.Inbox.Add(call)) return true;
@@ -119,18 +125,13 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         }
     }
 
-    bool HasRoom(Session session) {
-        if (guests.Contains(session)) return true;
-        if (guests.Count < most) return guests.Add(session);
-        session.Note("finds no room");
-        return false;
-    }
-
     /// <summary>Lets some of those in who wait. What goes wrong with one of them ends her visit, and not the town for all.</summary>
     void LetIn() {
-        for (int i = 0; i < MostArrivals && arriving.TryDequeue(out (Session Session, string Player) next); i++) {
+        for (int i = 0; i < MostArrivals && arriving.TryTake(out Arrival? next); i++) {
             try {
-                Enter(next.Session, next.Player);
+                if (!next.Session.IsOpen) continue;
+                if (next.Player is { } player) Enter(next.Session, player, next.Request.Type);
+                else Return(next.Session, next.Request);
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
                 next.Session.After(TimeSpan.Zero, next.Session.Close);          // else she would wait for her figure for ever
@@ -138,46 +139,67 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         }
     }
 
-    // Whether she was about to come in.
-    bool TurnBack(string player) {
-        bool isComing = false;
-        for (int i = arriving.Count; i > 0 && arriving.TryDequeue(out var next); i--) {
-            if (next.Player != player) arriving.Enqueue(next);
-            else next.Session.After(TimeSpan.Zero, next.Session.Close);
-            isComing |= next.Player == player;
-        }
-        return isComing;
-    }
-
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
-    void Enter(Session session, string player) {
-        if (!session.IsOpen) return;
-        if (!world.Knows(player) && !newcomers.Take(session.Address)) { // each of them is kept for good, and whoever wants to be a guest is one
-            session.Note($"is {player}, for whom there is no room today: too many are new");
-            session.After(TimeSpan.Zero, session.Close);
-            return;
-        }
+    void Enter(Session session, string player, ReqType request) {
+        RespType verdict = MayEnter(session, player);
+        if (verdict == RespType.Connected && request == ReqType.SwitchToAccount) verdict = RespType.SwitchToAccount;     // there is only one figure to choose
+        Answer(session, verdict, player);
+        if (verdict is RespType.MaxConnections or RespType.Busy) return;
         LeaveFigure(session);
         session.Note($"at {session.Address} is {player}, who comes in");
         world.Enter(clients[session] = new HostedClient(session) { Player = player }, player);
     }
 
+    RespType MayEnter(Session session, string player) {
+        if (isClosing || !places.Take(player, session.Address, out string? gone)) {
+            session.Note("finds no room");
+            return RespType.MaxConnections;
+        }
+        if (gone != null) {
+            session.Note($"is {player}, for whom {gone} has to go: the town is full");
+            End(gone);
+        }
+        if (!places.MayCome(player)) return RespType.Busy;
+        if (world.Knows(player) || newcomers.Take(session.Address)) return RespType.Connected;
+        session.Note($"is {player}, for whom there is no room today: too many are new");        // each of them is kept
+        places.Free(player);
+        return RespType.MaxConnections;
+    }
+
+    /// <summary>The verdict goes first: what the client has from before ends with it.</summary>
+    static void Answer(Session session, RespType verdict, string? player) => session.After(TimeSpan.Zero, () => {
+        if (player != null) session.LogIn(player);
+        if (verdict is RespType.Connected or RespType.SwitchToAccount or RespType.Reconnected) session.Admit();
+        session.Send("connectResponse", new ConnectServerResp { Type = verdict });
+    });
+
     void LeaveFigure(Session session) {
         if (clients.Remove(session, out HostedClient? before)) before.Leave();
     }
 
-    /// <summary>The verdict goes first: what the client has from before ends with it.</summary>
     void Return(Session session, ConnectServerReq request) {
-        LeaveFigure(session);
         (string? id, string? right) = (Read<Mailbox>(request.EntityInfo)?.Id, Read<string>(request.Auth));
-        bool isRight = id != null && right != null && world.Server.GetEntity(id) is AvatarEntity figure && figure.VerifyAuth(right);
-        session.After(TimeSpan.Zero, () => {
-            if (isRight) guests.Add(session); // there is always room for it, but later ones must know
-            session.Send("connectResponse", new ConnectServerResp { Type = isRight ? RespType.Reconnected : RespType.ReconnectRefused });
-        });
-        if (!isRight) return;
-        HostedClient client = clients[session] = new HostedClient(session) { Player = world.Server.GetEntity<BaseAvatar>(id!)?.GetUsername() ?? "" };
+        BaseAvatar? figure = id != null && right != null && world.Server.GetEntity<BaseAvatar>(id) is { } one && one.VerifyAuth(right) ? one : null;
+        string? player = figure?.GetUsername();
+        RespType verdict = player == null ? RespType.ReconnectRefused : places.MayCome(player) ? RespType.Reconnected : RespType.Busy;
+        LeaveFigure(session);
+        Answer(session, verdict, player);
+        if (verdict != RespType.Reconnected) return;
+        HostedClient client = clients[session] = new HostedClient(session) { Player = player! };
         if (!world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
+    }
+
+    /// <summary>A place is free once its player's figure has ended, and whoever stays on a line without one has nothing to do there.</summary>
+    void LookRound(long now) {
+        places.LookRound(world.Server);
+        if (Strangers != null && Stopwatch.GetElapsedTime(lastCount, now) > betweenCounts) {
+            lastCount = now;
+            world.ForgetSome(Strangers(), MostOfStrangers);
+        }
+        foreach ((Session session, HostedClient client) in clients) {
+            if (client.Owner != null) client.LastOwned = now;
+            else if (Stopwatch.GetElapsedTime(client.LastOwned, now) > patience) session.After(TimeSpan.Zero, session.Close);
+        }
     }
 
     static T? Read<T>(ByteString bytes) where T : class {
@@ -225,10 +247,29 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {
-        if (world.Server.GetServerAvatars().OfType<BaseAvatar>().FirstOrDefault(one => one.GetUsername() == player) is not { } found) return TurnBack(player);
-        found.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
+        if (FigureOf(player) is { } figure) {
+            figure.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
+            return true;
+        }
+        if (arriving.TurnBack(player) is not { } session) return false;
+        session.After(TimeSpan.Zero, session.Close);
         return true;
     });
+
+    BaseAvatar? FigureOf(string player) => world.Server.GetServerAvatars().Find(one => one.GetUsername() == player);
+
+    /// <summary>Ends a player's visit without a word: her game tries to come back, and hears then how things stand.</summary>
+    public Task Expel(string player) => Ask(_ => {
+        End(player);
+        return true;
+    });
+
+    void End(string player) {
+        if (arriving.TurnBack(player) is { } session) session.After(TimeSpan.Zero, session.Close);
+        foreach (HostedClient client in clients.Values) if (client.Player == player) client.LoseConnection();
+        foreach (FakeAccount account in world.Server.GetEntitys().OfType<FakeAccount>()) if (account.GetUsername() == player) account.Destroy(false);
+        FigureOf(player)?.Destroy(true);
+    }
 
     /// <summary>Sends all home, some at a time. Nobody comes in meanwhile.</summary>
     public void SendAllHome() {
@@ -254,7 +295,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>What it has said before it went counts.</summary>
     public void Leave(Session session) {
-        guests.Remove(session);
+        arriving.Leave(session);
         IOManager.Instance.ExecuteAsync(() => {
             if (!clients.Remove(session, out HostedClient? client)) return;
             Hear(session, client, int.MaxValue);
@@ -267,6 +308,6 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     public void Dispose() {
         ends = true;
         thread.Join();
-        if (unsaved is { } fault) throw new IOException($"What players have done since it was last noted is lost: {fault.Message}", fault);
+        if (Interlocked.Exchange(ref unsaved, null) is { } fault) throw new IOException($"What players have done since it was last noted is lost: {fault.Message}", fault);
     }
 }

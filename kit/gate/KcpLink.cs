@@ -6,7 +6,10 @@ namespace Gate;
 sealed class KcpLink : Link {
     static readonly TimeSpan interval = TimeSpan.FromMilliseconds(10), patience = TimeSpan.FromSeconds(6),
         patienceOfTheSilent = TimeSpan.FromSeconds(60), lastWords = TimeSpan.FromSeconds(5);
-    static readonly byte[] reset = [6, 0];
+
+    /// <summary>There is no such conversation, or no more.</summary>
+    public static readonly byte[] Reset = [6, 0];
+
     const long Datagram = 1024;                         // about
 
     readonly Loop loop;
@@ -64,7 +67,7 @@ sealed class KcpLink : Link {
         if (Time - heard > (Silent ? patienceOfTheSilent : patience).TotalMilliseconds) {
             Drop();
         } else if (closingSince is { } since && (kcp.WaitingToSend == 0 || Time - since > lastWords.TotalMilliseconds)) {
-            for (int i = 0; i < 5; i++) send(reset); // nobody repeats it when it is lost
+            for (int i = 0; i < 5; i++) send(Reset); // nobody repeats it when it is lost
             Release();
         }
         loop.Post(interval, Update);

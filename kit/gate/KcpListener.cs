@@ -52,14 +52,17 @@ sealed class KcpListener : IDisposable {
 
     void Receive(EndPoint client, byte[] datagram) {
         if (datagram.Length == 0) return;
+        KcpLink? link = links.GetValueOrDefault(client).Link;
         if (!KcpUtil.IsControlConv(datagram[0])) {
-            links.GetValueOrDefault(client).Link?.Receive(datagram);
+            if (link != null) link.Receive(datagram);
+            else Send(client, KcpLink.Reset);           // it still talks with the gate that was here before
             return;
         }
         switch (datagram[0]) {
             case Sync1 when Offer(client) is { } offer: Send(client, offer); break;
             case Sync3: Take(client, datagram); break;
-            case SyncF: links.GetValueOrDefault(client).Link?.Hear(); break; // its sign of life
+            case SyncF when link != null: link.Hear(); break; // its sign of life
+            case SyncF: Send(client, KcpLink.Reset); break;
         }
     }
 

@@ -52,11 +52,17 @@ static class LoginTickets {
     /// <summary>Whose ticket it is; none if it is nobody's.</summary>
     public static string? CheckTicket(string? ticket, Func<string, string> keyOf) {
         if (ticket == Ticket && !HasOwnSecret) return TicketUser;
+        if (NameIn(ticket) is not { } name) return null;
+        int end = ticket!.LastIndexOf('.');
+        return ticket[(end + 1)..] == Sign(keyOf(name), "ticket", ticket[..end]) ? name : null;
+    }
+
+    /// <summary>Whose it says that it is, which anybody can write.</summary>
+    public static string? NameIn(string? ticket) {
         if (ticket is null or { Length: > LongestTicket }) return null;       // before anybody looks for a name in it
         string[] parts = ticket.Split('.');
         try {
-            if (parts.Length != 3 || JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))?["name"]?.ToString() is not { } name) return null;
-            return parts[2] == Sign(keyOf(name), "ticket", $"{parts[0]}.{parts[1]}") ? name : null;
+            return parts.Length != 3 ? null : JsonNode.Parse(Base64Url.DecodeFromChars(parts[1]))?["name"]?.ToString();
         } catch (Exception e) when (e is FormatException or JsonException or InvalidOperationException) {
             return null;
         }

@@ -3,7 +3,7 @@ using Client.Content;
 
 namespace Gate;
 
-/// <summary>The config file of the servers: what the operator has written beside them. Options of the command line go before it.</summary>
+/// <summary>The config file of the servers: what the operator has written beside them, or else the release. Options of the command line go before it.</summary>
 static class ServerSettings {
     static readonly Lazy<Dictionary<string, JsonElement>> all = new(Read);
 
@@ -16,6 +16,7 @@ static class ServerSettings {
     static Dictionary<string, JsonElement> Read() {
         var all = ProgramSettings.Read(ProgramSettings.Folder);
         foreach (string slip in ProgramSettings.Slips(all.Keys)) Console.Error.WriteLine(slip);
+        foreach ((string name, JsonElement value) in ProgramSettings.ReadShipped()) all.TryAdd(name, value);
         return all;
     }
 }

@@ -52,8 +52,23 @@ sealed class Session : RpcChannel {
             if (!value || field) return;
             field = link.IsPlayers = true;
             LongestFrame = Budget.PlayersFrame;
-            gate.Doorstep.Remove(this, Address);
+            if (gate.Game is not HostedGame) gate.Doorstep.Remove(this, Address);       // a town says itself who is in
         }
+    }
+
+    /// <summary>Whose line it is, once the client has shown it.</summary>
+    public string? Owner { get; private set; }
+
+    /// <summary>Its owner has a place in the game now.</summary>
+    public void Admit() => gate.Lines.Admit(Owner!);
+
+    /// <summary>The client has shown that it is that player's.</summary>
+    public void LogIn(string player) {
+        IsLoggedIn = true;
+        if (Owner == player || !IsOpen) return;
+        gate.Lines.Leave(this);
+        Owner = player;
+        gate.Lines.Add(this);
     }
 
     public bool IsOpen => link.IsOpen;

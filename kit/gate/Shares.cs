@@ -8,18 +8,24 @@ namespace Gate;
 /// than is left for the others. For any thread.
 /// </summary>
 sealed class Shares(int most, double inASecond) {
-    const int SlowerForOne = 30, MostNetworks = 1000;
+    const int SlowerForOne = 30, SlowerForRegion = 2, MostNetworks = 1000;
 
     readonly Lock access = new();
     readonly Turns all = new(most, inASecond);
     readonly Dictionary<string, Turns> networks = [];
 
     public bool Take(IPAddress from, int many = 1) {
+        string[] its = Networks.Of(from);
         lock (access) {
+            Turns region = TurnsOf(its[0], SlowerForRegion), household = TurnsOf(its[1], SlowerForOne);
+            if (most - Math.Min(region.Left, household.Left) + many > all.Left || !household.Take(many)) return false;
+            region.Take(many);
+            all.Take(many);
+            (networks[its[0]], networks[its[1]]) = (region, household);
             if (networks.Count > MostNetworks) foreach ((string one, Turns turns) in networks) if (turns.Left == most) networks.Remove(one);
-            string network = Crowd<object>.NetworkOf(from);
-            if (!networks.TryGetValue(network, out Turns? own)) networks[network] = own = new(most, inASecond / SlowerForOne);
-            return most - own.Left + many <= all.Left && own.Take(many) && all.Take(many);
+            return true;
         }
     }
+
+    Turns TurnsOf(string network, int slower) => networks.TryGetValue(network, out Turns? its) ? its : new(most, inASecond / slower);
 }

@@ -78,7 +78,7 @@ public sealed class TownWorld : ITownView {
     public bool IsShared => world is JoinedWorld;
 
     /// <summary>
-    /// How things stand with the server of a town elsewhere: "In", "Seeking", "Lost", "Full", "Refused", "Elsewhere" or "SentAway".
+    /// How things stand with the server of a town elsewhere: "In", "Seeking", "Lost", "Full", "Refused", "Banned", "Elsewhere" or "SentAway".
     /// In a town of her own she is always in; "Unkept" while nothing of it can be noted.
     /// </summary>
     public string Line => world is LocalWorld { IsKept: false } ? "Unkept" : ((world as JoinedWorld)?.Line ?? WorldLine.In).ToString();

@@ -39,8 +39,8 @@ public static class GameStart {
 
         steps.AtStart(UT_Utils.Init);
         steps.AtRestart(static () => {
+            UT_PrefabPoolManager.Instance.ForgetScripts();
             UT_ResourceLoadManager.Instance.ForgetScripts();
-            UT_PrefabPoolManager.Instance.ForgetDestroyed();
         });
         steps.AtEnd(UT_Utils.UnInit);
 

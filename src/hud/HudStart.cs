@@ -17,6 +17,10 @@ public static class HudStart {
         steps.Add("MeshUINodePool.LateUpdateEveryThreeFrame", static () => {
             if (MeshUIUtils.MeshUIManagerInst != null) MeshUINodePool.Instance.LateUpdateEveryThreeFrame();
         });
+        steps.AtRestart(static () => {
+            HUD_JumpWordMgr.SetJumpWordScaleRangeState(false);
+            MeshUIUtils.MeshUIManagerInst?.ForgetScripts();
+        });
         RD_RenderSetting.ShowJumpWord = HUD_Helper.ShowJumpWord;
         RD_RenderSetting.SetJumpWordScaleRangeState = HUD_Helper.SetJumpWordScaleRangeState;
         RD_RenderSetting.HudDebugInfo = HUD_Helper.DebugInfo;

@@ -6,6 +6,7 @@ namespace Client.Scripts;
 public static class ScriptsStart {
     public static void Join(AreaSteps steps) {
         steps.Add("ScriptSource.UseResourceRuntime", ScriptSource.UseResourceRuntime);
+        steps.AtRestart(HotFixManager.ForgetScripts);
 
         steps.Add("ScriptSource.UseBundles", ScriptSource.UseBundles);
         steps.Add("HotFixManager.OnExitGame", HotFixManager.OnExitGame);

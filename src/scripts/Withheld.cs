@@ -4,7 +4,7 @@ namespace Client.Scripts;
 [Withhold("The program calls it, at its own time",
     "AudioManager: Update InitWwise",
     "HUD_Helper: HUDLateUpdate HUDPostLateUpdate",
-    "PF_AStar: UpdateEveryFrame UpdatePathFind",
+    "PF_AStar: UpdatePathFind",
     "SkillInputManager: Update",
     "InputSystemManager: OnPointerProgress CheckKeyCapture OnKeyCaptureFail",
     "RD_Utils: TickAnimators PostTickAnimators LateUpdate",

@@ -1,3 +1,4 @@
+using System.Text.Json;
 using Client.Base;
 using Client.Net;
 using Client.Scripts;
@@ -12,6 +13,7 @@ public static class SdkStart {
         ScriptTypes.Add(Exports.Types);
         LanguageMain.Changed = QorvSDKUtil.UpdateLanguage;
         (WorldTicket.SignedIn, WorldTicket.Installation) = (AccountDesk.Ticket, DeviceTools.GetDeviceId);
+        steps.AtRestart(ForgetScripts);
         steps.Add("Loom.Initialize", Loom.Initialize);
         steps.Add("VersionNoticeUtil.Init", static () => {
             GMTManager.Instance.Init();
@@ -25,12 +27,24 @@ public static class SdkStart {
         steps.Add("GMTManager.Uninit", static () => GMTManager.Instance.Uninit());
     }
 
+    // What they have begun ends with them. The next ones would take its result for that of their own.
+    static void ForgetScripts() {
+        ZkSDKLogin.Cancel();
+        VersionNoticeUtil.Clear();
+        QorvSDKUtil.UnRegisterBatteryStateCallback();
+        NW_ApkUpdateManager.SetProgressCallback(null);
+        NW_ApkUpdateManager.SetStateCallback(null);
+    }
+
     /// <summary>Where somebody collects events, the game sends its own, whether players have accounts or not.</summary>
     static void StartAnalytics() {
         if (Router.AnalyticUrl.Length == 0) return;
         if (Env.config == null) Env.InitSDKConfig((string?)null);
         if (NetworkService.Instance == null) NetworkService.Init(new SceneObject("Platform requests") { Scene = Scene.Persistent });
-        QorvSDKUtil.ReportSink = static (_, name, number, values) => ZkSDKAnalytics.ReportCustomizeEvent(name, number, values);
+        QorvSDKUtil.ReportSink = static (_, name, number, values) => {
+            try { ZkSDKAnalytics.ReportCustomizeEvent(name, number, values); }
+            catch (JsonException e) { Engine.Log.Warning($"The event \"{name}\" is not collected: {e.Message}"); }
+        };
         QorvSDKUtil.Instance.InitializeReportTasks();
         ZkSDKAnalytics.Init();
         ZkSDKAnalytics.ReportEnterGameEvent(null);

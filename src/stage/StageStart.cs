@@ -38,6 +38,14 @@ public static class StageStart {
         steps.AtRestart(static () => {
             TL_Manager.Instance.ForgetScripts();
             CA_TrackManager.Instance.UnLoad();
+            RD_Utils.ForgetScripts();
+            QS_QualitySystem.Instance.UnInit();
+            WS_WorldStreamProxy.ForgetScripts();
+            SceneStaticModelManager.Instance.ForgetScripts();
+            LC_CamOcclusionManager.Instance.ForgetScripts();
+            LC_TerritoryBuildingCollider.ClearAllCallbacks();
+            LC_TerritoryCellCollider.ClearAllCallbacks();
+            UT_ShapeManager.Clear();
         });
         steps.Add("LC_PostEffectEventBridge.Init", static () => {
             LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = RD_GfxManager.Instance.SwitchPostEffect;

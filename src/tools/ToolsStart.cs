@@ -12,6 +12,7 @@ public static class ToolsStart {
         steps.AtRestart(static () => {
             GMPanel.ForgetScripts();
             GMCallback.ForgetScripts();
+            UT_DebugShapeDrawer.ClearAll();
         });
         if (!ToolAccess.IsOn) return;
         ScriptTypes.Add(ToolExports.Types);

@@ -14,10 +14,11 @@ public static class UIStart {
         steps.Add("InputSystemManager.LoadInputActionAsset", static () => InputSystemManager.Instance.LoadInputActionAsset());
         steps.AtRestart(static () => {
             Scene.Find<InputSystemManager>()?.ForgetScripts();
-            MyInput.ForgetScripts();
+            MyInput.UnInit();
             SkillInputManager.Instance.ForgetScripts();
-            UIWindowManager.Instance.ForgetScripts();
-            UILayoutManager.Instance.ForgetScripts();
+            UILayoutManager.ForgetScripts();
+            LC_CursorManager.Instance.ForgetScripts();
+            SetUsualMode();
         });
         steps.Add("SkillInputManager.Update", static () => SkillInputManager.Instance.Update());
         steps.Add("LC_CursorManager.Init", static () => LC_CursorManager.Instance.Init());
@@ -26,7 +27,7 @@ public static class UIStart {
         steps.Add("UIGraphicSwitch.Translate", static () => {
             ProcessorFactory.Initialize();
             UIGraphicSwitch.Translate = LanguageMain.Get;
-            UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
+            SetUsualMode();
         });
         steps.Add("UT_ImageSwapLOD.InitRegister", static () => UT_ImageSwapLOD.Instance.InitRegister());
         steps.Add("DynamicAtlasManager.Init", static () => DynamicAtlasManager.Instance.Init());
@@ -36,4 +37,6 @@ public static class UIStart {
         steps.Add("UIAnimationExtend.Update", UIAnimationExtend.Update);
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
     }
+
+    static void SetUsualMode() => UIModeSwitchManager.SetMode(App.Device.IsPhone ? GameOperatingMode.MobileMode : GameOperatingMode.PCMode);
 }

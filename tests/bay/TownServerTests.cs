@@ -3,6 +3,7 @@ using Client.Bay;
 using Client.Net;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
+using Kestrix.Common;
 using Kestrix.Logging;
 using Kestrix.Tests.Runtime;
 
@@ -136,6 +137,39 @@ public sealed class TownServerTests : IDisposable {
             }
         }
         VexmoorClient.Uninitialize();
+    }
+
+    /// <summary>The services know whom she plays, and the way back to the account leads in again: there is only one figure to choose.</summary>
+    [Fact]
+    public void Whoever_goes_back_to_the_account_comes_in_anew() {
+        // Loads what the town makes of its players.
+        Assert.True(typeof(global::Bay.GuestOnClient).Assembly.IsDefined(typeof(EntityDefinitionAttribute), false));
+        VexmoorClient.Initialize(true, LogLevel.Debug, LogType.None);
+        var log = new LogCapture();
+        Kestrix.Logging.Log.SetLogger(log);
+        LoginAgent.AllowLoginByName = true;
+        GameClient client = new GameClient.Builder().SetMicroGateList([WorldServer.Address!]).Build();
+        var back = new WayBack(client);
+        client.Listener = back;
+        client.Start(false);
+        global::Bay.GuestOnClient? Figure() => client.GlobalAvatarId is { } id ? client.GetEntity(id) as global::Bay.GuestOnClient : null;
+        Waiting.Until(() => Figure() is { Arrivals: 1 } figure && log.Has($"bind caller id {figure.Id} success"), static () => VexmoorClient.PollOnce(), "she was in");
+        Figure()!.CallServer("SwitchToAccount", new RpcArguments());
+        Waiting.Until(() => log.Has("SwitchToAccountCB"), static () => VexmoorClient.PollOnce(), "her figure had gone");
+        client.CleanAllEntities();
+        long gone = Stopwatch.GetTimestamp();           // nobody may ask again at once
+        Waiting.Until(() => Stopwatch.GetElapsedTime(gone).TotalSeconds > 0.6, static () => VexmoorClient.PollOnce());
+        client.SwitchToAccount();
+        Waiting.Until(() => back.Times == 1 && Figure() is { Arrivals: 1 }, static () => VexmoorClient.PollOnce(), "she was in again");
+        client.Shutdown();
+        Kestrix.Logging.Log.SetLogger(null);
+        VexmoorClient.Uninitialize();
+    }
+
+    sealed class WayBack(GameClient client) : BaseGameClientListener {
+        public int Times { get; private set; }
+        public override void OnMicroServiceConnected() => client.VerifyWithoutSdk("Mira", _ => client.ConnectServer(1, [WorldServer.Address!]));
+        public override void OnSwitchToAccount() => Times++;
     }
 
     /// <summary>

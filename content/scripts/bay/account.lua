@@ -11,6 +11,7 @@ local canvas, menu, start                               -- start: what happens w
 local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
 local stays <const> = 5                                 -- seconds
 local isOfGame                                          -- they go at once when a menu covers the game
+local isDoubted = false
 local open
 
 -- ---- words
@@ -19,11 +20,18 @@ local function refresh()
     if line and line:alive() then words.follow(line, line.key or function(label) label.text = account.status() end) end
 end
 
+-- Whether the town has refused whoever is signed in.
+function account.doubt(isOld)
+    if isOld == isDoubted then return end
+    isDoubted = isOld
+    refresh()
+end
+
 -- One line for the title.
 function account.status()
     if not AccountDesk.IsOpen then return WorldServer.Address and words.noAccount or words.alone end
     if account.isAsking then return words.asking end
-    return account.name ~= "" and words.signedIn:format(account.name) or words.nobody
+    return account.name ~= "" and (isDoubted and words.oldSignIn or words.signedIn):format(account.name) or words.nobody
 end
 
 function account.say(text, wait)

@@ -10,6 +10,7 @@ local talks, order, now = {}, {}, nil                   -- by whom they are with
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, name, signature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
 local used, look, isElsewhere, hasGreeted = nil, 0, false, false            -- the signature that let her in
+local isAnnounced, sent = false, ""                     -- sent: the last that she has written
 
 -- What others write is no markup.
 local function plain(text) return (text:gsub("<", "<\u{2060}"):gsub("[\r\n]", " ")) end
@@ -93,7 +94,11 @@ local function add(one, text, id)
     end
 end
 
+-- Whoever runs the town speaks by this name, and only her lines have a colour throughout: nobody else can be taken for her.
+local master <const> = "Harbour master"
+
 local function lineOf(message)
+    if message.sender_id == master then return ("<color=#7FD7C4>%s  %s</color>"):format(master, plain(message.content or words.voiceMessage)) end
     local colour = message.sender_id == me and "#9FD08A" or "#FFB45A"
     return ("<color=%s>%s</color>  %s"):format(colour, nameOf(message.sender_id), plain(message.content or words.voiceMessage))
 end
@@ -111,7 +116,11 @@ end
 
 -- ---- what comes ----
 
-local function glanceAt(text, seconds) sign.label.text, shownFor, sign.object.active = cut(sign.label, text), seconds, true end
+-- What the whole town shall read makes room for nothing else.
+local function glanceAt(text, seconds, isForAll)
+    if isAnnounced and not isForAll then return end
+    sign.label.text, shownFor, sign.object.active, isAnnounced = cut(sign.label, text), seconds, true, isForAll
+end
 
 function talk.on.said(message)
     local isGroup = talks[message.receive_id] and talks[message.receive_id].kind == talk.group
@@ -121,7 +130,7 @@ function talk.on.said(message)
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
     if chat.isOpen then showTalks() return end
-    glanceAt(keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message), glance)
+    glanceAt(keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message), glance, message.sender_id == master)
 end
 
 function talk.on.history(with, messages)
@@ -146,7 +155,10 @@ end
 
 local function notice(text) add(now, ("<color=#E0705A>%s</color>"):format(text)) end
 
-function talk.on.refused(why) notice(why == talk.badWord and words.badWord or why == 4 and words.nobodyHears or words.notSent) end
+function talk.on.refused(why)
+    notice(why == talk.badWord and words.badWord or why == 4 and words.nobodyHears or words.notSent)
+    if why == 4 and field.text == "" then field.text = sent end
+end
 
 function talk.on.came()
     isIn = true
@@ -167,10 +179,11 @@ end
 
 local function send()
     local text = field.text:match "^%s*(.-)%s*$"
-    field.text = ""
-    if text == "" then return chat.leave() end
+    if text == "" then field.text = ""; return chat.leave() end
     wantsField = true                                   -- more may follow
-    if talk.isIn() then talk.say(now.with, now.kind, text) else notice(words.nobodyHears) end
+    if not talk.isIn() then return notice(words.nobodyHears) end                -- she can send it later
+    field.text, sent = "", text
+    talk.say(now.with, now.kind, text)
 end
 
 local function build()
@@ -262,9 +275,10 @@ function chat.update(delta)
         hasGreeted = true
         glanceAt(keys.sign "Chat" .. words.chatHint, glance * 2)
     end
-    if sign.object.active then
+    if sign.object.active and not (isAnnounced and windows.isWhole()) then      -- films and menus hide it
         shownFor = shownFor - delta
         sign.object.active = shownFor > 0
+        isAnnounced = isAnnounced and shownFor > 0
     end
     if wantsField then field.hasFocus, wantsField = true, false end                     -- a frame later: the key that opens it is no letter of hers
     if chat.isOpen then usePad() end

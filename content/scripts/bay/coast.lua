@@ -92,6 +92,9 @@ end
 
 function coast.isAway() return stop ~= nil end
 
+-- The splash screen has gone, and the title is there.
+function coast.isOpen() return isOpen end
+
 local function ride(delta)
     if isThere == nil then
         coast.veil = math.min(1, coast.veil + delta / fade)

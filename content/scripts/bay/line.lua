@@ -1,12 +1,12 @@
 -- The line to a town on a server. In the upper right corner: three bars and the time there and back. Whoever isn't in reads why, and how to come back.
 local ui, words, keys, people, windows = require "bay.ui", require "bay.words", require "bay.keys", require "bay.people", require "bay.windows"
-local account = require "bay.account"
+local account, chat, coast = require "bay.account", require "bay.chat", require "bay.coast"
 
 local line = {}
 local pause <const>, patience <const>, good <const>, fair <const> = 1, 3, 80, 200        -- seconds; milliseconds
 local colours <const> = { "#E0705A", "#FFB45A", "#9FD08A" }
 local dim <const> = "#F4EFE633"
-local waits <const> = { Refused = true, Elsewhere = true, SentAway = true }              -- until she wants to come in again
+local waits <const> = { Refused = true, Banned = true, Elsewhere = true, SentAway = true }              -- until she wants to come in again
 local plate, label, bars = nil, nil, {}
 local hasCome = false                                   -- it has something to show
 local notice, text
@@ -37,6 +37,8 @@ local function tell(why)
     if why == told then return end
     told = why
     notice.sceneObject.active = why ~= nil
+    account.doubt(why == "Refused")
+    if waits[why] then chat.leave() end                 -- there the key that brings her back would be a letter
     refresh()
 end
 
@@ -80,7 +82,7 @@ function line.update(delta, leads)
     if not plate then return watchDisk(delta, leads) end
     local how, milliseconds = people.line()
     away = how == "In" and 0 or away + delta
-    tell((waits[how] or away > patience) and how or nil)            -- a moment is no news
+    tell(coast.isOpen() and (waits[how] or away > patience) and how or nil)         -- a moment is no news, and before the title nobody can do anything about it
     if waits[how] and keys.went "Use" then comeBack() end
     plate.sceneObject.active = hasCome and not windows.isWhole()         -- neither over films nor over menus
     wait = wait - delta

@@ -10,12 +10,14 @@ namespace Gate;
 /// </summary>
 sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop loop, Action<string> note) : IDisposable {
     const long Spare = 16 << 20, MostWaiting = 8 << 20;
+    const int Calm = 10;                               // times as long as the last one took
     static readonly TimeSpan afterFault = TimeSpan.FromSeconds(5);
 
     List<Ask> waiting = [];                            // until the file has them
     List<TaskCompletionSource> awaited = [];           // whoever waits until it has everything
     long size, length, full = Spare;                 // from that length on the file is written anew, without what nobody can read any more
-    bool needsAll, isFailing, isWriting;
+    bool needsAll, isFailing, isWriting, isWaiting;
+    long calmUntil;                                    // whoever wants the whole file written waits so long; it gets what is new all the same
     Task writing = Task.CompletedTask;
 
     /// <summary>What a gate that was killed has left half written is the end.</summary>
@@ -53,21 +55,29 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     }
 
     void Begin() {
-        if (isWriting || !needsAll && waiting.Count == 0) return;
+        bool all = needsAll && (isFailing || Loop.Now >= calmUntil);
+        if (needsAll && !all && !isWaiting) {
+            isWaiting = true;
+            loop.PostAt(calmUntil, () => {
+                isWaiting = false;
+                Begin();
+            });
+        }
+        if (isWriting || !all && waiting.Count == 0) return;
         isWriting = true;
-        writing = Work(TakeWork());
+        writing = Work(TakeWork(all));
     }
 
-    Action TakeWork() {
+    Action TakeWork(bool all) {
         List<Ask> news = waiting;
         (waiting, size) = ([], 0);
-        if (!needsAll && length <= full) return () => Append(news);
-        IReadOnlyList<Ask> all = everything();
+        if (!all && length <= full) return () => Append(news);
+        IReadOnlyList<Ask> state = everything();
         List<TaskCompletionSource> awaited = this.awaited;
         (needsAll, this.awaited) = (false, []);
         return () => {
             try {
-                Write(all);
+                Write(state);
             } catch (Exception e) {
                 foreach (TaskCompletionSource one in awaited) one.SetException(e);
                 throw;
@@ -108,6 +118,7 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
 
     /// <summary>Takes the place of the file in one step.</summary>
     void Write(IReadOnlyList<Ask> all) {
+        long start = Loop.Now;
         string fresh = path + ".new";
         using (FileStream file = File.Create(fresh)) {
             foreach (Ask one in all) one.WriteDelimitedTo(file);
@@ -115,11 +126,12 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
             full = length * 2 + Spare;
         }
         WholeFile.Replace(fresh, path);
+        calmUntil = Loop.Now + Calm * (Loop.Now - start);
     }
 
     /// <summary>The last that was said. The loop has ended by then.</summary>
     public void Dispose() {
         writing.Wait();
-        if (needsAll || waiting.Count > 0) Work(TakeWork()).Wait();
+        if (needsAll || waiting.Count > 0) Work(TakeWork(needsAll)).Wait();
     }
 }

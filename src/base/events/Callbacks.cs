@@ -16,8 +16,22 @@ public static class Callbacks {
         if (!HasEnded(callback)) try { callback?.Invoke(first, second); } catch (Exception e) { Log.Exception(e); }
     }
 
-    /// <summary>Nobody is left to hear of it: a function of scripts that have ended.</summary>
-    public static bool HasEnded(Delegate? callback) => callback?.Target is ICanEnd { HasEnded: true };
+    /// <summary>Nobody is left to hear of it: a function of scripts that have ended, or one of our own that passes on to such.</summary>
+    public static bool HasEnded(Delegate? callback) => OwnerOf(callback) is { HasEnded: true };
+
+    /// <summary>Whoever waits behind a callback and may end before it is called. What was made for them is given back then.</summary>
+    public static ICanEnd? OwnerOf(Delegate? callback) {
+        while (callback?.Target is IPassesOn between) callback = between.Callback;
+        return callback?.Target as ICanEnd;
+    }
+
+    /// <summary>One of our own that works for somebody's callback, and ends with it.</summary>
+    public static Action<T> For<T>(Delegate? callback, Action<T> own) => OwnerOf(callback) == null ? own : new Own<T>(callback, own).Run;
+
+    sealed class Own<T>(Delegate? callback, Action<T> own) : IPassesOn {
+        public Delegate? Callback => callback;
+        public void Run(T value) => own(value);
+    }
 
     /// <summary>Several in one, without those that have ended.</summary>
     public static T? Living<T>(T? callbacks) where T : Delegate =>

@@ -29,6 +29,9 @@ public class UT_PooledSceneNode {
     protected Vector3 _mPos;
     protected Quaternion _mRot = Quaternion.Identity;
 
+    /// <summary>Whoever has it, if they may end before they give it back.</summary>
+    public ICanEnd? Owner;
+
     public int loadType => m_loadType;
 
     // ---- Records
@@ -47,6 +50,7 @@ public class UT_PooledSceneNode {
         m_resName = null;
         m_parent = null;
         m_needReparent = false;
+        Owner = null;
         if (release) pool.Release(this);
     }
 
@@ -116,6 +120,7 @@ public class UT_PooledSceneNode {
         m_inUse = false;
         m_parent = null;
         m_needReparent = false;
+        Owner = null;
         ResetLastUseFrame();
     }
 

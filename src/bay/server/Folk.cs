@@ -30,9 +30,13 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
         return all;
     }
 
-    /// <summary>What games call these people.</summary>
-    public static IEnumerable<string> NamesIn(string text) =>
-        text.Split('\n').Where(static line => line != "" && char.IsLetter(line[0])).Select(static line => line.Split(' ')[0]);
+    /// <summary>What games call these people, and what players do: each of several has a name of its own, in both languages.</summary>
+    public static IEnumerable<string> NamesIn(string text) => text.Split('\n').SelectMany(static line => line switch {
+        [var first, ..] when char.IsLetter(first) => [line.Split(' ')[0]],
+        _ when line.Trim().StartsWith("name ", StringComparison.Ordinal) =>
+            line.Trim()["name ".Length..].Split('|').SelectMany(static called => called.Split(',', '，')[0].Split('/')).Select(static name => name.Trim()),
+        _ => Array.Empty<string>()
+    });
 
     static Folk Read(string line) {
         string[] places = line.Split('>', '|'), first = places[0].Split(' ', 4, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);

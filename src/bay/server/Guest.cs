@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using Kestrix.Common;
 using Kestrix.GameHost;
@@ -12,6 +13,8 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     const float Sight = 40, Calls = 15;
     const int StaysSeconds = 20, BetweenGreetings = 500; // milliseconds
     static readonly TimeSpan betweenLooks = TimeSpan.FromSeconds(0.5);
+    const float Fastest = 15, MostAhead = 30, StepOfSight = 2;      // metres: in a second, at once after a line that stood still, and at the edge of sight
+    const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
     const int MostLetters = 24_000, LettersOfNote = 32; // of all that is noted of a guest, names too: whoever comes is one, and is kept for good
 
@@ -22,6 +25,8 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     long greeted;
     int letters;
     string? nextLook;
+    long went;
+    float ahead = MostAhead, rides = Rides;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyList<float> Place { get; set; } = [];
@@ -59,6 +64,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         letters = Deeds.Concat(Things).Sum(static one => SizeOf(one.Key, one.Value)) + Texts.Sum(static one => SizeOf(one.Key, one.Value));
         float[] place = Place.Count == 4 ? [.. Place] : new float[4];
         Town town = GameServer.GetEntity<Town>(nameof(Town))!;
+        SightStep = StepOfSight;
         town.Enter(this, place[0], place[1], place[2], 0, place[3], 0);
         AddAOI("primary", Sight);
         Welcome(town);
@@ -86,13 +92,24 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     // What its player does. Games can say anything: what can't be is not noted.
 
-    // Any finite place is believed: how fast it came there isn't checked.
+    /// <summary>Whoever goes farther than anybody can walk has taken a ride, and there are only so many: until the next one it stays where it was.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Go(float x, float y, float z, float face, float speed) {
+        if (!float.IsFinite(x + y + z + face) || !MayReach(new(x, y, z))) return;
         bool isFirst = !hasGone;
         (hasGone, Speed) = (true, float.IsFinite(speed) ? speed : 0);
         ChangeTransform(x, y, z, 0, face, 0);
         if (isFirst) NotePlace();
+    }
+
+    bool MayReach(Vector3 place) {
+        long now = Environment.TickCount64;
+        float seconds = (now - went) / 1000f, far = Vector3.Distance(place, Position);
+        (went, ahead, rides) = (now, Math.Min(MostAhead, ahead + seconds * Fastest), Math.Min(Rides, rides + seconds / BetweenRides));
+        if (far <= ahead) ahead -= far;
+        else if (rides >= 1) rides--;
+        else return false;
+        return true;
     }
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
@@ -150,7 +167,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         letters += more;
     }
 
-    static int SizeOf<T>(string name, T value) => name.Length + LettersOfNote + ((value as string)?.Length ?? 0);
+    static int SizeOf<T>(string name, T value) => WeightOf(name) + LettersOfNote + WeightOf(value as string ?? "");
+
+    /// <summary>Its letters; each of those that are no writing is noted with six.</summary>
+    static int WeightOf(string text) => text.Sum(static letter => char.GetUnicodeCategory(letter)
+        is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse or UnicodeCategory.OtherNotAssigned ? 6 : 1);
 
     /// <summary>The place is noted at the first step, and whenever it is stored.</summary>
     public override void SaveEntity(Action<bool, string?>? saveCallback) {

@@ -12,6 +12,7 @@ namespace Bay;
 /// </summary>
 public class Town(string? id) : BaseSpace(id) {
     const float Step = 0.1f, TellSeconds = 60;      // the tick rate: clients smooth what lies between; and how often the hour is told
+    const float MostAtOnce = 1;                     // seconds: after a long pause nobody has to catch up
     const int MostDoors = 256;
 
     readonly List<Townsperson> people = [];
@@ -56,7 +57,7 @@ public class Town(string? id) : BaseSpace(id) {
 
     public override void OnUpdate(float seconds) {
         float each = Step / people.Count;           // one after the other, or every tenth of a second one frame would wait for all
-        for (time += seconds; time >= each; time -= each) {
+        for (time = Math.Min(time + seconds, MostAtOnce); time >= each; time -= each) {
             people[next].Live(Step, guests, people, ways);
             next = (next + 1) % people.Count;
         }

@@ -204,7 +204,7 @@ public static class LauncherConfig {
         public void ReadSettings() {
             if (TextBeside(SettingsName) is { } text) TryParseJsonToDict(text, local, SettingsName + ".json");
             try {
-                Take(ProgramSettings.Read(ProgramSettings.Folder, ProgramSettings.ReleaseName), local);
+                Take(ProgramSettings.ReadShipped(), local);
                 var own = ProgramSettings.Read(ProgramSettings.Folder);
                 Fault = string.Join('\n', ProgramSettings.Slips(own.Keys));
                 if (Fault.Length == 0) Fault = null; else Log.Warning(Fault);

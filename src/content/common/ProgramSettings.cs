@@ -62,6 +62,10 @@ static class ProgramSettings {
         return !Path.Exists(own) && Path.Exists(shipped) ? shipped : own;
     }
 
+    /// <summary>What the release says: it counts for all that nobody has written beside the program.</summary>
+    public static Dictionary<string, JsonElement> ReadShipped() =>
+        IsReleased ? Read(Path.Combine(AppContext.BaseDirectory, Given)) : Read(Folder, ReleaseName);
+
     /// <summary>All of them; none without such a text. Throws a <see cref="FormatException"/> that says what is wrong where.</summary>
     public static Dictionary<string, JsonElement> Read(string folder, string name = FileName) {
         string file = Path.Combine(folder, name);

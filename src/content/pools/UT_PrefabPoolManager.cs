@@ -12,7 +12,7 @@ namespace Client.Content;
 /// many run a frame. Copies that come back serve the next request for their name, under their old number.
 /// </summary>
 public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManager> {
-    const int MaxPerFrameRelease = 8, MinPoolTypeCheckCount = 10, MaxIdleFrames = 600;
+    const int MaxPerFrameRelease = 8, MinPoolTypeCheckCount = 10, MaxIdleFrames = 600, MostCallbacks = 30;
     const float CheckPoolInterval = 0.5f;
 
     public enum PrefabType {
@@ -39,7 +39,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     readonly Queue<long> m_callbackResGfxId = new(128), m_callbackResId = new(128);
     readonly Dictionary<long, CallBackData> m_kCallbackDataDic = new(128);
     readonly Queue<Action<long>?> m_kErrorCall = new(16);
-    int m_CallBackGfxMax = 30, m_CallBackMax = 30, m_poolCheckIndex;
+    int m_CallBackGfxMax = MostCallbacks, m_CallBackMax = MostCallbacks, m_poolCheckIndex;
     IResourceLoad? m_kResourceLoader;
     readonly HashSet<long> letGo = [];                  // with everything else: whoever ends later may still give them back
     bool m_bInited;
@@ -68,15 +68,14 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     /// <summary>The callback gets the copy and its number; no copy when it failed.</summary>
     public long AllocAsyncToSceneNode(
         PrefabType type, string? resName, Action<SceneObject?, long>? callback, Transform? parent = null, bool autoActive = true) =>
-        AllocAsyncToID(type, resName, callback == null ? null : id => {
-            if (Callbacks.HasEnded(callback)) DeallocByID(type, id, false);
-            else callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id);
-        }, parent, autoActive);
+        AllocAsyncToID(type, resName, callback == null ? null : Callbacks.For<long>(
+            callback, id => callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id)), parent, autoActive);
 
     long Alloc(PrefabType type, string? resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
         if (string.IsNullOrEmpty(resName)) GS_Debug.LogError("UT_PrefabPoolManager Try Alloc SceneNode But ResName IsNullOrEmpty ");
         else if (TakeIdle(resName) is { } idle) {
             idle.PreSetParent(parent, position, rotation);
+            idle.Owner = Callbacks.OwnerOf(callback);
             m_kCallbackDataDic[idle.m_resId] = new(callback, idle);
             QueueCallback(idle);
             return idle.m_resId;
@@ -94,6 +93,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         var node = CreateFactories.TryGetValue(type, out var create) ? create() : UT_PooledSceneNode.GetPooledObject();
         node.PreInitialize((int)type, resName);
         node.PreSetParent(parent, position, rotation);
+        node.Owner = Callbacks.OwnerOf(callback);
         // A copy that is at hand may be reported before the number is known here.
         bool isKnown = false, isDone = false;
         long id = m_kResourceLoader.PoolLoadUObjectAsync(resName, loaded => {
@@ -251,10 +251,15 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         return true;
     }
 
-    /// <summary>After the scripts have ended: copies that were destroyed in place of being given back leave their records.</summary>
-    internal void ForgetDestroyed() {
+    /// <summary>
+    /// After the scripts have ended: what they had, or have asked for, comes back. Copies that were destroyed in place of that leave their records.
+    /// </summary>
+    internal void ForgetScripts() {
+        (m_CallBackGfxMax, m_CallBackMax) = (MostCallbacks, MostCallbacks);
         var gone = m_kAllSceneNodes.Where(node => node.Value.m_inUse && !m_kResourceLoader!.GetIDObject(node.Key).Alive()).Select(static node => node.Key);
         foreach (long id in gone.ToArray()) DestroySceneNodeById(id);
+        var left = m_kAllSceneNodes.Concat(m_preAllocSceneNodes).Where(static node => node.Value.Owner is { HasEnded: true }).DistinctBy(static node => node.Key);
+        foreach (var (id, node) in left.ToArray()) DeallocByID((PrefabType)node.loadType, id, false);
     }
 
     /// <summary>Lets go of all idle copies.</summary>

@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Vexmoor.Base;
 using ZkAsset;
@@ -151,7 +152,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         int priority = LoadGroupProperty.GetPriority(tag);
         var handle = CreateHandle();
         long id = handle.HandleId;
-        (handle.Callback, handle.AssetName, handle.Priority) = (callback, resName, priority);
+        (handle.Callback, handle.Owner, handle.AssetName, handle.Priority) = (callback, Callbacks.OwnerOf(callback), resName, priority);
         RequestBegins?.Invoke(id);
         if (resName.EndsWith(TemplateEnd, StringComparison.Ordinal)) {
             handle.Type = HandleType.Prefab;
@@ -191,6 +192,11 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         _handleMap.Remove(handle.HandleId);
         RequestEnds?.Invoke(handle.HandleId);
         handle.Reset();
+    }
+
+    /// <summary>What scripts have asked for goes with them, whether it is there already or on its way.</summary>
+    internal void ForgetScripts() {
+        foreach (var handle in _handleMap.Values.Where(static handle => handle.Owner is { HasEnded: true }).ToArray()) DisposeHandle(handle);
     }
 
     public int GetActiveHandleCount() => _handleMap.Count;

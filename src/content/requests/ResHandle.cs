@@ -24,6 +24,8 @@ public sealed class ResHandle : IDisposable {
     public bool DefaultActiveValue = true;
     public PrefabType PrefabType;
 
+    /// <summary>Whoever asked, if they may end before they give it back.</summary>
+    internal ICanEnd? Owner;
     /// <summary>What brought the scene, of a request for one.</summary>
     internal SceneLoad? SceneLoad;
     /// <summary>It is being disposed: what goes with it may try that, too.</summary>
@@ -84,7 +86,7 @@ public sealed class ResHandle : IDisposable {
     }
 
     internal void Reset() {
-        (HandleId, Type, Element, SceneNodeInstance, TypeObject, SceneLoad, Callback) = (0, HandleType.Unknown, null, null, null, null, null);
+        (HandleId, Type, Element, SceneNodeInstance, TypeObject, SceneLoad, Callback, Owner) = (0, HandleType.Unknown, null, null, null, null, null, null);
         (PrefabType, DefaultActiveValue) = (PrefabType.PT_DEFAULT, true);
     }
 

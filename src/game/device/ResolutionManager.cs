@@ -74,6 +74,9 @@ public class ResolutionManager : Singleton<ResolutionManager> {
 
     public void MinimizeWindow() => Screen.Minimise();
 
+    /// <summary>A game stays where its player finds it.</summary>
+    public void HideFromTaskbarAndAltTab() { }
+
     void Save() {
         Settings.SetInt(KeyX, resolution.Width);
         Settings.SetInt(KeyY, resolution.Height);

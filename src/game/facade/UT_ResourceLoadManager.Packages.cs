@@ -58,21 +58,21 @@ public partial class UT_ResourceLoadManager {
 
     void OnTriggerReportResDownLoadFinish(string key) => QorvSDKUtil.ReportCustomEventData(1, "client_down_zip", 100206, "zipname", key);
 
-    public int OnDownLoadDynamicRes(int groupID, string[] dynamicKey, bool isHigh) =>
+    public int OnDownLoadDynamicRes(int groupID, string[]? dynamicKey, bool isHigh) =>
         DynamicResManager.Instance.StartDownloadDynamicGroup(groupID, dynamicKey, isHigh);
 
-    public int OnDownLoadDynamicIdsRes(int groupID, ushort[] dynamicKey, bool isHigh) =>
+    public int OnDownLoadDynamicIdsRes(int groupID, ushort[]? dynamicKey, bool isHigh) =>
         DynamicResManager.Instance.StartDownloadDynamicGroup(groupID, dynamicKey, isHigh);
 
-    public bool OnStopDownLoadDynamicRes(int groupID, string[] dynamicKey) => DynamicResManager.Instance.StopDownloadDynamicRes(groupID, dynamicKey);
+    public bool OnStopDownLoadDynamicRes(int groupID, string[]? dynamicKey) => DynamicResManager.Instance.StopDownloadDynamicRes(groupID, dynamicKey);
 
     public float GetDynamicResProcess(string dynamicKey) => DynamicResManager.Instance.GetDynamicResProcess(dynamicKey);
 
-    public long GetAllResProcess(string[] dynamicResKeys) => DynamicResManager.Instance.GetAllResProcess(dynamicResKeys);
+    public long GetAllResProcess(string[]? dynamicResKeys) => DynamicResManager.Instance.GetAllResProcess(dynamicResKeys);
 
-    public long GetAllResTotalSize(string[] dynamicResKeys) => DynamicResManager.Instance.GetAllResTotalSize(dynamicResKeys);
+    public long GetAllResTotalSize(string[]? dynamicResKeys) => DynamicResManager.Instance.GetAllResTotalSize(dynamicResKeys);
 
-    public bool IsDynamicResGroupInstalled(string[] dynamicKeys) => DynamicResManager.Instance.IsDynamicResGroupInstalled(dynamicKeys);
+    public bool IsDynamicResGroupInstalled(string[]? dynamicKeys) => DynamicResManager.Instance.IsDynamicResGroupInstalled(dynamicKeys);
 
     /// <summary>Bytes that are still to come; 0 when it is installed or unknown.</summary>
     public uint IsDynamicResDownLoaded(string dynamicKey) => DynamicResManager.Instance.GetDynamicResDownloadSize(dynamicKey);

@@ -18,13 +18,14 @@ namespace Client.Game;
 /// </summary>
 public partial class UT_ResourceLoadManager : IResourceLoad {
     const string SceneExtension = ".engine";
+    const int MostCallbacks = 40;
 
     static readonly object balanceLock = new();
     static readonly Queue<long> m_kResCallbackID = [];
     static readonly Dictionary<long, Action<EngineObject?>?> m_kObjCallback = new(24);
     static readonly Dictionary<long, Action<long>?> m_kIntCallBack = new(24);
-    static readonly HashSet<long> loadedByScripts = [];
-    static int m_kResMaxCallback = 40;
+    static readonly List<string> preLoaded = [];
+    static int m_kResMaxCallback = MostCallbacks;
     static UT_ResourceLoadManager? instance;
 
     readonly Dictionary<long, Action<long>?> m_kUObjcetIDCallBacks = new(128);
@@ -46,7 +47,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public long LoadUObjectAsync(string assetName, Action<EngineObject?>? callback) => LoadObjectTypeAsync(assetName, (int)LoadType.Unknown, callback);
 
     public long LoadObjectTypeAsync(string assetName, int type, Action<EngineObject?>? callback) {
-        long id = Resources.AsyncLoadAsset(assetName, (LoadType)type, _AsyncLoadAssetCallback, LoadGroupTag.Default).HandleId;
+        long id = Resources.AsyncLoadAsset(assetName, (LoadType)type, Callbacks.For<ResHandle>(callback, _AsyncLoadAssetCallback), LoadGroupTag.Default).HandleId;
         m_kObjCallback[id] = callback;
         return id;
     }
@@ -63,15 +64,23 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public void SetResMaxCallback(int max) => m_kResMaxCallback = max;
 
     static long LoadToID(string assetName, LoadType type, Action<long>? callback, LoadGroupTag tag) {
-        long id = Resources.AsyncLoadAsset(assetName, type, _AsyncLoadAssetCallback, tag).HandleId;
+        long id = Resources.AsyncLoadAsset(assetName, type, Callbacks.For<ResHandle>(callback, _AsyncLoadAssetCallback), tag).HandleId;
         m_kIntCallBack[id] = callback;
-        if (callback?.Target is ICanEnd) loadedByScripts.Add(id);
         return id;
     }
 
-    /// <summary>They have ended: what they have loaded by number goes with them.</summary>
+    /// <summary>They have ended: what they have loaded goes with them.</summary>
     internal void ForgetScripts() {
-        foreach (long id in loadedByScripts.ToArray()) UnLoadUObjectByID(id);
+        Resources.ForgetScripts();
+        Forget(m_kObjCallback);
+        Forget(m_kIntCallBack);
+        Forget(m_kUObjcetIDCallBacks);
+        UnLoadAssets([.. preLoaded]);
+        m_kResMaxCallback = MostCallbacks;
+
+        static void Forget<T>(Dictionary<long, T?> waiting) where T : Delegate {
+            foreach (var (id, callback) in waiting) if (Callbacks.HasEnded(callback)) waiting.Remove(id);
+        }
     }
 
     // Callbacks that still wait belong to what has ended: its loads have no objects any more.
@@ -79,7 +88,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         lock (balanceLock) m_kResCallbackID.Clear();
         m_kObjCallback.Clear();
         m_kIntCallBack.Clear();
-        loadedByScripts.Clear();
+        preLoaded.Clear();
         instance?.m_kUObjcetIDCallBacks.Clear();
     }
 
@@ -89,10 +98,10 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
     public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) {
         bool isKnown = false, isDone = false;
-        var handle = Resources.AsyncLoadAsset(assetName, LoadType.Unknown, done => {
+        var handle = Resources.AsyncLoadAsset(assetName, LoadType.Unknown, Callbacks.For<ResHandle>(callBack, done => {
             if (isKnown) _AsyncLoadAssetIntCallback(done);
             else isDone = true;
-        }, LoadGroupTag.Default);
+        }), LoadGroupTag.Default);
         handle.DefaultActiveValue = defaultActiveValue;
         long id = handle.HandleId;
         isKnown = true;
@@ -105,7 +114,8 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     }
 
     public long LoadUObjectToIDWithTagNoDelay(string assetName, LoadType loadType, Action<EngineObject?>? callback, LoadGroupTag tag) =>
-        Resources.AsyncLoadAsset(assetName, loadType, handle => Callbacks.Run(callback, handle.Asset as EngineObject), tag).HandleId;
+        Resources.AsyncLoadAsset(
+            assetName, loadType, Callbacks.For<ResHandle>(callback, handle => Callbacks.Run(callback, handle.Asset as EngineObject)), tag).HandleId;
 
     void _AsyncLoadAssetIntCallback(ResHandle handle) {
         if (m_kUObjcetIDCallBacks.Remove(handle.HandleId, out var callback)) Callbacks.Run(callback, handle.HandleId);
@@ -129,40 +139,45 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         m_kObjCallback.Remove(id);
         m_kIntCallBack.Remove(id);
         m_kUObjcetIDCallBacks.Remove(id);
-        loadedByScripts.Remove(id);
         ReleaseAsset(id);
     }
 
     public void ReleaseAsset(long handlerId) => Resources.DisposeHandle(handlerId);
 
-    public void PreLoadAssets(List<string> assetNames) => Resources.PreLoadAssets(assetNames);
+    public void PreLoadAssets(List<string> assetNames) {
+        Resources.PreLoadAssets(assetNames);
+        preLoaded.AddRange(assetNames);
+    }
 
-    public void UnLoadAssets(List<string> assetNames) => Resources.UnLoadAssets(assetNames);
+    public void UnLoadAssets(List<string> assetNames) {
+        Resources.UnLoadAssets(assetNames);
+        foreach (string name in assetNames) preLoaded.Remove(name);
+    }
 
     // ---- scenes ----
 
     /// <summary>Loads a scene; releasing the number unloads it.</summary>
     public long LoadSceneToID(string sceneName, int sceneMode, Action<float>? state, Action<long, bool>? callback) {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
-        return Resources.AsyncLoadAsset(sceneName + SceneExtension, LoadType.SceneNode, handle => {
+        return Resources.AsyncLoadAsset(sceneName + SceneExtension, LoadType.SceneNode, Callbacks.For<ResHandle>(callback, handle => {
             Callbacks.Run(state, 1);
             Callbacks.Run(callback, handle.HandleId, handle.IsError);
             callback = null;
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
-        }, LoadGroupTag.Default).HandleId;
+        }), LoadGroupTag.Default).HandleId;
     }
 
     public IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback) {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
         bool isLoaded = false;
-        var handle = Resources.AsyncLoadAsset(sceneName, LoadType.SceneNode, done => {
+        var handle = Resources.AsyncLoadAsset(sceneName, LoadType.SceneNode, Callbacks.For<ResHandle>(callback, done => {
             Callbacks.Run(state, 1);
             Callbacks.Run(callback, done);
             callback = null;
             isLoaded = true;
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
-        }, LoadGroupTag.Scene);
-        while (!isLoaded) {
+        }), LoadGroupTag.Scene);
+        while (!isLoaded && !Callbacks.HasEnded(callback)) {
             Callbacks.Run(state, handle.GetProgress());
             yield return null;
         }

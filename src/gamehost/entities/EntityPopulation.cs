@@ -5,6 +5,7 @@ using Kestrix.Property.Client;
 using Kestrix.Property.Common;
 using Kestrix.Property.Server;
 using MessagePack;
+using MongoDB.Bson;
 
 namespace Kestrix.GameHost;
 
@@ -49,12 +50,17 @@ public partial class ServerEntity {
         FinishCreation();
     }
 
-    public void PutPropertiesFromDatabase(Dictionary<string, object?> document, object? userdata) {
+    public void PutPropertiesFromDatabase(Dictionary<string, object?> document, object? userdata) => PutPropertiesFromDatabase(document, userdata, null);
+
+    /// <summary>With the document as the store has it, nothing of that is lost which the class can't read.</summary>
+    internal void PutPropertiesFromDatabase(Dictionary<string, object?> document, object? userdata, BsonDocument? stored) {
         _userdata = userdata;
         OnPreInitProperties();
         IPropertyOwner? owner = PropertyOwner;
         IPropertyRepo? none = null;
         this.PopulateProperties(ref document, ref owner, ref none, false, true, true);
+        Dictionary<string, object?> read = [], partsRead = [];          // before any hook changes it
+        this.RetrieveProperties(PropertyFlag.PERSISTENT, false, ref read);
         FinishProperties();
         AddComponentFinished = false;
         OnConstruction(true, userdata);
@@ -65,7 +71,12 @@ public partial class ServerEntity {
         foreach (BaseComponent component in components) {
             Dictionary<string, object?> part = Part(parts, component.TagName!);
             component.PopulateProperties(ref part, ref owner, ref none, false, true, true);
+            Dictionary<string, object?> partRead = [];
+            component.RetrieveProperties(PropertyFlag.PERSISTENT, false, ref partRead);
+            partsRead.Add(component.TagName!, partRead);
         }
+        if (partsRead.Count > 0) read["@"] = partsRead;
+        if (stored != null) kept = KeptValues.Of(stored, PropertyDocuments.ToBson(read).AsBsonDocument);
         FinishComponents(components);
         InitializeComponents(components);
         if (!IsDestroyed()) OnCreated(true);

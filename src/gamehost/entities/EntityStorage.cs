@@ -24,6 +24,7 @@ public partial class ServerEntity {
 
     ulong _persistTimerId;
     bool isSaving;
+    KeptValues? kept;
 
     /// <summary>Saves the entity; the host calls it at each save interval and before the end. Who overrides it must answer, too.</summary>
     public virtual void SaveEntity(Action<bool, string?>? saveCallback) => LegacySaveEntity(saveCallback);
@@ -84,7 +85,8 @@ public partial class ServerEntity {
             { FX_RESERVED_KEY_DB_VERSION, new BsonDocument("$lt", __db_version__) },
             { FX_RESERVED_KEY_DB_TERM, new BsonDocument("$eq", __db_term__) },
         };
-        update = new BsonDocument("$set", PropertyDocuments.ToBson(document));
+        BsonDocument values = PropertyDocuments.ToBson(document).AsBsonDocument;
+        update = new BsonDocument("$set", kept?.With(values) ?? values);
     }
 
     public void GetPersistentDoc(ref Dictionary<string, object?> props) => GetPropertyDocImpl(ref props, PropertyFlag.PERSISTENT, false);

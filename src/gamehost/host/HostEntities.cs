@@ -70,8 +70,7 @@ public sealed partial class GameServer {
             ServerEntity? entity = null;
             if (ok && document != null) {
                 try {
-                    var stored = PropertyDocuments.ToDictionary(document);
-                    entity = CreateEntityInternal<ServerEntity>(entityType, document["_id"].AsString, null, null, stored, CreateEntityFlag.NONE);
+                    entity = CreateEntityInternal<ServerEntity>(entityType, document["_id"].AsString, null, null, document, CreateEntityFlag.NONE);
                     error = null;
                 } catch (Exception e) {
                     Log.Exception(e, $"the stored entity {entityId} can't be created as {entityType}: ");
@@ -103,14 +102,14 @@ public sealed partial class GameServer {
 
     /// <summary>The way of all of them. What fails leaves no entity behind.</summary>
     internal T CreateEntityInternal<T>(
-        string entityType, string? entityId, object? userdata, byte[]? properties, Dictionary<string, object?>? document,
+        string entityType, string? entityId, object? userdata, byte[]? properties, BsonDocument? document,
         CreateEntityFlag flag) where T : ServerEntity {
         if (entityId != null) EndDuplicate(entityId);
         T entity = EntityFactory.CreateEntity<T>(entityType, entityId);
         entity.SetGameServer(this);
         try {
             if (document != null) {
-                entity.PutPropertiesFromDatabase(document, userdata);
+                entity.PutPropertiesFromDatabase(PropertyDocuments.ToDictionary(document), userdata, document);
                 return entity;
             }
             if ((flag & CreateEntityFlag.CREATING_IN_DB) != 0) entity.SetCreatingDb();

@@ -8,6 +8,8 @@ namespace Kestrix.GameHost.Fake;
 /// A game server in the client's own process, with a store in memory or in one file. <see cref="LocalWorld"/> starts, runs and ends it.
 /// </summary>
 public sealed class FakeServer {
+    const int MostForgotten = 100; // at once: a game runs here
+
     readonly MiniGate _miniGate;
     readonly LocalStore _store;
     IGameServerListenerProvider? _listenerProvider;
@@ -71,8 +73,9 @@ public sealed class FakeServer {
 
     public void TickServerAndClient() => _miniGate.NetworkTick();
 
-    /// <summary>Whoever plays by that name is sent away, and nothing of her is saved any more.</summary>
-    internal void Forget(string player) {
+    /// <summary>Whoever plays by that name is sent away, and nothing of her is saved any more. False when nothing was kept.</summary>
+    internal bool Forget(string player) {
+        bool isKnown = _store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item1;
         foreach (FakeAccount account in GameServer.GetEntitys().OfType<FakeAccount>().Where(account => account.GetUsername() == player))
             account.Refuse(DisconnectClientReason.BE_KICKED);
         if (_store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item2?.GetValue("entityId", null) is BsonString { Value: var figure }) {
@@ -82,7 +85,31 @@ public sealed class FakeServer {
             _store.RemoveAside(figure);
         }
         _store.Remove(GlobalConst.ACCOUNT_COLLECTION, player);
-        _store.RemoveAside(player);
+        return _store.RemoveAside(player) || isKnown;
+    }
+
+    /// <summary>
+    /// Forgets some of those who may be forgotten, when all that is kept of them takes more bytes than that: first whoever has been away for longest, and
+    /// sooner the more there is of her.
+    /// </summary>
+    internal void ForgetSome(Func<string, bool> may, long most) {
+        var all = new List<(string Player, long Size, double Weight)>();
+        long sum = 0, now = DateTimeOffset.UtcNow.ToUnixTimeSeconds();
+        foreach (BsonDocument account in _store.Records(GlobalConst.ACCOUNT_COLLECTION)) {
+            if (account["_id"].AsString is not { } player || !may(player) || account.GetValue("entityId", null) is not BsonString { Value: var figure }) continue;
+            long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
+            sum += size;
+            long came = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;           // the first time
+            if (_store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null) is { IsNumeric: true } last)
+                came = Math.Max(came, last.ToInt64());
+            if (GameServer.GetEntity(figure) == null) all.Add((player, size, (double)size * (now - came)));
+        }
+        if (sum <= most) return;
+        foreach ((string player, long size, _) in all.OrderByDescending(static one => one.Weight).Take(MostForgotten)) {
+            if (sum <= most) return;
+            Forget(player);
+            sum -= size;
+        }
     }
 
     /// <summary>Somebody comes in, without being asked who it is.</summary>

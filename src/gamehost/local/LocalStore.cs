@@ -9,12 +9,15 @@ namespace Kestrix.GameHost.Fake;
 
 /// <summary>
 /// The documents of a server in the process, in memory and, if wanted, in one save file of Extended JSON. It is written at most once a
-/// second, and always whole: a program that dies leaves the last state or the one before. One store at a time has the file. All databases
-/// share its collections.
+/// second: a program that dies leaves the last state or the one before. While the file is large only what has changed is added at its end; it is
+/// written whole now and then, and when the store ends. One store at a time has the file. All databases share its collections.
 /// </summary>
 sealed class LocalStore : IStore {
     /// <summary>Where records lie that nobody could read. They are never asked for again.</summary>
     public const string Unreadable = "unreadable";
+
+    const long Large = 1 << 20; // bytes
+    const int Calm = 10; // times as long as the last one took nobody makes it write the whole file again
 
     static readonly TimeSpan flushInterval = TimeSpan.FromSeconds(1);
     static readonly Dictionary<string, Func<BsonValue?, BsonValue, bool>> s_BsonOperatorHandlers = new() {
@@ -31,6 +34,8 @@ sealed class LocalStore : IStore {
     FileStream? held;
     readonly List<TaskCompletionSource> awaited = []; // whoever waits until all that is known now is on the disk
     bool _dirty, isFailing;
+    long whole, added; // bytes of the file: of the state with which it begins, and of the changes behind it
+    long calmUntil; // milliseconds
     ulong flushTimer;
     Task writing = Task.CompletedTask;
 
@@ -48,7 +53,7 @@ sealed class LocalStore : IStore {
         try {
             if (!File.Exists(_storageFile)) Write([]);
             try {
-                _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8));
+                _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8), out _dirty);
                 foreach (BsonElement collection in _doc) changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
                 foreach ((string collection, string id) in changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
                     SetAside(collection, id);
@@ -86,31 +91,42 @@ sealed class LocalStore : IStore {
 
     public void Flush() {
         EndWriting();
-        if (!_isFileStorage || !_dirty) return;
-        Write(TakeChanges(), TakeAwaited());
+        if (!_isFileStorage || !_dirty && added == 0) return;
+        TakeChanges();
+        Write(Everything(), TakeAwaited());
         _dirty = false;
     }
 
-    /// <summary>Turns into text what has changed; all the rest is as it was. However much there is, the host's thread hardly notices.</summary>
+    /// <summary>Turns into text what has changed, and gives that; all the rest is as it was. However much there is, the host's thread hardly notices.</summary>
     KeyValuePair<string, byte[][]>[] TakeChanges() {
+        List<(string Collection, byte[] Text)> news = [];
         foreach ((string collection, string id) in changed) {
             if (!texts.TryGetValue(collection, out Dictionary<string, byte[]>? records)) texts[collection] = records = [];
             if (LoadEntity(collection, id) is (true, { } record)) records[id] = StoreText.WriteRecord(id, record);
             else records.Remove(id);
+            news.Add((collection, records.GetValueOrDefault(id) ?? StoreText.WriteEnd(id)));
         }
         changed.Clear();
-        return [.. texts.Select(collection => KeyValuePair.Create(collection.Key, collection.Value.Values.ToArray()))];
+        return [.. news.GroupBy(static one => one.Collection, static one => one.Text).Select(static all => KeyValuePair.Create(all.Key, all.ToArray()))];
     }
+
+    KeyValuePair<string, byte[][]>[] Everything() =>
+        [.. texts.Select(collection => KeyValuePair.Create(collection.Key, collection.Value.Values.ToArray()))];
 
     /// <summary>Nobody waits for the disk: the host's thread may draw a picture meanwhile.</summary>
     void FlushBeside() {
         if (!writing.IsCompleted) return;
         EndWriting();
-        if (!_dirty) return;
-        KeyValuePair<string, byte[][]>[] all = TakeChanges();
+        if (!_dirty && this.awaited.Count == 0) return;
+        KeyValuePair<string, byte[][]>[] news = TakeChanges();
         _dirty = false;
-        TaskCompletionSource[] awaited = TakeAwaited();
-        writing = Task.Run(() => Write(all, awaited));
+        if (isFailing || whole < Large || added > whole / 2 || this.awaited.Count > 0 && Environment.TickCount64 > calmUntil) {
+            KeyValuePair<string, byte[][]>[] all = Everything();
+            TaskCompletionSource[] awaited = TakeAwaited();
+            writing = Task.Run(() => Write(all, awaited));
+        } else if (news.Length > 0) {
+            writing = Task.Run(() => Append(news));
+        }
     }
 
     TaskCompletionSource[] TakeAwaited() {
@@ -164,13 +180,35 @@ sealed class LocalStore : IStore {
     }
 
     void Write(KeyValuePair<string, byte[][]>[] all) {
+        long start = Environment.TickCount64;
         string written = _storageFile + ".tmp";
         using (FileStream file = File.Create(written)) {
             StoreText.Write(file, all);
             file.Flush(flushToDisk: true);
+            (whole, added) = (file.Length, 0);
         }
         WholeFile.Replace(written, _storageFile);
+        calmUntil = Environment.TickCount64 + Calm * (Environment.TickCount64 - start);
     }
+
+    /// <summary>When the disk takes only a part of them, none of it stays: whatever came later couldn't be read.</summary>
+    void Append(KeyValuePair<string, byte[][]>[] news) {
+        using var text = new MemoryStream();
+        StoreText.WriteChanges(text, news);
+        using var file = new FileStream(_storageFile, FileMode.Open, FileAccess.Write, FileShare.Read, bufferSize: 0);
+        long before = file.Seek(0, SeekOrigin.End);
+        try {
+            file.Write(text.GetBuffer(), 0, (int)text.Length);
+            file.Flush(flushToDisk: true);
+            added += text.Length;
+        } catch (IOException) {
+            file.SetLength(before);
+            throw;
+        }
+    }
+
+    /// <summary>How much room a record takes in the file; nothing without one.</summary>
+    internal int SizeOf(string collection, string id) => texts.GetValueOrDefault(collection)?.GetValueOrDefault(id)?.Length ?? 0;
 
     internal (bool, BsonDocument?) LoadEntity(string collection, string id) =>
         _doc.GetValue(collection, null) is BsonDocument records && records.GetValue(id, null) is BsonDocument record ? (true, record) : (false, null);
@@ -201,9 +239,11 @@ sealed class LocalStore : IStore {
     }
 
     /// <summary>Deletes what was set aside of a record.</summary>
-    public void RemoveAside(string id) {
-        if (_doc.GetValue(Unreadable, null) is not BsonDocument aside) return;
-        foreach (BsonElement one in aside.Elements.Where(one => one.Value["_id"] == id).ToArray()) Remove(Unreadable, one.Name);
+    public bool RemoveAside(string id) {
+        if (_doc.GetValue(Unreadable, null) is not BsonDocument aside) return false;
+        BsonElement[] its = [.. aside.Elements.Where(one => one.Value["_id"] == id)];
+        foreach (BsonElement one in its) Remove(Unreadable, one.Name);
+        return its.Length > 0;
     }
 
     internal IEnumerable<BsonDocument> Records(string collection) =>

@@ -41,6 +41,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     readonly Func<GameServer, IGameServerListener> game;
     readonly bool ownsFramework;
     bool isDisposed;
+    Task forgetting = Task.CompletedTask;
 
     LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string? player, GameServerOptions? options) {
         this.game = game;
@@ -104,10 +105,17 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     /// Sends a player away and deletes her, together with the records that are hers. In the file all of it goes in one step; done when it has.
     /// </summary>
     public Task Forget(string player, string collection, IEnumerable<string> records) {
-        fake.Forget(player);
-        foreach (string record in records) fake.Store.Remove(collection, record);
-        return fake.Store.Written();
+        bool isKnown = fake.Forget(player);
+        foreach (string record in records) {
+            fake.Store.Remove(collection, record);
+            isKnown = true;
+        }
+        if (isKnown) forgetting = fake.Store.Written();
+        return forgetting;                              // also for whoever asks once more
     }
+
+    /// <summary>See <see cref="FakeServer.ForgetSome"/>.</summary>
+    public void ForgetSome(Func<string, bool> may, long most) => fake.ForgetSome(may, most);
 
     public FakeClient Client { get; }
     BaseGameClient IWorld.Client => Client;

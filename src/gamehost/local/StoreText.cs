@@ -10,6 +10,9 @@ namespace Kestrix.GameHost.Fake;
 /// unreadable. So names that begin with "$" have one more of it in the text.
 /// </summary>
 static class StoreText {
+    // No text of a record has it: line breaks are written as \n there.
+    const string Change = "\r\n+ ";
+
     static readonly JsonWriterSettings s_JsonWriterSetting = new() {
         Indent = true, IndentChars = "  ", NewLineChars = "\r\n", OutputMode = JsonOutputMode.CanonicalExtendedJson,
     };
@@ -27,12 +30,23 @@ static class StoreText {
         return Encoding.UTF8.GetBytes(text.ToString()[1..^1].Trim().Replace("\r\n", "\r\n  "));
     }
 
+    /// <summary>What stands among changes for a record that is gone.</summary>
+    public static byte[] WriteEnd(string name) => Encoding.UTF8.GetBytes(NameOf(name) + " : null");
+
+    static string NameOf(string name) => new BsonString(name.StartsWith('$') ? "$" + name : name).ToJson();
+
+    /// <summary>Records that are new, or other ones now, for the end of the file.</summary>
+    public static void WriteChanges(Stream file, IEnumerable<KeyValuePair<string, byte[][]>> collections) {
+        file.Write(Encoding.UTF8.GetBytes(Change));
+        Write(file, collections);
+    }
+
     /// <summary>The whole file: each collection with its records.</summary>
     public static void Write(Stream file, IEnumerable<KeyValuePair<string, byte[][]>> collections) {
         ReadOnlySpan<byte> between = "{"u8;
         foreach ((string name, byte[][] records) in collections) {
             file.Write(between);
-            file.Write(Encoding.UTF8.GetBytes($"\r\n  {new BsonString(name.StartsWith('$') ? "$" + name : name).ToJson()} : "));
+            file.Write(Encoding.UTF8.GetBytes($"\r\n  {NameOf(name)} : "));
             ReadOnlySpan<byte> before = "{\r\n    "u8;
             foreach (byte[] record in records) {
                 file.Write(before);
@@ -45,7 +59,37 @@ static class StoreText {
         file.Write(between == "{"u8 ? "{}"u8 : "\r\n}"u8);
     }
 
-    public static BsonDocument Read(string text) {
+    /// <summary>
+    /// The state that the file tells, with all changes. The last of these may have been cut off when the machine went down; then it counts as never written,
+    /// and the file has to be written anew.
+    /// </summary>
+    public static BsonDocument Read(string text, out bool isCut) {
+        isCut = false;
+        string[] parts = text.Split(Change);
+        BsonDocument state = ReadOne(parts[0]);
+        for (int i = 1; i < parts.Length; i++) {
+            BsonDocument change;
+            try {
+                change = ReadOne(parts[i]);
+            } catch (Exception e) when (i == parts.Length - 1 && e is FormatException or EndOfStreamException) {
+                isCut = true;
+                break;
+            }
+            foreach (BsonElement collection in change) {
+                if (!state.Contains(collection.Name)) state[collection.Name] = new BsonDocument();
+                BsonDocument records = state[collection.Name].AsBsonDocument;
+                foreach (BsonElement record in collection.Value.AsBsonDocument) {
+                    if (record.Value.IsBsonNull) records.Remove(record.Name);
+                    else records[record.Name] = record.Value;
+                }
+            }
+        }
+        return state;
+    }
+
+    public static BsonDocument Read(string text) => Read(text, out _);
+
+    static BsonDocument ReadOne(string text) {
         using var reader = new Reader(text);
         BsonDocument document = BsonSerializer.Deserialize<BsonDocument>(reader);
         return reader.IsAtEndOfFile() ? document : throw new FormatException("there is more than one document");

@@ -18,6 +18,7 @@ public sealed class Actor(string id, ArenaEntity entity) {
     IUpdateCollector? _updateCollector;
     EnterState _enterState;
     Vector3 _pos;
+    Vector3 looked; // where it was when it was last found out who sees whom
     float _pitch, _yaw, _roll;
     AOIWorld? _world;
 
@@ -26,6 +27,10 @@ public sealed class Actor(string id, ArenaEntity entity) {
     public float Pitch => _pitch;
     public float Yaw => _yaw;
     public float Roll => _roll;
+
+    /// <summary>So far it may go before it is found out anew who sees whom: else somebody at the edge of sight comes and goes with each step.</summary>
+    public float SightStep { get; set; }
+
     public EnterState SpaceEnterState => _enterState;
     public IUpdateCollector? UpdateCollector => _updateCollector;
 
@@ -74,7 +79,7 @@ public sealed class Actor(string id, ArenaEntity entity) {
         bool hasMoved = Differs(x, _pos.X) || Differs(y, _pos.Y) || Differs(z, _pos.Z), hasTurned = false;
         if (hasMoved) _pos = new Vector3(x, y, z);
         if (!ignoreDir) hasTurned = Turn(ref _pitch, pitch) | Turn(ref _yaw, yaw) | Turn(ref _roll, roll);
-        if (hasMoved && _enterState == EnterState.ENTERED) _world?.MoveActor(_id, _pos);
+        if (hasMoved && _enterState == EnterState.ENTERED && Vector3.Distance(_pos, looked) >= SightStep) _world?.MoveActor(_id, looked = _pos);
         return hasMoved || hasTurned;
     }
 
@@ -106,7 +111,7 @@ public sealed class Actor(string id, ArenaEntity entity) {
     /// <summary>Enters the world of a space. Whoever sees whom now has been told when this returns.</summary>
     public void AttachAOI(bool isPrivate, AOIWorld world) {
         (_world, _enterState) = (world, EnterState.ENTERED);
-        world.AddActor(_id, _pos, isPrivate, null);
+        world.AddActor(_id, looked = _pos, isPrivate, null);
         if (_enterState == EnterState.ENTERED) _updateCollector?.NotifySubjectSpaceEntered();
     }
 

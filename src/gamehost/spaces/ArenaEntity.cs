@@ -64,6 +64,9 @@ public partial class ArenaEntity : ServerEntity {
     public bool ChangeTransformOnly(float x, float y, float z, float pitch, float yaw, float roll, bool ignoreDir = false) =>
         _actor.ChangeTransform(x, y, z, pitch, yaw, roll, ignoreDir);
 
+    /// <summary>See <see cref="Actor.SightStep"/>.</summary>
+    public float SightStep { get => _actor.SightStep; set => _actor.SightStep = value; }
+
     private protected override bool HasTransform => true;
 
     private protected override void SerializeTransform(ref MessagePackWriter writer) => _actor.SerializeTransform(ref writer);

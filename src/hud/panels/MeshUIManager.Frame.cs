@@ -15,7 +15,11 @@ public sealed partial class MeshUIManager {
     const float ToRadians = MathF.PI / 180, FadesPerSecond = 5;
 
     bool m_bIs3DScene;
-    Hud3DDistanceConfig m_kHud3DDistanceConfig = new(0.5f, 1, 50);
+    Hud3DDistanceConfig m_kHud3DDistanceConfig = usualDistances;
+
+    static readonly Hud3DDistanceConfig usualDistances = new(0.5f, 1, 50);
+
+    internal void ForgetScripts() => (m_bIs3DScene, m_kHud3DDistanceConfig) = (false, usualDistances);
 
     /// <summary>Panels shrink with their own distance, and end at some.</summary>
     public void SetScene3DMode(bool is3D) => m_bIs3DScene = is3D;

@@ -8,6 +8,9 @@ namespace Kestrix.Client;
 
 /// <summary>The steps before the game gate: proves who the player is, and finds the servers.</summary>
 public sealed partial class LoginAgent(GameClient gameClient) {
+    /// <summary>What the service says of somebody whom the operator lets in no more.</summary>
+    public const string Banned = "she is banned";
+
     static readonly string[] serverFields = ["clusterId", "clusterName", "status", "addrs", "custom", "startTime"];
 
     readonly GameClient _gameClient = gameClient;

@@ -80,7 +80,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
 
     /// <summary>Once more, after a refusal or when she was sent away.</summary>
     public void Return() {
-        if (Line is not (WorldLine.Refused or WorldLine.Elsewhere or WorldLine.SentAway)) return;
+        if (Line is not (WorldLine.Refused or WorldLine.Banned or WorldLine.Elsewhere or WorldLine.SentAway)) return;
         Line = WorldLine.Seeking;
         ComeIn();
     }
@@ -111,7 +111,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
             ComeIn();
         } else if (client.Refusal is { } why) {
             Log.Error($"{address[0]} doesn't let her in: {why}");
-            Leave(WorldLine.Refused);
+            Leave(why == LoginAgent.Banned ? WorldLine.Banned : WorldLine.Refused);
         } else Lose("nobody answers the login");
     }
 

@@ -10,8 +10,10 @@ public enum WorldLine {
     Lost,
     /// <summary>There are as many players as the server takes. The game goes on trying.</summary>
     Full,
-    /// <summary>The server doesn't let her in.</summary>
+    /// <summary>The server doesn't let her in: it doesn't know her, or not any more.</summary>
     Refused,
+    /// <summary>Whoever runs the server doesn't let her in any more.</summary>
+    Banned,
     /// <summary>She has come in from somewhere else, and plays there.</summary>
     Elsewhere,
     /// <summary>The server has ended her visit.</summary>

@@ -151,6 +151,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
         ScriptTypes.Added -= TakeLate;
         ending = State;
         State = 0;
+        PutBack();
         if (depth == 0) Close();
     }
 

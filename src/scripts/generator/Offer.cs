@@ -12,7 +12,8 @@ namespace Client.Scripts.Generator;
 sealed class Offer(Exported exported, Additions additions, ValueForms forms, WithheldList withheld) {
     static readonly Dictionary<string, (string Meta, string Sign)> operators = new() {
         ["op_Addition"] = ("__add", "+"), ["op_Subtraction"] = ("__sub", "-"), ["op_Multiply"] = ("__mul", "*"), ["op_Division"] = ("__div", "/"),
-        ["op_UnaryNegation"] = ("__unm", "-"), ["op_Equality"] = ("__eq", "==")
+        ["op_UnaryNegation"] = ("__unm", "-"), ["op_Equality"] = ("__eq", "=="),
+        ["op_LessThan"] = ("__lt", "<"), ["op_LessThanOrEqual"] = ("__le", "<=")
     };
 
     readonly HashSet<string> names = [];

@@ -8,6 +8,9 @@ namespace Client.Scripts.Generator;
 
 /// <summary>Writes the functions for the members of one class, and the one that lists them.</summary>
 sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, ValueForms forms, ClassAnnotation? annotation = null) {
+    // What goes on by itself, and what the player has beside the game.
+    static readonly HashSet<string> lasting = ["Scene.Active", "RenderPipeline.ColourReaders", "RenderPipeline.DepthReaders", "TextInput.Clipboard"];
+
     readonly StringBuilder list = new();
     readonly string name = exported.FullName;
 
@@ -81,7 +84,28 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
         if (canWrite && forms.Read(type, 2) is { } read) {
             string fn = "Set" + member, after = !isStatic && exported.IsStruct ? " Write(s, 1, o);" : "";
             list.Append($"        c.{side}Setter(\"{label}\", &{fn});\n");
-            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true)}; ")}{target}.{Offer.Escape(member)} = {read};{after} return 0;");
+            bool returns = canRead && !lasting.Contains($"{symbol.ContainingType.Name}.{member}")
+                && (isStatic || !exported.IsStruct && (type.TypeKind == TypeKind.Delegate || IsManager));
+            string keep = returns ? Keep(member, isStatic ? owner : $"(({name})o)", type, isStatic) : "";
+            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true)}; ")}{keep}{target}.{Offer.Escape(member)} = {read};{after} return 0;");
+        }
+    }
+
+    /// <summary>What a script is about to replace comes back when it ends: functions of any object, and all that classes and managers have.</summary>
+    string Keep(string member, string target, ITypeSymbol type, bool isStatic) {
+        string value = $"{target}.{Offer.Escape(member)}";
+        text.Append($"    static {(isStatic ? "int" : "long")} kept{member};\n");
+        text.Append($"    static object Was{member}(object o) => {value};\n");
+        text.Append($"    static void Back{member}(object o, object v) => {value} = ({type.ToDisplayString(Exported.Names)})v;\n");
+        return $"LuaEnv.Keep(s, {(isStatic ? "" : "o, ")}ref kept{member}, &Was{member}, &Back{member}); ";
+    }
+
+    /// <summary>There is one, which outlives the scripts.</summary>
+    bool IsManager {
+        get {
+            for (var t = exported.Type; t != null; t = t.BaseType)
+                if (t.GetMembers("Instance").OfType<IPropertySymbol>().Any(i => i.IsStatic && SymbolEqualityComparer.Default.Equals(i.Type, exported.Type))) return true;
+            return false;
         }
     }
 

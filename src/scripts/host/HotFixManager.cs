@@ -24,6 +24,12 @@ public static class HotFixManager {
         LuaHotfixManager.ApplyHotfix += OnApplyHotFix;
     }
 
+    /// <summary>None of the patches of the last scripts runs in the next ones by itself.</summary>
+    internal static void ForgetScripts() {
+        HotfixVersion = 0;
+        LuaHotfixManager.ForgetScripts();
+    }
+
     public static void OnExitGame() => LuaHotfixManager.ApplyHotfix -= OnApplyHotFix;
 
     public static void OnApplyHotFix(byte[] bytes) => LA_LuaManager.Instance.DoLuaHotFix(bytes);

@@ -12,6 +12,7 @@ namespace Client.Stage;
 /// <summary>Tells the scripts which monsters and people stand between the camera and the player.</summary>
 public sealed class LC_CamOcclusionManager : Singleton<LC_CamOcclusionManager> {
     const float Width = 15, Beyond = 5;                 // of the box that is searched
+    const int UsualInterval = 2;
 
     /// <summary>Hears the number of an entity, and whether it is in the way: true at every look, false once.</summary>
     public Action<long, bool>? m_OnOcclusionChange;
@@ -19,7 +20,7 @@ public sealed class LC_CamOcclusionManager : Singleton<LC_CamOcclusionManager> {
     readonly List<Collider> m_kColliderBufferArr = new(100);
     readonly HashSet<long> m_kExcludeIdSet = [];
     HashSet<long> m_kPreviousCollidersSet = [], m_kCurrentCollidersSet = [];
-    int m_iDetectionInterval = 2, m_iFrameCounter;
+    int m_iDetectionInterval = UsualInterval, m_iFrameCounter;
     bool m_bEnable;
     Transform? m_kPlayer;
 
@@ -35,6 +36,12 @@ public sealed class LC_CamOcclusionManager : Singleton<LC_CamOcclusionManager> {
         (m_kPreviousCollidersSet, m_kCurrentCollidersSet) = ([], []);
         m_kExcludeIdSet.Clear();
         foreach (long id in last) m_OnOcclusionChange?.Invoke(id, false);
+    }
+
+    /// <summary>The scripts end, and their player with them.</summary>
+    internal void ForgetScripts() {
+        OnTargetRemove();
+        m_iDetectionInterval = UsualInterval;
     }
 
     /// <summary>More of those who are never told of, until the player goes.</summary>

@@ -128,9 +128,11 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
 
     public GfxState State => m_eGfxState;
 
-    /// <summary>Its lifetime at the speed that it has now.</summary>
-    public float m_fTotalLiftTimeAfterSpeed =>
-        UT_Math.Approximately(m_fSimulationSpeedMultiplier, 0) ? Endless : m_fTotalLiftTime / m_fSimulationSpeedMultiplier;
+    /// <summary>Its lifetime at the speed that it has now, whatever scripts set.</summary>
+    public float m_fTotalLiftTimeAfterSpeed {
+        get => UT_Math.Approximately(m_fSimulationSpeedMultiplier, 0) ? Endless : m_fTotalLiftTime / m_fSimulationSpeedMultiplier;
+        set { }
+    }
 
     public bool IsGfx2D() => false;
 

@@ -18,21 +18,30 @@ public static partial class RD_Utils {
     static readonly ValueName m_iDissolveTex = "_DissolveTex_ST", m_fDissolveStrength = "_DissolveStrength", scaleX = "_ScaleX", scaleY = "_ScaleY";
     static readonly Dictionary<long, GfxRequest> m_kCallBackDic = new(128);
     static readonly PerRun<Stack<GfxRequest>> idleRequests = new(static () => new());
-    static readonly Action<long> onAction = static id => Deliver(id, actionGfxCallback), onBuff = static id => Deliver(id, buffGfxCallback);
+    static readonly SharedRequest forActions = new(), forBuffs = new();
     static Dictionary<string, Dictionary<int, string>>? m_kGfxConfig;
-    static Action<RD_Gfx?, long>? actionGfxCallback, buffGfxCallback;
 
     // Somebody waits for an effect. Used again, since a fight asks for hundreds.
-    sealed class GfxRequest {
+    sealed class GfxRequest : IPassesOn {
         public readonly Action<long> Done;
         public Action<RD_Gfx?, long>? Callback;
         public long Handle;
+        Delegate? IPassesOn.Callback => Callback;
 
         public GfxRequest() => Done = id => {
             var callback = Callback;
             Forget(this);
             Deliver(id, callback);
         };
+    }
+
+    // One callback hears of all effects of a kind.
+    sealed class SharedRequest : IPassesOn {
+        public readonly Action<long> Done;
+        public Action<RD_Gfx?, long>? Callback;
+        Delegate? IPassesOn.Callback => Callback;
+
+        public SharedRequest() => Done = id => Deliver(id, Callback);
     }
 
     // ---- asking for one ----
@@ -61,14 +70,14 @@ public static partial class RD_Utils {
     public static long AllocGfxHandle(int kResMappingID, Action<RD_Gfx?, long>? callback) => AllocGfxHandle(NameOf(kResMappingID), callback);
 
     /// <summary>For skills, which share one callback.</summary>
-    public static long AllocActionGfx(int kResMappingID, int level) => AllocShared(kResMappingID, level, onAction, actionGfxCallback);
+    public static long AllocActionGfx(int kResMappingID, int level) => AllocShared(kResMappingID, level, forActions);
 
     /// <summary>For buffs, which share one callback.</summary>
-    public static long AllocBuffGfx(int kResMappingID, int level) => AllocShared(kResMappingID, level, onBuff, buffGfxCallback);
+    public static long AllocBuffGfx(int kResMappingID, int level) => AllocShared(kResMappingID, level, forBuffs);
 
-    public static void InitActionCallBack(Action<RD_Gfx?, long>? callback) => actionGfxCallback = callback;
+    public static void InitActionCallBack(Action<RD_Gfx?, long>? callback) => forActions.Callback = callback;
 
-    public static void InitBuffCallBack(Action<RD_Gfx?, long>? callback) => buffGfxCallback = callback;
+    public static void InitBuffCallBack(Action<RD_Gfx?, long>? callback) => forBuffs.Callback = callback;
 
     /// <summary>Gives an effect back, or calls off a request.</summary>
     public static void DeallocGfxHandle(long handle) {
@@ -78,10 +87,10 @@ public static partial class RD_Utils {
         Pool.Instance.DeallocByID(Pool.PrefabType.PT_GFX, handle, false);
     }
 
-    static long AllocShared(int mapping, int level, Action<long> done, Action<RD_Gfx?, long>? callback) {
+    static long AllocShared(int mapping, int level, SharedRequest request) {
         if (GetGfxLevelNameWithId(mapping, level) is { Length: > 0 } graded)
-            return Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, graded, done, null, false);
-        Answers.Give(callback, null, 0);
+            return Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, graded, request.Done, null, false);
+        Answers.Give(request.Callback, null, 0);
         return 0;
     }
 
@@ -135,10 +144,16 @@ public static partial class RD_Utils {
 
     static void EndEffects() {
         m_kCallBackDic.Clear();
-        (m_kGfxConfig, actionGfxCallback, buffGfxCallback) = (null, null, null);
+        m_kGfxConfig = null;
     }
 
-    static string NameOf(int mapping) => (uint)mapping < (uint)m_kGfxIndexMappingName.Count ? m_kGfxIndexMappingName[mapping] : "";
+    /// <summary>They have ended. The pool takes back what they have asked for.</summary>
+    internal static void ForgetScripts() {
+        foreach (var request in m_kCallBackDic.Values.Where(static request => Callbacks.HasEnded(request.Callback)).ToArray()) Forget(request);
+        (forActions.Callback, forBuffs.Callback) = (null, null);
+    }
+
+    static string NameOf(int mapping) => NameOf(m_kGfxIndexMappingName, mapping);
 
     static void GfxErrorLogHelper(string name) {
         Log.Error($" 加载特效 {name} 失败");

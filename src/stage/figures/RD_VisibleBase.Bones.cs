@@ -7,6 +7,8 @@ namespace Client.Stage;
 // Its bones, and the nodes that things hang on.
 public partial class RD_VisibleBase {
     [Stored] public List<Transform> m_kBoneTransList = [];
+    /// <summary>Scripts may keep here what they like; a figure needs none.</summary>
+    public object? m_animControllerPb;
 
     protected readonly Dictionary<string, Transform> m_kBoneTransMap = [];
     protected Transform? m_kUnitRootTransform;

@@ -152,7 +152,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     }
 
     public override void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color, int iPartMask = -1) =>
-        OpenStreamEffect(iTextureId < 0 ? "" : RD_Utils.m_kTextureIndexMappingName[iTextureId], intensity, x, y, color, iPartMask);
+        OpenStreamEffect(RD_Utils.NameOf(RD_Utils.m_kTextureIndexMappingName, iTextureId), intensity, x, y, color, iPartMask);
 
     public override void CloseStreamEffect() {
         base.CloseStreamEffect();

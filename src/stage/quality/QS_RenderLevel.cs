@@ -49,6 +49,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
 
     public override void UnInit() {
         OnDisplayChanged -= ScaleAnew;
+        OnCameraMaskReset?.Invoke();                    // the next camera sees everybody, and so do their shadows
         m_kPostEffect?.UnInit();
         m_kRenderTexture?.UnInit();
         (m_kPostEffect, m_kRenderTexture, m_kMainCamera, m_kUICamera) = (null, null, null, null);

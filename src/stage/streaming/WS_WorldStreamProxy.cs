@@ -87,6 +87,13 @@ public static class WS_WorldStreamProxy {
 
     public static void Update() { }
 
+    /// <summary>The scripts end: nobody looks from their views any more, and the next ones count theirs from 0.</summary>
+    internal static void ForgetScripts() {
+        while (Facade.NumViews > 0) RemoveView(0);
+        ClearViewRangeStacks(-1);
+        StaticViewPosition = default;
+    }
+
     // Their drivers lose what the compute program uploads. Nobody has to mend anything, so it is no error.
     static void _overrideRawBufferUploaderForProblematicGPUs() {
         string name = App.Device.GraphicsName, vendor = App.Device.GraphicsVendor;

@@ -32,7 +32,7 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     [Stored] public Transform? m_kGfxNode { get => Node(ref gfxNode, "GfxNode"); set => gfxNode = value; }
     /// <summary>What is heard hangs below it.</summary>
     [Stored] public Transform? m_kAudioNode { get => Node(ref audioNode, "AudioNode"); set => audioNode = value; }
-    /// <summary>Panels hang below it. Pointers find them by themselves: the scene has no object for their events.</summary>
+    /// <summary>Panels hang below it.</summary>
     [Stored] public Transform? m_kUINode { get => Node(ref uiNode, "UINode"); set => uiNode = value; }
     /// <summary>What hovers over the world hangs below it: a canvas that <see cref="m_kUICamera"/> sees.</summary>
     [Stored] public Transform? m_kUIHUDNode { get { MakeHud(); return hudNode; } set => hudNode = value; }
@@ -54,6 +54,9 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     [Stored] public Camera? m_kModelDisplayCamera { get; set; }
     /// <summary>The canvas whose size counts for all; it has its scaler in it.</summary>
     [Stored] public Canvas? m_kReferenceCanvas { get; set; }
+    public Canvas? m_kReferenceCanvasScaler { get => m_kReferenceCanvas; set => m_kReferenceCanvas = value; }
+    /// <summary>Pointers find panels by themselves; a game may keep here what it has for that.</summary>
+    public Component? m_kUIEventSystem { get; set; }
     /// <summary>Shows the films of the scene.</summary>
     [Stored] public VD_VideoPlayer? m_kVideoPlayer { get; set; }
 

@@ -86,8 +86,11 @@ public static partial class GMCallback {
         step(present);
     }
 
-    /// <summary>Scripts begin anew, with their panel closed and their camera at rest.</summary>
-    internal static void ForgetScripts() => m_bIsShowGm = m_bIsShowGmCamera = false;
+    /// <summary>Scripts begin anew, with their panel closed, their camera at rest and the usual picture.</summary>
+    internal static void ForgetScripts() {
+        if (!overdrawFlag) OverDraw();
+        m_bIsShowGm = m_bIsShowGmCamera = false;
+    }
 
     /// <summary>Back to what a fresh program has.</summary>
     internal static void Reset() {

@@ -8,4 +8,10 @@ namespace Client.UI;
 [Export(typeof(UIAnimatorMovement), typeof(UIAnimatorScale), typeof(UI_Live2d))]
 [Export(typeof(UIAnimatorTotalCommander), typeof(UIAnimationExternalDependency), typeof(UIAnimationExternalDependency.EffectQualityLevel))]
 [Export(typeof(UIAnimationCommonTrigger), typeof(CommonTriggerType), typeof(UIAnimTrigger))]
+[Export(typeof(AnimatorHooks), Into = typeof(UIAnimator))]
 static partial class Exports;
+
+/// <summary>A step that does nothing, for scripts that call it. The component's own one is not for others.</summary>
+static class AnimatorHooks {
+    public static void OnUpdate(UIAnimator animator) { }
+}

@@ -171,7 +171,8 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
     /// <summary>The scripts end: whatever they were about ends with them.</summary>
     internal void ForgetScripts() {
         StopChangeKeyBinding();
-        CheckWhiteList = null;
+        ClearAllQTEKeys();
+        SwitchActionMap(true, null);
     }
 
     protected override void OnDestroyed() {

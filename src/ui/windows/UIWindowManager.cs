@@ -70,9 +70,6 @@ public sealed class UIWindowManager {
         for (int i = 0; i < m_kWindows.Count; i++) m_kWindows[i].iLayer = iBaseLayer + 1 + i;
     }
 
-    /// <summary>The scripts end; what they have set would call into nothing.</summary>
-    internal void ForgetScripts() => OnWindowLayerChanged = null;
-
     UIWindow? Find(string name) => m_kWindows.Find(w => w.m_kUIName == name);
 
     // All before a place move one back. Gives the place that the foremost of them had.

@@ -111,7 +111,11 @@ public sealed class LocalWorldTests : IDisposable {
             Assert.True(log.Has("Guest.Coins is left out: the store has String \"many\", where a Int32 is wanted"));
             Assert.True(log.Has("Guest.Bag is left out: the store has String \"none\", where a PropertyDict<String, Int32> is wanted"));
             Assert.True(log.Has("Oars.Strokes is left out: the store has a list"));
+            again.CallServer("Row", 4);                 // what the program sets counts, and all else is stored as it was
+            UpdateUntil(world, () => again.Oars.Strokes == 9, 0);
         }
+        mira = StoreText.Read(File.ReadAllText(file))["entities"].AsBsonDocument.Elements.Single().Value.AsBsonDocument;
+        Assert.Equal(("many", 9), (mira["Coins"].AsString, mira["@"]["Oars"]["Strokes"].ToInt32()));
     }
 
     /// <summary>One begins anew as far as nobody can read what was noted, and that lies aside.</summary>

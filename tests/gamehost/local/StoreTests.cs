@@ -125,6 +125,29 @@ public sealed class StoreTests : IDisposable {
             """), all);
     }
 
+    /// <summary>Of a large store only what changes is written. What lies there when a machine goes down is the last state, or the one before.</summary>
+    [Fact]
+    public void A_large_file_has_its_changes_at_its_end() {
+        var store = new LocalStore(null!, FilePath);
+        for (int i = 0; i < 30; i++) store.SaveEntity("entities", $"{i}", new BsonDocument { { "_id", $"{i}" }, { "filling", new string('x', 50_000) } });
+        store.Flush();
+        long whole = new FileInfo(FilePath).Length;
+        string Change(Action change) {
+            change();
+            string before = File.ReadAllText(FilePath);
+            runtime.PollUntil(() => File.ReadAllText(FilePath) != before);
+            return File.ReadAllText(FilePath);
+        }
+        Change(() => store.SaveEntity("account", "$mira\r\n+ ", new BsonDocument { { "_id", "mira" }, { "says", "a\r\n+ b" } }));
+        string text = Change(() => store.Remove("entities", "7"));
+        Assert.InRange(text.Length, whole + 1, whole + 1000);
+        BsonDocument all = StoreText.Read(text, out bool isCut), cut = StoreText.Read(text[..^9], out bool isCutShort);
+        Assert.Equal((false, 29, "a\r\n+ b"), (isCut, all["entities"].AsBsonDocument.ElementCount, all["account"]["$mira\r\n+ "]["says"].AsString));
+        Assert.Equal((true, 30), (isCutShort, cut["entities"].AsBsonDocument.ElementCount));
+        store.Shutdown();
+        Assert.Equal(all, BsonDocument.Parse(File.ReadAllText(FilePath).Replace("\"$$", "\"$")));
+    }
+
     [Fact]
     public void An_ended_store_writes_no_more() {
         int timers = TimerManager.Instance.TotalTimerCount;

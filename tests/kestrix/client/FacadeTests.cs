@@ -44,11 +44,14 @@ public sealed class FacadeTests : IDisposable {
         Assert.Empty(run.Failures);
     }
 
-    [Fact]
-    public void After_a_crash_the_avatar_goes_on() {
-        run.Start();
+    [Theory]
+    [InlineData(NetworkProviderType.Default)]
+    [InlineData(NetworkProviderType.KcpDefault)]
+    public void After_a_crash_the_avatar_goes_on(NetworkProviderType transport) {
+        run.Start(transport);
         VexmoorClient client = run.EnterAsAvatar("ada");
         run.RestartGate();
+        client.SendMsg(4, default);                     // over UDP nobody hears of an end who says nothing
         run.Until("gate disconnected");
         client.ReconnectToServer(60_000);
         client.ReconnectToServer(60_000); // one at a time

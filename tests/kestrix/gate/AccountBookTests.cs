@@ -33,6 +33,9 @@ public sealed class AccountBookTests {
         for (int i = 0; i < 12; i++) await book.Open("Mira", "guess " + i);
         Assert.False(await book.Open("Mira", "lantern"));           // whoever guesses has to wait
         Assert.True(await book.Open("Mira", "lantern", address: home));          // and keeps her out only there
+        book = new AccountBook(store);
+        Task<bool>[] guesses = [.. Enumerable.Range(0, 12).Select(i => book.Open("Mira", i == 11 ? "lantern" : "guess " + i))];
+        Assert.DoesNotContain(true, await Task.WhenAll(guesses));   // also who guesses many at once
     }
 
     [Theory]
@@ -86,8 +89,15 @@ public sealed class AccountBookTests {
     [InlineData("A\u200Bda")]
     [InlineData("\u0410d\u0430")]
     [InlineData("Ada.")]
+    [InlineData("\u00C1d\u00E1")]
+    [InlineData("\uFF21da")]
+    [InlineData("\u1D00da")]
+    [InlineData("lris")]
+    [InlineData("Anton Ims")]                           // r and n stand for an m
+    [InlineData("\u2F3Cda")]                            // a second copy of a Chinese letter
+    [InlineData("Gu\u0435st 84B50Q85K7")]
     public async Task Some_names_are_for_nobody(string name) {
-        var book = new AccountBook(new Store("Jonas")) { Reserved = ["keeper"] };
+        var book = new AccountBook(new Store("Jonas")) { Reserved = ["keeper", "Iris", "Anton Irns"] };
         Assert.True(await book.Open("Ada", "lantern"));
         Assert.False(await book.Open(name, "lantern"));
     }

@@ -25,12 +25,41 @@ public sealed class SharingTests {
     [Fact]
     public void Nobody_has_to_go_from_a_place_that_is_full_of_households() {
         var crowd = new Crowd<string>(64) { Household = 2 };
-        IPAddress From(int network) => new([10, 0, 0, (byte)network]);
+        IPAddress From(int network) => new([10, 0, (byte)network, 0]);
         for (int i = 0; i < 64; i++) Assert.Null(crowd.Add("p" + i, From(i / 2)));
         Assert.Equal("late", crowd.Add("late", modest));
         crowd.Remove("p0", From(0));
         Assert.Null(crowd.Add("p64", From(1)));
         Assert.Equal("p2", crowd.Add("late", modest));
+    }
+
+    /// <summary>Homes and rented machines have as many small networks as they like, and others a piece of a provider.</summary>
+    [Theory]
+    [InlineData("2001:db8:7:{0}::1")]
+    [InlineData("2001:db8:{0}::1")]
+    [InlineData("203.0.113.{0}")]
+    public void Many_small_networks_are_one_large_one(string addresses) {
+        IPAddress From(int number) => IPAddress.Parse(string.Format(addresses, number));
+        var crowd = new Crowd<string>(60);
+        for (int i = 0; i < 60; i++) Assert.Null(crowd.Add("greedy", From(i)));
+        for (int i = 0; i < 5; i++) Assert.Equal("greedy", crowd.Add("modest " + i, IPAddress.Parse($"198.51.{i}.1")));
+        Assert.Equal(5, Enumerable.Range(0, 6).Count(_ => crowd.Next()!.StartsWith("modest", StringComparison.Ordinal)));
+        var shares = new Shares(100, 0.001);
+        Assert.InRange(Enumerable.Range(0, 1000).Count(i => shares.Take(From(i % 200))), 1, 99);
+        Assert.True(shares.Take(modest));
+    }
+
+    [Fact]
+    public void A_place_in_a_full_town_belongs_to_a_player() {
+        var places = new Places(40);
+        for (int i = 0; i < 40; i++) Assert.True(places.Take("Guest " + i, greedy, out _));
+        Assert.True(places.Take("Guest 0", greedy, out string? gone));             // she has one, over whichever line she comes
+        Assert.Null(gone);
+        Assert.False(places.Take("Guest 40", greedy, out _));                      // nobody goes for her neighbours
+        Assert.True(places.Take("Mira", modest, out gone));
+        Assert.Equal("Guest 0", gone);
+        for (int i = 0; i < 29; i++) Assert.True(places.Take("Mira " + i, new([10, 0, (byte)i, 0]), out gone));
+        Assert.False(places.Take("Jonas", new([10, 1, 0, 0]), out _));             // by now those from there are no more than a family
     }
 
     [Fact]

@@ -28,7 +28,8 @@ public sealed class WorldInputTests : EngineTest {
     }
 
     public override void Dispose() {
-        MyInput.ForgetScripts();
+        MyInput.UnInit();
+        (MyInput.RightDragHandler, MyInput.RightDragStart, MyInput.RightDragEnd) = (null, null, null);
         SkillInputManager.Instance.ForgetScripts();
         base.Dispose();
     }

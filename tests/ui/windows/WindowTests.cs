@@ -50,7 +50,7 @@ public class WindowTests : EngineTest {
         Assert.Equal("2 1", Order(b, c));
         c.SceneObject.DestroyNow();
         Assert.Equal("1", Order(b));
-        UIWindowManager.Instance.ForgetScripts();
+        UIWindowManager.Instance.OnWindowLayerChanged = null;
     }
 
     [Fact]
@@ -60,7 +60,7 @@ public class WindowTests : EngineTest {
         a.OnShow();
         Assert.Contains("script", TakeError());
         Assert.Equal(("1", b), (Order(b), UIWindowManager.Instance.GetTopWindow()));
-        UIWindowManager.Instance.ForgetScripts();
+        UIWindowManager.Instance.OnWindowLayerChanged = null;
         a.OnShow();
         Assert.Equal("2 1", Order(a, b));
         var c = Open("c", 700);
@@ -69,7 +69,7 @@ public class WindowTests : EngineTest {
         UIWindowManager.Instance.OnWindowLayerChanged = () => changes++;
         for (int i = 0; i < 3; i++) UIWindowManager.Instance.SetTopLayer(c);           // a panel that is shown by other means
         Assert.Equal(("1 0 2", 3), (Order(a, b, c), changes));
-        UIWindowManager.Instance.ForgetScripts();
+        UIWindowManager.Instance.OnWindowLayerChanged = null;
     }
 
     [Fact]

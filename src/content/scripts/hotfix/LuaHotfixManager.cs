@@ -14,7 +14,7 @@ public static class LuaHotfixManager {
     const int TimeoutMs = 5000, Rounds = 3;
 
     static readonly Lock gate = new();                  // between an answer and the next request
-    static int requested;
+    static int requests;                                // each has its own number: the same patch may be asked for again
 
     /// <summary>Gets each patch, on the main thread. One that comes while nobody listens is dropped.</summary>
     public static OnApplyHotfix? ApplyHotfix;
@@ -29,8 +29,9 @@ public static class LuaHotfixManager {
     /// Fetches a patch and applies it, some time after this call. Without a number there is none, and what was kept goes. Only the last request counts.
     /// </summary>
     public static void OnReqServerHotFix(int fixNum) {
+        int request;
         lock (gate) {
-            requested = fixNum;
+            request = ++requests;
             if (fixNum <= 0) {
                 if (LuaHotfixConfig.EnableLocalHotfix) LuaHotfixCache.ClearLocalHotfixCache();
                 return;
@@ -40,25 +41,28 @@ public static class LuaHotfixManager {
         // Without a content server there is only a path.
         var servers = LuaHotfixConfig.GetCdnUrls().Where(static server => Uri.IsWellFormedUriString(server, UriKind.Absolute));
         var urls = servers.Select(server => $"{server}/lua_hotfix/{fixNum}/hotfix.lua").ToList();
-        if (urls.Count > 0) LuaHotfixRequestUtils.DownloadBytesTask(urls, (success, data) => OnAnswer(fixNum, success ? data : null), TimeoutMs, Rounds);
-        else OnAnswer(fixNum, null);
+        if (urls.Count > 0) LuaHotfixRequestUtils.DownloadBytesTask(urls, (success, data) => OnAnswer(request, fixNum, success ? data : null), TimeoutMs, Rounds);
+        else OnAnswer(request, fixNum, null);
     }
 
+    /// <summary>The scripts that have asked are over: what was fetched for them is not for the next ones.</summary>
+    internal static void ForgetScripts() { lock (gate) requests++; }
+
     // On another thread.
-    static void OnAnswer(int fixNum, byte[]? envelope) {
+    static void OnAnswer(int request, int fixNum, byte[]? envelope) {
         lock (gate) {
-            if (requested != fixNum) {
-                LuaHotfixLogger.Log($"Hotfix {fixNum} came too late: {requested} was asked for since", true);
+            if (request != requests) {
+                LuaHotfixLogger.Log($"Hotfix {fixNum} came too late: nobody waits for it any more", true);
                 return;
             }
             if (envelope != null && Open(envelope, fixNum, $"Hotfix {fixNum}") is { } hotfix) {
-                InvokeApplyHotfixOnMainThread(hotfix, fixNum);
+                InvokeApplyHotfixOnMainThread(hotfix, request);
                 if (LuaHotfixConfig.EnableLocalHotfix) LuaHotfixCache.SaveLocalHotFix(envelope, fixNum);
                 return;
             }
             LuaHotfixLogger.LogWarning("OnReqServerHotFix failed, fallback to local hotfix", true);
             if (LuaHotfixConfig.EnableLocalHotfix && LuaHotfixCache.Read(LuaHotfixConst.LastLuaHotfixPath) is { } kept
-                && Open(kept, 0, "The hotfix on the disk") is { } last) InvokeApplyHotfixOnMainThread(last, fixNum);
+                && Open(kept, 0, "The hotfix on the disk") is { } last) InvokeApplyHotfixOnMainThread(last, request);
         }
     }
 
@@ -75,8 +79,8 @@ public static class LuaHotfixManager {
         return null;
     }
 
-    static void InvokeApplyHotfixOnMainThread(byte[] data, int fixNum) => MainThread.Post(() => {
-        if (Volatile.Read(ref requested) == fixNum) ApplyHotfix?.Invoke(data);
+    static void InvokeApplyHotfixOnMainThread(byte[] data, int request) => MainThread.Post(() => {
+        if (Volatile.Read(ref requests) == request) ApplyHotfix?.Invoke(data);
     });
 
     /// <summary>Applies every file of the folder "LuaHotFix" beside the program. These are unsigned, so only while developing.</summary>

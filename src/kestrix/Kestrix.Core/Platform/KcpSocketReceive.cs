@@ -66,7 +66,7 @@ public sealed partial class KcpSocket {
         switch (data) {
             case [KcpUtil.ResetId, _]:
                 Log.Info($"received KCP_RESET from server, closing connection, uniqueID: {_uniqueID}, remote: {RemoteEndPoint}");
-                Close();
+                _operationChannel.TryWrite(new KcpOperation(OperationType.ForceClose));         // nobody will take what is still to be sent
                 break;
             case [KcpUtil.SyncFId, ..] when data.Length == KcpUtil.SyncFSize:
                 // A repeated end of the handshake, or a heartbeat.

@@ -33,6 +33,12 @@ public static partial class RD_Utils {
             m_kTextureIndexMappingName, m_kHudSpriteIndexMappingName);
     }
 
+    /// <summary>The name that scripts mean by a number; empty when they have none for it.</summary>
+    internal static string NameOf(List<string> names, int index) {
+        SetRDMappingName();
+        return (uint)index < (uint)names.Count ? names[index] : "";
+    }
+
     /// <summary>In each late frame, between the two ticks of the visuals.</summary>
     public static void LateUpdate() {
         TickAnimatorPlayable(Engine.Time.Delta);

@@ -209,7 +209,7 @@ public sealed partial class RD_Renderer {
     /// <summary>0 whole, 1 gone.</summary>
     public void SetDissolveStrength(float value) { foreach (var material in m_kMaterials) material.SetFloat(dissolveStrength, m_bDissolveActive ? value : 0); }
 
-    static string TextureName(int id) => id < 0 ? "" : RD_Utils.m_kTextureIndexMappingName[id];
+    static string TextureName(int id) => RD_Utils.NameOf(RD_Utils.m_kTextureIndexMappingName, id);
 
     // ---- eyes ----
 

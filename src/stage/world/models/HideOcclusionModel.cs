@@ -39,6 +39,11 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
         ResetOccludeFade();
     }
 
+    internal void ForgetScripts() {
+        m_kCustomFadeObjSet.Clear();
+        m_kTempHitObjSet.Clear();
+    }
+
     /// <summary>Fades the model that a node belongs to, whether it hides somebody or not.</summary>
     public void AddFadeTrans(Transform node) { if (GetBindingFromTransform(node) is { } model) m_kCustomFadeObjSet.Add(model); }
 

@@ -59,6 +59,13 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
         OnModelUnRegister?.Invoke(id);
     }
 
+    /// <summary>The scripts end: what they have hidden or faded is seen again, and nobody is followed.</summary>
+    internal void ForgetScripts() {
+        foreach (int id in m_kHideMaskMap.Keys.ToArray()) SetRendererEnabled(id, true, enum_EnableFlag.LuaLogic);
+        OnLocalPlayerRemove();
+        m_kOcclusionModelHandler?.ForgetScripts();
+    }
+
     public bool IsExist(int id) => m_kObjMap.ContainsKey(id);
 
     public SceneObject? FindObjById(int id) => Find(id)?.SceneObject;

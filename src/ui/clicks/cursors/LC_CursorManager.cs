@@ -52,6 +52,16 @@ public sealed class LC_CursorManager : Singleton<LC_CursorManager> {
         return base.Init();
     }
 
+    /// <summary>The scripts end: the system draws its arrow again, and no type has a picture.</summary>
+    internal void ForgetScripts() {
+        foreach (var one in m_kCursorDic.Values) if (one.Load > 0) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(one.Load);
+        m_bInited = false;
+        Init();
+        (m_eCurCursorType, m_fSingleRatio, m_fGlobalRatio) = (enum_CursorType.NormalAble, 1, 1);
+        ApplyCursorMode();
+        ResetCursor();
+    }
+
     /// <summary>The mouse is over the interface.</summary>
     public static bool IsHoveringUI() => MyInput.IsHoveringUI(null);
 

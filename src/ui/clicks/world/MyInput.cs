@@ -104,14 +104,6 @@ public sealed partial class MyInput : Component {
         (cp, isCursorAdsorbed, m_bIsHoverOnUnit) = (null, false, false);
     }
 
-    /// <summary>The scripts end, and all that they have set with them.</summary>
-    internal static void ForgetScripts() {
-        UnInit();
-        (CanUnitSelect, TouchScreenPos, DragHandler, SwipeEnd, DragStart, DragEnd) = (null, null, null, null, null, null);
-        (RightDragHandler, RightDragStart, RightDragEnd, Scale, ScaleDone) = (null, null, null, null, null);
-        (DoubleRightTap, onMouseMove, LeftMouseClick) = (null, null, null);
-    }
-
     // ---- what lies under a point ----
 
     /// <summary>The layer of the ground.</summary>

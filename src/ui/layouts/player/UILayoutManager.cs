@@ -124,8 +124,15 @@ public sealed partial class UILayoutManager {
     /// <summary>An element was clicked.</summary>
     public void NotifyPointerEnter(UILayoutPlugin plugin) => _globalPointerEnterHandler.Tell(plugin, plugin);
 
-    /// <summary>The scripts end; what they have set would call into nothing.</summary>
-    internal void ForgetScripts() => _globalPointerEnterHandler = null;
+    /// <summary>The scripts end, and with them what they have set: elements that stay begin anew.</summary>
+    internal static void ForgetScripts() {
+        if (_instance is not { } last) return;
+        _instance = null;
+        foreach (var plugin in last._plugins.ToArray()) {
+            last.Unregister(plugin);
+            if (plugin.Alive()) Instance.Register(plugin);
+        }
+    }
 
     // ---- the elements ----
 

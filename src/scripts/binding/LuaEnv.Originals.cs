@@ -1,0 +1,70 @@
+using System.Runtime.CompilerServices;
+using Engine;
+
+namespace Client.Scripts;
+
+// What scripts have replaced in classes and objects of the program: it comes back when they end.
+public sealed unsafe partial class LuaEnv {
+    static int opened;
+
+    readonly ConditionalWeakTable<object, Original> originals = [];
+    readonly int number = Interlocked.Increment(ref opened);
+    int replaced;
+
+    /// <summary>What lay in one member of its owner before scripts wrote it for the first time.</summary>
+    sealed class Original(int order, object? value, delegate*<object?, object?, void> put) {
+        readonly object? value = value is EngineObject ? new WeakReference(value) : value;        // a scene that went isn't held by this
+
+        public int Order => order;
+        public Original? Next;
+
+        public bool IsOf(delegate*<object?, object?, void> member) => (nint)put == (nint)member;
+
+        public void PutBack(object? owner) {
+            if (value is not WeakReference link) put(owner, value);
+            else if (link.Target is EngineObject thing && thing.Alive()) put(owner, thing);
+        }
+    }
+
+    /// <summary>For generated code, before a script sets a member of a class.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    internal static void Keep(nint state, ref int kept, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
+        var env = Of(state);
+        if (kept == env.number) return;
+        kept = env.number;
+        env.Keep(null, get, put);
+    }
+
+    /// <summary>The same for a member of an object. The last one that was written is known at once.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    internal static void Keep(nint state, object owner, ref long kept, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
+        var env = Of(state);
+        long both = (long)env.number << 32 | (uint)RuntimeHelpers.GetHashCode(owner);
+        if (kept == both) return;
+        kept = both;
+        env.Keep(owner, get, put);
+    }
+
+    void Keep(object? owner, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
+        object key = owner ?? this;
+        originals.TryGetValue(key, out var first);
+        for (var one = first; one != null; one = one.Next) if (one.IsOf(put)) return;
+        object? value;
+        try { value = get(owner); } catch (Exception) { return; }      // what can't be read can't be put back
+        var original = new Original(++replaced, value, put);
+        if (first == null) originals.Add(key, original);
+        else (original.Next, first.Next) = (first.Next, original);
+    }
+
+    /// <summary>The last ones first, since two members may share one value.</summary>
+    void PutBack() {
+        var all = new List<(object? Owner, Original What)>();
+        foreach (var (key, first) in originals) {
+            if (key is EngineObject thing && !thing.Alive()) continue;
+            for (var one = first; one != null; one = one.Next) all.Add((key == this ? null : key, one));
+        }
+        originals.Clear();
+        foreach (var (owner, what) in all.OrderByDescending(static one => one.What.Order))
+            try { what.PutBack(owner); } catch (Exception e) { Log.Exception(e); }
+    }
+}
