@@ -49,7 +49,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         FileSwitch.TryFinish();
         hidden = new SceneObject("Hidden") { Scene = Scene.Persistent, Active = false };
         ResourceInfo.GetHidden = () => hidden?.Transform;
-        assetLoader = new();
+        (assetLoader, Priority) = (new(), RefInfoPriority.Normal);
         _ = Downloads;                                  // makes the folder of bundles
         Log.Info("ResourceManager init");
         OnLoadDynamicInfoFile();
