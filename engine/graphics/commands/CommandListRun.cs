@@ -200,7 +200,7 @@ public sealed unsafe partial class CommandList {
         var gl = context.Gl;
         SendCamera(context);
         UseCamera(context);
-        context.UseProgram(draw.Program!.Id);
+        context.UseProgram(draw.Program!);
         Bind(context, sets[draw.Values], place);
         if (draw.Arguments == null) gl.DispatchCompute((uint)draw.Groups.X, (uint)draw.Groups.Y, (uint)draw.Groups.Z);
         else if (draw.Arguments.GlId != 0) {

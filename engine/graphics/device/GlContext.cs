@@ -33,6 +33,9 @@ internal sealed unsafe partial class GlContext {
     /// <summary>Whose constants and textures the last draw has used; nothing else has been bound since.</summary>
     public (long Recording, int Values) Values;
 
+    /// <summary>The programs that the driver keeps ready.</summary>
+    public readonly AwakePrograms Awake;
+
     // What is bound now.
     uint program, vertexArray, target;
     RenderState state;
@@ -63,6 +66,7 @@ internal sealed unsafe partial class GlContext {
             || Name.Contains("softpipe") || Name.Contains("SWR") || Name.Contains("GDI Generic");
         for (int i = 0, count = Int(GetPName.NumExtensions); i < count; i++)
             extensions.Add(Marshal.PtrToStringUTF8((nint)Gl.GetString(StringName.Extensions, (uint)i)) ?? "");
+        Awake = new(this);
         MakesProgramsBeside = Has("GL_KHR_parallel_shader_compile") || Has("GL_ARB_parallel_shader_compile");
         ConstantBytes = Int(GetPName.MaxUniformBlockSize);
         ConstantAlignment = Math.Max(16, Int(GetPName.UniformBufferOffsetAlignment));
@@ -138,7 +142,11 @@ internal sealed unsafe partial class GlContext {
 
     // ---- what is bound ----
 
-    public void UseProgram(uint id) { if (program != id) Gl.UseProgram(program = id); }
+    public void UseProgram(ShaderProgram next) {
+        next.LastFrame = Time.Frame;
+        if (!next.IsAwake) Awake.Add(next);
+        if (program != next.Id) Gl.UseProgram(program = next.Id);
+    }
     public void UseVertices(uint id) { if (vertexArray != id) Gl.BindVertexArray(vertexArray = id); }
 
     public void UseTarget(uint framebuffer) { if (target != framebuffer) Gl.BindFramebuffer(FramebufferTarget.Framebuffer, target = framebuffer); }

@@ -105,7 +105,7 @@ internal sealed class ProgramDraft {
             ProgramCache.Save(context, program, Stages);
             Gpu.ShaderWork++;
         }
-        return new(program, Stages.Exists(static stage => stage.Text.Contains("light.", StringComparison.Ordinal)));
+        return new(program, Stages.Exists(static stage => stage.Text.Contains("light.", StringComparison.Ordinal)), write);
     }
 
     /// <summary>Nobody wants it any more.</summary>

@@ -3,8 +3,13 @@ using Silk.NET.OpenGL;
 namespace Engine.Graphics;
 
 /// <summary>A program on the GPU, with the numbers that were last given to it.</summary>
-internal sealed unsafe class ShaderProgram(uint id, bool readsLight) {
-    public readonly uint Id = id;
+internal sealed unsafe class ShaderProgram(uint id, bool readsLight, Func<List<(ShaderType, string)>> write) {
+    /// <summary>0 while it rests.</summary>
+    public uint Id { get; private set; } = id;
+    /// <summary>In which it was last drawn with.</summary>
+    public int LastFrame;
+    /// <summary>It is among those that the driver has drawn with and keeps.</summary>
+    public bool IsAwake;
     /// <summary>It wants sun, fog or lamps of a view.</summary>
     public readonly bool ReadsLight = readsLight;
     /// <summary>It was said that it was drawn without any.</summary>
@@ -32,9 +37,21 @@ internal sealed unsafe class ShaderProgram(uint id, bool readsLight) {
         fixed (uint* from = all) gl.ProgramUniform1(Id, GlslWriter.AddressPlace, (uint)all.Length, from);
     }
 
-    public void Delete(GlContext context) {
-        Shorter?.Delete(context);
+    /// <summary>Lets the driver forget it, until somebody draws with it again.</summary>
+    public void Rest(GlContext context) {
         context.ForgetProgram(Id);
         context.Gl.DeleteProgram(Id);
+        (Id, clip, addresses) = (0, default, -1);
+    }
+
+    /// <summary>Makes it again after a rest, out of its file.</summary>
+    public void Wake(GlContext context) {
+        if (Id == 0) Id = new ProgramDraft(context, write, beside: false).Finish(out _, out _)?.Id ?? 0;
+    }
+
+    public void Delete(GlContext context) {
+        Shorter?.Delete(context);
+        context.Awake.Remove(this);
+        if (Id != 0) Rest(context);
     }
 }

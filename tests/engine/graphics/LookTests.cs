@@ -260,4 +260,25 @@ public sealed class LookTests : EngineTest {
         this[3].SetTexture("_Picture", null);
         Assert.Equal("rrbr", Seen());
     }
+
+    [Fact]
+    public void A_program_that_has_rested_draws_as_before() {
+        if (!Gpu.IsSoftware) return;
+        var awake = GlContext.Current!.Awake;
+        (awake.Most, awake.Unused) = (0, 0);            // whatever a picture doesn't need rests as soon as another one begins
+        var shaders = new[] { "pixel = vec4(1, 0, 0, 1);", "pixel = _Colour;" }.Select(static text => Asset.Parse<Shader>($$"""
+            #shader Rests
+            uniform vec4 _Colour = (0, 1, 0, 1);
+            #pass Forward
+            #vertex
+            void main() { gl_Position = toClip(toWorld(vertexPosition)); }
+            #fragment
+            void main() { {{text}} }
+            """)).ToArray();
+        foreach (var (shader, expected) in new[] { (shaders[0], "rrrr"), (shaders[1], "gggg"), (shaders[0], "rrrr"), (shaders[1], "gggg") }) {
+            foreach (var one in shown) one.Material = new(shader);
+            Assert.Equal(expected, Seen());
+        }
+        Assert.True(awake.Rested > 1);
+    }
 }
