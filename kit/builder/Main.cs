@@ -74,7 +74,7 @@ if (isSource) {
     isWell = faults.Count == 0 && gone.Count == 0 && (command != "check" || !build.Notes.Any());
     if (isWell && command == "") {
         PatchKeys.ForBuild(options.GetValueOrDefault("--key")).WritePublicHalf(target);
-        CodeMarks.Write(root, target);
+        CodeMarks.Write(root, target, program == null ? null : Path.GetDirectoryName(Path.GetFullPath(program)));
         ContentTree.Write(target, Path.Combine(cache, "tree.list"));
         if (program != null && options.TryGetValue("--editors", out string? project))
             new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);

@@ -44,7 +44,7 @@ namespace Client.Scripts;
     "DbDataReader: GetFieldValue GetFieldValueAsync IsDBNullAsync NextResultAsync ReadAsync",
     "Texture2D: KeepPixels Pixels TakePixels",
     "VideoPlayer: ShareDecoder TakeSamples")]
-[Withhold("There is another way for scripts, or they have no use for it",
+[Withhold("It belongs to how a class works inside, or scripts have another way to it",
     "AudioManager: _kCamera m_kMainCamera SetObjectPosition StopBGM StopAmbient",
     "GlobalEventType: Arguments",
     "GlobalEventArgBase: Init",

@@ -35,7 +35,9 @@ sealed class Offer(Exported exported, Additions additions, ValueForms forms, Wit
                 foreach (var (label, form) in methods) Add(label, form);
             }
         foreach (var (label, form) in AddedTo(exported.Type, ownOnly: true)) Add(label, form);
-        Faults.RemoveAll(f => names.Contains(exported.NameOf(f.Member.Name)) || Methods.Exists(m => m.Label == exported.NameOf(f.Member.Name)));
+        // A form that only C# can call is no loss where there is another.
+        Faults.RemoveAll(f => exported.NameOf(f.Member.Name) is var label && (names.Contains(label) || Methods.Exists(m => m.Label == label)));
+        if (!exported.IsOwn) FindHidden();
         FindUnknown();
         AddInherited();
         return this;
@@ -109,26 +111,36 @@ sealed class Offer(Exported exported, Additions additions, ValueForms forms, Wit
 
     // ---- what scripts don't get
 
+    /// <summary>A class of a lower assembly keeps what it has under a name.</summary>
+    void FindHidden() {
+        for (var t = exported.Type; t != null; t = t.BaseType)
+            if (IsKnown(t))
+                foreach (var known in Open(t).OfType<IMethodSymbol>().Where(static m => !m.IsGenericMethod))
+                    foreach (var (label, of) in Methods)
+                        if (label == all[t].NameOf(known.Name)) Faults.Add((of[0].Method, $"has the name of what {t.Name} has itself"));
+    }
+
     /// <summary>Members that would hand over what scripts can't read, or want what no script has.</summary>
     void FindUnknown() {
-        foreach (var (_, member) in Values)
-            if (member is not INamedTypeSymbol && forms.Unknown(TypeOf(member)) is { } type && !IsOfSystem(type)) Fault(member, $"gives a {type.Name}, which they know nothing of");
+        foreach (var (_, member) in Values) if (member is not INamedTypeSymbol) SeeGiven(member, TypeOf(member));
         foreach (var m in Methods.SelectMany(static m => m.Forms).Select(static f => f.Method)) {
-            if (!m.ReturnsVoid && forms.Unknown(m.ReturnType) is { } given && !IsOfSystem(given)) Fault(m, $"gives a {given.Name}, which they know nothing of");
+            if (!m.ReturnsVoid) SeeGiven(m, m.ReturnType);
             foreach (var p in m.Parameters) {
-                bool isGiven = p.RefKind == RefKind.Out || p.Type.TypeKind == TypeKind.Delegate;
                 bool canBeNone = p.IsOptional || p.Type.NullableAnnotation == NullableAnnotation.Annotated;
-                if (!isGiven && p.Type.IsTupleType) Fault(m, "needs several values as one");
-                if ((isGiven || !canBeNone) && forms.Unknown(p.Type) is { } type && !(isGiven && IsOfSystem(type)))
-                    Fault(m, isGiven ? $"gives a {type.Name}, which they know nothing of" : $"needs a {type.Name}, which they can't have");
+                if (p.RefKind == RefKind.Out || p.Type.TypeKind == TypeKind.Delegate) SeeGiven(m, p.Type);
+                else if (p.Type.IsTupleType) Faults.Add((m, "needs several values as one"));
+                else if (!canBeNone && forms.Unknown(p.Type) is { } type) Faults.Add((m, $"needs a {type.Name}, which they can't have"));
             }
         }
     }
 
-    void Fault(ISymbol member, string why) => Faults.Add((member, why));
+    void SeeGiven(ISymbol member, ITypeSymbol type) {
+        if (forms.Unknown(type) is { } given && !IsOfSystem(given)) Faults.Add((member, $"gives a {given.Name}, which they know nothing of"));
+    }
 
     /// <summary>Its text tells enough.</summary>
-    static bool IsOfSystem(ITypeSymbol type) => type.ContainingNamespace.ToDisplayString() is var space && (space == "System" || space.StartsWith("System."));
+    static bool IsOfSystem(ITypeSymbol type) =>
+        type.ContainingNamespace.ToDisplayString() is var space && (space == "System" || space.StartsWith("System."));
 
     /// <summary>What every object has, in its own way; and what the compiler makes.</summary>
     public static bool IsOfAll(ISymbol member) {

@@ -75,7 +75,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (type.SpecialType == SpecialType.System_String) return $"({none}lua_type(s, {index}) == 4)";
         if (type.SpecialType == SpecialType.System_Object) return "true";
         if (IsWhole(type)) return $"Read.IsWhole(s, {index})";
-        if (IsSpan(type) || type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal) return $"lua_type(s, {index}) == 3";
+        if (IsSpan(type) || type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal)
+            return $"lua_type(s, {index}) == 3";
         if (type.TypeKind == TypeKind.Enum) return $"lua_type(s, {index}) is 3 or 4";
         if (type.TypeKind == TypeKind.Delegate) return $"({none}lua_type(s, {index}) == 6)";
         if (name == "global::System.Type") return $"lua_type(s, {index}) is 4 or 5";
@@ -94,8 +95,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (type.TypeKind == TypeKind.TypeParameter) return "is for any type";
         if (type.TypeKind is TypeKind.Pointer or TypeKind.FunctionPointer or TypeKind.Error || type.IsRefLikeType) return $"needs a {type.Name}";
         // An address that a script makes up, or gives back twice, would end the process.
-        if (type.SpecialType is SpecialType.System_IntPtr or SpecialType.System_UIntPtr || type.IsValueType && type.GetMembers().OfType<IFieldSymbol>().Any(
-            static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return "needs an address";
+        if (type.SpecialType is SpecialType.System_IntPtr or SpecialType.System_UIntPtr || type.IsValueType
+            && type.GetMembers().OfType<IFieldSymbol>().Any(static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return "needs an address";
         if (type.IsStatic || type.DeclaredAccessibility is Accessibility.Private or Accessibility.Internal) return $"needs {type.Name}, which is not public";
         if (type is IArrayTypeSymbol { ElementType: var element }) return WhyNot(element);
         if (type is not INamedTypeSymbol named) return null;
@@ -115,7 +116,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (type is IArrayTypeSymbol { ElementType: var element }) return Unknown(element);
         if (type is not INamedTypeSymbol named || type.SpecialType != SpecialType.None || type.TypeKind == TypeKind.Enum) return null;
         if (Vector(type) != null || IsSpan(type) || named.IsTupleType || IsBytes(type) || type.Name is "Type" or "Exception" or "LuaTable" or "LuaFunction") return null;
-        if (named.DelegateInvokeMethod is { } call) return call.Parameters.Select(static p => p.Type).Append(call.ReturnType).Select(Unknown).FirstOrDefault(static t => t != null);
+        if (named.DelegateInvokeMethod is { } call)
+            return call.Parameters.Select(static p => p.Type).Append(call.ReturnType).Select(Unknown).FirstOrDefault(static t => t != null);
         for (var t = named; t != null; t = t.BaseType) if (exported.TryGetValue(t, out var known) && known.Into == null) return null;
         if (type.TypeKind == TypeKind.Interface && exported.Keys.Any(e => e.AllInterfaces.Contains(type, SymbolEqualityComparer.Default))) return null;
         if (type.AllInterfaces.Any(static i => i.SpecialType == SpecialType.System_Collections_IEnumerable) || type.Name == "IEnumerable")
