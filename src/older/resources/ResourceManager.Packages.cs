@@ -166,7 +166,10 @@ public sealed partial class ResourceManager {
 
     public void UnRegisterDownloadProcessEvent(int id) => downloadProcessEventDic.Remove(id);
 
-    internal void OnDownLoadingProcess(int jobId, float process, int bytes) => downloadProcessEventDic.GetValueOrDefault(jobId)?.Invoke(jobId, process, bytes);
+    internal void OnDownLoadingProcess(int jobId, float process, int bytes) {
+        downloadManager?.OnDownLoadingProcess(jobId, process);
+        downloadProcessEventDic.GetValueOrDefault(jobId)?.Invoke(jobId, process, bytes);
+    }
 
     // ---- the bytes behind an address ----
 
@@ -175,7 +178,7 @@ public sealed partial class ResourceManager {
         int id = 0;
         while (downloadBytesAsyncGuids.ContainsKey(id)) id++;
         downloadBytesAsyncGuids.Add(id, (null, data => callBack(url, data)));
-        var steps = Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => EndBytes(id, data), requestTimeOut * 1000, retryTimes);
+        var steps = Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => EndBytes(id, data), requestTimeOut * 1000, retryTimes, pause: 1);
         var routine = CoroutineManager.Instance.StartCoroutineRequestInternal(steps, false);
         // Else it has ended within the call.
         if (downloadBytesAsyncGuids.TryGetValue(id, out var download)) downloadBytesAsyncGuids[id] = download with { Routine = routine };

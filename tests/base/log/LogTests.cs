@@ -61,9 +61,12 @@ public sealed class LogTests : EngineTest {
             GS_Debug.LogError("second");
             if (i % 50 == 0) GS_Debug.Log("between");
         }
+        for (int i = 0; i < 3; i++) GS_Debug.LogError("second");
         Errors.Clear();
+        var saved = Saved();
+        Assert.Matches(@"^second \(103 times, the last at \d\d:\d\d:\d\d\.\d{3}\)$", saved[^1]);
         Assert.Equal(["first", "its stack", "second", "between", "first (10 times)", "second (10 times)", "between", "first (100 times)", "second (100 times)"],
-            Saved().Where(static line => char.IsAsciiLetterLower(line[0])));
+            saved[..^1].Where(static line => char.IsAsciiLetterLower(line[0])));
     }
 
     [Fact]
