@@ -61,7 +61,7 @@ end
 -- Twelve whose lanterns burn came early.
 local function invite()
     for _, one in ipairs(folk.all) do
-        if one.wants then feast.invite(one.looks[1], one.who) end
+        if one.wants then evening.guests[one.who] = feast.invite(one.looks[1], one.who) end
     end
 end
 
@@ -90,21 +90,27 @@ function evening.onFeast()
     soon = function()
         day.set(day.isNight() and day.hour or 20.6, "clear")
         tell(function()
+            arrival.cut()                               -- it ends far out, and two thousand people stand on the way back
             day.goOn()
             require "bay.account".say(words.theEnd)
         end, "Feast")
     end
 end
 
-coast.onThere = sight.rehearse
+coast.onThere, coast.isWhole = sight.rehearse, feast.isWhole
 
--- What a click on a place of the map does.
-require "bay.map".travel = evening.travel
+-- How a click on the map leads her there.
+require "bay.map".reach = evening.reach
 
--- Wherever she stands, she sees all the lights of the town from the water. The bell rings, and whoever is in sight waves.
+-- Wherever she stands, she sees all the lights of the town from the water, and nothing over them. The bell rings, and whoever is in sight waves.
+local lights <const> = { isWhole = true, leave = eye.goOn }
 function evening.onLast()
+    windows.cover(lights)
     arrival.cut()
-    eye.gaze(7, arrival.cut)
+    eye.gaze(7, function()
+        windows.uncover(lights)
+        arrival.cut()
+    end)
     things.ring()
     people.cheer()
 end

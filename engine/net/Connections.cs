@@ -1,8 +1,10 @@
 using System.Collections.Concurrent;
+using System.Formats.Asn1;
 using System.Net;
 using System.Net.Http;
 using System.Net.Security;
 using System.Net.Sockets;
+using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 
 namespace Engine.Net;
@@ -56,11 +58,24 @@ static class Connections {
 
     static ReadOnlySpan<byte> KeyOf(X509Certificate2 certificate) => certificate.PublicKey.ExportSubjectPublicKeyInfo();
 
+    // By its signature alone: there is a key, and no certificate of whoever has it.
+    static bool IsIssuedBy(X509Certificate2 certificate, byte[] publicKey) {
+        try {
+            var parts = new AsnReader(certificate.RawDataMemory, AsnEncodingRules.DER).ReadSequence();
+            var content = parts.ReadEncodedValue();
+            parts.ReadEncodedValue();
+            byte[] signature = parts.ReadBitString(out _);
+            using var issuer = RSA.Create();
+            issuer.ImportSubjectPublicKeyInfo(publicKey, out _);
+            return issuer.VerifyData(content.Span, signature, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        } catch (CryptographicException) { return false; }
+    }
+
     public static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) {
         if (errors == SslPolicyErrors.None) return true;
         if (certificate is not X509Certificate2 shown) return false;
         string host = ((SslStream)sender).TargetHostName;
-        if (keys.TryGetValue(host, out var key) && KeyOf(shown).SequenceEqual(key)) return true;
+        if (keys.TryGetValue(host, out var key) && (KeyOf(shown).SequenceEqual(key) || IsIssuedBy(shown, key))) return true;
         if (errors != SslPolicyErrors.RemoteCertificateChainErrors || !routes.TryGetValue(host, out var route)) return false;
         using var own = new X509Chain { ChainPolicy = { TrustMode = X509ChainTrustMode.CustomRootTrust, RevocationMode = X509RevocationMode.NoCheck } };
         // Whoever renews a certificate keeps the key.

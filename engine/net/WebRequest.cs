@@ -117,7 +117,7 @@ public sealed class WebRequest : Operation, IDisposable {
     public static Task<HttpResponseMessage> SendMessage(HttpRequestMessage question, CancellationToken cancelled) =>
         Connections.Client.SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
 
-    /// <summary>From now on a certificate with this public key shows that a server is the host, whoever has issued it.</summary>
+    /// <summary>From now on a certificate with this public key, or one that was signed with its other half, shows that a server is the host.</summary>
     public static void TrustKey(string host, byte[] publicKey) => Connections.TrustKey(host, publicKey);
 
     /// <summary>Judges certificates, for whoever has connections of its own.</summary>

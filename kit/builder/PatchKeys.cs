@@ -73,6 +73,25 @@ sealed class PatchKeys {
         return X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
     }
 
+    /// <summary>
+    /// A key for a server's connections, with a certificate by which games know it. So nothing lies where everybody knocks that could sign for them.
+    /// </summary>
+    public string MakeServerKey() {
+        using var own = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        var wish = new CertificateRequest("CN=delivery", own, HashAlgorithmName.SHA256);
+        using var made = wish.Create(new("CN=patches"), X509SignatureGenerator.CreateForRSA(rsa, RSASignaturePadding.Pkcs1),
+            DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddYears(30), RandomNumberGenerator.GetBytes(16));
+        return $"{own.ExportPkcs8PrivateKeyPem()}\n{made.ExportCertificatePem()}\n";
+    }
+
+    /// <summary>Reads such a key.</summary>
+    public static X509Certificate2 ReadServerKey(string file) {
+        try {
+            using var read = X509Certificate2.CreateFromPemFile(file);
+            return X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pkcs12), null);
+        } catch (CryptographicException e) { throw new CryptographicException($"{file} must have a private key and its certificate: {e.Message}", e); }
+    }
+
     public byte[] Sign(byte[] data) => rsa.SignData(data, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
 
     /// <summary>A script with its number and signature, as the game takes it.</summary>

@@ -13,6 +13,7 @@ namespace Delivery;
 sealed class DeliveryServer : IDisposable {
     const string Boundary = "THIS_IS_A_PART";
     const int Block = 1 << 14;                         // many may be slow to take theirs
+    const int MostRanges = 100;                        // games ask for ten
 
     readonly WebServer web;
     readonly string folder;
@@ -72,10 +73,13 @@ sealed class DeliveryServer : IDisposable {
                 await Send(path, request.Headers.Range, response, wrong, gone.Token);
             else response.StatusCode = StatusCodes.Status404NotFound;
             Tell($"{DeliveryTree.MeaningOf(name)}: {response.StatusCode} {name} {request.Headers.Range}".TrimEnd());
-        } catch (InvalidDataException e) {
+        } catch (Exception e) when (gone.IsCancellationRequested || response.HasStarted) {
+            Tell($"{name}: {e.Message}");               // the client went away
+            if (response.HasStarted) context.Abort();
+        } catch (Exception e) {                         // a file that is damaged, or that this server may not read
             response.StatusCode = StatusCodes.Status500InternalServerError;
             Tell($"{response.StatusCode} {name}: {e.Message}");
-        } catch (Exception e) when (e is OperationCanceledException or IOException) { Tell($"{name}: {e.Message}"); }       // the client went away
+        }
 
         void Tell(string what) => Served?.Invoke($"{WebServer.Plain(context.Connection.RemoteIpAddress!)} {what}");
     }
@@ -99,7 +103,7 @@ sealed class DeliveryServer : IDisposable {
             body.Begin(heads.Sum(static head => head.Length) + ranges.Sum(static range => range.To - range.From + 1) + last.Length);
             for (int i = 0; i < ranges.Count; i++) {
                 await body.Write(heads[i], false);
-                await Copy(file, ranges[i], body);
+                await Copy(file, ranges[i], body, gone);
             }
             await body.Write(last, false);
         } else {
@@ -109,31 +113,36 @@ sealed class DeliveryServer : IDisposable {
                 response.Headers.ContentRange = $"bytes {range.From}-{range.To}/{file.Length}";
             }
             body.Begin(range.To - range.From + 1);
-            await Copy(file, range, body);
+            await Copy(file, range, body, gone);
         }
         if (wrong == DeliveryFault.Endless) while (true) await body.Write(new byte[Block], true);
     }
 
-    // None when there is nothing to send.
+    // None when there is nothing to send, or the same twice: no answer is longer than its file.
     static List<(long From, long To)>? Parse(string wanted, long length) {
-        if (!RangeHeaderValue.TryParse(wanted, out var all)) return null;
+        if (!RangeHeaderValue.TryParse(wanted, out var all) || all.Ranges.Count > MostRanges) return null;
         var ranges = new List<(long, long)>();
         foreach (var range in all.Ranges) {
             if (range.From is not { } from || from >= length) return null;
             ranges.Add((from, Math.Min(range.To ?? length - 1, length - 1)));
         }
+        long end = -1;
+        foreach (var (from, to) in ranges.Order()) {
+            if (from <= end) return null;
+            end = to;
+        }
         return ranges;
     }
 
-    async Task Copy(FileStream file, (long From, long To) range, Body body) {
+    async Task Copy(FileStream file, (long From, long To) range, Body body, CancellationToken gone) {
         byte[] buffer = new byte[Block];
         file.Position = range.From;
         for (long left = range.To - range.From + 1; left > 0;) {
-            int count = await file.ReadAsync(buffer.AsMemory(0, (int)Math.Min(left, buffer.Length)), CancellationToken.None);
+            int count = await file.ReadAsync(buffer.AsMemory(0, (int)Math.Min(left, buffer.Length)), gone);
             if (count == 0) return;
             await body.Write(buffer.AsMemory(0, count), true);
             Interlocked.Add(ref sent, count);
-            if (Speed > 0) await Task.Delay((int)(1000L * count / Speed), CancellationToken.None);
+            if (Speed > 0) await Task.Delay((int)(1000L * count / Speed), gone);
             left -= count;
         }
     }
@@ -166,7 +175,8 @@ sealed class DeliveryServer : IDisposable {
                 other[0] ^= 1;
                 data = other;
             }
-            await response.Body.WriteAsync(data, gone);
+            // Among many connections that end together, the writer knows it first.
+            if ((await response.BodyWriter.WriteAsync(data, gone)).IsCompleted) throw new IOException("the client has gone");
             written += data.Length;
         }
     }

@@ -52,11 +52,14 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
     public IEnumerable<ShippedContent> Known =>
         Directory.Exists(Contents) ? Directory.EnumerateFiles(Contents, "*.txt").Select(ShippedContent.Read).OrderBy(static content => content.Made) : [];
 
-    /// <summary>The last patch for such games changes something in them.</summary>
+    /// <summary>
+    /// The last patch for such games changes something in them. Or others have had a later one: whoever installs such a game over theirs takes only higher ones.
+    /// </summary>
     public bool HasChanges(ShippedContent content) {
         if (FeedOf(FeedFile, content.Tree) is not { } feed) return false;
         string latest = (string)Read(feed)["data"]!["client_config"]!["latest_version"]!;
         if (!LauncherUtils.ParseVersion(latest, out _, out _, out uint patch)) return false;
+        if (patch + 1 < NextPatch(content.Version)) return true;
         string records = Path.Combine(PackageFolder(content.Version, patch), PatchMetaContainer.FileName);
         if (!File.Exists(records)) return false;
         using var archive = ZipFile.OpenRead(records);
@@ -140,10 +143,31 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         return [new JsonObject { ["cdn_url"] = fromFeed + "/", ["weight"] = 1 }];
     }
 
-    static void Save(string file, JsonNode feed) {
+    void Save(string file, JsonNode feed) {
         string made = file + New;
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(made, feed.ToJsonString(new() { WriteIndented = true }));
+        ProgramSettings.GiveToOwner(folder, folder);    // whoever hears of a patch finds files that the server may read
         WholeFile.Replace(made, file);
     }
+
+    /// <summary>Takes over what was made elsewhere, and gives the number of files that were new.</summary>
+    public int Take(string from) {
+        var feeds = new List<string>();
+        int count = 0;
+        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories)) {
+            string target = Path.Combine(folder, Path.GetRelativePath(from, file));
+            if (file.EndsWith(New, StringComparison.Ordinal) || File.Exists(target) && HaveSame(file, target)) continue;
+            Directory.CreateDirectory(Path.GetDirectoryName(target)!);
+            File.Copy(file, target + New, overwrite: true);
+            if (Path.GetFileName(file).StartsWith(Path.GetFileName(FeedFile), StringComparison.Ordinal)) feeds.Add(target);
+            else WholeFile.Replace(target + New, target);
+            count++;
+        }
+        ProgramSettings.GiveToOwner(folder, folder);
+        foreach (string feed in feeds) WholeFile.Replace(feed + New, feed);
+        return count;
+    }
+
+    static bool HaveSame(string one, string other) => new FileInfo(one).Length == new FileInfo(other).Length && ContentTree.DigestOf(one) == ContentTree.DigestOf(other);
 }

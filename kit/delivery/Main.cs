@@ -9,7 +9,7 @@ const string serving = """
     delivery serve FOLDER [--port 8123] [--listen any] [--fault KIND] [--speed N] [--attached]
 
       --listen   for whom: "local" is this machine alone, as without it, "any" is everybody. Others come over https, and their games
-                 know the server by the key that patches are signed with (--key)
+                 know the server by its key, or by the one that patches are signed with (--key)
       --fault    every answer goes wrong: NotFound, ShortBody, WholeFile, Silence, SilentBody, Trickle, WrongBytes, WrongRange or Endless
       --speed    bytes a second for each answer, to see how a game fares with a slow line
       --attached ends with its input, for programs that start it
@@ -29,15 +29,14 @@ try {
         return args.Length == 0 ? 2 : 0;
     }
     ProgramSettings.Read(ProgramSettings.Folder);       // without those that it is to have it would offer something else, to others
-    if (args[0] is "open" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
+    if (args[0] is "open" or "take" or "new-key" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
     int port = Number("port", words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"));
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None
         : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known
         : throw new FormatException($"There is no fault {kind}");
     int speed = Number("speed", words.Option("--speed") ?? "0");
     IPAddress listeners = WebServer.Listeners(words.Option("--listen") ?? LauncherConfig.GetBuildConfig("listen", "local"));
-    // Games look for the patches of their town over https, also on this machine.
-    using var certificate = IPAddress.IsLoopback(listeners) && !Making.HasOwnKey ? null : Making.Keys(words).MakeCertificate();
+    using var certificate = Making.Certificate(words, listeners);           // games look for the patches of their town over https, also on this machine
     bool isAttached = words.Flag("--attached");
     string region = words.Option("--region") ?? "na";
     string[]? reachedBy = Making.ServersIn(words);

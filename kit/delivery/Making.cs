@@ -1,4 +1,6 @@
 using System.Globalization;
+using System.Net;
+using System.Security.Cryptography.X509Certificates;
 using Builder;
 using Client.Content;
 using Client.Game;
@@ -11,6 +13,8 @@ static class Making {
     /// <summary>For operators.</summary>
     public const string Help = """
         delivery serve                             offers what the others made; its port stands in settings.json
+        delivery take FOLDER                       offers what was made elsewhere from now on, where the key is that signs: FOLDER is a copy of "patches"
+                                                   there
         delivery patch NEW                         brings all players to the content of NEW, the folder of a game: those of each game that was given
                                                    out or patched from here. With an older NEW it takes them back
         delivery patch SHIPPED NEW                 the same, also for players with SHIPPED, which this folder doesn't know yet; "delivery open SHIPPED"
@@ -32,6 +36,8 @@ static class Making {
 
         delivery code NUMBER SHIPPED NAME.dll …    assemblies that games load at their start in place of their own: those that SHIPPED
                                                    has a mark of, "TidecoreSnapshot/NAME.mv.bytes"
+        delivery new-key                           prints a key for a server's connections, "delivery_private_key" in its settings.json: games know it
+                                                   since it is signed like a patch
         delivery older SOURCE VERSION              what games with the older resource manager fetch: SOURCE has a folder for each slot with its
                                                    bundles, and beside NAME.bundle, if it needs others, their names in NAME.needs
         delivery lighten CONTENT NUMBER            takes a package, from 100 on, out of built content: games fetch it when they need it,
@@ -42,7 +48,7 @@ static class Making {
           --channel  the setting "Channel", for code; games ask for it at the address of their setting "client_config"
         """;
 
-    const string KeySetting = "patch_private_key";
+    const string KeySetting = "patch_private_key", ServerKeySetting = "delivery_private_key";
 
     /// <summary>What a server offers, unless somebody names another folder.</summary>
     public static string UsualFolder => Beside("delivery_folder") ?? "delivery";
@@ -50,21 +56,47 @@ static class Making {
     // "settings.json" beside the servers names files from there.
     static string? Beside(string setting) => LauncherConfig.GetOwnBuildConfig(setting) is { Length: > 0 } path ? ProgramSettings.Locate(path) : null;
 
-    /// <summary>The operator has one, rather than that of this machine's own builds.</summary>
-    public static bool HasOwnKey => Beside(KeySetting) != null;
+    /// <summary>
+    /// By what games know the server; none when only this machine hears it, whose own builds need none. One that still has the key that signs shows that.
+    /// </summary>
+    public static X509Certificate2? Certificate(Arguments words, IPAddress listeners) =>
+        words.Option("--key") is { } named ? new PatchKeys(named).MakeCertificate()
+        : Beside(KeySetting) is { } signing ? new PatchKeys(signing).MakeCertificate()         // older games know the server by nothing else
+        : Beside(ServerKeySetting) is { } own ? PatchKeys.ReadServerKey(own)
+        : IPAddress.IsLoopback(listeners) ? null : new PatchKeys().MakeCertificate();
 
     /// <summary>Those that sign here.</summary>
-    public static PatchKeys Keys(Arguments words) => new(words.Option("--key") ?? Beside(KeySetting));
+    static PatchKeys Keys(Arguments words) {
+        string? file = words.Option("--key") ?? Beside(KeySetting);
+        if (file == null && ProgramSettings.IsReleased)
+            throw new FormatException("The key that signs isn't here, but with whoever made this release: README.txt says how what is made there comes here");
+        return new(file);
+    }
 
     /// <summary>Gives the exit code.</summary>
     public static int Run(string command, Arguments words) {
         if (command == "lighten") return TakeOut(words);
-        string folder = words.Option("--folder") ?? UsualFolder;
-        Ignored.Make(folder);
+        if (command == "new-key") {
+            Console.Write(Keys(words).MakeServerKey());
+            words.End();
+            return 0;
+        }
+        string folder = Path.GetFullPath(words.Option("--folder") ?? UsualFolder);
+        if (!Directory.Exists(folder)) {
+            Ignored.Make(folder);
+            ProgramSettings.GiveToOwner(Path.GetDirectoryName(folder)!, folder);
+        }
+        int code = Make(command, folder, words);
+        ProgramSettings.GiveToOwner(folder, folder);
+        return code;
+    }
+
+    static int Make(string command, string folder, Arguments words) {
         string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
         if (ServersIn(words) is { } servers) tree.Servers = servers;
         if (command == "open") return Open(tree, words);
+        if (command == "take") return Take(tree, words);
         var keys = Keys(words);
         string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
         return command switch {
@@ -88,6 +120,13 @@ static class Making {
         string shipped = FolderIn(words);
         words.End();
         tree.Know(ShippedContent.Of(shipped));
+        return 0;
+    }
+
+    static int Take(DeliveryTree tree, Arguments words) {
+        string from = words.Word() is { } named && Directory.Exists(named) ? named : throw new FormatException("A copy of a folder \"patches\" is missing");
+        words.End();
+        Console.WriteLine(tree.Take(from) is > 0 and var count ? $"Files that are new here: {count}. Games have what concerns them after their next start" : "Nothing in there is new");
         return 0;
     }
 

@@ -45,13 +45,17 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
         string folder = tree.PackageFolder(shipped.Version, patch);
         if (Directory.Exists(folder)) Directory.Delete(folder, true);
         Directory.CreateDirectory(folder);
-
-        var records = WriteFiles(folder, patch, out var members);
-        byte[] list = Encoding.ASCII.GetBytes(ListOf(version, patch, members));
-        WriteList(folder, records, patch, list);
-        WriteRecords(folder, records);
-        tree.WriteFeed(version, shipped.Tree);
-        return version;
+        try {
+            var records = WriteFiles(folder, patch, out var members);
+            byte[] list = Encoding.ASCII.GetBytes(ListOf(version, patch, members));
+            WriteList(folder, records, patch, list);
+            WriteRecords(folder, records);
+            tree.WriteFeed(version, shipped.Tree);
+            return version;
+        } catch {
+            Directory.Delete(Path.GetDirectoryName(folder)!, true);         // a full disk needs the room
+            throw;
+        }
     }
 
     /// <summary>The list that is signed, of what <see cref="MemberOf"/> gives for each file.</summary>

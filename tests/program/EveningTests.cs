@@ -47,7 +47,12 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("say('keeper') == 'after' and say('angler') == 'thanks' and select(2, evening.goal()) == 2"));
         Do("for _, who in ipairs(wishes()) do if say(who) == 'asks' then find(who) say(who) end end");
         Do("evening.travel 'feast'");
+        Assert.True(App.RunUntil(static () => Is("coast.isAway()")) && App.RunUntil(static () => Is("not coast.isAway()")));
+        const string friends = "(function() for _, who in ipairs(wishes()) do if not evening.guests[who].figure.isReady then return false end end return true end)()";
+        Assert.True(Is(friends), "whom she knows comes after her");
         Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen")), "nothing happens at the feast");
+        App.RunFrames(600);                             // the camera is far out by now
+        Assert.True(Is(friends));
         Do("require('bay.arrival').leave()");
         App.RunFrames(30);
         Assert.True(Is("evening.isOver() and not require('bay.arrival').isOpen"));
@@ -65,6 +70,28 @@ public sealed class EveningTests : IDisposable {
         Assert.True(FindsShell(), "what lay about is gone on the second evening");
         // Who has it before he asks needn't be told where to look, nor greet him twice.
         Assert.True(Is("find('angler') and say('angler') == 'thanks' and evening.isLit 'angler' and say('angler') == 'after'"));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>By the map, the quests or the menu: whoever stands near by is walked to, and who lives far away is ridden to first.</summary>
+    [Fact]
+    public void The_way_to_somebody_never_leads_away_from_him() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        foreach (var (from, who, rides) in (ReadOnlySpan<(string, string, string)>)[
+            ("mill", "miller", ""), ("town", "keeper", ""), ("town", "miller", "mill"), ("cove", "angler", "town"), ("feast", "neighbour", "")]) {
+            if (from == "feast") Do("for _, who in ipairs(wishes()) do require('bay.deeds').set('lit ' .. who, 1) end require('bay.deeds').set('feast', 1)");
+            Do($"evening.travel '{from}'");
+            Assert.True(App.RunUntil(static () => Is("not coast.isAway()")));
+            App.RunFrames(30);
+            Do($"evening.visit(folk.of.{who})");
+            Assert.True(Is($"(coast.isAway() and coast.goal or '') == '{rides}'"), $"from {from} to the {who}");
+            string at = from == "feast" ? $"evening.guests.{who}" : $"(evening.places.{who} or folk.of.{who}.home)";
+            string isThere = $"not coast.isAway() and ({at}.x - require('bay.hero').x) ^ 2 + ({at}.z - require('bay.hero').z) ^ 2 < 2.5 ^ 2";
+            Assert.True(App.RunUntil(() => Is(isThere)), $"to the {who} she comes no nearer than {Hero}");
+            App.RunFrames(60);
+        }
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -49,6 +49,29 @@ public sealed class TownTests : IDisposable {
         run.End();
     }
 
+    /// <summary>A key that goes down and up within one frame throws a stone; and a frame as long as a fall ends it in the water, not on the ground below.</summary>
+    [Fact]
+    public void On_a_slow_machine_a_tap_throws_and_the_sea_stops_a_fall() {
+        run.Start();
+        Do("require('bay.menu').onStart() hero.stand(3.4, 1.4, -13, 90) require('bay.eye').yaw = 90");
+        App.RunFrames(30);
+        SimulatedInput.Press(Key.Q);
+        SimulatedInput.Release(Key.Q);
+        App.RunFrames(3, 0.1f);
+        Assert.Equal([false, "Throw"], Ask("require('bay.stones').isAiming, require('bay.hero').act"));
+        SimulatedInput.Press(Key.W);
+        float lowest = 2;
+        for (int i = 0; i < 12; i++) {
+            App.RunFrames(1, 0.25f);
+            lowest = MathF.Min(lowest, Hero.Y);
+        }
+        SimulatedInput.Release(Key.W);
+        App.RunFrames(60);
+        Assert.InRange(lowest, -1.1f, -0.5f);
+        Assert.True(Hero.Y > 1);
+        run.End();
+    }
+
     /// <summary>Many in the town are asked by turns; some of them go just then, and others come.</summary>
     [Fact]
     public void Turns_go_on_while_those_asked_come_and_go() {

@@ -6,7 +6,7 @@ local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", req
 
 local arrival = { isOpen = false, isWhole = true, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
-local id, guest, frame, text, blend, seconds, whenOver
+local id, guest, frame, text, blend, seconds, whenOver, isCut
 
 -- Only where somebody watches, and before anybody in town knows her. A test or a picture that wants it sets "arrived" to 0.
 function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 and deeds.get "greeted" == 0 end
@@ -32,7 +32,7 @@ end
 
 -- The picture comes back at once, from behind a veil, and not on a flight through the town.
 function arrival.cut()
-    arrival.veil = 1
+    arrival.veil, isCut = 1, Time.frame
     if blend then return end
     blend = Camera.main.sceneObject:get(CameraBrain).defaultBlend
     seconds, blend.seconds = blend.seconds, 0
@@ -98,9 +98,9 @@ function arrival.close()
 end
 
 function arrival.update(delta)
-    if arrival.veil <= 0 then return end
-    arrival.veil = math.max(0, arrival.veil - delta / 0.6)
-    if blend and arrival.veil < 0.8 then blend.seconds, blend = seconds, nil end
+    if arrival.veil <= 0 or Time.frame < isCut + 2 then return end       -- the camera has gone there by then, however long a frame takes
+    arrival.veil = math.max(0, arrival.veil - math.min(delta, 0.1) / 0.6)
+    if blend then blend.seconds, blend = seconds, nil end
 end
 
 return arrival

@@ -11,12 +11,15 @@ local stops <const> = {
 }
 coast.stops = stops
 function coast.onThere() end                            -- all of it has come, and the splash screen goes next
-local ahead <const>, fade <const>, longest <const> = 36, 0.35, 10       -- metres, seconds; the longest wait for a ground
+function coast.isWhole() return true end                -- whether those who are at a place have come, too
+local ahead <const>, fade <const> = 36, 0.35            -- metres, seconds
+local longest <const>, polite <const> = 10, 5           -- seconds: the longest wait for a ground, and for those who stand on it
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
 local from, isOpen                                      -- where she was; whether the coast is there at all
 local unseen                                            -- what else shall happen while the picture is dark
+local whenThere                                         -- what she does as soon as she has got out
 local above <const>, below <const> = 40, 30             -- metres over the sea from which she looks far, and from which she no longer does
 local looksFar = false
 
@@ -38,10 +41,21 @@ function coast.init()
     load.completed:add(function() if load.error then whenThere() end end)
 end
 
--- A ride to one of the places: the picture comes back when everything round it is there. What takes its time can be done meanwhile.
-function coast.travel(name, meanwhile)
+-- The place that is the nearest to somebody or something, and how many metres lie between them.
+function coast.nearest(at)
+    local best, least = nil, math.huge
+    for _, name in ipairs(coast.places) do
+        local far = math.sqrt((stops[name][1] - at.x) ^ 2 + (stops[name][2] - at.z) ^ 2)
+        if far < least then best, least = name, far end
+    end
+    return best, least
+end
+
+-- A ride to one of the places: the picture comes back when everything round it is there. What takes its time can be done meanwhile,
+-- and something else afterwards, unless she changes her mind on the way.
+function coast.travel(name, meanwhile, afterwards)
     ways.stop()
-    unseen = meanwhile or unseen
+    unseen, whenThere = meanwhile or unseen, afterwards
     stop, isThere, coast.goal = stops[name].view or stops[name], nil, name
 end
 
@@ -67,7 +81,7 @@ end
 -- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     if hero.stand(x, y, z, face) then return end
-    stop, isThere, coast.veil = { x, z, face, y }, nil, 1
+    stop, isThere, coast.veil, whenThere = { x, z, face, y }, nil, 1, nil
     leave()
 end
 
@@ -94,7 +108,12 @@ local function ride(delta)
     elseif isThere then                                 -- the ground can be touched a moment after it is seen
         local floor = stop[4] and ground.below(stop[1], stop[4] + 1, stop[2], 4) or ground.below(stop[1], 400, stop[2], 450)
         waited = waited + math.min(delta, 0.1)          -- a machine that is slow has fewer chances in a second
-        if floor and hero.stand(stop[1], floor, stop[2], stop[3]) then arrive()
+        if not coast.isWhole() and waited < polite then return end
+        if floor and hero.stand(stop[1], floor, stop[2], stop[3]) then
+            arrive()
+            local call = whenThere
+            whenThere = nil
+            if call then call() end
         elseif waited > longest then
             hero.x, hero.y, hero.z = from[1], from[2], from[3]
             arrive()

@@ -2,7 +2,9 @@
 -- clothes. Nobody needs to see where one ends and the other begins.
 --     local feast = crowd.open(meet)                   hears of each who gets a body; what it gives is closed when he loses it
 --     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
---     feast:add(…).look = …                            in these clothes, once he has a body
+--     feast:invite(12, 1.2, 40, 180, "wave", look)     somebody whom the player knows, in his own clothes: he never is a mere picture
+--     feast:call(true)                                 these have bodies from now on, wherever the camera is, until they are called no longer
+--     feast:isWhole()                                  whether all of them can be seen
 --     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place
 --     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her
 --     feast:close()
@@ -40,7 +42,7 @@ function crowd.open(meet)
     local host = SceneObject("Crowd"):add(TestUpdate)
     host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
     return setmetatable({
-        meet = meet, host = host, people = {}, next = 0, beside = {}, due = {}, pictured = {}, embodied = {}, closest = math.huge, untilLook = 0,
+        meet = meet, host = host, people = {}, known = {}, next = 0, beside = {}, due = {}, pictured = {}, embodied = {}, closest = math.huge, untilLook = 0,
     }, crowd)
 end
 
@@ -75,6 +77,12 @@ function crowd:add(x, y, z, turn, act, random)
     return one
 end
 
+function crowd:invite(x, y, z, turn, act, look)
+    local one = { x = x, y = y, z = z, turn = turn, act = act, pace = 1, look = look }
+    self.known[#self.known + 1] = one
+    return one
+end
+
 local function look(one)
     local above = one.sheets[head]
     return { skin = one.sheets[body]:match "human_(%a+)", legs = one.sheets[body]:match " (%S+)", top = one.sheets[dress], head = above:match "head_%a+",
@@ -92,7 +100,7 @@ function crowd:embody(one)
     one.figure, one.asideX, one.asideZ = figure.make(one.look or look(one)), 0, 0
     one.figure.transform.position = { one.x, one.y, one.z }
     one.figure.transform.eulerAngles = { 0, one.turn, 0 }
-    one.figure:play(acts[one.act][3], one.pace)
+    one.figure:play(acts[one.act] and acts[one.act][3] or one.act, one.pace)
     one.guest = self.meet and self.meet(one)
     local made = one.figure
     made:whenReady(function() if one.figure == made then unpaint(one) end end)
@@ -100,10 +108,21 @@ end
 
 function crowd:disembody(one)
     self.embodied[one] = nil
-    if not one.picture then paint(one) end
+    if one.sheets and not one.picture then paint(one) end
     if one.guest then one.guest:close() end
     one.figure:close()
     one.figure = nil
+end
+
+function crowd:call(isCalled)
+    for _, one in ipairs(self.known) do
+        if isCalled and not one.figure then self:embody(one) elseif not isCalled and one.figure then self:disembody(one) end
+    end
+end
+
+function crowd:isWhole()
+    for _, one in ipairs(self.known) do if not one.figure or not one.figure.isReady then return false end end
+    return true
 end
 
 -- Shows the picture of somebody, or puts it away.
@@ -125,7 +144,7 @@ function crowd:choose()
     end
     for _, one in ipairs(self.pictured) do put(one, false) end
     self.pictured = table.move(due, 1, #due, 1, {})
-    for one in pairs(self.embodied) do if not one.isChosen then self:disembody(one) end end
+    for one in pairs(self.embodied) do if one.sheets and not one.isChosen then self:disembody(one) end end
     for _, one in ipairs(beside) do one.isChosen = nil end
     self.beside, self.due, self.next = {}, due, 0
 end
@@ -183,6 +202,7 @@ function crowd:letPass(guest, delta)
 end
 
 function crowd:close()
+    self:call(false)
     for _, one in ipairs(self.people) do
         unpaint(one)
         if one.figure then one.figure:close() end

@@ -9,20 +9,21 @@
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
 --     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
+--     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
+--     evening.guests.angler             where he stands at the feast
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
 local hero, account, ways, eye = require "bay.hero", require "bay.account", require "bay.ways", require "bay.eye"
 
-local evening = { moods = {}, places = {}, eager = {} }
+local evening = { moods = {}, places = {}, eager = {}, guests = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
 local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there
-local outskirts <const> = 150                           -- metres from the middle of the town
+local walked <const> = 150                              -- metres that she goes on foot rather than by boat or cart
 local untilHeard, hasBegun = 0, false
 local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
 local unseen                                            -- whose lantern is to be lit as soon as she can look there
 local shown <const>, beside <const> = 2.8, 6            -- seconds that she looks there; metres from its owner, where both are in one picture
-local bound                                             -- what she does as soon as she is back in town
 
 local function asked(one) return deeds.get("asked " .. one.who) end
 local function hasAsked(one) return asked(one) > 0 end
@@ -87,15 +88,12 @@ end
 -- Where somebody is now, or lives.
 local function place(one) return evening.places[one.who] or one.home end
 
--- The mole lies out in the water: nobody walks home from there.
-local function isInTown() return hero.x ^ 2 + hero.z ^ 2 < outskirts ^ 2 and hero.z > -50 end
-
--- From far out on the coast she rides to town first.
-local function inTown(go)
-    if isInTown() then return go() end
-    coast.travel "town"
-    bound = go
-    return true
+-- Decided once, from where both are now: whoever is near by, or nearer than any place one can ride to, is walked to.
+function evening.reach(at, go)
+    local stop, rest = coast.nearest(at)
+    local far = math.sqrt((at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2)
+    if far <= rest or far < walked and (coast.nearest(hero) == stop or ways.reaches(at.x, at.y, at.z)) then return go() end
+    return evening.travel(stop, go)
 end
 
 function evening.lantern(who)
@@ -106,8 +104,12 @@ function evening.lantern(who)
     return isBeside and at or nil, one == unseen
 end
 
--- Leads her to somebody, wherever he walks.
-function evening.visit(one) return inTown(function() return sight.visit(function() return place(one) end) end) end
+-- Leads her to somebody, wherever he walks. Among the guests of the feast she looks for him there.
+function evening.visit(one)
+    local guest = coast.nearest(hero) == "feast" and evening.guests[one.who]
+    local function where() return guest or place(one) end
+    return evening.reach(where(), function() return sight.visit(where) end)
+end
 
 -- Who has asked and still waits stands out on both maps.
 local function mark(one, isMarked)
@@ -126,7 +128,7 @@ local toFeast                                           -- its mark on the maps
 
 -- To the boat, and off with it.
 function evening.goToPier()
-    return inTown(function() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end)
+    return evening.reach(pier, function() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end)
 end
 
 -- Once all burn, both maps show the boat.
@@ -229,9 +231,9 @@ end
 
 -- ---- its end ----
 
-function evening.travel(place)
+function evening.travel(place, afterwards)
     if place == "feast" and not evening.isFeast() then account.say(words.feastWaits:format(#wishes - count())); return end
-    coast.travel(place)
+    coast.travel(place, nil, afterwards)
     return true
 end
 
@@ -276,11 +278,6 @@ local function follow()
 end
 
 function evening.update(delta, leads)
-    if bound and not coast.isAway() then
-        local go = bound
-        bound = nil
-        if isInTown() then go() end        -- she may have changed her mind
-    end
     sound(delta)
     follow()
     local stop = coast.stops.feast

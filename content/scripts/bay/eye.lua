@@ -19,6 +19,7 @@ local drifts <const> = 1.5                              -- degrees in a second, 
 local back = 0                                          -- seconds until the view is hers again, after such a moment
 local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
+local wantedAside, isNarrow = 0, false                  -- metres beside her that it would look from, and whether another wall stands behind that place
 local untouched = 0                                     -- seconds since the player has turned the view
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
@@ -26,10 +27,11 @@ local aim                                               -- where it comes round 
 local last, untilLook = {}, 0                           -- what was asked for room last, and what there was
 local arms <const> = 2.4                                -- metres within which a wall counts as beside her
 local seen <const>, slim <const> = { 1.45, 0.8 }, Probe.sphere(0.2)          -- metres up to her face and her hips, and what has to be seen round them
-local settles <const>, swings <const> = 0.6, 110        -- seconds after the player has turned the view, and degrees a second
+local settles <const>, swings <const> = 0.3, 150        -- seconds after the player has turned the view, and degrees a second
 local sides <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND
 local untilHidden = 0                                   -- seconds until it is found out again whether she is seen
-local besides, shunned, untilShun = 0, 0, 0             -- on which side walls stand, and how much the camera keeps away from them
+local besides, shunned, untilShun = 0, 0, 0             -- on which side walls stand, and how much the camera keeps away from them:
+local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -125,11 +127,22 @@ local function wallsBeside(x, y, z, yaw, away)
     return math.max(-1, math.min(1, sum / 2))
 end
 
+-- Whether there is less room behind a place so many metres to the right.
+local function isNarrower(from, yaw, pitch, away, metres)
+    local round, side = math.rad(yaw), metres < 0 and -1 or 1
+    local right = Vector3(math.cos(round) * side, 0, -math.sin(round) * side)
+    if Physics.hit(Ray(from, right), metres * side + 0.3, sides) then return true end
+    return roomBehind(from + right * (metres * side), yaw, pitch, away) < roomBehind(from, yaw, pitch, away) - 0.5
+end
+
 -- A wall that runs along the view would cover half of it: the camera steps aside, and looks more to what is open.
 -- Not while somebody aims, or looks past her shoulder.
-local function shun(delta, x, y, z, yaw, away)
+local function shun(delta, x, y, z, yaw, pitch, away)
     untilShun = untilShun - delta
-    if untilShun <= 0 then untilShun, besides = again, wallsBeside(x, y, z, yaw, away) end
+    if untilShun <= 0 then
+        untilShun, besides = again, wallsBeside(x, y, z, yaw, away)
+        isNarrow = wantedAside ~= 0 and isNarrower(Vector3(x, y, z), yaw, pitch, away, wantedAside)
+    end
     local wanted = (scene or eye.aside ~= 0) and 0 or besides
     shunned = shunned + (wanted - shunned) * math.min(1, delta * 2.5)
     if math.abs(wanted - shunned) < 0.001 then shunned = wanted end
@@ -137,7 +150,7 @@ end
 
 -- Beside open windows she is seen in what they leave free, if nothing stands there.
 local function past(x, y, z, yaw, away)
-    if scene or eye.free == 0.5 then return eye.aside - shunned * 2.2 end
+    if scene or eye.free == 0.5 then return eye.aside - shunned * steps end
     local metres, round = (1 - 2 * eye.free) * away * math.tan(math.rad(view.wide / 2)) * Screen.width / Screen.height, math.rad(yaw)
     local side = metres < 0 and -1 or 1
     local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, sides)
@@ -146,9 +159,10 @@ end
 
 -- Shows a point from this direction, from as far as there is room. In fast, out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
-    shun(delta, x, y, z, yaw, away)
-    yaw = yaw - shunned * 8
-    local pov, round, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), past(x, y, z, yaw, away)
+    shun(delta, x, y, z, yaw, pitch, away)
+    yaw = yaw - shunned * turns
+    wantedAside = past(x, y, z, yaw, away)
+    local pov, round, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), isNarrow and 0 or wantedAside
     shownAside = shownAside + (aside - shownAside) * math.min(1, delta * 8)
     if math.abs(aside - shownAside) < 0.001 then shownAside = aside end
     local free = look(delta, Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round)), yaw, pitch, away)

@@ -12,7 +12,7 @@ local band <const> = {
     { 0.1, act = "Standby Drumming", skin = "dark", head = "head_dark", hair = "hair-knot_black", top = "coat_rust", legs = "trousers_slate", over = "neckerchief_yellow", seat = "stool_wood", back = "drum_red" },
     { 1.4, act = "Standby Lute", skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_cream", legs = "skirt_green", over = "neckerchief_blue", seat = "stool_wood", back = "lute_dark" },
 }
-local people, walking, arrived, playing = nil, {}, 0, nil
+local people, walking, arrived, drummer, isPlaying = nil, {}, 0, nil, false
 local afar <const> = 50                                 -- metres from which a step of some centimetres can't be seen
 local turns <const> = 4                                 -- in how many frames all have taken one there
 local frame = 0
@@ -47,39 +47,23 @@ function feast.invite(look, who)
     local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
     feast.friends = feast.friends + 1
     local act = (look.right or look.mount or look.rests or feast.friends % 3 == 0) and "idle" or "wave"         -- nobody waves a broom
-    local one = people:add(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act)
-    one.look, one.who = look, who
+    local wears = {}
+    for place, name in pairs(look) do wears[place] = name == "rod_wood" and "rod-upright_wood" or name end          -- nobody fishes at a feast
+    local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
+    one.who = who
+    return one
 end
 
-local function leave()
-    for _, one in ipairs(playing or {}) do
-        if one.guest then one.guest:close() end
-        one:close()
-    end
-    playing = nil
-end
-
--- They have bodies only while somebody could hear them.
+-- Those whom she knows and those who play have bodies while somebody could hear them.
 local function play(guest)
     local isNear = (guest.x - stage.x) ^ 2 + (guest.z - stage.z) ^ 2 < hears ^ 2
-    if isNear == (playing ~= nil) then return end
-    if isNear then
-        playing = {}
-        local round = math.rad(stage.turn)
-        for number, look in ipairs(band) do
-            local x, z, one = stage.x + look[1] * math.cos(round), stage.z - look[1] * math.sin(round), figure.make(look)
-            one.transform.position, one.transform.eulerAngles = { x, stage.y, z }, { 0, stage.turn - look[1] * 9, 0 }
-            one:play(look.act)
-            one.guest = people.meet and people.meet { x = x, y = stage.y, z = z, who = "band", which = number, figure = one }
-            playing[number] = one
-        end
-        AudioManager.PostEvent("Play_Feast", playing[2].transform)
-        AudioManager.PostEvent2D "Play_Crowd"           -- they are all round
-    else
-        AudioManager.PostEvent("Stop_Feast", playing[2].transform)
-        AudioManager.PostEvent2D "Stop_Crowd"
-        leave()
-    end
+    if isNear then people:call(true) end
+    if isNear == isPlaying then return end
+    isPlaying = isNear
+    local way = isNear and "Play_" or "Stop_"
+    AudioManager.PostEvent(way .. "Feast", drummer.figure.transform)
+    AudioManager.PostEvent2D(way .. "Crowd")            -- they are all round
+    if not isNear then people:call(false) end
 end
 
 -- Those who go one way keep off those who come back.
@@ -105,6 +89,13 @@ end
 function feast.init(meet)
     Asset.load("town/mole", ObjectTemplate):instantiate()
     people = crowd.open(meet)
+    local round = math.rad(stage.turn)
+    for number, look in ipairs(band) do
+        local x, z = stage.x + look[1] * math.cos(round), stage.z - look[1] * math.sin(round)
+        local one = people:invite(x, stage.y, z, stage.turn - look[1] * 9, look.act, look)
+        one.who, one.which = "band", number
+        if number == 2 then drummer = one end
+    end
     for number = 1, strollers do
         local way = number % 2 * 2 - 1
         local one = people:add(feast.x + (number / strollers - 0.5) * length, feast.y, feast.z + lane(way), 90, "walk")
@@ -129,10 +120,12 @@ end
 -- How many there are, those on their way along the shore too.
 function feast.people() return people and #people.people or 0 end
 
+-- Whether nobody is missing whom somebody who arrives there knows.
+function feast.isWhole() return not isPlaying or people:isWhole() end
+
 function feast.close()
     if people then people:close() end
-    leave()
-    people, walking, arrived, feast.friends = nil, {}, 0, 0
+    people, walking, arrived, isPlaying, feast.friends = nil, {}, 0, false, 0
 end
 
 return feast

@@ -8,6 +8,8 @@ guest.__index = guest
 
 function guest:says() return "greet" end
 
+function guest:wait() end                               -- he stands there anyway
+
 function guest:isInReach() return (self.place.x - hero.x) ^ 2 + (self.place.z - hero.z) ^ 2 < self.reach ^ 2 end
 
 function guest:use()
@@ -25,6 +27,7 @@ end
 function guest:close()
     sight.removeThing(self)
     if not self.plate then return end
+    self.place.body = nil
     things.remove(self)
     if self.plate:alive() then self.plate:close() end
 end
@@ -36,7 +39,7 @@ function guests.meet(one)
     local tall = 1.95 * size + (look.mount and 0.6 or 0)
     local self = setmetatable({ place = one, figure = one.figure, height = tall, reach = 3.2 }, guest)
     if one.who then
-        self.plate = plates.add(one.figure.object, tall, one.who, one.which or 1)
+        self.plate, one.body = plates.add(one.figure.object, tall, one.who, one.which or 1), self
         things.add(self)
         sight.addThing(self, one.figure.object, { 0, tall / 2, 0 }, { 0.55 * size, tall * 0.93, 0.55 * size })
     else sight.addPlace(self, one, tall * 0.93, 0.5 * size) end

@@ -8,7 +8,7 @@ local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> =
 local radius <const>, away <const> = 0.3, 0.62          -- metres: of her, and that she keeps from others
 local wades <const>, deep <const>, bank <const> = -0.5, -0.6, 1.2           -- how deep she wades and where she is fetched; what is higher is a pier
 local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
-local state, landed, leavesGhosts
+local state, landed
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
 local vx, vy, vz = 0, 0, 0
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
@@ -25,14 +25,6 @@ local function play(name)
     if state == name then return end
     state = name
     if waving <= 0 then hero.figure:play(states[name]) end
-end
-
--- Who is in a hurry leaves something behind.
-local function trail(isFast)
-    if isFast == leavesGhosts or not hero.figure.isReady then return end
-    leavesGhosts = isFast
-    local visual = hero.figure.visual
-    if isFast then visual:OpenGhost(0.14, 0.5, "#FFD9A8E0") else visual:CloseGhost() end
 end
 
 function hero.init()
@@ -76,7 +68,7 @@ local function swim(delta)
     local before = wet
     wet = wet + delta
     if before < 0.5 and wet >= 0.5 then hero.x, hero.y, hero.z, vx, vy, vz = dry.x, dry.y, dry.z, 0, 0, 0 end
-    if wet < 0.5 then hero.y = hero.y - delta end
+    if wet < 0.5 then hero.y = math.max(deep - 0.4, hero.y - delta) end         -- her hat stays dry
     hero.veil = math.max(0, math.min(1, wet < 0.5 and wet / 0.35 or (1.1 - wet) / 0.4))
     if wet > 1.1 then wet = nil end
 end
@@ -148,7 +140,7 @@ local function go(delta, top, wantsJump)
     floor = floor or -20
     under, on, isOut = floor, name, name == "PooledColliderObject"
 
-    local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
+    local isDown = not wet and vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
     if isDown then
         if vy < -2 then landed = 0.22 end
         vy = 0
@@ -163,7 +155,7 @@ local function go(delta, top, wantsJump)
         if wantsJump then vy = jump end
     elseif not wet then
         vy = vy - gravity * delta
-        hero.y = math.max(floor, hero.y + vy * delta)
+        hero.y = math.max(floor, deep - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
         if hero.y == floor and vy < 0 then isDown, landed, vy = true, vy < -3 and 0.22 or nil, 0 end
     end
 end
@@ -217,7 +209,7 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     end
 
     if hero.y < deep and not wet then
-        wet = 0
+        wet, vy = 0, 0
         sounds.splash(hero.transform)
     end
 
@@ -232,7 +224,6 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     else play(hero.act or "Idle") end
     local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
     if waving <= 0 then hero.figure:play(states[state], pace) end
-    trail(hero.speed > 5)
     hero.figure:tread(sounds.ground(on, hero.y))
 
     if waving > 0 then

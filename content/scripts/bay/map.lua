@@ -26,9 +26,9 @@ local x, z, zoom = 0, 0, 10                             -- the middle of the lar
 -- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
+local spreadAt                                          -- the zoom for which those in crowds have moved aside
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
--- Units beside the middle of a mark that still mean it, unless it says so itself; metres to a place that are walked, not travelled.
-local thumb <const>, walked <const> = 22, 150
+local thumb <const> = 22                                -- units beside the middle of a mark that still mean it, unless it says so itself
 local meanings <const> = {
     { "map_img_player_team", "greet" }, { "map_lantern_dark", "markMisses" }, { "map_lantern", "markLit" },
     { "map_icon_mini_transfer_point", "markPlace" },
@@ -72,7 +72,7 @@ function map.add(name, atX, atZ, icon, go)
     local id = objects:AddObj(MapObjType.TrsDoor, 0, atX, atZ, icon)
     objects:SetObjUltraVision(id, true)
     drawn.yaw = nil
-    names[id] = { id = id, x = atX, z = atZ, go = go }
+    names[id] = { id = id, x = atX, z = atZ, go = go, isLoose = icon ~= nil }
     places[id] = words.follow({ alive = function() return places[id] end }, function() names[id].text = type(name) == "function" and name() or words[name] end)
     return id
 end
@@ -93,7 +93,7 @@ end
 function map.follow(transform, where)
     if not objects then return end
     local id = objects:AddObj(MapObjType.NPC, 0, transform, nil)
-    people[id] = { transform = transform, where = where, thumb = thumb }
+    people[id] = { id = id, transform = transform, where = where, thumb = thumb }
     return id
 end
 
@@ -112,9 +112,16 @@ end
 local function hold(isHeld)
     for id, one in pairs(people) do
         local at = one.transform:alive() and one.transform.position
-        one.x, one.z = at and at.x, at and at.z
+        one.x, one.z, one.atX, one.atZ = at and at.x, at and at.z, nil, nil
         objects:SetObjTransform(id, not isHeld and at and one.transform or nil)
     end
+    for id, one in pairs(names) do
+        if one.atX then
+            one.x, one.z, one.atX, one.atZ = one.atX, one.atZ, nil, nil
+            objects:SetObjWorldPosition(id, one.x, one.z)
+        end
+    end
+    spreadAt = nil
 end
 
 function map.call(id, name) if people[id] then people[id].name = name end end
@@ -177,15 +184,58 @@ local function nameOthers(all)
     local known, others = {}, {}
     for _, one in ipairs(all) do known[one.text] = true end
     for id, one in pairs(people) do
-        one.id, one.text, one.sign = id, one.name and one.name() or "", nil
+        one.text, one.sign = one.name and one.name() or "", nil
         if one.x and not known[one.text] then others[#others + 1] = one else objects:SetObjText(id, "") end
     end
     table.sort(others, function(a, b) return a.id < b.id end)
     table.move(others, 1, #others, #all + 1, all)
 end
 
+-- Whoever stands in a crowd moves aside until nobody's mark lies over another one. Places stay where they are, and who has two marks keeps them together.
+local function spread()
+    local all, marked = {}, {}
+    for _, one in pairs(names) do
+        if one.isLoose then marked[one.text] = one end
+        all[#all + 1] = one
+    end
+    for _, one in pairs(people) do if one.x and not marked[one.name and one.name()] then all[#all + 1] = one end end
+    table.sort(all, function(a, b) return a.id < b.id end)
+    for _, one in ipairs(all) do
+        one.atX, one.atZ = one.atX or one.x, one.atZ or one.z
+        one.x, one.z = one.atX, one.atZ
+    end
+    for _ = 1, 40 do
+        local isFree, apart = true, icon / zoom
+        for number, a in ipairs(all) do
+            for other = number + 1, #all do
+                local b = all[other]
+                local dx, dz = b.x - a.x, b.z - a.z
+                local isFixed, isOtherFixed = a.go and not a.isLoose, b.go and not b.isLoose
+                if dx * dx + dz * dz < apart * apart * 0.98 and not (isFixed and isOtherFixed) then
+                    if dx == 0 and dz == 0 then dx, dz = math.sin(other) * 0.01, math.cos(other) * 0.01 end
+                    local far = math.sqrt(dx * dx + dz * dz)
+                    local push, share = (apart - far) / far, isFixed and 0 or isOtherFixed and 1 or 0.5
+                    a.x, a.z, b.x, b.z = a.x - dx * push * share, a.z - dz * push * share, b.x + dx * push * (1 - share), b.z + dz * push * (1 - share)
+                    isFree = false
+                end
+            end
+        end
+        if isFree then break end
+    end
+    for _, one in pairs(people) do
+        local mark = one.x and marked[one.name and one.name()]
+        if mark then one.x, one.z = mark.x, mark.z end
+        if one.x then objects:SetObjWorldPosition(one.id, one.x, one.z) end
+    end
+    for _, one in pairs(names) do objects:SetObjWorldPosition(one.id, one.x, one.z) end
+end
+
 -- Below its mark if there is room, else beside or above it. A name that would lie over another one, or over a mark, comes when one looks closer.
 local function writeNames()
+    if spreadAt ~= zoom then
+        spreadAt = zoom
+        spread()
+    end
     local all, taken = {}, { { x = hero.x * zoom, y = hero.z * zoom, wide = icon, tall = icon } }
     for _, one in pairs(names) do
         all[#all + 1] = one
@@ -235,6 +285,12 @@ local function zoomBy(factor, screen)
     writeNames()
 end
 
+-- To somebody, wherever he is by then.
+local function meet(one)
+    local at = one.where()
+    return at ~= nil and map.reach(at, function() return sight.visit(one.where) end)
+end
+
 -- What the mark or name at a place does; nothing where there is none. Of two equally near marks, one with a name comes first.
 local function markAt(to)
     local best, least, atX, atY = nil, 1, to.x * zoom, to.z * zoom
@@ -246,16 +302,15 @@ local function markAt(to)
         if sign and least > 0.5 and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, least = go, 0.5 end
     end
     for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
-    for _, one in pairs(people) do if one.x then take(one, function() return sight.visit(one.where) end, one.thumb) end end
+    for _, one in pairs(people) do if one.x then take(one, function() return meet(one) end, one.thumb) end end
     return best
 end
 
--- A place near by is walked to; to others, and over the water, the boat and the cart go: map.travel says how.
+-- Where she is bound, map.reach says how she gets there.
 local function visit(name)
     local x, z = coast.stops[name][1], coast.stops[name][2]
     local y = TqSpace.GetHighestWalkHeight(x, z)
-    if (x - hero.x) ^ 2 + (z - hero.z) ^ 2 < walked ^ 2 and ways.reaches(x, y, z) then return ways.go(Vector3(x, y, z)) end
-    return map.travel(name)
+    return map.reach({ x = x, y = y, z = z }, function() return ways.go(Vector3(x, y, z)) end)
 end
 
 local function go(screen)
@@ -417,7 +472,7 @@ end
 function map.update(delta)
     if not smallParts then return end
     if keys.went "Map" then
-        if map.isOpen then map.leave() elseif not windows.top() then map.open() end
+        if map.isOpen then map.leave() elseif windows.isOpen or not windows.top() then map.open() end
     end
     showSmall(not windows.isWhole())
     if Time.frame % looks == 0 and not map.isOpen then forgetGone() end

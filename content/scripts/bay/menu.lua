@@ -65,10 +65,14 @@ local function title()
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
     local role
+    local function wait(isWaiting)                      -- it may take them a moment
+        role.interactable = not isWaiting
+        words.follow(role.sceneObject:getBelow(Label), isWaiting and "roleComes" or "role")
+    end
     role = ui.button(page.transform, "role", 40, 224, 368, function()
-        role.interactable = false                       -- it may take them a moment
-        roles.open(canvas, menu.showSheet, function() role.interactable = true; show("title") end, function()
-            role.interactable = true
+        wait(true)
+        roles.open(canvas, menu.showSheet, function() wait(false); show("title") end, function()
+            wait(false)
             return menu.page == "title"
         end)
     end)

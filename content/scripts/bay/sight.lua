@@ -165,6 +165,9 @@ function sight.meet(one)
     ways.tell(ways.follow(function() return targets[one] and one.place end, one.reach * 0.8, function() one:use() end))
 end
 
+-- To what has a sign because the mouse is over it.
+function sight.meetPointed() if over and targets[over] then sight.meet(over) end end
+
 -- What the mouse is over.
 local function hover(_, unit, isClick)
     if not isClick then over = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID]) end

@@ -5,6 +5,7 @@ local alive, plates = require "bay.alive", require "bay.plates"
 
 local stones = { isAiming = false }
 local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
+local short <const> = 0.02                              -- seconds of a flight between two looks whom it hits
 local solid <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local none <const> = Vector3(0, 0, 0)
 local line, mark, ring, water
@@ -100,7 +101,7 @@ function stones.lead(delta, wantsToGo)
     end
     held = held + delta
     if keys.went "Back" or wantsToGo and held > 0.2 then stones.release(1, 0, false); return false end
-    if keys.ended "Throw" and held > 0.25 then stones.release(1, 0, true); return false end
+    if keys.ended "Throw" then stones.release(1, 0, true); return false end
     local from, way, yaw = aim()
     line:SetParabola(from, way, speed, -gravity, 0)
     local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
@@ -143,7 +144,8 @@ function stones.update(delta)
     for i = #flying, 1, -1 do
         local stone = flying[i]
         stone.age = stone.age + delta
-        fly(stone, delta)
+        local ways = math.ceil(math.min(delta, 1) / short)             -- in a long frame it would fly through somebody
+        for _ = 1, ways do fly(stone, math.min(delta, 1) / ways) end
         stone.transform.position = stone.p
         if stone.age > 6 then
             stone.transform.sceneObject:destroy()

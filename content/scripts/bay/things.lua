@@ -6,6 +6,8 @@ local things = {}
 local wide <const> = 155                                -- degrees of an open door
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
+local told = { untilGone = 0 }                          -- what the hint was about until a moment ago: "thing"
+local reacts <const> = 0.25                             -- seconds in which the key still means that
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
 local hint
@@ -101,6 +103,7 @@ end
 function things.remove(thing)
     lively:remove(thing)
     if near == thing then near = nil end
+    if told.thing == thing then told.thing = nil end
     for number, one in ipairs(all) do
         if one == thing then table.remove(all, number); return end
     end
@@ -117,7 +120,11 @@ function things.recall(isOpen)
     bar()
 end
 
-function things.use() if near then near:use() end end
+-- Whose name was seen when the player's hand set out is meant. What only the pointer is over she goes to.
+function things.use()
+    local thing = Time.game < told.untilGone and told.thing and told.thing:isInReach() and told.thing or near
+    if thing then thing:use() else sight.meetPointed() end
+end
 
 -- All bells, for a moment that everybody hears.
 function things.ring() for _, thing in ipairs(all) do if thing.rings then thing:use() end end end
@@ -158,6 +165,7 @@ function things.update(delta, isPlaying)
     end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(not eye.isListening) end
+    if before and before ~= near and hint.text ~= "" then told.thing, told.untilGone = before, Time.game + reacts end
     local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
     quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())

@@ -1,4 +1,4 @@
--- All eases side by side, each with a ball that draws its curve; and a card whose parts come in one after another.
+-- Eases side by side, each with a ball that draws its curve; and a card whose parts come in one after another.
 local ui, pages = require "bay.ui", require "bay.pages"
 
 local canvas = Scene.findObject("Page").transform
@@ -7,7 +7,13 @@ local names <const> = {
     "InSine", "OutSine", "InOutSine", "InQuad", "OutQuad", "InOutQuad", "InCubic", "OutCubic", "InOutCubic",
     "InQuart", "OutQuart", "InOutQuart", "InQuint", "OutQuint", "InOutQuint", "InExpo", "OutExpo", "InOutExpo",
     "InCirc", "OutCirc", "InOutCirc", "InElastic", "OutElastic", "InOutElastic",
-    "InBack", "OutBack", "InOutBack", "InBounce", "OutBounce", "InOutBounce",
+    "Curve in", "Curve out", "Curve in, out", "InBounce", "OutBounce", "InOutBounce",
+}
+-- The eases InBack and so on go as the cubic ones here. What is to swing past its ends has a curve: time, value, and its slopes there.
+local swings <const> = {
+    ["Curve in"] = Curve({ 0, 0, 0, 0 }, { 0.42, -0.1, 0, 0 }, { 1, 1, 4.7, 4.7 }),
+    ["Curve out"] = Curve({ 0, 0, 4.7, 4.7 }, { 0.58, 1.1, 0, 0 }, { 1, 1, 0, 0 }),
+    ["Curve in, out"] = Curve({ 0, 0, 0, 0 }, { 0.24, -0.1, 0, 0 }, { 0.5, 0.5, 5.6, 5.6 }, { 0.76, 1.1, 0, 0 }, { 1, 1, 0, 0 }),
 }
 local wide <const>, high <const>, colours <const> = 158, 166, { "#FF8A6A", "#FFB45A", "#5FD0C8" }
 local round <const>, balls, steps = Asset.load("UI/Round", Sprite), {}, 0
@@ -27,8 +33,14 @@ for number, name in ipairs(names) do
     local ball = dot(cell, colour, 18, -50, 24)
     local mover, at = ball.sceneObject:add(UIAnimatorMovement), ball.localPosition
     mover.InitialPosition, mover.TargetPosition = at, { at.x + 100, at.y + 64, at.z }
-    mover.InterpolateMode = EInterpolateMode.IndependentEase
-    mover.EaseTypes, mover.LoopMode, mover.AnimationLength, mover.LoopInterval = { EaseType.Linear, EaseType[name] }, ELoopMode.PINGPONG, 1.6, 0.6
+    mover.LoopMode, mover.AnimationLength, mover.LoopInterval = ELoopMode.PINGPONG, 1.6, 0.6
+    if swings[name] then
+        local up = CurveWrapper()
+        up.Curve = swings[name]
+        mover.InterpolateMode, mover.curves = EInterpolateMode.Curve, { CurveWrapper(), up, CurveWrapper() }
+    else
+        mover.InterpolateMode, mover.EaseTypes = EInterpolateMode.IndependentEase, { EaseType.Linear, EaseType[name] }
+    end
     mover:Play(true)
     balls[number] = { ball = ball, cell = cell, colour = colour .. "70" }
 end

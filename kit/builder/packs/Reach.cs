@@ -9,13 +9,14 @@ namespace Builder;
 
 /// <summary>
 /// What a game can reach from its first script on: modules that are required, what they and the program ask for by name, and all that these files name in turn.
-/// A name that is put together while the game runs counts by its beginning: with "boats/" goes all that lies there. Rather too much than too little.
+/// A name that is put together while the game runs counts by its beginning: with "boats/" goes all that lies there, and with "boat_" what is called so. Rather
+/// too much than too little.
 /// </summary>
 sealed partial class Reach {
-    const string Scripts = "scripts/", First = Scripts + "launch.lua";
+    const string Scripts = "scripts/", First = Scripts + "launch.lua", Part = ".part.json";
 
-    /// <summary>The sample game puts names together in many ways, and keeps all.</summary>
-    const string OfSample = "scripts/bay/";
+    /// <summary>Whoever plays in the town of the sample game needs all: it puts names together in many ways. Single parts of it bring what they name.</summary>
+    const string Sample = "scripts/bay/", Town = "town.scene.json";
 
     /// <summary>Whatever the game is, the program opens these, or shows them to whoever starts it alone.</summary>
     static readonly string[] always = ["builtin/", "start.scene.json", "game/gamemain"];
@@ -25,7 +26,7 @@ sealed partial class Reach {
 
     // By path, and what the game asks for without one.
     readonly Dictionary<string, List<Imported>> named = new(StringComparer.OrdinalIgnoreCase), bare = new(StringComparer.OrdinalIgnoreCase);
-    readonly List<string> paths;                        // sorted
+    readonly List<string> paths, bareNames;             // sorted
     readonly HashSet<Imported> taken = new(ReferenceEqualityComparer.Instance);
     readonly Queue<Imported> next = [];
     readonly HashSet<(string, bool)> heard = [];
@@ -39,7 +40,7 @@ sealed partial class Reach {
     /// <summary>None: the sample game, which needs everything.</summary>
     public static Reach? From(List<Imported> imported, string game, string programFolder) {
         var reach = new Reach(imported, game, programFolder);
-        return reach.Files.Exists(static f => f.Path.StartsWith(OfSample, StringComparison.Ordinal)) ? null : reach;
+        return reach.Files.Exists(static f => f.Path == Town) && reach.Files.Exists(static f => f.Path.StartsWith(Sample, StringComparison.Ordinal)) ? null : reach;
     }
 
     Reach(List<Imported> imported, string game, string programFolder) {
@@ -53,21 +54,25 @@ sealed partial class Reach {
             }
         }
         paths = [.. named.Keys.Where(static n => n.Contains('/')).Order(StringComparer.OrdinalIgnoreCase)];
+        bareNames = [.. bare.Keys.Order(StringComparer.OrdinalIgnoreCase)];
         foreach (var file in imported) if (file.Path == First || Array.Exists(always, a => file.Path.StartsWith(a, StringComparison.Ordinal))) Take(file);
         foreach (string assembly in Directory.GetFiles(programFolder, "*.dll")) {
             if (others.Contains(Path.GetFileNameWithoutExtension(assembly))) continue;
             foreach (string text in TextsOf(assembly)) Hear(text, isWhole: true);
         }
         while (next.TryDequeue(out var file)) {
+            if (file.Path.EndsWith(Part, StringComparison.Ordinal)) TakeParts();
             foreach (var reference in file.References) foreach (var other in named.GetValueOrDefault(reference.Text) ?? []) Take(other);
             foreach (var asset in file.Assets) {
-                if (TextOf(asset) is not { } texts) continue;
                 bool isWhole = file.Path.StartsWith("builtin/", StringComparison.Ordinal)
                     || !asset.Path.EndsWith(".lua", StringComparison.Ordinal) && !asset.Path.EndsWith(".json", StringComparison.Ordinal);
-                foreach (Match text in texts) Hear(text.Value, isWhole);
+                foreach (string text in TextsOf(asset)) Hear(text, isWhole);
             }
         }
         Files = imported.FindAll(taken.Contains);
+
+        // Who dresses people gets all parts: a hat asks for other hair.
+        void TakeParts() { foreach (var file in imported) if (file.Path.EndsWith(Part, StringComparison.Ordinal)) Take(file); }
     }
 
     static void Add(Dictionary<string, List<Imported>> to, string name, Imported file) {
@@ -82,22 +87,29 @@ sealed partial class Reach {
         if (text.Length < 3 || !heard.Add((text, isWhole)) || isWhole && !text.Contains('.') && !text.Contains('/')) return;
         foreach (var file in named.GetValueOrDefault(text) ?? bare.GetValueOrDefault(text.Split('.')[0]) ?? []) Take(file);
         // A name that goes on while the game runs.
-        if (isWhole || text.IndexOf('/') < 2) return;
-        int at = paths.BinarySearch(text, StringComparer.OrdinalIgnoreCase);
-        for (at = at < 0 ? ~at : at; at < paths.Count && paths[at].StartsWith(text, StringComparison.OrdinalIgnoreCase); at++)
-            foreach (var file in named[paths[at]]) Take(file);
+        if (isWhole) return;
+        if (text.IndexOf('/') >= 2) TakeBeginning(text, paths, named);
+        else if (text.Length > 3 && text[^1] is '_' or '-') TakeBeginning(text, bareNames, bare);
+    }
+
+    void TakeBeginning(string text, List<string> names, Dictionary<string, List<Imported>> files) {
+        int at = names.BinarySearch(text, StringComparer.OrdinalIgnoreCase);
+        for (at = at < 0 ? ~at : at; at < names.Count && names[at].StartsWith(text, StringComparison.OrdinalIgnoreCase); at++)
+            foreach (var file in files[names[at]]) Take(file);
     }
 
     // As it lies in the game, where what it was built from doesn't matter any more. Data begin otherwise.
-    static MatchCollection? TextOf(ImportedAsset asset) {
+    static IEnumerable<string> TextsOf(ImportedAsset asset) {
         string path = asset.Path;
         if (path.EndsWith(".txt", StringComparison.Ordinal) || path.EndsWith(".csv", StringComparison.Ordinal))
-            return Word().Matches(Encoding.UTF8.GetString(asset.Data()));
+            return Word().Matches(Encoding.UTF8.GetString(asset.Data())).Select(static word => word.Value);
         bool isScript = path.EndsWith(".lua", StringComparison.Ordinal);
-        if (!isScript && !path.EndsWith(".json", StringComparison.Ordinal)) return null;
+        if (!isScript && !path.EndsWith(".json", StringComparison.Ordinal)) return [];
         byte[] data = asset.Data();
-        return isScript || data.AsSpan().TrimStart("\uFEFF \t\r\n"u8) is [(byte)'{' or (byte)'[' or (byte)'/', ..]
-            ? Quoted().Matches(Encoding.UTF8.GetString(data)) : null;
+        if (!isScript && data.AsSpan().TrimStart("\uFEFF \t\r\n"u8) is not [(byte)'{' or (byte)'[' or (byte)'/', ..]) return [];
+        // What only a comment says is nothing that the game uses.
+        return (isScript ? OfScript() : OfJson()).Matches(Encoding.UTF8.GetString(data)).Select(static found => found.Groups["text"].Value)
+            .Where(static text => text.Length > 0);
     }
 
     /// <summary>The texts that stand in the code of an assembly of ours.</summary>
@@ -109,8 +121,12 @@ sealed partial class Reach {
         for (var text = MetadataTokens.UserStringHandle(1); !text.IsNil; text = code.GetNextHandle(text)) yield return code.GetUserString(text);
     }
 
-    [GeneratedRegex(@"(?<="")(?:\\.|[^""\\\n])+(?="")|(?<=')(?:\\.|[^'\\\n])+(?=')")]
-    private static partial Regex Quoted();
+    [GeneratedRegex(@"--\[(?<level>=*)\[.*?\]\k<level>\]|--[^\n]*|""(?<text>(?:\\.|[^""\\\n])*)""|'(?<text>(?:\\.|[^'\\\n])*)'|\[(?<level>=*)\[(?<text>.*?)\]\k<level>\]",
+        RegexOptions.Singleline)]
+    private static partial Regex OfScript();
+
+    [GeneratedRegex(@"//[^\n]*|/\*.*?\*/|""(?<text>(?:\\.|[^""\\\n])*)""", RegexOptions.Singleline)]
+    private static partial Regex OfJson();
 
     [GeneratedRegex(@"[\w/.@-]{3,}")]
     private static partial Regex Word();

@@ -44,6 +44,15 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
     /// <summary>Its file had failed before it was asked for; it has not been told yet.</summary>
     internal bool MustFail => !_isError && _thisLoader is { IsError: true };
 
+    /// <summary>Which variant it is; none when the program itself carries it.</summary>
+    internal StoredFileMeta? Source { get; set; }
+
+    /// <summary>It is known by another key from now on.</summary>
+    internal void MoveTo(ulong key) {
+        _thisLoader?.MoveCallback(AssetHash, key);
+        AssetHash = key;
+    }
+
     // ---- users ----
 
     public void AddRef() { if (refs++ == 0) AssetRecordProxy.OnAssetFirstLoad(AssetPath); }
@@ -177,6 +186,7 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         loader?.RemoveAssetCallback(AssetHash);
         if (Asset is MMapPtr file) LoadBytesUtils.ReleaseMMapPtr(file);
         DropCallbacks();
+        Source = null;
         (Asset, _assetRequest, _isError, _checkAssetComplete, _isSceneAssetBundleReady) = (null, null, false, false, false);
         (AssetPath, AssetHash, RecycleTime, refs, LoadDelayCount, Priority, autoReleaseCount) = ("", 0, 0, 0, 0, 0, 0);
         loader?.RemoveRef();

@@ -22,6 +22,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     readonly Stopwatch _sw = new();
     List<DelayedCallbackInfo> _delayedCallbacks = [], calling = [];
     int refusals;                                       // to let go now
+    (ushort, ushort, ushort) variants;                  // that were chosen when the known assets were last looked through
     int[] waitingByAge = [];                            // in frames
 
     readonly record struct DelayedCallbackInfo(AssetElement Element, Action<AssetElement?> Callback);
@@ -55,6 +56,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     /// One whose download has failed is fetched anew.
     /// </summary>
     public AssetElement? LoadAssetByPriority(string assetPath, int priority, Action<AssetElement?>? callback) {
+        SetOldVariantsAside();
         ulong key = MurmurHash.GetLowerHashCode(assetPath);
         if (_assetRecord.TryGetValue(key, out var known)) {
             known.AddRef();
@@ -74,9 +76,29 @@ public class AssetLoader : Singleton<AssetLoader> {
         element.AddRef();
         _assetRecord.Add(key, element);
         loader.AddRef();
+        element.Source = meta;
         element.LoadAssetAsync(assetPath, callback, loader);
         _pendingAsset.Enqueue(element, priority);
         return element;
+    }
+
+    // Another language or quality has other files. Who holds an asset keeps it, under a key that nobody asks for; who asks now gets the other one.
+    void SetOldVariantsAside() {
+        var chosen = (AssetMetaMapper.LanguageId, AssetMetaMapper.QualityId, AssetMetaMapper.Multiverse);
+        if (chosen == variants) return;
+        variants = chosen;
+        BundleLoaderDependency.Instance.SetOldVariantsAside();
+        foreach (var element in _assetRecord.Values.ToArray()) {
+            ulong key = element.AssetHash, other = key;
+            if (element.Source is not { } source || MurmurHash.GetLowerHashCode(element.AssetPath) != key
+                || AssetMetaMapper.Instance.GetAssetMeta(element.AssetPath, false) is not StoredFileMeta now
+                || (now.FileNameHash, now.DynamicResId) == (source.FileNameHash, source.DynamicResId)) continue;
+            while (_assetRecord.ContainsKey(other)) other++;
+            _assetRecord.Remove(key);
+            _assetRecord.Add(other, element);
+            element.MoveTo(other);
+            PrefabPoolManager.Instance.Move(key, other);
+        }
     }
 
     // Parts of the user interface that the program itself carries go before the shipped ones, and patched ones before both.

@@ -21,6 +21,9 @@ public sealed class BundleLoader : IRecycle {
     bool _checkIsComplete;
     int _downloadFailedCount, _refs;
 
+    /// <summary>The variant that it has opened, or is about to.</summary>
+    internal string? OpenFile { get; private set; }
+
     /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
     internal int Generation { get; private set; }
 
@@ -83,6 +86,8 @@ public sealed class BundleLoader : IRecycle {
     /// <summary>An asset was given up before its file came.</summary>
     internal void RemoveAssetCallback(ulong assetHash) => _callBackToAssetDict.Remove(assetHash);
 
+    internal void MoveCallback(ulong from, ulong to) { if (_callBackToAssetDict.Remove(from, out var callback)) _callBackToAssetDict.Add(to, callback); }
+
     public void CallToAssetCallback() {
         if (_callBackToAssetDict.Count == 0) return;
         var calls = ListPool<Action<BundleLoader>>.Pop(_callBackToAssetDict.Count);
@@ -131,12 +136,16 @@ public sealed class BundleLoader : IRecycle {
             AssetLogger.ReleaseLogWarning($"[AsyncLoadBundle] bundleCreateRequest repeated! please check!, BundleName is {BundleName}");
             return;
         }
+        OpenFile = FileNow();
         _bundleCreateRequest = LoadBundleUtils.LoadFromFileAsync(BundleHash);
         _checkIsComplete = _bundleCreateRequest != null;
         if (_checkIsComplete) return;
         AssetLogger.ReleaseLogError($"[AsyncLoadBundle] bundleCreateRequest failed! bundleName {BundleName} is LoadStep? {LoadStep}!");
         Fail();
     }
+
+    /// <summary>What would be opened for this bundle in the present language and quality.</summary>
+    internal string? FileNow() => AssetMetaMapper.Instance.GetAssetMetaByBundleHash(BundleHash) is { } meta ? $"{meta.VFSFileName} {meta.FileName}" : null;
 
     void Download() {
         if (AssetMetaMapper.Instance.GetAssetMetaByBundleHash(BundleHash) is not { } meta) {
@@ -246,9 +255,9 @@ public sealed class BundleLoader : IRecycle {
     /// <summary>Closes the bundle with all that was loaded out of it.</summary>
     public void Recycle() {
         Generation++;
-        if (_bundleCreateRequest is { } late) CloseWhenOpen(late, BundleHash);
+        if (_bundleCreateRequest is { } late) CloseWhenOpen(late, BundleHash, OpenFile);
         _bundleLoaded?.Unload(true);
-        (BundleHash, LoadStep) = (0, LoaderState.ELoaderInit);
+        (BundleHash, LoadStep, OpenFile) = (0, LoaderState.ELoaderInit, null);
         (_bundleLoaded, _bundleCreateRequest, _checkIsComplete) = (null, null, false);
         (_downloadFailedCount, _refs) = (0, 0);
         _callBackToAssetDict.Clear();
@@ -265,6 +274,6 @@ public sealed class BundleLoader : IRecycle {
     }
 
     // Nobody waits for it any more, unless it was asked for anew meanwhile: then it is the new loader's.
-    static void CloseWhenOpen(Operation<Bundle> request, ulong bundleHash) =>
-        request.Completed += () => { if (!BundleLoaderDependency.Instance.HasRecord(bundleHash)) request.Result?.Unload(true); };
+    static void CloseWhenOpen(Operation<Bundle> request, ulong bundleHash, string? file) =>
+        request.Completed += () => { if (!BundleLoaderDependency.Instance.Uses(bundleHash, file)) request.Result?.Unload(true); };
 }

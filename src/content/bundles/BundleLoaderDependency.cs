@@ -47,8 +47,18 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
         }
     }
 
+    /// <summary>In another language or quality a bundle has another file: whoever asks now gets that, and the old one closes with its last user.</summary>
+    internal void SetOldVariantsAside() {
+        foreach (var loader in _loaderRecord.Values.ToArray())
+            if (loader.OpenFile is { } file && loader.FileNow() is { } now && now != file)
+                _loaderRecord.Remove(loader.BundleHash);
+    }
+
+    /// <summary>Somebody else has this file of the bundle, or will have it.</summary>
+    internal bool Uses(ulong bundleHash, string? file) => _loaderRecord.TryGetValue(bundleHash, out var loader) && (loader.OpenFile ?? file) == file;
+
     public void RecycleLoader(BundleLoader loader) {
-        _loaderRecord.Remove(loader.BundleHash);
+        if (_loaderRecord.GetValueOrDefault(loader.BundleHash) == loader) _loaderRecord.Remove(loader.BundleHash);
         _loaderPool.Recycle(loader);
     }
 

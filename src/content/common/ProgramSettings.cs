@@ -1,3 +1,5 @@
+using System.ComponentModel;
+using System.Diagnostics;
 using System.Text.Json;
 using Engine;
 
@@ -17,11 +19,16 @@ static class ProgramSettings {
     static readonly string[] usual = [
         "town_server", "content_server", "gate_key", "chat_server",
         "listen", "town_port", "pages_port", "delivery_port", "town", "store", "notices", "most_players", "gate_private_key", "login_secret",
-        "delivery_folder", "patch_private_key", "hotfix"
+        "delivery_folder", "delivery_private_key", "patch_private_key", "hotfix"
     ];
 
     // What a release gives its operator to begin with, in a folder beside the programs.
     const string Given = "given";
+
+    // Whoever makes releases has a folder with the same programs and other settings.
+    const string OtherFolder = "SETTINGS_FOLDER";
+
+    const string SigningKey = "keys/patches.pem";
 
     static readonly JsonDocumentOptions written = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
 
@@ -37,15 +44,31 @@ static class ProgramSettings {
 
     static string Find(string program) {
         if (!IsReleased) return program;
+        if (Environment.GetEnvironmentVariable(OtherFolder) is { Length: > 0 } other) return Path.GetFullPath(other);
         string given = Path.Combine(program, Given);
         string own = Path.GetDirectoryName(program)!;
         try {
             foreach (string file in Directory.GetFiles(given, "*", SearchOption.AllDirectories))
                 GiveOnce(file, Path.Combine(own, Path.GetRelativePath(given, file)));
+            GiveToOwner(own, [.. Directory.GetFileSystemEntries(given).Select(one => Path.Combine(own, Path.GetFileName(one)))]);
             return own;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new FormatException($"{own} must be writable, for what belongs to this server: {e.Message}", e);
         }
+    }
+
+    /// <summary>
+    /// What root makes in a folder belongs to whoever has that: servers run under a name of their own, and others log in to look after them. Throws an
+    /// <see cref="IOException"/> when it stays root's.
+    /// </summary>
+    public static void GiveToOwner(string folder, params string[] made) {
+        if (OperatingSystem.IsWindows() || !Environment.IsPrivilegedProcess) return;
+        try {
+            using var change = Process.Start("chown", ["-hR", "--reference=" + folder, "--", .. made]);
+            change.WaitForExit();
+            if (change.ExitCode == 0) return;
+        } catch (Win32Exception) { }                    // there is no such program
+        throw new IOException($"what is new in {folder} belongs to root, so that the servers may not be able to read it");
     }
 
     static void GiveOnce(string file, string place) {
@@ -63,8 +86,13 @@ static class ProgramSettings {
     }
 
     /// <summary>What the release says: it counts for all that nobody has written beside the program.</summary>
-    public static Dictionary<string, JsonElement> ReadShipped() =>
-        IsReleased ? Read(Path.Combine(AppContext.BaseDirectory, Given)) : Read(Folder, ReleaseName);
+    public static Dictionary<string, JsonElement> ReadShipped() {
+        if (!IsReleased) return Read(Folder, ReleaseName);
+        var shipped = Read(Path.Combine(AppContext.BaseDirectory, Given));
+        // Games know a server by the key with which it signs, if it had that one first.
+        if (File.Exists(Path.Combine(Folder, SigningKey))) shipped.Remove("delivery_private_key");
+        return shipped;
+    }
 
     /// <summary>All of them; none without such a text. Throws a <see cref="FormatException"/> that says what is wrong where.</summary>
     public static Dictionary<string, JsonElement> Read(string folder, string name = FileName) {

@@ -7,17 +7,16 @@ namespace Client.Content;
 public partial class DownloadManager {
     const string SequenceName = "downloadSequence.data";
     const ushort LaterContent = 999;
-    const float _backgroundCheckInterval = 1;           // seconds
+    const float _backgroundCheckInterval = 1, FirstPause = 30, LongestPause = 600;        // seconds
 
     readonly Queue<int> _downloadSequence = [];
     readonly HashSet<int> _downloadSet = [];            // never twice
-    float _backgroundCheckTimer;
+    float _backgroundCheckTimer, pause = FirstPause;
 
     // In the order that the content gives, then what it has put off.
     void LoadDownloadSequence(PatchMetaContainer container) {
-        if (AssetMetaMapper.Instance.GetAssetMeta(SequenceName, false) is { } asset) {
-            string list = LauncherUtils.IsFilePatched(SequenceName) ? LauncherUtils.GetPatchedFilePath(SequenceName) : asset.VFSFullPath;
-            var data = LoadBytesUtils.LoadDataFromFilePath(list, false);
+        if (AssetMetaMapper.Instance.GetAssetMeta(SequenceName, false) != null) {
+            var data = LoadBytesUtils.LoadDataFromByHash(MurmurHash.GetLowerHashCode(SequenceName));
             if (!data.IsNull()) {
                 using (var reader = new PtrBufferReader(data)) {
                     uint count = reader.ReadUInt32();
@@ -38,10 +37,11 @@ public partial class DownloadManager {
     void ClearDownloadSequence() {
         _downloadSequence.Clear();
         _downloadSet.Clear();
+        pause = FirstPause;
     }
 
     public void StartBackgroundDownload() {
-        if (_downloadSequence.Count == 0) {
+        if (_downloadSequence.Count == 0 && queues.IsBackgroundEmpty) {
             AssetLogger.ReleaseLogWarning("[DownloadManager] Download sequence is empty, cannot start background download");
             return;
         }
@@ -52,6 +52,16 @@ public partial class DownloadManager {
 
     /// <summary>What is on its way still comes.</summary>
     public void StopBackgroundDownload() => DownloadConst.SequenceDownloadEnabled = false;
+
+    // Nobody would ask for it again. A server that can't be reached is left alone for a while.
+    void OnBackgroundComplete(string fileName, EDownloadError error) {
+        if (error == EDownloadError.NoError) pause = FirstPause;
+        if (error is not (EDownloadError.RetryFailed or EDownloadError.MergeError)) return;
+        _downloadSequence.Enqueue(FileNameCache.GetOrRegisterIndex(fileName));
+        if (_backgroundCheckTimer < 0) return;
+        _backgroundCheckTimer = -pause;
+        pause = Math.Min(2 * pause, LongestPause);
+    }
 
     void FillBackgroundQueue() {
         if (!DownloadConst.SequenceDownloadEnabled || (_backgroundCheckTimer += Time.Delta) < _backgroundCheckInterval) return;
@@ -64,7 +74,7 @@ public partial class DownloadManager {
             else AssetLogger.ReleaseLogWarning("[BackgroundDownload] PatchMeta not found: " + name);
         }
         if (batch.Count > 0) StartDownload(batch, null, PRIORITY_BACKGROUND);
-        if (_downloadSequence.Count > 0 || !queues.IsBackgroundEmpty) return;
+        if (_downloadSequence.Count > 0 || _fileDownloadJobs.Values.Any(static file => file.IsBackground)) return;
         AssetLogger.ReleaseLog("[BackgroundDownload] All files in download sequence have been queued and completed");
         DownloadConst.SequenceDownloadEnabled = false;
     }

@@ -64,6 +64,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         _runningJobsCount = 0;
         ClearDownloadSequence();
         _needDownloadMetas.Clear();
+        _downloadedFilesThisSession.Clear();
         _patchMetaContainer?.Clear();
         _patchMetaContainer = null;
         try {
@@ -322,6 +323,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
             return;
         }
         var callback = info.Callback;
+        if (info.IsBackground) OnBackgroundComplete(file.FileName, file.Error);
         CleanUp(file.FileName);
         if (!isHere && file.Error != EDownloadError.Abort) AssetLogger.ReleaseLogError($"[DownloadManager] File {file.FileName} download failed: {file.Error}");
         Report(callback, file.FileName, isHere ? (int)file.Size : 0, !isHere);

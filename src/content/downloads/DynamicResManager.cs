@@ -187,7 +187,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         }
         if (known < ids.Length && !LauncherConfig.FullAssets) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {ids.Length - known} packages that this content doesn't have");
-            Call(() => _onDynamicGroupError?.Invoke(groupId), "OnDynamicGroupError: ");
+            if (known == 0) Call(() => _onDynamicGroupError?.Invoke(groupId), "OnDynamicGroupError: ");
         } else if (known == 0) Call(() => _onDynamicGroupDownloadFinish?.Invoke(groupId), "OnDynamicGroupDownloadFinish Error:");
         return 0;
 

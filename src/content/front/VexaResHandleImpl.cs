@@ -11,13 +11,13 @@ public class VexaResHandleImpl(string debugName) : IVexaResHandle {
     /// <summary>0 when it failed or was disposed.</summary>
     public long id;
 
-    bool isDisposed;
+    bool isDisposed, isRefused;
 
     public event Action<IVexaResHandle>? OnCancel;
     public event Action<IVexaResHandle>? OnDispose;
 
     public bool IsComplete { get; private set; }
-    public virtual bool IsFailed => id == 0;
+    public virtual bool IsFailed => id == 0 || isRefused;
     public virtual long GetHandleID() => id;
 
     ResHandle? Source => id > 0 ? NewResourceManager.Instance.GetHandle(id) : null;
@@ -26,7 +26,7 @@ public class VexaResHandleImpl(string debugName) : IVexaResHandle {
     public virtual T? GetObject<T>() where T : class => GetObject() as T;
 
     public virtual MMapPtr GetMMapPtr() {
-        if (id <= 0) return MMapPtr.Zero;
+        if (id <= 0 || isRefused) return MMapPtr.Zero;
         var source = Source;
         if (source?.Asset is MMapPtr file) return file;
         Log.Error($"Failed to get MMapPtr for resource {DebugName} with id {id}, handle is {source}, handle.Asset is {source?.Asset}");
@@ -39,8 +39,9 @@ public class VexaResHandleImpl(string debugName) : IVexaResHandle {
         else id = handleId;
     }
 
-    internal void Complete(Action<IVexaResHandle>? callback) {
-        IsComplete = true;
+    // What was refused has nothing behind it, whenever the answer comes.
+    internal void Complete(ResHandle source, Action<IVexaResHandle>? callback) {
+        (IsComplete, isRefused) = (true, !source.IsValid);
         callback?.Invoke(this);
     }
 

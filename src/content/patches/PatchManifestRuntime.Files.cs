@@ -97,9 +97,6 @@ public static partial class PatchManifestRuntime {
             : throw new PatchManifestException(PatchManifestError.VersionMismatch, $"{manifest.Version} vs installed {GameVersionProxy.LocalVersion()}");
     }
 
-    /// <summary>Another release is installed, and patches of any number are new to it.</summary>
-    internal static void ForgetCounter() => PrivateFiles.Delete(CounterFile);
-
     static void WriteCounter(long value) => PrivateFiles.Write(CounterFile, Encoding.ASCII.GetBytes(value.ToString(CultureInfo.InvariantCulture)));
 
     // ---- what goes ----

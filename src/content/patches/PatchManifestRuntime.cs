@@ -2,6 +2,7 @@ using System.Collections;
 using System.Globalization;
 using System.Text;
 using Client.Content;
+using Engine;
 using Tq5.Security;
 
 namespace Vexmoor.Runtime.NewRuntimeSystem;
@@ -31,7 +32,7 @@ public static partial class PatchManifestRuntime {
     // ---- at the start: around the reading of the record of patched files ----
 
     public static void BeforeLoadPatched() {
-        PatchArrivals.TryGoOn();
+        Settle();
         if (!Enabled) return;
         wasInterrupted = RegistryRecovery.RestoreInterruptedReplace(InPatch(PatchedCache.FileName), File.Exists, File.ReadAllBytes, File.Move, Warn);
     }
@@ -97,6 +98,35 @@ public static partial class PatchManifestRuntime {
             AssetLogger.ReleaseLogError($"[PatchManifest] registry reconcile failed: {e.GetType().Name}");
         }
     }
+
+    /// <summary>
+    /// Brings an update that was interrupted to its end. Whoever has copied a newer game over an older one still has the patches of that: they don't count,
+    /// and what is right of them stays for the next update.
+    /// </summary>
+    internal static void Settle() {
+        PatchArrivals.TryGoOn();
+        if (!Enabled) return;
+        try {
+            if (!File.Exists(ContentList)) return;      // a scene alone
+            string own = File.ReadAllText(ContentList).Trim(), key = Sha256Util.ToHex(Key.SpkiSha256!);
+            string[] known = File.Exists(ReleaseNote) ? File.ReadAllText(ReleaseNote).Split(' ') : [];
+            if (known is [var content, var signer] && (content, signer) == (own, key)) return;
+            if (known.Length > 0 && known[0] != own) {
+                DropLayer();
+                // Patches are numbered by whoever signs them.
+                if (known.Length > 1 && known[1] != key) PrivateFiles.Delete(CounterFile);
+                AssetLogger.ReleaseLog("[PatchManifest] the patches of another release are dropped");
+            }
+            WholeFile.Write(ReleaseNote, Encoding.ASCII.GetBytes($"{own} {key}"));
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or PatchManifestException) {
+            Warn($"whose patches these are can't be told: {e.Message}");
+        }
+    }
+
+    static string ContentList => Path.Combine(Folders.Shipped, AndroidQaCdnUpdates.TreeDigest);
+
+    // Beside the patches, where only what they have brought may lie.
+    static string ReleaseNote => RuntimeConst.PatchPath + ".base";
 
     // A scene can be opened without the launcher, which reads it otherwise.
     static void LoadOwnVersion() { if (GameVersionProxy.LocalEngineVersion == 0) GameVersionProxy.SetImplementHandler(new GameVersion()); }

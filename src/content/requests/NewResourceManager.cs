@@ -22,8 +22,9 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     internal static event Action? RequestsForgotten;
 
     readonly Dictionary<long, ResHandle> _handleMap = new(128);
-    readonly Dictionary<string, int> preLoaded = new(StringComparer.OrdinalIgnoreCase);      // how often each is kept
+    readonly Dictionary<string, Stack<AssetElement>> preLoaded = new(StringComparer.OrdinalIgnoreCase);
     readonly PerRun<bool> isOfThisRun = new();
+    bool? preloads;                                     // the bundles that everything needs are there; none as long as they are on their way
     long _nextHandleId;
     float _updatePerSecond, _updatePerHalfMinute;
 
@@ -33,7 +34,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
         if (!isOfThisRun.Value) ForgetRun();
         if (IsInited) {
-            OnInitRetCallback?.Invoke(true);
+            if (preloads is { } result) OnInitRetCallback?.Invoke(result);         // else whoever waits hears of it when they are there
             return true;
         }
         PatchedCache.Instance.Init();
@@ -59,8 +60,9 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     void PreLoadBundles() {
         var bundles = RuntimeConst.PreLoadBundle;
+        preloads = null;
         if (bundles.Count == 0 || !CommonSwitch.UseBundleMode) {
-            OnInitRetCallback?.Invoke(true);
+            End(true);
             return;
         }
         int completed = 0;
@@ -68,8 +70,13 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         foreach (ulong bundle in bundles)
             AssetLoader.Instance.PreLoadBundle(bundle, loader => {
                 success &= !loader.IsError;
-                if (++completed == bundles.Count) OnInitRetCallback?.Invoke(success);
+                if (++completed == bundles.Count) End(success);
             });
+
+        void End(bool result) {
+            preloads = result;
+            OnInitRetCallback?.Invoke(result);
+        }
     }
 
     /// <summary>Live handles stay as they are: before a restart, call <see cref="ClearAllHandles"/>.</summary>
@@ -123,17 +130,20 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     /// <summary>Loads the assets before anybody needs them, and keeps them until <see cref="UnLoadAssets"/>.</summary>
     public void PreLoadAssets(List<string>? assetNames) {
-        foreach (string name in assetNames ?? [])
-            if (!string.IsNullOrEmpty(name) && AssetLoader.Instance.LoadAssetByPriority(name, LoadGroupProperty.GetPriority(LoadGroupTag.Top), null) != null)
-                preLoaded[name] = preLoaded.GetValueOrDefault(name) + 1;
+        foreach (string name in assetNames ?? []) {
+            if (string.IsNullOrEmpty(name)
+                || AssetLoader.Instance.LoadAssetByPriority(name, LoadGroupProperty.GetPriority(LoadGroupTag.Top), null) is not { } element) continue;
+            if (!preLoaded.TryGetValue(name, out var kept)) preLoaded.Add(name, kept = []);
+            kept.Push(element);
+        }
     }
 
     /// <summary>Gives back what <see cref="PreLoadAssets"/> took, and nothing else.</summary>
     public void UnLoadAssets(List<string>? assetNames) {
         foreach (string name in assetNames ?? []) {
-            if (string.IsNullOrEmpty(name) || !preLoaded.TryGetValue(name, out int times)) continue;
-            if (times == 1) preLoaded.Remove(name); else preLoaded[name] = times - 1;
-            AssetLoader.Instance.GetAssetElementByPath(name)?.Dispose();
+            if (string.IsNullOrEmpty(name) || !preLoaded.TryGetValue(name, out var kept)) continue;
+            kept.Pop().Dispose();
+            if (kept.Count == 0) preLoaded.Remove(name);
         }
     }
 

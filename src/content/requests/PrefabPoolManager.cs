@@ -247,6 +247,18 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         ReleaseTemplate(assetHash);
     }
 
+    /// <summary>A template is known by another key from now on: what was copied from it goes back there.</summary>
+    internal void Move(ulong from, ulong to) {
+        foreach (var pools in _pools.Values) {
+            if (!pools.Remove(from, out var idle)) continue;
+            foreach (var info in idle) info.AssetHash = to;
+            pools.Add(to, idle);
+        }
+        foreach (var doomed in _delayDestroyLists.Values) foreach (var info in doomed) if (info.AssetHash == from) info.AssetHash = to;
+        foreach (var queue in _instantiateQueues.Values) foreach (var task in queue) if (task.AssetHash == from) task.AssetHash = to;
+        foreach (var task in _delayedCallbacks.Concat(calling)) if (task.AssetHash == from) task.AssetHash = to;
+    }
+
     static void ReleaseTemplate(ulong assetHash) => AssetLoader.Instance.GetAssetElementByHash(assetHash)?.Dispose();
 
     /// <summary>Destroys the idle copies of one asset, or of the whole kind when no name is given.</summary>

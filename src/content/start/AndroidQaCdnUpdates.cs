@@ -12,7 +12,8 @@ namespace Client.Content;
 /// The delivery feed: a small file on the content servers that says which patch there is, and where its files lie. Main thread.
 /// </summary>
 public static partial class AndroidQaCdnUpdates {
-    const string TreeDigest = "Recovery/rodavadezov-tree.sha256", MetadataEntry = "remotePatchMeta.data.temp";
+    internal const string TreeDigest = "Recovery/rodavadezov-tree.sha256";
+    const string MetadataEntry = "remotePatchMeta.data.temp";
     const int Attempts = 3, TimeoutSeconds = 15;
     const long LargestMetadata = 128 << 20;
 
@@ -35,7 +36,7 @@ public static partial class AndroidQaCdnUpdates {
             Log.Warning("[AndroidCdnUpdate] " + LastResult);
             yield break;
         }
-        PatchArrivals.TryGoOn();                        // it may have what the feed offers
+        PatchManifestRuntime.Settle();                  // it may have what the feed offers
         string region = Region, installed = ReadInstalledVersion();
         Retain(installed);
         if (LauncherConfig.ContentServers.Length == 0) {
@@ -43,7 +44,7 @@ public static partial class AndroidQaCdnUpdates {
             yield break;
         }
 
-        KnowServers();
+        KnowServers(ConfigUrls);
         string lastError = "No content server configured";
         for (int attempt = 1; attempt <= Attempts; attempt++) {
             foreach (string address in ConfigUrls) {
@@ -62,9 +63,7 @@ public static partial class AndroidQaCdnUpdates {
                 if (!request.Succeeded) {
                     lastError = $"HTTP {request.Status}: {request.Error}";
                     Log.Warning($"[AndroidCdnUpdate] region={region} config={new Uri(address).AbsolutePath} attempt={attempt} failure={lastError}");
-                } else if (Validate(feed, region, baseTree, installed, out string reason)
-                    || Validate(feed, region, baseTree, "", out _) && DropForeignPatches(baseTree)) {
-                    NoteBase(baseTree);
+                } else if (Validate(feed, region, baseTree, installed, out string reason)) {
                     (PreparedConfig, LastResult, HasServer) = (feed, "ready", true);
                     Log.Info("[AndroidCdnUpdate] verified Android config region=" + region);
                     yield break;
@@ -79,12 +78,10 @@ public static partial class AndroidQaCdnUpdates {
         Log.Warning("[AndroidCdnUpdate] " + LastResult);
     }
 
-    // Whoever has no certificate that all know shows the key that patches are signed with.
-    static void KnowServers() {
-        var places = ConfigUrls.Select(static address => new Uri(address));
-        string[] hosts = [.. places.Where(static address => address.Scheme == "https").Select(static address => address.IdnHost)];
-        if (hosts.Length == 0) return;
-        try { foreach (string host in hosts) WebRequest.TrustKey(host, PatchKey.GetSpki()); }
+    /// <summary>Whoever has no certificate that all know shows the key that patches are signed with, or one that this has signed. Any thread.</summary>
+    internal static void KnowServers(IEnumerable<string> addresses) {
+        var hosts = addresses.Select(static address => Uri.TryCreate(address, UriKind.Absolute, out var place) && place.Scheme == "https" ? place.IdnHost : null);
+        try { foreach (string host in hosts.OfType<string>().Distinct()) WebRequest.TrustKey(host, PatchKey.GetSpki()); }
         catch (Exception e) when (e is IOException or PatchManifestException) {
             Log.Warning($"[AndroidCdnUpdate] the key for patches can't be read: {e.Message}");
         }
@@ -97,30 +94,6 @@ public static partial class AndroidQaCdnUpdates {
         get {
             string version = $"{GameVersionProxy.LocalEngineVersion}.{GameVersionProxy.LocalGameVersion}.0";
             return $$$"""{"data":{"client_config":{"latest_version":"{{{version}}}","enable_update":false}} }""";
-        }
-    }
-
-    // Whoever installs a newer game over an older one still has the patches of that, and their number would keep out those that fit.
-    static bool DropForeignPatches(string baseTree) {
-        try {
-            if (!File.Exists(BaseNote) || File.ReadAllText(BaseNote) == baseTree) return false;
-            LauncherUtils.ClearAllPatchCache();
-            PatchManifestRuntime.ForgetCounter();       // it counts the patches of one release
-            (GameVersionProxy.LocalPatchVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (0, 0, 0);
-            Log.Info("[AndroidCdnUpdate] the patches of another release are dropped");
-            return true;
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            Log.Warning($"[AndroidCdnUpdate] the patches of another release stay: {e.Message}");
-            return false;
-        }
-    }
-
-    // Beside the patches, where only what they have brought may lie.
-    static string BaseNote => RuntimeConst.PatchPath + ".base";
-
-    static void NoteBase(string baseTree) {
-        try { File.WriteAllText(BaseNote, baseTree); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            Log.Warning($"[AndroidCdnUpdate] {BaseNote}: {e.Message}");
         }
     }
 

@@ -178,7 +178,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
         }), LoadGroupTag.Scene);
         while (!isLoaded && !Callbacks.HasEnded(callback)) {
-            Callbacks.Run(state, handle.GetProgress());
+            Callbacks.Run(state, handle.IsValid ? handle.GetProgress() : 0);       // its turn comes later
             yield return null;
         }
     }

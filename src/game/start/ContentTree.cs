@@ -10,6 +10,9 @@ public static class ContentTree {
     const string ListFile = "Recovery/content-tree.txt";
     public const string DigestFile = "Recovery/rodavadezov-tree.sha256", ArchiveDigestFile = "Recovery/rodavadezov-archive.sha256";
 
+    // The files have other times in each copy.
+    const string TimeFile = "Recovery/made.txt";
+
     /// <summary>One file, by its path in the content folder.</summary>
     public readonly record struct Entry(string Digest, long Size, string Path);
 
@@ -24,7 +27,13 @@ public static class ContentTree {
     }
 
     /// <summary>One of these lists itself.</summary>
-    public static bool IsOwn(string path) => path is ListFile or DigestFile or ArchiveDigestFile;
+    public static bool IsOwn(string path) => path is ListFile or DigestFile or ArchiveDigestFile or TimeFile;
+
+    /// <summary>When the content was built.</summary>
+    public static DateTime TimeOf(string root) =>
+        Path.Combine(root, TimeFile) is var file && File.Exists(file)
+            && DateTime.TryParse(File.ReadAllText(file), CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind, out var made)
+                ? made : File.GetLastWriteTimeUtc(Path.Combine(root, DigestFile));
 
     public static string DigestOf(string file) {
         using var from = File.OpenHandle(file, options: FileOptions.SequentialScan);
@@ -60,6 +69,7 @@ public static class ContentTree {
         Directory.CreateDirectory(Path.Combine(root, "Recovery"));
         File.WriteAllBytes(Path.Combine(root, ListFile), list);
         File.WriteAllText(Path.Combine(root, DigestFile), digest);
+        File.WriteAllText(Path.Combine(root, TimeFile), DateTime.UtcNow.ToString("O", CultureInfo.InvariantCulture));
         if (notes != null) File.WriteAllLines(notes, noted);
         File.WriteAllText(Path.Combine(root, ArchiveDigestFile), digest);       // no archive of its own is delivered
     }

@@ -80,6 +80,7 @@ public sealed class Launcher : Component {
 
     void OnUpdated(bool success, AbortPipelineErrorCode error) {
         isUpdating = false;
+        LauncherDownloader.Instance.Uninit();           // also when it didn't come to its end
         StartPace.Hurry();
         if (LauncherPatchPipeline.LauncherPatchSkipped) {
             Log.Warning($"[AndroidCdnUpdate] user ignored the failed update ({error}), installed content {GameVersionProxy.LocalVersion()}");

@@ -248,6 +248,7 @@ public abstract partial class UIAnimator : Component {
 
     float EaseAt(int channel, float t) {
         if (EaseTypes is not { Length: > 0 }) EaseTypes = easeChannels.First(curveCount);
+        // Panels count on eases that don't swing past their ends: what is to do so has a curve.
         return EaseManager.ToEaseFunction(channel < EaseTypes.Length ? EaseTypes[channel] : EaseType.Linear)(t, 1, 0, 0);
     }
 

@@ -241,8 +241,9 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
 
     int RingLines => slots.Count / perLine;
 
-    int VisibleLines =>
-        Pitch <= 0 ? 1 : (int)MathF.Round(View.Size[Along] / Pitch + 0.5f, Along == 1 ? MidpointRounding.AwayFromZero : MidpointRounding.ToEven);
+    int VisibleLines => LinesInView(Along == 1 ? MidpointRounding.AwayFromZero : MidpointRounding.ToEven);
+
+    int LinesInView(MidpointRounding halves) => Pitch <= 0 ? 1 : (int)MathF.Round(View.Size[Along] / Pitch + 0.5f, halves);
 
     int Rounded => lineCount * perLine;
 
@@ -336,7 +337,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
     }
 
     void TellEnds() {
-        int line = StartLine, last = seenLine, seen = VisibleLines;
+        int line = StartLine, last = seenLine, seen = LinesInView(MidpointRounding.AwayFromZero);
         if (line == last) return;
         seenLine = line;
         bool isEnd = seen > lineCount ? line == 0 && last >= 1 : seen + line == lineCount && last > line;

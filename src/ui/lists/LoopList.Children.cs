@@ -57,7 +57,14 @@ public partial class LoopList {
     public bool IsFrameLoading() => waiting.Count > 0;
 
     /// <summary>They come now.</summary>
-    public void ForceCompleteLoading() { if (enableFrameLoading) Load(int.MaxValue); }
+    public void ForceCompleteLoading() {
+        if (!enableFrameLoading) return;
+        int usual = maxRenderPerFrame;
+        maxRenderPerFrame = int.MaxValue;
+        Refresh();
+        maxRenderPerFrame = usual;
+        PlayPending();
+    }
 
     // ---- which cells are shown ----
 

@@ -4,6 +4,7 @@ using Client.Game;
 using Delivery;
 using Engine.Scenes;
 using Kit.Tests;
+using ZkAsset;
 
 namespace Client.Tests;
 
@@ -258,17 +259,48 @@ public sealed class DeliveryTests : ResourceTest {
         packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, null, null, group => told.Add($"error {group}"));
         packages.StartDownloadDynamicGroup(1, Array.Empty<string>(), true);
         packages.StartDownloadDynamicGroup(2, ["lihgthouse"], true);
+        packages.StartDownloadDynamicGroup(5, ["lihgthouse", "lighthouse"], true);      // the one that there is comes all the same
         Assert.Equal(["group 1", "error 2"], told);
+        Run(() => told.Contains("group 5"));
+        Assert.DoesNotContain("error 5", told);
 
         // What was on its way when the runtime ended can be asked for again.
-        packages.StartDownloadDynamicGroup(3, ["lighthouse"], true);
+        packages.StartDownloadDynamicGroup(3, ["island"], true);
         Restart();
         told.Clear();
-        packages.StartDownloadDynamicGroup(3, ["lighthouse"], true);
+        packages.StartDownloadDynamicGroup(3, ["island"], true);
         packages.StartDownloadDynamicGroup(4, ["lighthouse", "island"], true);
         Assert.False(packages.StopDownloadDynamicRes(3, null));         // the other one goes on waiting
         Run(() => told.Contains("group 4"));
         Assert.DoesNotContain("error 4", told);
+    }
+
+    [Fact]
+    public void What_comes_later_comes_in_the_order_that_the_content_gives() {
+        foreach (string name in (string[])["a", "b", "c"]) Put($"game/@999-later/{name}.scene.json", $$"""{ "objects": [ { "name": "{{name}}" } ] }""");
+        Put("game/harbour/downloadSequence.data", [0]);
+        Assert.Empty(Build());
+        Restart();
+        string[] files = [FileOf("c.engine"), FileOf("a.engine"), FileOf("b.engine")];
+        var list = new ByteBufferWriter(1000);
+        list.WriteUInt32((uint)files.Length);
+        foreach (string file in files) list.WriteAscii(file);
+        Put("game/harbour/downloadSequence.data", list.GetOutByteBuffer());
+        Assert.Empty(Build());
+        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
+        Serve();
+        foreach (string file in files) File.Delete(Path.Combine(Vfs, file));
+        var order = new List<string>();
+        (DownloadConst.BackgroundBatchSize, DownloadConst.SequenceDownloadEnabled) = (1, true);
+        try {
+            Restart();
+            Run(() => {
+                order.AddRange(files.Where(file => !order.Contains(file) && LauncherUtils.IsFilePatched(file)));
+                return order.Count == files.Length;
+            });
+        } finally { DownloadConst.BackgroundBatchSize = 50; }
+        Assert.Equal(files, order);
+        Assert.Empty(Complaints);
     }
 
     [Theory]

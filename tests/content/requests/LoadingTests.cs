@@ -105,6 +105,35 @@ public sealed class LoadingTests : ResourceTest {
     }
 
     [Fact]
+    public void After_a_change_of_language_who_asks_gets_the_new_variant_and_the_others_keep_theirs() {
+        Put("game/words/flag.png", new Texture2D(8, 4).ToPng());
+        Put("game/words/flag@korean.png", new Texture2D(16, 4).ToPng());
+        Put("game/words/gate.object.json", """{ "name": "Gate" }""");
+        Put("game/words/gate@korean.object.json", """{ "name": "Mun" }""");
+        Start();
+        int Width(ResHandle flag) => flag.GetAsset<Texture2D>()!.Width;
+        Resources.PreLoadAssets(["flag.png"]);
+        ResHandle flag = Load("flag.png"), gate = Load("gate.prefab"), idle = Load("gate.prefab");
+        idle.Dispose();
+        AssetMetaMapper.Instance.SetCurrentLanguage("korean");
+        ResHandle other = Load("flag.png"), mun = Load("gate.prefab");
+        Assert.Equal((8, 16, "Gate(Clone)", "Mun(Clone)"), (Width(flag), Width(other), gate.SceneNodeInstance!.Name, mun.SceneNodeInstance!.Name));
+
+        // Each goes back to where it came from.
+        gate.Dispose();
+        Assert.Equal("Mun(Clone)", Load("gate.prefab").SceneNodeInstance!.Name);
+        flag.Dispose();
+        Resources.UnLoadAssets(["flag.png"]);
+        AssetLoader.Instance.HandleDeferredDelete(true);
+        Assert.Equal((16, 1), (Width(other), other.Refs));
+        Resources.ClearAllHandles();
+        PrefabPoolManager.Instance.ClearAllPools();
+        AssetLoader.Instance.HandleDeferredDelete(true);
+        Assert.Empty(AssetLoader.Instance.Elements);
+        Assert.Empty(Complaints);
+    }
+
+    [Fact]
     public void Every_kind_of_file_is_found_by_its_name_and_by_references() {
         Put("game/shore/horn.sound.json", """{ "seconds": 0.1, "layers": [ { "wave": "Saw", "notes": "A2:1" } ] }""");
         Put("game/shore/tide.mp4", "not read here");

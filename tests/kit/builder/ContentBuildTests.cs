@@ -64,11 +64,12 @@ public sealed class ContentBuildTests : IDisposable {
     }
 
     [Theory]
-    [InlineData("isle", new[] { "builtin", "isle", "isle.yard.scene", "scripts", "town" })]
-    [InlineData("bay", new[] { "builtin", "isle", "isle.yard.scene", "other", "other.far.scene", "scripts", "town" })]        // the sample game keeps everything
+    [InlineData("isle/yard", new[] { "builtin", "isle", "isle.yard.scene", "scripts", "town" })]
+    [InlineData("town", new[] { "builtin", "isle", "isle.yard.scene", "other", "other.far.scene", "scripts", "town", "town.scene" })]     // all of the sample game
     public void A_game_takes_along_what_its_first_script_can_reach(string first, string[] bundles) {
-        Put("scripts/launch.lua", $"require '{first}.start'");
-        Put($"scripts/{first}/start.lua", "Scene.load 'isle/yard' function Boat(name) return Asset.load('isle/boats/' .. name, ObjectTemplate) end");
+        Put("scripts/launch.lua", $"require 'bay.start' Scene.load '{first}' -- not 'other/far'");
+        Put("scripts/bay/start.lua", "--[[ 'town' ]] function Boat(name) return Asset.load('isle/boats/' .. name, ObjectTemplate) end");
+        Put("town.scene.json", """{ "objects": [] }""");
         Put("isle/yard.scene.json", """{ "objects": [ { "components": [ { "type": "MeshRenderer", "mesh": "town/post.mesh.json" } ] } ] }""");
         Put("isle/boats/red.object.json", """{ "name": "Red" }""");
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
@@ -79,7 +80,7 @@ public sealed class ContentBuildTests : IDisposable {
         Assert.Equal(bundles,
             Directory.GetFiles(folder + "/out", "*.bundle").Select(static f => Path.GetFileNameWithoutExtension(f)).Order(StringComparer.Ordinal));
         using var town = new FileStream(folder + "/out/town.bundle", FileMode.Open);
-        Assert.Equal(first == "bay", new StreamReader(town).ReadToEnd().Contains("never"));
+        Assert.Equal(first == "town", new StreamReader(town).ReadToEnd().Contains("never"));
     }
 
     [Fact]

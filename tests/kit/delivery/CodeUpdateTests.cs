@@ -18,6 +18,7 @@ public sealed class CodeUpdateTests : ResourceTest {
         public HotUpdateCode LoadShipped(string assemblyName) { Loaded.Add("shipped " + assemblyName); return HotUpdateCode.Ok; }
         public HotUpdateCode LoadWithMetaVersion(byte[]? assembly, byte[]? symbols, byte[] shipped, byte[]? current) {
             if (assembly == null) return HotUpdateCode.NoData;
+            if (!current.AsSpan().StartsWith(shipped)) return HotUpdateCode.OtherProgram;
             Loaded.Add(Encoding.ASCII.GetString(assembly));
             return HotUpdateCode.Ok;
         }
@@ -48,9 +49,9 @@ public sealed class CodeUpdateTests : ResourceTest {
         base.Dispose();
     }
 
-    void Offer(uint version, string code, Action<HotfixUpdateMeta>? change = null, bool isSigned = true) {
+    void Offer(uint version, string code, Action<HotfixUpdateMeta>? change = null, bool isSigned = true, string mark = "build 1, changed") {
         var build = new CodeBuild(Folder + "/delivery", new PatchKeys(), [server.Address], "bay", "test");
-        build.Add(Name, Encoding.ASCII.GetBytes(code), "build 1, changed"u8.ToArray());
+        build.Add(Name, Encoding.ASCII.GetBytes(code), Encoding.ASCII.GetBytes(mark));
         build.Write(1, version);
         string file = build.FolderOf(1, version) + "/csharp_check_info.bytes";
         if (change != null) {
@@ -95,6 +96,14 @@ public sealed class CodeUpdateTests : ResourceTest {
         File.WriteAllText(TidecoreContext.ManifestPath, "half");
         Offer(4, "code 4");
         Assert.Equal("code 4", Update());
+
+        // A newer game has its own code, and servers elsewhere have no certificate that all know.
+        Offer(5, "code 5", mark: "build 0");
+        Assert.Equal("shipped Harbour", Update());
+        using var far = new DeliveryServer(Folder + "/delivery", certificate: new PatchKeys().MakeCertificate());
+        LauncherConfig.UpdateBuildConfig("client_config", far.Address);
+        Offer(6, "code 6");
+        Assert.Equal("code 6", Update());
         File.Delete(Folder + "/delivery/bay/test/clientconfig.json");
         Assert.StartsWith("ClientConfigFetchFailed", Update());
     }

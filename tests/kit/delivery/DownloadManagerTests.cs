@@ -70,6 +70,28 @@ public sealed class DownloadManagerTests : DownloadTest {
     }
 
     [Fact]
+    public void What_comes_by_itself_outlives_an_outage_and_a_pause() {
+        var later = Enumerable.Range(0, 20).Select(i => Record($"hill{i:00}", i * 20_000, 10_000)).ToArray();
+        foreach (var file in later) file.DynamicId = 999;
+        (DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = (1, 10_000);            // a request for each
+        foreach (var server in (DeliveryServer[])[First, Second]) server.Misbehave(DeliveryFault.NotFound);
+        Begin(later);
+        Time.Scale = 100;                               // it waits before it tries again
+        Run(() => Errors.Count(static error => error.Contains("download failed")) >= 20);
+        foreach (var server in (DeliveryServer[])[First, Second]) server.Misbehave(DeliveryFault.None);
+        Run(() => Here() > 0);
+        manager.StopBackgroundDownload();
+        for (int i = 0; i < 100; i++) {
+            App.RunFrames(1);
+            manager.Update();
+        }
+        manager.StartBackgroundDownload();
+        Run(() => Here() == 20);
+
+        int Here() => later.Count(static file => LauncherUtils.IsFilePatched(file.FileName));
+    }
+
+    [Fact]
     public void What_is_stopped_and_wanted_again_comes_all_the_same() {
         var (quay, pier) = (Record("quay", 0, 200_000), Record("pier", 300_000, 10));
         Begin(quay, pier);

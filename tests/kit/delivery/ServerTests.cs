@@ -16,6 +16,34 @@ public sealed class ServerTests {
                 Assert.Throws<IOException>(() => new DeliveryServer(Path.GetTempPath(), port, place).Dispose()).Message);
     }
 
+    /// <summary>Nobody gets more than a file has, and what can't be answered is told with its reason.</summary>
+    [Fact]
+    public async Task Strange_requests_cost_nothing_and_files_that_can_not_be_read_are_told() {
+        string folder = Directory.CreateTempSubdirectory("offers").FullName, file = folder + "/p-0001.pkg";
+        try {
+            File.WriteAllBytes(file, new byte[1000]);
+            using var server = new DeliveryServer(folder);
+            var told = new System.Collections.Concurrent.ConcurrentQueue<string>();
+            server.Served += told.Enqueue;
+            using var client = new HttpClient();
+            foreach (var (range, status) in new[] {
+                ("0-9,20-29", HttpStatusCode.PartialContent), ("20-29,0-9", HttpStatusCode.PartialContent), ("0-9,9-12", HttpStatusCode.RequestedRangeNotSatisfiable),
+                (string.Join(',', Enumerable.Repeat("0-", 1000)), HttpStatusCode.RequestedRangeNotSatisfiable),
+                (string.Join(',', Enumerable.Range(0, 500).Select(static i => $"{2 * i}-{2 * i}")), HttpStatusCode.RequestedRangeNotSatisfiable)
+            }) Assert.Equal(status, await Ask(range));
+            using (File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.None)) Assert.Equal(HttpStatusCode.InternalServerError, await Ask("0-9"));
+            Assert.Contains("500 p-0001.pkg: The process cannot access the file", told.Last());
+
+            async Task<HttpStatusCode> Ask(string range) {
+                using var asked = new HttpRequestMessage(HttpMethod.Get, server.Address + "/p-0001.pkg");
+                asked.Headers.TryAddWithoutValidation("Range", "bytes=" + range);
+                using var answer = await client.SendAsync(asked);
+                await answer.Content.ReadAsByteArrayAsync();
+                return answer.StatusCode;
+            }
+        } finally { Directory.Delete(folder, true); }
+    }
+
     [Fact]
     public void A_log_that_takes_nothing_for_a_while_says_so_later() {
         var disk = new Disk();

@@ -89,14 +89,35 @@ public sealed class UpdateTests : UpdateTest {
         Assert.Equal("patch 2", Sign());
     }
 
-    [Fact]
-    public void A_server_without_a_certificate_shows_the_key_for_patches() {
-        using var far = new DeliveryServer(Folder + "/delivery", certificate: new PatchKeys().MakeCertificate());
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Games_know_a_server_by_the_key_for_patches_or_by_one_that_it_has_signed(bool isSame) {
+        string key = Folder + "/server.pem", offered = Folder + "/offered";
+        File.WriteAllText(key, new PatchKeys().MakeServerKey());
+        using var far = new DeliveryServer(offered, certificate: isSame ? new PatchKeys().MakeCertificate() : PatchKeys.ReadServerKey(key));
         Assert.StartsWith("https://", far.Address);
         LauncherConfig.UpdateBuildConfig("content_server", far.Address);
         Tree.Servers = [far.Address];
-        Update(1);
+        Offer(1);
+        var taken = new DeliveryTree(offered);          // what was made elsewhere
+        Assert.Equal((true, 0), (taken.Take(Folder + "/delivery") > 0, taken.Take(Folder + "/delivery")));
+        StartLauncher();
+        RunToEnd();
         Assert.Equal("patch 1", Sign());
+    }
+
+    [Fact]
+    public void A_server_with_a_key_that_somebody_else_has_signed_is_none() {
+        using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());
+        File.WriteAllText(Folder + "/server.pem", new PatchKeys(Folder + "/other.pem").MakeServerKey());
+        using var far = new DeliveryServer(Folder + "/delivery", certificate: PatchKeys.ReadServerKey(Folder + "/server.pem"));
+        LauncherConfig.UpdateBuildConfig("content_server", far.Address);
+        Offer(1);
+        StartLauncher();
+        RunToEnd();
+        Assert.Equal((false, AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR), Ended);
+        Assert.Equal("shipped", Sign());
     }
 
     [Fact]
@@ -199,22 +220,33 @@ public sealed class UpdateTests : UpdateTest {
         Update(2);
         Leave();
         Publish("a new game");
+        Assert.Equal("a new game", Sign());             // before any server was asked
         Offer(0);
         StartLauncher();
         RunToEnd();
         Assert.Equal("a new game", Sign());
-        Offer(1);                                       // the other game has had a later one
-        StartLauncher();
-        RunToEnd();
-        Assert.Equal("patch 1", Sign());
+        Update(2);
+        Assert.Equal("patch 2", Sign());
         Assert.Empty(Complaints);
 
-        Update(2);
         Offer(1);                                       // what is older than its own patches stays out
         StartLauncher();
         RunToEnd();
         Assert.Equal((false, AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR), Ended);
         Assert.Equal("patch 2", Sign());
+
+        // Also for the next release, if the same people have made it. Others number theirs otherwise.
+        Leave();
+        Publish("the newest game");
+        Offer(1);
+        StartLauncher();
+        Assert.Equal("PATCH_BUILD_CHECK_SUM_REMOTE_ERROR", Question());
+        Answer(false);
+        RunToEnd();
+        Leave();
+        File.WriteAllText(Folder + "/patch.base", $"{new string('a', 64)} {new string('b', 64)}");
+        Update(1);
+        Assert.Equal("patch 1", Sign());
     }
 
     [Theory]

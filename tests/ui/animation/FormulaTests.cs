@@ -11,7 +11,7 @@ namespace Client.Tests;
 
 public sealed class FormulaTests : EngineTest {
     [Theory]
-    [InlineData("x0", 3), InlineData("x1", 0), InlineData("x99999999999", 0), InlineData("2^3^2", 512), InlineData("-(1+2)*x0", -9), InlineData("7%4", 3), InlineData("1 + 2 * 3", 7)]
+    [InlineData("x0", 3), InlineData("x", 3), InlineData("x1", 0), InlineData("x99999999999", 0), InlineData("2^3^2", 512), InlineData("-(1+2)*x0", -9), InlineData("7%4", 3), InlineData("1 + 2 * 3", 7)]
     [InlineData("(1+2", 3), InlineData("3a+1", 3), InlineData("1 + 2  ", 3), InlineData("", 0), InlineData(".5 * 4.", 2), InlineData("- -2", 2), InlineData("8 / 2 - 1", 3)]
     public void Formulas(string formula, float expected) => Assert.Equal((expected, true), (Bind.Evaluate(formula, [3], out bool success), success));
 

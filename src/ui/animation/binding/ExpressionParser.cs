@@ -45,7 +45,11 @@ public sealed class ExpressionParser {
     }
 
     float Number() {
-        if (Take('x')) return int.TryParse(Digits(), out int parameter) && parameter < _valueList?.Count ? _valueList[parameter] : 0;
+        if (Take('x')) {
+            var digits = Digits();
+            int parameter = 0;
+            return (digits.IsEmpty || int.TryParse(digits, out parameter)) && parameter < _valueList?.Count ? _valueList[parameter] : 0;
+        }
         int start = _index;
         Digits();
         if (_index < _expression.Length && _expression[_index] == '.') {

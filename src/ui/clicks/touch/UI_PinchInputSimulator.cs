@@ -76,7 +76,7 @@ public sealed partial class UI_PinchInputSimulator : Component {
         if (showCoordinates) Text(x, y + pointSize / 2 + 15, 120, 14, colour, $"({at.X:F0}, {at.Y:F0})");
         if (!TargetPinch.Alive()) return;
         bool isOn = TargetPinch.IsTouchOnRectTransform(at);
-        Text(x, y + pointSize / 2 + 34, 120, 11, isOn ? new(0, 1, 0) : new(0.5f, 0.5f, 0.5f), isOn ? "✓ 在范围内" : "× 不在范围内");
+        Text(x, y + pointSize / 2 + 34, 120, 11, isOn ? new(0, 1, 0) : new(0.5f, 0.5f, 0.5f), isOn ? "✓ 在范围内" : "✗ 不在范围内");
     }
 
     void ShowLine() {

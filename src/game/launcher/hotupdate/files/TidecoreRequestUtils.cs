@@ -1,4 +1,5 @@
 using System.Collections;
+using Client.Content;
 
 namespace Vexmoor.Tidecore;
 
@@ -9,7 +10,9 @@ public static class TidecoreRequestUtils {
     const int RoundPauseMs = 300, Block = 1 << 16;
     const long LargestAnswer = 512 << 20;
 
-    static readonly Lazy<HttpClient> s_httpClient = new(static () => new() { Timeout = Timeout.InfiniteTimeSpan });
+    static readonly Lazy<HttpClient> s_httpClient = new(static () => new(new SocketsHttpHandler {
+        SslOptions = { RemoteCertificateValidationCallback = Engine.Net.WebRequest.IsTrusted }
+    }) { Timeout = Timeout.InfiniteTimeSpan });
 
     /// <summary>Sends requests past the name servers of the provider, where that is set.</summary>
     public static HttpdnsGetTaskDelegate? _httpdnsGetTask;
@@ -60,6 +63,7 @@ public static class TidecoreRequestUtils {
             TidecoreLogger.LogError("[TidecoreRequestUtils] Download source list is empty");
             return null;
         }
+        AndroidQaCdnUpdates.KnowServers(urls);
         for (int round = 1; round <= retryCount; round++) {
             for (int i = 0; i < urls.Count; i++) {
                 using var response = await GetTask(urls[i], timeout, headers).ConfigureAwait(false);

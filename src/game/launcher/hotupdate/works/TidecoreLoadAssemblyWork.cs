@@ -44,6 +44,10 @@ public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly"
                 Fail($"Load DHE failed: {name}, {e.GetType().Name}");
                 yield break;
             }
+            if (code == HotUpdateCode.OtherProgram) {       // a newer game has its own
+                LogWarning($"{name} was made for another build of the program, which goes on with the shipped one");
+                code = Runtime.LoadShipped(name);
+            }
             if (code != HotUpdateCode.Ok) {
                 Fail($"Load DHE failed: {name}, {code}");
                 yield break;
