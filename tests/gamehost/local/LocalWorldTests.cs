@@ -1,7 +1,9 @@
 using GameHost.Tests.Players;
+using Kestrix.ClientForEngine;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
 using Kestrix.GameHost.Fake;
+using Kestrix.Logging;
 using Kestrix.Tests.Runtime;
 using MongoDB.Bson;
 
@@ -52,6 +54,8 @@ public sealed class LocalWorldTests : IDisposable {
         // The options may name the file, too.
         using (LocalWorld world = LocalWorld.Start<Harbour>(player: "Jonas", options: new() { FakeServerStorageFile = file, DisableFakeServerNoise = true }))
             Assert.Equal("Jonas 1", Enter(world).Heard[0]);
+        // Somebody else has started the framework, and doesn't poll.
+        using (new FrameworkUse(LogLevel.Error, LogType.None))
         using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Jonas")) Assert.Equal("Jonas 2", Enter(world).Heard[0]);
     }
 
