@@ -3,6 +3,7 @@ using System.Runtime.InteropServices;
 using Engine;
 using Engine.Graphics;
 using Engine.Inputs;
+using Kit;
 
 namespace Bench.Places;
 
@@ -17,6 +18,7 @@ public static class HoursRun {
         int minutes = BenchReport.Words.Length > 0 ? int.Parse(BenchReport.Words[0], CultureInfo.InvariantCulture) : 3;
         App.QuitRequested += static () => false;                    // one of the buttons that are pressed leaves the game
         Screen.SetSize(640, 360);                                   // memory is the same, and more is played
+        SpareMemory.GiveBack(1 << 20);                              // as the game does once it is shown
         var random = new Random(1);
         report.Line("minute  memory  collected  scripts  textures  targets  meshes  C library: used  free  pictures");
         long frames = 0, start = Environment.TickCount64;
