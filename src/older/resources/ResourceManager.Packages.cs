@@ -179,7 +179,7 @@ public sealed partial class ResourceManager {
         while (downloadBytesAsyncGuids.ContainsKey(id)) id++;
         downloadBytesAsyncGuids.Add(id, (null, data => callBack(url, data)));
         var steps = Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => EndBytes(id, data), requestTimeOut * 1000, retryTimes, pause: 1);
-        var routine = CoroutineManager.Instance.StartCoroutineRequestInternal(steps, false);
+        var routine = Start(steps);
         // Else it has ended within the call.
         if (downloadBytesAsyncGuids.TryGetValue(id, out var download)) downloadBytesAsyncGuids[id] = download with { Routine = routine };
         return id;
@@ -187,7 +187,7 @@ public sealed partial class ResourceManager {
 
     /// <summary>Nobody wants the bytes any more.</summary>
     public void StopDownloadResBytes(int id) {
-        if (downloadBytesAsyncGuids.TryGetValue(id, out var download) && download.Routine is { } routine) CoroutineManager.Instance.KillCoroutine(routine.id);
+        if (downloadBytesAsyncGuids.TryGetValue(id, out var download) && download.Routine is { } routine) group!.StopCoroutine(routine);
         EndBytes(id, null);
     }
 

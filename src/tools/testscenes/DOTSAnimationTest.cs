@@ -29,6 +29,7 @@ public sealed partial class DOTSAnimationTest : Component {
     protected override void OnUpdate() => NewResourceManager.Instance.Update(Time.Delta);
 
     protected override void OnDestroyed() {
+        DOTSAnimationManagerSettings.Instance.allowAsyncLoading = true;
         if (beganAnimation) ToolHooks.UninitAnimation?.Invoke();
         if (!beganFiles) return;
         NewResourceManager.Instance.Uninit();

@@ -121,6 +121,7 @@ public sealed class LogTests : EngineTest {
     [Fact]
     public void What_is_not_shown_is_not_written() {
         var seen = new List<string>();
+        GS_Debug.RegisterCustomLogFunc(static (_, _, _) => throw new InvalidOperationException("This one fails; the next one hears all the same"));
         GS_Debug.RegisterCustomLogFunc((text, _, kind) => seen.Add($"{kind} {text}"));
         GS_Debug.m_bShowLog = false;
         GS_Debug.Log("a");

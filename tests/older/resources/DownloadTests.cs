@@ -5,6 +5,7 @@ using Engine;
 using Engine.Scenes;
 using Engine.Tests;
 using Vexmoor;
+using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
 using Vexmoor.ZkAsset;
 using ZkAsset;
@@ -57,6 +58,18 @@ public sealed class DownloadTests : EngineTest {
         RunUntil(() => heard.Count == files.Count);
         Assert.All(files, static file => Assert.True(file.loaded && new FileInfo(file.GetLocalPersistentPath()).Length == file.len));
         Assert.InRange(most, 1, 16);                    // of 32 and of 8
+    }
+
+    [Fact]
+    public void Nothing_comes_once_the_manager_has_ended() {
+        string address = $"http://{server.Address}/5";
+        bool isTold = false, isOver = false;
+        ResourceManager.Instance.DownloadResBytesAsync(address, 1, 5, (_, _) => isTold = true);
+        ResourceManager.Instance.Uninit();
+        CoroutineManager.Instance.StartCoroutineRequestInternal(Tq5WebRequest.DownloadBytesCoroutine([address], (_, _) => isOver = true), false);
+        RunUntil(() => isOver);
+        App.RunFrames(5);
+        Assert.False(isTold);
     }
 
     [Fact]

@@ -84,6 +84,21 @@ public sealed class ProbeTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_finds_a_full_queue_is_told_so_and_who_waits_when_it_is_cleared() {
+        var manager = NetworkProbeManager.Instance;
+        var slow = new Slow();
+        var running = NetworkProbeTaskQueue.Instance.EnqueuePingTask(slow, "first");
+        Waiting.Until(() => NetworkProbeTaskQueue.Instance.GetActiveTaskCount() == 1);
+        var waiting = Enumerable.Range(0, 10).Select(_ => manager.PingAsync("127.0.0.1")).ToList();
+        Assert.Equal(("task is max queue size", "max queue size error", "task queue size error"), (Done(manager.PingAsync("127.0.0.1")).error_message,
+            Done(manager.TcpPingAsync("127.0.0.1", 80)).error_message, Done(manager.TraceAsync("127.0.0.1")).error_message));
+        manager.ClearTaskQueue();
+        Assert.All(Done(Task.WhenAll(waiting)), static one => Assert.Equal("task cancel", one.error_message));
+        slow.Go.SetResult();
+        Assert.Equal("first", Done(running).host);
+    }
+
+    [Fact]
     public void Records_have_one_name_in_json() =>
         Assert.Equal("""{"hop_number":2,"address":"*","round_trip_time":0,"is_timeout":true,"round_trip_times":[]}""",
             JsonSerializer.Serialize(new TraceHop { HopNumber = 2, Address = "*", IsTimeout = true }));

@@ -57,7 +57,7 @@ public sealed class DLoadingManager {
     /// <summary>Tells at the end of the frame that the manifest can be read.</summary>
     public void StartReqManifest(bool isUpdate) {
         ready = AppConst.UseResources;
-        if (!ready) CoroutineManager.Instance.StartCoroutineRequestInternal(Prepare(), false);
+        if (!ready) ResourceManager.Instance.Start(Prepare());
     }
 
     IEnumerator Prepare() {
@@ -75,7 +75,7 @@ public sealed class DLoadingManager {
             return;
         }
         Log.Info("start StartReqDynamicInfoFile");
-        CoroutineManager.Instance.StartCoroutineRequestInternal(ReqDynamicInfoFile(whenEnded), false);
+        ResourceManager.Instance.Start(ReqDynamicInfoFile(whenEnded));
     }
 
     IEnumerator ReqDynamicInfoFile(Action? whenEnded) {
