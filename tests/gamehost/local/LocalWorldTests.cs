@@ -164,6 +164,25 @@ public sealed class LocalWorldTests : IDisposable {
     }
 
     [Fact]
+    public void Of_those_who_may_be_forgotten_the_one_who_takes_most_room_goes_first() {
+        string[] players = ["Guest 1", "Guest 2", "Guest 3", "Mira"];
+        using LocalWorld world = LocalWorld.Start<Harbour>(file);
+        foreach (string player in players) {
+            var client = new PlayerClient();
+            world.Enter(client, player);
+            UpdateUntil(world, () => client.Owner is Guest { Visits: > 0 }, 0);
+            var guest = (Guest)client.Owner!;
+            if (player is "Guest 2" or "Mira") for (int i = 0; i < 500; i++) guest.Bag[$"thing {i}"] = i;
+            guest.Destroy(true);
+        }
+        UpdateUntil(world, () => File.ReadAllText(file).Contains("thing 499"), 0);
+        world.ForgetSome(static player => player != "Mira", 1 << 20);
+        Assert.All(players, player => Assert.True(world.Knows(player)));
+        world.ForgetSome(static player => player != "Mira", 10_000);
+        Assert.Equal(["Guest 1", "Guest 3", "Mira"], players.Where(world.Knows));
+    }
+
+    [Fact]
     public void A_world_knows_whether_it_is_kept() {
         using (LocalWorld alone = LocalWorld.Start<Harbour>()) Assert.False(alone.IsKept);
         using LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira");
