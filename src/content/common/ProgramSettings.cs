@@ -30,6 +30,8 @@ static class ProgramSettings {
 
     const string SigningKey = "keys/patches.pem";
 
+    const string Chown = "/bin/chown";                  // a service may know no folders of programs
+
     static readonly JsonDocumentOptions written = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
 
     /// <summary>
@@ -64,7 +66,7 @@ static class ProgramSettings {
     public static void GiveToOwner(string folder, params string[] made) {
         if (OperatingSystem.IsWindows() || !Environment.IsPrivilegedProcess) return;
         try {
-            using var change = Process.Start("chown", ["-hR", "--reference=" + folder, "--", .. made]);
+            using var change = Process.Start(File.Exists(Chown) ? Chown : "chown", ["-hR", "--reference=" + folder, "--", .. made]);
             change.WaitForExit();
             if (change.ExitCode == 0) return;
         } catch (Win32Exception) { }                    // there is no such program
