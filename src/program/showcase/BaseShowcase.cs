@@ -30,7 +30,7 @@ public sealed partial class BaseShowcase : Component {
     bool told;
 
     protected override void OnCreated() {
-        page = new(Transform, "What carries the rest 基础", "Jobs", "Log", "Table", "Download", "Archive", "Events");
+        page = new(Transform, "What carries the rest", "Jobs", "Log", "Table", "Download", "Archive", "Events");
         folder = Directory.CreateTempSubdirectory("showcase").FullName;
         GlobalEventManager.Init(8);
         GlobalEventManager.SetTypeMapping(new() { [Bell.Id] = typeof(Bell) });
