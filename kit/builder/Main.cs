@@ -64,11 +64,14 @@ if (isSource) {
     string? reachedBy = onlyReached ? Path.GetDirectoryName(Path.GetFullPath(program!)) : null;
     var build = new ContentBuild(
         root, target, cache, typesKey, command == "check" ? static _ => { } : tell.WriteLine, command == "pack" ? "" : "game/", reachedBy);
+    string? namesList = command == "" && program != null && options.TryGetValue("--editors", out string? sources) ? Path.GetFullPath(Path.Combine(sources, GivenNames.List)) : null;
+    var gone = namesList == null ? [] : GivenNames.FindGone(namesList, program!, Path.Combine(cache, "names.stamp"));
+    foreach (var (line, text) in gone) Console.Error.WriteLine($"{namesList}({line}): error NAMES: {text}");
     var faults = command == "check" ? build.Check() : build.Run();
     // In the form that the build shows as errors, and editors open at the line.
     foreach (var fault in faults) Console.Error.WriteLine($"{Path.Combine(root, fault.File)}({fault.Line}): error CONTENT: {fault.Text}");
     foreach (var note in build.Notes) Console.Error.WriteLine($"{Path.Combine(root, note.File)}({note.Line}): warning CONTENT: {note.Text}");
-    isWell = faults.Count == 0 && (command != "check" || !build.Notes.Any());
+    isWell = faults.Count == 0 && gone.Count == 0 && (command != "check" || !build.Notes.Any());
     if (isWell && command == "") {
         PatchKeys.ForBuild(options.GetValueOrDefault("--key")).WritePublicHalf(target);
         CodeMarks.Write(root, target, program == null ? null : Path.GetDirectoryName(Path.GetFullPath(program)));

@@ -151,19 +151,22 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     RespType MayEnter(Session session, string player) {
+        if (!places.MayCome(player)) return RespType.Busy;
+        bool isNew = !world.Knows(player);
+        if (isNew && !newcomers.Take(session.Address, 0)) {          // each of them is kept
+            session.Note($"is {player}, for whom there is no room today: too many are new");
+            return RespType.MaxConnections;
+        }
         if (isClosing || !places.Take(player, session.Address, out string? gone)) {
             session.Note("finds no room");
             return RespType.MaxConnections;
         }
+        if (isNew) newcomers.Take(session.Address);
         if (gone != null) {
             session.Note($"is {player}, for whom {gone} has to go: the town is full");
             End(gone);
         }
-        if (!places.MayCome(player)) return RespType.Busy;
-        if (world.Knows(player) || newcomers.Take(session.Address)) return RespType.Connected;
-        session.Note($"is {player}, for whom there is no room today: too many are new");        // each of them is kept
-        places.Free(player);
-        return RespType.MaxConnections;
+        return RespType.Connected;
     }
 
     /// <summary>The verdict goes first: what the client has from before ends with it.</summary>

@@ -38,7 +38,7 @@ sealed class Places(int most) {
 
     /// <summary>False for whoever comes again and again: all around see each time that she goes and is there.</summary>
     public bool MayCome(string player) {
-        if (!this.visits.TryGetValue(player, out Turns? visits)) this.visits[player] = visits = new(MostVisits, 0.5);
+        if (!this.visits.TryGetValue(player, out Turns? visits)) this.visits[player] = visits = new(MostVisits, 1);
         return visits.Take();
     }
 

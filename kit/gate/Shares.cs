@@ -14,11 +14,12 @@ sealed class Shares(int most, double inASecond) {
     readonly Turns all = new(most, inASecond);
     readonly Dictionary<string, Turns> networks = [];
 
+    /// <summary>With none it only says whether there is something left.</summary>
     public bool Take(IPAddress from, int many = 1) {
         string[] its = Networks.Of(from);
         lock (access) {
             Turns region = TurnsOf(its[0], SlowerForRegion), household = TurnsOf(its[1], SlowerForOne);
-            if (most - Math.Min(region.Left, household.Left) + many > all.Left || !household.Take(many)) return false;
+            if (most - Math.Min(region.Left, household.Left) + Math.Max(1, many) > all.Left || !household.Take(many)) return false;
             region.Take(many);
             all.Take(many);
             (networks[its[0]], networks[its[1]]) = (region, household);

@@ -1,6 +1,7 @@
 using System.Collections;
 using System.Numerics;
 using Client.Game;
+using Client.Scripts;
 using Client.Showcase;
 using Engine;
 using Engine.Assets;
@@ -13,7 +14,7 @@ namespace Client;
 
 /// <summary>F1 brings up the list of all showcases, and of the game itself, wherever one is.</summary>
 public sealed class ShowcaseList : Component {
-    const string Folder = "showcase/", SceneEnding = ".scene";
+    const string Folder = "showcase/", SceneEnding = ".scene", OfTools = Folder + "tools";
     const float ButtonWidth = 394, RowHeight = 56, Gap = 12, Top = 120, Edge = 40;
 
     static SceneObject? panel;
@@ -53,7 +54,8 @@ public sealed class ShowcaseList : Component {
     void Open() {
         var scenes = new List<string> { game };
         foreach (var bundle in Bundle.All)
-            if (bundle.HasScene && bundle.Name.StartsWith(Folder, StringComparison.Ordinal) && bundle.Name.EndsWith(SceneEnding, StringComparison.Ordinal))
+            if (bundle.HasScene && bundle.Name.StartsWith(Folder, StringComparison.Ordinal) && bundle.Name.EndsWith(SceneEnding, StringComparison.Ordinal)
+                && (ToolAccess.IsOn || !bundle.Name.StartsWith(OfTools, StringComparison.Ordinal)))
                 scenes.Add(bundle.Name[..^SceneEnding.Length]);
 
         // Side by side on a screen, and as wide as a phone that is held upright.

@@ -11,7 +11,7 @@ namespace Client.Scripts;
     "RD_VisibleBase: OnGetFromPool OnReleaseToPool Tick_Process OnAnimEnd",
     "RenderInstanceData: Release AfterDraw",
     "GPMUtil: TryInit",
-    "VersionNoticeUtil: Init OnUpdate",
+    "VersionNoticeUtil: Init OnUpdate GetResAsync WaitRetryAsync",
     "VersionNotice: SetNoticeBaseContent SetNoticeData",
     "Env: InitSDKConfig",
     "UIModeSwitchManager: BeforeSetModeApply Register Unregister ApplyMode",

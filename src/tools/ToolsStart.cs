@@ -19,9 +19,9 @@ public static class ToolsStart {
         LuaHotFixUtil.ApplyHotfix = static patch => LA_LuaManager.Instance.DoLuaHotFix(patch);
     }
 
-    /// <summary>Once the first scene is there. Without a picture there is nothing to tell about it.</summary>
+    /// <summary>Once the first scene is there, also for testers of installed games. Without a picture there is nothing to tell about it.</summary>
     public static void AfterFirstScene() {
-        if (!ToolAccess.IsOn || App.Options.Mode == AppMode.Headless) return;
+        if (App.Options.Mode == AppMode.Headless) return;
         RodavadEzovUiStateProbe.Boot();
         RecoveryAndroidLoginVisualDiagnostics.Register();
     }

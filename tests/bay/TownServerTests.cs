@@ -120,6 +120,15 @@ public sealed class TownServerTests : IDisposable {
         ole.Close();
     }
 
+    [Fact]
+    public void Where_KCP_is_blocked_she_comes_in_all_the_same() {
+        using var blocked = new GateProcess("fisher 0 0 0 0 0", "--loss", "100%");
+        using var framework = new FrameworkUse(static () => VexmoorClient.Initialize(true, NetworkProviderType.KcpDefault, LogLevel.Error, LogType.None));
+        TownWorld mira = Join("Mira");
+        Waiting.Until(() => mira.Line == "In", () => mira.Update(0.02f, 2, 1, 0, 0, 0));
+        mira.Close();
+    }
+
     /// <summary>The server gives each player what is needed to come back, and takes it: the same figure, without a new login.</summary>
     [Fact]
     public void Whoever_loses_the_line_can_take_it_up_again() {

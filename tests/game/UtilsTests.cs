@@ -3,6 +3,7 @@ using System.Numerics;
 using System.Security.Cryptography;
 using Client.Content;
 using Client.Game;
+using Client.Net;
 using Engine;
 using Engine.Effects;
 using Engine.Maths;
@@ -28,7 +29,8 @@ public sealed class UtilsTests : EngineTest {
 
     [Fact]
     public void Only_the_program_itself_can_answer_in_plain_text() {
-        Assert.Equal("{\"code\":0}", UT_Utils.Decrypt(UT_Utils.LocalReply("{\"code\":0}"), Key, Start));
+        Assert.True(RecoveryServerListAdapter.TryGetResponse("https://any/client/config", out string? answer));
+        Assert.Equal("""{"code":0,"data":{}}""", UT_Utils.Decrypt(answer!, Key, Start));
         Assert.Throws<FormatException>(() => UT_Utils.Decrypt("TQ5_RECOVERY_JSON:{\"code\":1}", Key, Start));
     }
 

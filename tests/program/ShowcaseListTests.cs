@@ -14,7 +14,7 @@ public sealed class ShowcaseListTests {
         run.Start();
         ShowcaseList.Start("start");
         App.RunFrames(100);
-        foreach (string name in (ReadOnlySpan<string>)["Queries", "Crowd", "Queries"]) {
+        foreach (string name in (ReadOnlySpan<string>)["Queries", "Crowd", "Base", "Queries"]) {
             Open(name);
             Assert.True(App.RunUntil(() => Scene.Active.Name.EndsWith(name, StringComparison.OrdinalIgnoreCase)));
             App.RunFrames(100);

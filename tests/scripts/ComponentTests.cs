@@ -146,7 +146,7 @@ public class ComponentTests : EngineTest {
             LA_LuaFunction.SetComponentLocalPosition(nil, 1, 2, 3)
             local x, y, z = LA_LuaFunction.GetScreenPos(0, 0, 0, 5, 6, 7)
             assert(x == 5 and y == 6 and z == 7)
-            assert(LA_Utils.GetSceneRoot(Scene.active) ~= nil and LA_Utils.ENGINE_PC and not LA_Utils.USE_GM)
+            assert(LA_Utils.GetSceneRoot(Scene.active) ~= nil and LA_Utils.ENGINE_PC and LA_Utils.USE_GM)
             """);
         Assert.Equal(new Vector3(1, 2, 3), thing.Transform.LocalPosition);
         Scene.Active = thing.Scene!;

@@ -23,12 +23,14 @@ public class DebugLuaToolTests : EngineTest {
     public void The_busiest_places_are_told() {
         env.DoString("""
             debug.debugLogAllocTab(3)
-            for i = 1, 4 do local t = {} end
+            for i = 1, 4 do
+                local t = {}
+            end
             for i = 1, 3 do local t = {} end
             debug.debugLogAllocTab(0)
             for i = 1, 9 do local t = {} end
             """, "busy.lua");
-        Assert.Equal(":busy.lua:2|次数:4", Assert.Single(lines).Text["lua new table-------------：".Length..]);
+        Assert.Equal(":busy.lua:3|次数:4", Assert.Single(lines).Text["lua new table-------------：".Length..]);
         env.DoString("debug.debugLogAllocString(2) for i = 1, 3 do local s = 'n' .. i end debug.debugLogAllocString(0)", "texts.lua");
         Assert.Contains("texts.lua:1|次数:3", lines[1].Text);
         env.DoString("debug.debugLogFreeString(1)\nfor i = 1, 2 do for j = 1, 2 do local s = 'gone' .. 5 end collectgarbage() end");

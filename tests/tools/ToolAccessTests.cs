@@ -1,5 +1,5 @@
 using Client.Content;
-using Client.Tools;
+using Client.Scripts;
 using Engine.Tests;
 
 namespace Client.Tests;

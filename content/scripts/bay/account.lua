@@ -117,9 +117,9 @@ screens.message, screens.remaining = account.say, account.say
 
 -- ---- signing in
 
-local function ask(how)
-    if account.isAsking then AccountDesk.Cancel() end
-    account.isAsking = true
+local function ask(how, go)
+    AccountDesk.Cancel()                                -- also what another script has begun: its end would pass for our answer
+    account.isAsking, start = true, go
     refresh()
     how(QorvSDKUtil.Instance)
 end
@@ -141,8 +141,7 @@ end
 function account.play(go)
     if not AccountDesk.IsOpen then return go() end
     if account.isAsking then return end
-    start = go
-    ask(function(platform) platform:StartLogin(guest, true) end)
+    ask(function(platform) platform:StartLogin(guest, true) end, go)
 end
 
 -- The platform's services tell the functions of this table how things ended.

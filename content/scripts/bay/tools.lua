@@ -68,10 +68,10 @@ end
 
 -- The places of the coast count as scenes.
 function services.LC_SceneManager.ShowScene(_, wanted)
+    hidden = LC_WorldManager.Instance.m_kUICamera       -- the command switches it off; here it is the same for all places
     local name = wanted.m_kSceneResName
     if not coast.stops[name] then return print("There is no " .. name .. "; there are " .. table.concat(coast.places, ", ")) end
     coast.travel(name)
-    hidden = LC_WorldManager.Instance.m_kUICamera       -- the command switches it off; here it is the same for all places
 end
 
 LA_LuaBridge.Instance.DoLuaSingletonFuncImpl = function(singleton, method, arguments)

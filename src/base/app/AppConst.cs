@@ -70,7 +70,7 @@ public static class AppConst {
     public static string NoticeDataDir = ExternalDataPath + "/NoticeData";
     public static string desPath = ExternalDataPath + "/" + BranchName + "/prefs/";
     public static string StreamAssetsPath = Folders.Shipped;
-    public static string StreamABPath = StreamAssetsPath + "/abs";
+    public static string StreamABPath = $"{StreamAssetsPath}/{AbFolderPath}";
     public static string RemoteManifestName = "remotemanifest", RemoteManifestTmp = "remotemanifest.tmp";
     public static string FtpPath = "";                  // delivery root of the network-test variant
 

@@ -33,8 +33,8 @@ public static class GS_Debug {
     static readonly LogFile file = new();
     static readonly Lock s_kQueueLock = new(), writing = new();
     static readonly AutoResetEvent ending = new(false);
-    static readonly RepeatedLines repeated = new();     // under the lock of the queue
     static List<LogFile.Entry> s_kLogQueue = [];
+    static readonly RepeatedLines repeated = new(static (text, kind) => s_kLogQueue.Add(new(DateTime.UtcNow, kind, text, "")));     // under the lock of the queue
     static List<LogFile.Entry>? saved;                  // the last ones' list, for the next ones
     static Thread? s_kLogThread;
     static volatile bool s_bRunning = true;
@@ -77,6 +77,7 @@ public static class GS_Debug {
         ending.Set();
         if (s_kLogThread is { IsAlive: true }) s_kLogThread.Join(1000);
         m_kCustomLogFunc = null;
+        lock (s_kQueueLock) repeated.LookForEnds(all: true);
         WriteAllLog();
         file.Close();
     }
@@ -153,6 +154,7 @@ public static class GS_Debug {
         lock (writing) {                                // also those that the other thread is about to write
             List<LogFile.Entry> entries;
             lock (s_kQueueLock) {
+                repeated.LookForEnds();
                 if (s_kLogQueue.Count == 0) return;
                 (entries, s_kLogQueue, saved) = (s_kLogQueue, saved ?? [], null);
             }
@@ -198,13 +200,17 @@ public static class GS_Debug {
             lock (s_kQueueLock)
                 if (repeated.Fold(condition, stackTrace, type) is var (text, stack)) s_kLogQueue.Add(new(DateTime.UtcNow, type, text, stack));
         }
-        m_kCustomLogFunc?.Invoke(condition, stackTrace, type);
+        foreach (var sink in Delegate.EnumerateInvocationList(m_kCustomLogFunc)) {
+            try { sink(condition, stackTrace, type); }
+            catch (Exception e) { Engine.Log.Exception(e); }            // the others hear the line all the same
+        }
     }
 
     /// <summary>The process ends by this error, on whichever thread. The file is what players send, so it goes there first.</summary>
     static void OnFatal(object sender, UnhandledExceptionEventArgs e) {
         if (!m_bSaveLogToLocal) return;
         OnLog(Text(e.ExceptionObject), "", LogKind.Exception);
+        lock (s_kQueueLock) repeated.LookForEnds(all: true);
         WriteAllLog();
     }
 

@@ -25,7 +25,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     long greeted;
     int letters;
     string? nextLook;
-    long went;
+    double went;
     float ahead = MostAhead, rides = Rides;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
@@ -103,8 +103,8 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     }
 
     bool MayReach(Vector3 place) {
-        long now = Environment.TickCount64;
-        float seconds = (now - went) / 1000f, far = Vector3.Distance(place, Position);
+        double now = GameServer.GetEntity<Town>(nameof(Town))!.Age;
+        float seconds = (float)(now - went), far = Vector3.Distance(place, Position);
         (went, ahead, rides) = (now, Math.Min(MostAhead, ahead + seconds * Fastest), Math.Min(Rides, rides + seconds / BetweenRides));
         if (far <= ahead) ahead -= far;
         else if (rides >= 1) rides--;

@@ -52,10 +52,14 @@ public class Town(string? id) : BaseSpace(id) {
         }
     }
 
+    /// <summary>Seconds that have passed here, which may be faster or slower than any clock.</summary>
+    public double Age { get; private set; }
+
     public override void OnEntityEnter(ArenaEntity entity) { if (entity is Guest guest) guests.Add(guest); }
     public override void OnEntityLeave(ArenaEntity entity) { if (entity is Guest guest) guests.Remove(guest); }
 
     public override void OnUpdate(float seconds) {
+        Age += seconds;
         float each = Step / people.Count;           // one after the other, or every tenth of a second one frame would wait for all
         for (time = Math.Min(time + seconds, MostAtOnce); time >= each; time -= each) {
             people[next].Live(Step, guests, people, ways);

@@ -28,6 +28,8 @@ static class ProgramSettings {
     // Whoever makes releases has a folder with the same programs and other settings.
     const string OtherFolder = "SETTINGS_FOLDER";
 
+    const string SigningKey = "keys/patches.pem";
+
     static readonly JsonDocumentOptions written = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
 
     /// <summary>
@@ -84,8 +86,13 @@ static class ProgramSettings {
     }
 
     /// <summary>What the release says: it counts for all that nobody has written beside the program.</summary>
-    public static Dictionary<string, JsonElement> ReadShipped() =>
-        IsReleased ? Read(Path.Combine(AppContext.BaseDirectory, Given)) : Read(Folder, ReleaseName);
+    public static Dictionary<string, JsonElement> ReadShipped() {
+        if (!IsReleased) return Read(Folder, ReleaseName);
+        var shipped = Read(Path.Combine(AppContext.BaseDirectory, Given));
+        // Games know a server by the key with which it signs, if it had that one first.
+        if (File.Exists(Path.Combine(Folder, SigningKey))) shipped.Remove("delivery_private_key");
+        return shipped;
+    }
 
     /// <summary>All of them; none without such a text. Throws a <see cref="FormatException"/> that says what is wrong where.</summary>
     public static Dictionary<string, JsonElement> Read(string folder, string name = FileName) {

@@ -1,17 +1,13 @@
-using System.Collections.Concurrent;
 using System.Security.Cryptography;
 using System.Text;
 using Client.Base;
+using Client.Net;
 using Vexmoor;
 
 namespace Client.Game;
 
 // Paths, files and encrypted texts.
 public static partial class UT_Utils {
-    const string PlainMark = "TQ5_RECOVERY_JSON:";
-
-    static readonly ConcurrentDictionary<string, bool> localReplies = new();
-
     /// <summary>The path before its last dot; an empty text without one.</summary>
     public static string GetPathWithoutPostfix(string path) => path[..Math.Max(0, path.LastIndexOf('.'))];
 
@@ -58,21 +54,11 @@ public static partial class UT_Utils {
         return Convert.ToBase64String(aes.EncryptCbc(Encoding.UTF8.GetBytes(plainText), Encoding.UTF8.GetBytes(iv)));
     }
 
-    /// <summary>The opposite of <see cref="Encrypt"/>. What <see cref="LocalReply"/> made is handed through.</summary>
+    /// <summary>The opposite of <see cref="Encrypt"/>. What the program answers itself is plain behind its prefix.</summary>
     public static string Decrypt(string cipherText, string key, string iv) {
-        if (localReplies.ContainsKey(cipherText)) return cipherText[PlainMark.Length..];
+        if (RecoveryServerListAdapter.IsOwnResponse(cipherText)) return cipherText[RecoveryServerListAdapter.JsonPrefix.Length..];
         using var aes = Aes.Create();
         aes.Key = Encoding.UTF8.GetBytes(key);
         return Encoding.UTF8.GetString(aes.DecryptCbc(Convert.FromBase64String(cipherText), Encoding.UTF8.GetBytes(iv)));
-    }
-
-    /// <summary>
-    /// Marks a reply that the program itself gives in place of a server, so that it passes <see cref="Decrypt"/>.
-    /// The mark alone does not: anybody could write it into a server's reply.
-    /// </summary>
-    internal static string LocalReply(string json) {
-        string reply = PlainMark + json;
-        localReplies[reply] = true;
-        return reply;
     }
 }

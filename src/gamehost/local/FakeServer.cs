@@ -102,7 +102,7 @@ public sealed class FakeServer {
             long came = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;           // the first time
             if (_store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null) is { IsNumeric: true } last)
                 came = Math.Max(came, last.ToInt64());
-            if (GameServer.GetEntity(figure) == null) all.Add((player, size, (double)size * (now - came)));
+            if (GameServer.GetEntity(figure) == null) all.Add((player, size, (double)size * (1 + now - came)));
         }
         if (sum <= most) return;
         foreach ((string player, long size, _) in all.OrderByDescending(static one => one.Weight).Take(MostForgotten)) {

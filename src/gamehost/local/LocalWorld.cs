@@ -39,14 +39,13 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
 
     readonly FakeServer fake;
     readonly Func<GameServer, IGameServerListener> game;
-    readonly bool ownsFramework;
+    readonly FrameworkUse framework;
     bool isDisposed;
     Task forgetting = Task.CompletedTask;
 
     LocalWorld(Func<GameServer, IGameServerListener> game, string storageFile, string? player, GameServerOptions? options) {
         this.game = game;
-        ownsFramework = !IOManager.Instance.IsRunning();
-        if (ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.BriselConsole); // else what goes wrong is for whoever runs the framework
+        framework = new(LogLevel.Warning, LogType.BriselConsole);
         try {
             if (!KestrixFramework.ServerRuntimePreCheck())
                 throw new InvalidOperationException("server runtime pre check failed: the log names the mistakes in the game's classes");
@@ -58,7 +57,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
             fake.Start();
             if (player != null) Client.Start(true);
         } catch {
-            if (ownsFramework) VexmoorClient.Uninitialize();
+            framework.Dispose();
             throw;
         }
     }
@@ -135,9 +134,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     }
 
     void Poll() {
-        if (ownsFramework) {
-            for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
-        }
+        for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
         GameServer.Guard(static server => server.Update(), fake); // one bad message doesn't stop the game
         GameServer.Guard(static client => client.Update(), Client);
     }
@@ -152,7 +149,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
             Client.CleanAvatarEntities(); // first, while what is around them is still there
             Client.Clean(static _ => true);
             Client.Shutdown();
-            if (ownsFramework) VexmoorClient.Uninitialize();
+            framework.Dispose();
         }
     }
 

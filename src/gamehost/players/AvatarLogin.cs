@@ -76,7 +76,7 @@ public partial class AvatarEntity {
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void OnClientReadyInternal(bool status, bool relogin, bool reconnect) {
         if (awaitedLogin is not { } awaited) {
-            Log.Warn($"{this} OnClientReady, but nobody has asked");
+            if (!hasLoggedIn) Log.Warn($"{this} OnClientReady, but nobody has asked");     // else nobody had to vouch for it
             return;
         }
         awaitedLogin = null;

@@ -60,7 +60,7 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
                 ExceptionHandler.Default.HandleException(new ArgumentException("unhandle connect response"));
                 return;
         }
-        if (result == ConnectResult.FAIL) Log.Error($"connect response: {message.Type}");
+        if (result is ConnectResult.FAIL or ConnectResult.FAIL_FULL) Log.Error($"connect response: {message.Type}");
         else Log.Info($"connect response: {message.Type}");
         _gateClient.HandleConnectResponse(result);
     }

@@ -40,13 +40,8 @@ public abstract class PropertyObject : CustomObject, ICustomTypeClient {
 
 /// <summary>Reads named fields out of an image.</summary>
 static class FieldReader {
-    /// <summary>False when the class has no replicated fields at all.</summary>
-    public static bool TryRead(IPropertyContainer target, string name, ref MessagePackReader reader, IPropertyRepo? repo) {
-        TypeProperties properties = TypeFieldCache.GetTypeProperties(target.GetType());
-        if (properties.PropertDiscriptors.Count == 0) return false;
-        Read(target, target, properties, name, ref reader, repo);
-        return true;
-    }
+    public static void Read(IPropertyContainer target, string name, ref MessagePackReader reader, IPropertyRepo? repo) =>
+        Read(target, target, TypeFieldCache.GetTypeProperties(target.GetType()), name, ref reader, repo);
 
     /// <summary>Skips what the class doesn't have: the server may know more than this client.</summary>
     public static void Read(

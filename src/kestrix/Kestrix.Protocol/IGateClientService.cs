@@ -42,7 +42,7 @@ public class IGateClientService<T> : ProtobufHandler where T : IServiceStub, new
     }
 
     /// <summary>A gate may turn somebody away at once. Whoever could forge that could cut the line as well.</summary>
-    public override EarlyCall Early(ushort index) => index == DisconnectClient ? EarlyCall.Heard : EarlyCall.Refused;
+    public override EarlyCall Early(ushort index) => index == DisconnectClient ? EarlyCall.Last : EarlyCall.Refused;
 
     /// <summary>Reads the message here, on the receiving thread: the bytes are overwritten by the next frame.</summary>
     public override bool DispatchProtobufRpc(ushort index, byte[] data, int offset, int length) {

@@ -8,6 +8,6 @@ public enum EarlyCall {
     /// <summary>Means nothing here; the exchange goes on.</summary>
     Ignored,
 
-    /// <summary>Needs no trust.</summary>
-    Heard,
+    /// <summary>Needs no trust, and is the last that is heard.</summary>
+    Last,
 }

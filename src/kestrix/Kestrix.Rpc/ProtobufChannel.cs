@@ -49,6 +49,7 @@ public class ProtobufChannel : RpcChannel {
             return false;
         }
         ushort index = BinaryPrimitives.ReadUInt16LittleEndian(data);
+        bool isLast = false;
         if (keyExchange?.Takes(index, IsConverted) == false) {
             switch (keyExchange.Early(index, Handler as ProtobufHandler)) {
                 case EarlyCall.Refused:
@@ -57,14 +58,18 @@ public class ProtobufChannel : RpcChannel {
                 case EarlyCall.Ignored:
                     Log.Info($"call {index} has come before there is a session key, and is ignored");
                     return true;
+                case EarlyCall.Last:
+                    isLast = true;
+                    break;
             }
         }
         if (Handler is not ProtobufHandler handler) {
             Log.Warn("OnParse failed, no protobuf handler found");
             return false;
         }
-        if (handler.DispatchProtobufRpc(index, data, 2, size - 2)) return true;
-        Log.Warn($"dispatch protobuf rpc fail for method of index {index}");
-        return false;
+        bool isTaken = handler.DispatchProtobufRpc(index, data, 2, size - 2);
+        if (!isTaken) Log.Warn($"dispatch protobuf rpc fail for method of index {index}");
+        if (isLast) End();
+        return isTaken;
     }
 }

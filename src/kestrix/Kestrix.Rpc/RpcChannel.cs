@@ -29,10 +29,15 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     /// <summary>How many bytes of a frame are kept until the rest arrives.</summary>
     protected int Unfinished => _parser.Unfinished;
 
-    /// <summary>Closes the connection and says why. Nothing that it still brings is read.</summary>
+    /// <summary>Ends the connection and says why.</summary>
     public void Refuse(string why) {
         if (isRefused) return;
         Log.Error($"{why}; the connection is closed");
+        End();
+    }
+
+    /// <summary>Closes the connection. Nothing that it still brings is read.</summary>
+    protected void End() {
         if (Connection is not { } connection) return;
         isRefused = true;
         connection.Abort();

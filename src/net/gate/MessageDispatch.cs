@@ -75,8 +75,10 @@ sealed class MessageDispatch {
         }
     }
 
+    /// <summary>Hands a message over once more. If its body came with one, it stays until then.</summary>
     public void Repeat(MessageInfoCache message) {
-        (message.m_kCacheRefIndex, message.Batch) = (-1, newestBatch);
+        (message.m_kCacheRefIndex, message.Batch) = (bodies.Find(message.m_kAddress, message.m_iCount), newestBatch);
+        bodies.Hold(message.m_kCacheRefIndex);
         m_kCacheCircularQueue.Enqueue(message);
     }
 

@@ -36,6 +36,7 @@ public sealed partial class NW_VUVNetworkManager {
         m_kConnectMicroCallback = callBack;
         (m_iCurrentConnectResult, m_iCurrentMicroConnectResult) = (CONNECT_SUCCESS_REASON, CONNECT_MICRO_SUCCESS_REASON);
         var client = Renew();
+        if (client == EngineClient) m_bInitGameNetWork = !isAutoConnectServer;
         LogIn(client, Tries, (token, _) => {
             bool goesOn = isAutoConnectServer && client == EngineClient;
             if (goesOn && token == null) m_bInitGameNetWork = true;
@@ -87,7 +88,6 @@ public sealed partial class NW_VUVNetworkManager {
             m_bIsFirstConnectKCP = false;
             if (status == NetworkStatus.Success) Verify(client, end);
             else if (status == NetworkStatus.ConnectFailed && isFirstKcp) VexmoorClient.SwitchToTcpNetworkProvider(success => {
-                if (success && startedWith is (var log, _, var redundancy)) startedWith = (log, false, redundancy); // the next Init may want KCP again
                 if (success && client == EngineClient) LogIn(client, 1, end);
                 else Fail();
             });
@@ -133,10 +133,11 @@ public sealed partial class NW_VUVNetworkManager {
         return client;
     }
 
-    /// <summary>Whoever still waits for the last one is answered, and may ask for the next one at once.</summary>
+    /// <summary>What the last one had under way ends with it. Whoever still waits for it is answered, and may ask for the next one at once.</summary>
     void Replace(VexmoorClient? client) {
         var last = EngineClient;
         EngineClient = client;
+        m_bInitMicroNetWork = m_bInitGameNetWork = true;
         last?.Dispose();
     }
 
@@ -169,6 +170,7 @@ public sealed partial class NW_VUVNetworkManager {
             DealConnectServer((int)GateConnectFailedReason.GateConnectFailed + 1);
             return;
         }
+        client.OnGateConnected -= OnGateConnected;      // a connect that is tried again this way is told once
         client.OnGateConnected -= OnGateReconnected;
         client.OnGateConnected += OnGateReconnected;
         client.ReconnectToServer(ReconnectMs);

@@ -61,7 +61,6 @@ public sealed partial class NW_VUVNetworkManager {
     void OnGateConnected() {
         GS_Debug.Log("OnGateConnected");
         if (EngineClient is { } client) client.OnGateConnected -= OnGateConnected;      // an account that becomes an avatar connects again
-        m_bInitGameNetWork = true;
         TellConnected();
     }
 
@@ -73,6 +72,7 @@ public sealed partial class NW_VUVNetworkManager {
 
     void TellConnected() {
         EdgeSetBootstrap.LogState();
+        m_bInitGameNetWork = true;
         reConnectCount = 0;
         DealConnectServer(CONNECT_SUCCESS_REASON);
     }
@@ -100,8 +100,9 @@ public sealed partial class NW_VUVNetworkManager {
         m_bInitGameNetWork = true;
         GS_Debug.LogError("OnKickOut:{0}", reason);
         if (reason == DisconnectClientReason.MIGRATE_OK) return;
-        if (reason == DisconnectClientReason.BE_KICKED) m_kKickCallback?.Invoke(result);
-        DealConnectServer((int)reason + KICK_OUT_REASON);
+        try {
+            if (reason == DisconnectClientReason.BE_KICKED) m_kKickCallback?.Invoke(result);
+        } finally { DealConnectServer((int)reason + KICK_OUT_REASON); }
     }
 
     // ---- the services

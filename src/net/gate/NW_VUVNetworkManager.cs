@@ -18,7 +18,7 @@ public sealed partial class NW_VUVNetworkManager : SingletonBehaviour<NW_VUVNetw
     const int MostPolls = 1000;
 
     VexmoorClient? m_kEngineClientValue;
-    (bool, bool, bool)? startedWith;                    // how the framework runs, if this started it
+    FrameworkUse? framework;
     double m_dNowTime;
     bool m_bInit;
     bool m_bInitEnableKCP;
@@ -41,27 +41,17 @@ public sealed partial class NW_VUVNetworkManager : SingletonBehaviour<NW_VUVNetw
     public void Init(bool showLog, bool enableKcp, bool enableRedundancyMode, bool loginWithSDK) {
         m_bInitMicroNetWork = m_bInitGameNetWork = true;
         m_bInitEnableKCP = enableKcp;
-        StartFramework(showLog ? LogLevel.Trace : LogLevel.Error, enableKcp, enableRedundancyMode);
+        var last = framework;
+        framework = new(() => StartFramework(showLog ? LogLevel.Trace : LogLevel.Error, enableKcp, enableRedundancyMode));
+        last?.Dispose();
         m_dNowTime = Time.Real;
         m_bInit = m_bLoginWithSDK = true;
         m_kRouteOptions = new();
     }
 
-    /// <summary>Once in the life of the program, unless it shall run otherwise than before.</summary>
-    void StartFramework(LogLevel m_kLogType, bool enableKcp, bool enableRedundancyMode) {
-        var wanted = (m_kLogType == LogLevel.Trace, enableKcp, enableRedundancyMode);
-        if (startedWith == wanted && IOManager.Instance.IsRunning()) return;
-        StopFramework();
+    static void StartFramework(LogLevel m_kLogType, bool enableKcp, bool enableRedundancyMode) {
         var kcp = enableKcp ? new KcpConfig { RedundancyMode = enableRedundancyMode ? RdcMode.ForceOn : RdcMode.ForceOff } : null;
         VexmoorClient.Initialize(true, enableKcp ? NetworkProviderType.KcpDefault : NetworkProviderType.Default, kcp, m_kLogType, LogType.Engine);
-        startedWith = wanted;
-    }
-
-    void StopFramework() {
-        if (startedWith == null) return;
-        startedWith = null;
-        FIN();
-        VexmoorClient.Uninitialize();
     }
 
     /// <summary>Once a frame: takes in what has arrived, and hands it to the scripts as far as the frame has time for it.</summary>
@@ -92,7 +82,6 @@ public sealed partial class NW_VUVNetworkManager : SingletonBehaviour<NW_VUVNetw
     /// <summary>Ends the connection. The next one begins from nothing.</summary>
     public void FIN() {
         if (EngineClient == null) return;
-        m_bInitMicroNetWork = m_bInitGameNetWork = true;
         (m_iCurrentConnectResult, m_iCurrentMicroConnectResult) = (CONNECT_SUCCESS_REASON, CONNECT_MICRO_SUCCESS_REASON);
         Replace(null);
     }
@@ -107,7 +96,8 @@ public sealed partial class NW_VUVNetworkManager : SingletonBehaviour<NW_VUVNetw
     protected override void OnDestroyed() {
         try {
             UnInit();
-            StopFramework();
+            framework?.Dispose();
+            framework = null;
         } finally { base.OnDestroyed(); }
     }
 }

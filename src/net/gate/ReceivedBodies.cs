@@ -42,14 +42,21 @@ sealed unsafe class ReceivedBodies {
         return block.Bytes.Length - block.Used >= room;
     }
 
-    public void Hold(int block) => blocks[block].Waiting++;
+    public void Hold(int block) {
+        if (block >= 0) blocks[block].Waiting++;
+    }
 
     public void Release(int block) {
         if (block >= 0) blocks[block].Waiting--;
     }
 
-    public bool Holds(long address, int length) {
-        foreach (var block in blocks) if (address >= block.Address && address - block.Address <= block.Used - length) return true;
-        return false;
+    public bool Holds(long address, int length) => Find(address, length) >= 0;
+
+    /// <summary>The block in which these bytes lie; -1 for those of somebody else.</summary>
+    public int Find(long address, int length) {
+        for (int i = 0; i < blocks.Count; i++) {
+            if (address >= blocks[i].Address && address - blocks[i].Address <= blocks[i].Used - length) return i;
+        }
+        return -1;
     }
 }

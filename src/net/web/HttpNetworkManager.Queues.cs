@@ -32,8 +32,7 @@ public sealed partial class HttpNetworkManager {
         data.result = success ? 0 : 1;
         try {
             if (callbacks.Remove(data, out var callback) || kCallBackMap.TryGetValue(data.CallBackKey, out callback)) callback(data);
-            else GS_Debug.LogError(
-            $"Nobody waits for the answer of {SealedFallbackRuntime.RedactDiagnostic(data.Path)}: there is no callback \"{data.CallBackKey}\"");
+            else GS_Debug.LogError($"Nobody waits for the answer of {data.Path}: there is no callback \"{data.CallBackKey}\"");
         } catch (Exception e) { GS_Debug.LogError(e.Message); }
     }
 
@@ -68,8 +67,7 @@ public sealed partial class HttpNetworkManager {
 
     IEnumerator CompleteRecoveryGet(string path, bool isBytes, bool success, string? data) {
         yield return null;
-        string? shown = SealedFallbackRuntime.RedactDiagnostic(path);
-        Log.Info($"[RecoveryOffline][HTTP GET callback] path={shown} success={success} bytes={isBytes} length={data?.Length ?? 0}");
+        Log.Info($"[RecoveryOffline][HTTP GET callback] path={path} success={success} bytes={isBytes} length={data?.Length ?? 0}");
         int before = m_queHttpGet.Count;
         if (isBytes) InvokeGetBytesCallback(path, success, data == null ? null : Encoding.UTF8.GetBytes(data)); else InvokeGetCallback(path, success, data);
         GoOn(m_queHttpGet, before);

@@ -36,7 +36,7 @@ public sealed partial class HttpNetworkManager {
     }
 
     IEnumerator NormalGetHttpBytes(string path, Dictionary<string, string>? header, Dictionary<string, string>? body, Action<bool, byte[]?> callback) {
-        GS_Debug.LogFormat(LogKind.Info, false, "<color=yellow>{0}</color>", SealedFallbackRuntime.RedactDiagnostic(path));
+        GS_Debug.LogFormat(LogKind.Info, false, "<color=yellow>{0}</color>", path);
         var request = new WebRequest(RegionalBootstrap.RewriteUrl(FormatGetUrl(path, body))!) {
             TimeoutSeconds = DefaultTimeout, RedirectLimit = 0, SizeLimit = MostBytes
         };
@@ -51,8 +51,7 @@ public sealed partial class HttpNetworkManager {
         bool isList = request.Status == UpgradeRequired && RegionalBootstrap.NormalizeForGuard(path) == RecoveryServerListAdapter.ServerListUrl;
         if (isList || request.Succeeded) callback(true, request.Bytes);
         else {
-            GS_Debug.LogError("http request failure => url:{0}\n error:\n{1}",
-                SealedFallbackRuntime.RedactDiagnostic(request.Address), SealedFallbackRuntime.RedactDiagnostic(request.Error));
+            GS_Debug.LogError("http request failure => url:{0}\n error:\n{1}", request.Address, request.Error);
             callback(false, null);
         }
         if (!isList) yield return null;
@@ -113,17 +112,16 @@ public sealed partial class HttpNetworkManager {
         HttpDnsSteps("post", path, HttpDnsPostTask(path, DefaultHttpDnsTimeout, header, data), static content => content.ReadAsStringAsync(), callback);
 
     IEnumerator HttpDnsSteps<T>(string verb, string url, Task<HttpResponseMessage?> task, Func<HttpContent, Task<T>> read, Action<bool, T?> callback) {
-        string shown = SealedFallbackRuntime.RedactDiagnostic(url)!;
         while (!task.IsCompleted) yield return null;
-        if (!task.IsCompletedSuccessfully) { Fail($"task exception => url:{shown}\n error:\n{Message(task)}"); yield break; }
+        if (!task.IsCompletedSuccessfully) { Fail($"task exception => url:{url}\n error:\n{Message(task)}"); yield break; }
         using var response = task.Result;
-        if (response is not { IsSuccessStatusCode: true }) { Fail($"request failure => url:{shown}\n error:\n{response?.ReasonPhrase}"); yield break; }
+        if (response is not { IsSuccessStatusCode: true }) { Fail($"request failure => url:{url}\n error:\n{response?.ReasonPhrase}"); yield break; }
         var content = read(response.Content);
         for (double end = Time.Real + DefaultReadContentTimeout / 1000.0; !content.IsCompleted; ) {
-            if (Time.Real >= end) { Fail($"read content timeout => url:{shown}"); yield break; }
+            if (Time.Real >= end) { Fail($"read content timeout => url:{url}"); yield break; }
             yield return null;
         }
-        if (content.IsCompletedSuccessfully) callback(true, content.Result); else Fail($"read content exception => url:{shown}\n error:\n{Message(content)}");
+        if (content.IsCompletedSuccessfully) callback(true, content.Result); else Fail($"read content exception => url:{url}\n error:\n{Message(content)}");
 
         void Fail(string what) {
             GS_Debug.LogError($"[HttpNetworkManager] httpdns {verb} {what}");

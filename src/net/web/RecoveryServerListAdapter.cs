@@ -3,7 +3,7 @@ namespace Client.Net;
 /// <summary>Says which addresses the game's own requests may go to, and answers some of them itself.</summary>
 public static class RecoveryServerListAdapter {
     public const string JsonPrefix = "TQ5_RECOVERY_JSON:", GmtClientConfigPath = "/client/config";
-    const string Scheme = "https://";
+    const string Scheme = "https://", OwnResponse = JsonPrefix + """{"code":0,"data":{}}""";
 
     public static string AuthLoginUrl => RegionalBootstrap.WebOrigin + "/sdk/login";
     public static string ServerListUrl => RegionalBootstrap.WebOrigin + "/serverlist/v2/168/serverlist.json?inline=true&force_refresh=true";
@@ -11,9 +11,12 @@ public static class RecoveryServerListAdapter {
     /// <summary>The answer that needs no server; what follows the prefix isn't encrypted.</summary>
     public static bool TryGetResponse(string? path, out string? response) {
         bool isKnown = path != null && path.Contains(GmtClientConfigPath, StringComparison.OrdinalIgnoreCase);
-        response = isKnown ? JsonPrefix + """{"code":0,"data":{}}""" : null;
+        response = isKnown ? OwnResponse : null;
         return isKnown;
     }
+
+    /// <summary>Whether the program itself gave this answer. The prefix alone doesn't tell: a server could write it, too.</summary>
+    public static bool IsOwnResponse(string? response) => response == OwnResponse;
 
     /// <summary>The same for the tools of the game's masters.</summary>
     public static bool TryGetGmtResponse(string? path, out string? response) {

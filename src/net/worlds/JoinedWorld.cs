@@ -4,8 +4,10 @@ using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Common.Micro;
 using Kestrix.Core;
+using Kestrix.Core.Platform;
 using Kestrix.GameHost;
 using Kestrix.Logging;
+using Kestrix.Net;
 
 namespace Client.Net;
 
@@ -14,27 +16,25 @@ namespace Client.Net;
 /// who was refused or sent away waits until she wants to.
 /// </summary>
 sealed class JoinedWorld : BaseGameClientListener, IWorld {
-    const int Cluster = 1, MostPolls = 100;
+    const int Cluster = 1, MostPolls = 100, TriesOverKcp = 3;
     const long MostEntry = 10_000, MostSilence = 15_000, BetweenQuestions = 3000, LongestFrame = 500;       // milliseconds
     static readonly TimeSpan pause = TimeSpan.FromSeconds(2);
 
     readonly string[] address;
-    readonly bool ownsFramework;
+    readonly FrameworkUse framework = new(LogLevel.Warning, LogType.None);
     string? givenName;                                  // enough only where nobody else can reach the server
     readonly GameClient client;
     WorldTicket? ticket;
     long last = Now, silence, question;                 // silence: since she asked to come in, or since the server last answered
     readonly Queue<long> open = new();                  // when the questions were asked that nobody has answered
-    int attempt, way = -1;                              // way: the last time there and back, in milliseconds
+    int attempt, misses, way = -1;                      // way: the last time there and back, in milliseconds
     bool isAnswered, isEntering, wasIn, isOver;         // answered: somebody is there who can let her in
 
     /// <summary>Without a name, or where it isn't enough, she comes in with a ticket.</summary>
     public JoinedWorld(string address, string? name) {
         (this.address, givenName, Name) = ([address], WorldServer.IsHere(address) ? name : null, name ?? "");
-        ownsFramework = !IOManager.Instance.IsRunning();
-        if (ownsFramework) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
         LoginAgent.AllowLoginByName = givenName != null;
-        client = new GameClient.Builder().SetMicroGateList(this.address).Build();
+        client = new GameClient.Builder().SetMicroGateList(this.address).SetIgnorePropertyNotFoundError(true).Build();
         client.Listener = this;
         if (!client.Start(false)) Line = WorldLine.Refused;         // without a key; the log says so
     }
@@ -60,7 +60,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     static long Now => Environment.TickCount64;
 
     public void Update(float seconds) {
-        for (int i = 0; ownsFramework && i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
+        for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
         if (isOver) return;
         long now = Now;
         silence += Math.Min(now - last, LongestFrame);              // while the game itself stood still nobody could answer it
@@ -72,8 +72,15 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     // ---- the way in
 
     public override void OnMicroServiceConnected() {
-        isAnswered = true;
+        (isAnswered, misses) = (true, 0);
         ComeIn();
+    }
+
+    // KCP may be blocked where the player is. Other connections keep theirs.
+    public override void OnMicroServiceConnectFailed() {
+        if (Network.Instance is not KcpNetworkProvider || ++misses < TriesOverKcp) return;
+        misses = 0;
+        KestrixFramework.UpdateNetworkProvider(new DefaultNetworkProvider(false));
     }
 
     public override void OnMicroServiceDisconnected() => isAnswered = false;
@@ -174,6 +181,6 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         isOver = true;
         Leave(Line);
         client.Shutdown();
-        if (ownsFramework) VexmoorClient.Uninitialize();
+        framework.Dispose();
     }
 }

@@ -166,7 +166,10 @@ public sealed partial class ResourceManager {
 
     public void UnRegisterDownloadProcessEvent(int id) => downloadProcessEventDic.Remove(id);
 
-    internal void OnDownLoadingProcess(int jobId, float process, int bytes) => downloadProcessEventDic.GetValueOrDefault(jobId)?.Invoke(jobId, process, bytes);
+    internal void OnDownLoadingProcess(int jobId, float process, int bytes) {
+        downloadManager?.OnDownLoadingProcess(jobId, process);
+        downloadProcessEventDic.GetValueOrDefault(jobId)?.Invoke(jobId, process, bytes);
+    }
 
     // ---- the bytes behind an address ----
 
@@ -175,8 +178,8 @@ public sealed partial class ResourceManager {
         int id = 0;
         while (downloadBytesAsyncGuids.ContainsKey(id)) id++;
         downloadBytesAsyncGuids.Add(id, (null, data => callBack(url, data)));
-        var steps = Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => EndBytes(id, data), requestTimeOut * 1000, retryTimes);
-        var routine = CoroutineManager.Instance.StartCoroutineRequestInternal(steps, false);
+        var steps = Tq5WebRequest.DownloadBytesCoroutine([url.Trim()], (_, data) => EndBytes(id, data), requestTimeOut * 1000, retryTimes, pause: 1);
+        var routine = Start(steps);
         // Else it has ended within the call.
         if (downloadBytesAsyncGuids.TryGetValue(id, out var download)) downloadBytesAsyncGuids[id] = download with { Routine = routine };
         return id;
@@ -184,7 +187,7 @@ public sealed partial class ResourceManager {
 
     /// <summary>Nobody wants the bytes any more.</summary>
     public void StopDownloadResBytes(int id) {
-        if (downloadBytesAsyncGuids.TryGetValue(id, out var download) && download.Routine is { } routine) CoroutineManager.Instance.KillCoroutine(routine.id);
+        if (downloadBytesAsyncGuids.TryGetValue(id, out var download) && download.Routine is { } routine) group!.StopCoroutine(routine);
         EndBytes(id, null);
     }
 

@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Collections.Concurrent;
 using Client.Base;
 using Client.Content;
@@ -21,6 +22,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     readonly Dictionary<string, nint> m_kOpenedFileDict = [];
     AssetLoader? assetLoader;
     DLoadingManager? downloadManager;
+    CoroutineGroup? group;
     SceneObject? hidden;
     long downSize;
     float usedTime;
@@ -49,7 +51,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         FileSwitch.TryFinish();
         hidden = new SceneObject("Hidden") { Scene = Scene.Persistent, Active = false };
         ResourceInfo.GetHidden = () => hidden?.Transform;
-        assetLoader = new();
+        (assetLoader, Priority) = (new(), RefInfoPriority.Normal);
         _ = Downloads;                                  // makes the folder of bundles
         Log.Info("ResourceManager init");
         OnLoadDynamicInfoFile();
@@ -84,6 +86,9 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public override void Uninit() {
         if (!IsInited) return;
         CloseAllFile();
+        group?.Dispose();
+        group = null;
+        downloadBytesAsyncGuids.Clear();
         ResHandlerPool.Instance.Uninit();
         foreach (var info in infos.Values.ToArray()) info.OnDispose();
         assetLoader?.Dispose();
@@ -97,6 +102,9 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         (OnVersionReady, OnLogLoadResource, onLogLoadedResource) = (null, null, null);
         base.Uninit();
     }
+
+    /// <summary>Begins a routine that ends with the manager.</summary>
+    internal CoroutineHandler Start(IEnumerator steps) => (group ??= new()).StartCoroutine(steps, false);
 
     /// <summary>Ends all loads, and closes what was opened for them.</summary>
     public void StopLoader() {

@@ -23,7 +23,11 @@ namespace Client.Showcase;
 public sealed partial class BaseShowcase : Component {
     const int Frames = 10000, WarmFrames = 1000;
 
+    readonly bool isAlone = !NewResourceManager.Instance.IsInited;      // a game around it has its own log and jobs, and goes on with them
+    readonly GlobalEventDispatcher<GlobalEventArgBase> bus = new();
+    readonly ArrayObjectPoolFactory<GlobalEventArgBase> bells = ArrayObjectPoolFactory<GlobalEventArgBase>.New(Bell.Id + 1);
     BasePage page = null!;
+    Vexmoor.Base.Timer? timer;
     string folder = "";
     int frames, events, firings;
     long allocated;
@@ -32,20 +36,19 @@ public sealed partial class BaseShowcase : Component {
     protected override void OnCreated() {
         page = new(Transform, "What carries the rest", "Jobs", "Log", "Table", "Download", "Archive", "Events");
         folder = Directory.CreateTempSubdirectory("showcase").FullName;
-        GlobalEventManager.Init(8);
-        GlobalEventManager.SetTypeMapping(new() { [Bell.Id] = typeof(Bell) });
-        GlobalEventManager.RegisterEvent(Bell.Id, bell => events += ((Bell)bell!).Strokes);
+        bus.RegisterEvent(Bell.Id, new(bell => events += ((Bell)bell!).Strokes), false);
         TimerManager.Instance.Init();
-        TimerManager.Instance.AddTimer(() => firings++, 0.1f, -1, false);
+        timer = TimerProxy.AddTimer(() => firings++, 0.1f, -1, false);
     }
 
     protected override void OnStart() => StartRoutine(Tell());
 
     protected override void OnUpdate() {
         long before = GC.GetAllocatedBytesForCurrentThread();
-        var bell = GlobalEventManager.GetReuseArg(Bell.Id)!;
+        var bell = bells.Get(Bell.Id, typeof(Bell))!;
         bell.Init(1);
-        GlobalEventManager.DispatchEvent(bell);
+        bus.DispatchEvent(Bell.Id, bell);
+        bells.Return(Bell.Id, bell);
         TimerProxy.OnTickAlone();
         var boat = HObjectPool<Boat>.Pop();
         boat.Position = frames;
@@ -60,10 +63,12 @@ public sealed partial class BaseShowcase : Component {
 
     protected override void OnDestroyed() {
         Log.Info(Figures);
-        Expect(events == frames && firings > 0 && allocated == 0, "events, timers and pools");
-        Expect(told, "the end of the tour");
-        GlobalEventManager.UnInit();
-        MuliThreadJobWork.Instance.Uninit();
+        TimerProxy.RemoveTimer(timer);
+        if (isAlone) {                                  // else a player may leave at any time
+            Expect(events == frames && firings > 0 && allocated == 0, "events, timers and pools");
+            Expect(told, "the end of the tour");
+            MuliThreadJobWork.Instance.Uninit();
+        }
         Directory.Delete(folder, true);
     }
 
@@ -80,15 +85,19 @@ public sealed partial class BaseShowcase : Component {
     }
 
     IEnumerator WriteLog() {
-        GS_Debug.InitLogging(true, true, folder + "/Logs");
+        if (isAlone) GS_Debug.InitLogging(true, true, folder + "/Logs");
+        using var file = new FileStream(GS_Debug.m_kFilePath!, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete);
+        file.Seek(0, SeekOrigin.End);
         GS_Debug.Log("The lighthouse is lit");
         const int count = 5;
         var boats = Task.Run(() => {
             for (int i = 1; i <= count; i++) GS_Debug.LogFormat(LogKind.Info, true, "Boat {0} is back", i);
         });
         yield return Until(() => boats.IsCompleted);
-        GS_Debug.UnregisterLogMessageReceive();
-        var lines = File.ReadAllLines(GS_Debug.m_kFilePath!);
+        if (isAlone) GS_Debug.UnregisterLogMessageReceive();
+        Log.Flush();
+        GS_Debug.WriteAllLog();
+        string[] lines = new StreamReader(file).ReadToEnd().Split('\n');
         // Each entry has a line with its time, one with its kind, and its text.
         var boatLines = Enumerable.Range(2, Math.Max(0, lines.Length - 2)).Where(i => lines[i].StartsWith("Boat ", StringComparison.Ordinal));
         Say("Log", string.Join('\n', boatLines.Select(i => $"{lines[i - 2].Split(' ')[^1]}  {lines[i]}")));
@@ -98,22 +107,25 @@ public sealed partial class BaseShowcase : Component {
     IEnumerator RunJobs() {
         const int count = 40, portion = 16;
         var queue = MuliThreadJobWork.Instance;
-        queue.Init(Environment.ProcessorCount, portion);
-        int done = 0, delivered = 0;
-        for (int i = 0; i < count; i++) queue.AddJob(new Counting { Done = () => Interlocked.Increment(ref done) }, _ => delivered++, true);
-        queue.Update();                                 // starts the workers; delivery waits until all have finished
-        yield return Until(() => done == count);
-        yield return null;
+        if (isAlone) queue.Init(Environment.ProcessorCount, portion);
+        int done = 0, delivered = 0, last = -1;
         var portions = new List<int>();
+        for (int i = 0; i < count; i++) {
+            queue.AddJob(new Counting { Done = () => Interlocked.Increment(ref done) }, _ => {
+                if (last != frames) portions.Add(0);
+                (last, portions[^1]) = (frames, portions[^1] + 1);
+                delivered++;
+            }, true);
+        }
+        if (isAlone) queue.Update();                    // starts the workers; delivery waits until all have finished
+        yield return Until(() => done == count);
         while (delivered < count) {
-            int before = delivered;
-            queue.Update();
-            if (delivered > before) portions.Add(delivered - before);
-            page.Fill("Jobs", (float)delivered / count);
             yield return null;
+            if (isAlone) queue.Update();
+            page.Fill("Jobs", (float)delivered / count);
         }
         Say("Jobs", $"{count} came back to the main thread in portions of {string.Join(", ", portions)}");
-        Expect(portions.Max() <= portion, "the job queue");
+        Expect(!isAlone || portions.Max() <= portion, "the job queue");
     }
 
     IEnumerator KeepTable() {

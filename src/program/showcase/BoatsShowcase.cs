@@ -28,7 +28,7 @@ public sealed partial class BoatsShowcase : Component {
     PracticeGate? gate;
     VexmoorClient? client;
     double since;
-    bool isOurs;
+    FrameworkUse? framework;
     float lamp, restart, life = LifeSeconds;
 
     protected override void OnStart() {
@@ -40,8 +40,7 @@ public sealed partial class BoatsShowcase : Component {
         LanternBoat.Harbour = this;
         Kestrix.Common.Utils.GatePublicKey = Client.Net.PracticeOrigins.GateKey;
         LoginAgent.AllowLoginByName = true;
-        isOurs = !IOManager.Instance.IsRunning();
-        if (isOurs) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
+        framework = new(LogLevel.Warning, LogType.None);
         since = Time.Game;
         client = new VexmoorClient([gate.Address]);
         bool enters = false;
@@ -82,7 +81,7 @@ public sealed partial class BoatsShowcase : Component {
 
     protected override void OnDestroyed() {
         client?.Dispose();
-        if (isOurs) VexmoorClient.Uninitialize();
+        framework?.Dispose();
         gate?.Dispose();
         LanternBoat.Harbour = null;
     }

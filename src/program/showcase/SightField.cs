@@ -11,12 +11,11 @@ public sealed class SightField {
     readonly List<SightWalker> walkers = [];
     readonly FakeServer server;
     readonly BaseSpace space;
-    readonly bool isOurs;
+    readonly FrameworkUse framework;
     bool isClosed;
 
     public SightField() {
-        isOurs = !IOManager.Instance.IsRunning();
-        if (isOurs) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.None);
+        framework = new(LogLevel.Warning, LogType.None);
         server = HostAPI.CreateFakeServer(new GameServerOptions { DisableFakeServerNoise = true }).Server;
         space = server.GameServer.CreateEntity<BaseSpace>(nameof(BaseSpace));
     }
@@ -47,6 +46,6 @@ public sealed class SightField {
         if (isClosed) return;
         (isClosed, Seen) = (true, null);
         server.Shutdown();
-        if (isOurs) VexmoorClient.Uninitialize();
+        framework.Dispose();
     }
 }

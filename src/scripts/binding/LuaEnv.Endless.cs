@@ -42,11 +42,13 @@ public sealed unsafe partial class LuaEnv {
             if (watch == null || !IsLate) return;
             nint thread = State;
             // Who has stood still since the last look waits for a coroutine, and only then can it be looked for from here.
-            if (laps == lapsSeen && lua_gethook(thread) != 0) while (ResumedBy(thread) is var inner and not 0) thread = inner;
+            if (laps == lapsSeen && IsCounted(thread)) while (ResumedBy(thread) is var inner and not 0) thread = inner;
             lapsSeen = laps;
-            if (lua_gethook(thread) == 0) lua_sethook(thread, &CountLap, ByCount, lap = FewestSteps);      // which Lua allows at any moment
+            if (!IsCounted(thread)) lua_sethook(thread, &CountLap, ByCount, lap = FewestSteps);      // which Lua allows at any moment
         }
     }
+
+    static bool IsCounted(nint thread) => lua_gethook(thread) != 0 && !LuaAllocations.KeepsPlace(thread);
 
     /// <summary>The coroutine that a thread waits for: "resume" has it as its first argument, a function of "wrap" as its own value.</summary>
     static nint ResumedBy(nint thread) => lua_tothread(thread, 1) is var resumed and not 0 ? resumed : lua_tothread(thread, Registry - 1);

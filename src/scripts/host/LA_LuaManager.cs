@@ -35,6 +35,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
         m_kLuaEnv.AddBuiltIn("rapidjson", CodecModules.Json);
         m_kLuaEnv.AddBuiltIn("cmsgpack", CodecModules.MessagePack);
         LuaArrAccessAPI.RegisterPinFunc(m_kLuaEnv.State);
+        if (ToolAccess.IsOn) DebugLuaTool.RegisterPinFunc(m_kLuaEnv.State);
         m_kLuaEnv.NoteFrame();                          // the first one may never end
     }
 

@@ -20,7 +20,8 @@ public static class LA_Utils {
 
     // ---- build configuration
 
-    public static bool USE_GM => LauncherConfig.GetBuildConfig("use_gm", false);
+    /// <summary>The commands for developers are there.</summary>
+    public static bool USE_GM => ToolAccess.IsOn;
     public static bool USE_KCP => LauncherConfig.GetBuildConfig("use_kcp", false);
     public static bool ENABLE_DOTS => LauncherConfig.GetBuildConfig("enable_dots", false);
 

@@ -39,7 +39,9 @@ static unsafe class LuaAllocations {
     public static void Update(LuaEnv env) {
         bool isWanted = NewTable != null || NewText != null || FreedText != null;
         if (!isWanted || watched != 0 && watched != env.State) Stop();
-        if (!isWanted || watched != 0 || env.IsClosed) return;
+        if (!isWanted || env.IsClosed) return;
+        if (NewTable != null && lua_gethook(env.State) == 0) lua_sethook(env.State, keepPlace, ByCount, int.MaxValue);
+        if (watched != 0) return;
         nint data;
         own = lua_getallocf(env.State, &data);
         ownData = data;
@@ -48,10 +50,21 @@ static unsafe class LuaAllocations {
         lua_setallocf(env.State, &Allocate, 0);
     }
 
+    // Only with a hook does Lua note at each step where it is; a new table would else count for the last call before it.
+    const int ByCount = 8;
+    static readonly delegate* unmanaged[Cdecl]<nint, nint, void> keepPlace = &Nothing;
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static void Nothing(nint state, nint place) { }
+
+    /// <summary>The only hook of this thread is the one that does nothing.</summary>
+    public static bool KeepsPlace(nint thread) => lua_gethook(thread) == (nint)keepPlace;
+
     public static void Stop() {
         if (watched == 0) return;
         LuaEnv.Of(watched).Closing -= Stop;
         lua_setallocf(watched, own, ownData);
+        if (KeepsPlace(watched)) lua_sethook(watched, null, 0, 0);
         watched = 0;
         texts.Clear();
     }

@@ -77,6 +77,7 @@ public static partial class ZkSDKLogin {
 
     internal static LoginFlow Begin(LoginType type, LoginChannel channel) {
         Cancel(ResultCode.ERROR);
+        if (Open is { } between) GoBack(between);       // whoever heard of that end has begun it, and this one takes its place
         loginType = type;
         return Open = new(type, channel, Token, currentAccount);
     }
@@ -144,7 +145,7 @@ public static partial class ZkSDKLogin {
         var shown = form.Where(field => field.Key is not ("credential" or "channel_token" or "client_channel_code")
             && (secret.Length == 0 || field.Value != secret)).ToDictionary();
         ZkSDKAnalytics.ReportCustomizeEvent(isOk ? "login_verify_success" : "login_verify_failed", new() {
-            ["code"] = isOk ? 200 : -1, ["channel"] = channel, ["msg"] = told.message, ["stack"] = "", ["postbody"] = SdkJson.Write(shown)
+            ["code"] = isOk ? 200 : -1, ["channel"] = channel, ["msg"] = told.message, ["stack"] = "", ["postbody"] = shown
         });
     }
 
@@ -156,16 +157,20 @@ public static partial class ZkSDKLogin {
         Open = null;
         if (type == LoginType.Login) {
             RealNameManager.CancelLogin();
-            if (code != ResultCode.SUCCESS) {
-                Token = flow.Token;
-                if (currentAccount != flow.Account) SetPlayer(flow.Account);
-            }
+            if (code != ResultCode.SUCCESS) GoBack(flow);
         }
         var (listeners, name) = type == LoginType.Login ? (LoginRetEvent, "OnLoginRet") : (BindRetEvent, "OnBindRet");
         if (listeners == null) Log.I(TAG, $"No callback for {name} !");
         else try { listeners(new(code, msg ?? "", data ?? "")); } catch (Exception e) { Log.E(TAG, $"{name} failed :{e}"); }
         if (type == LoginType.Login && code == ResultCode.CANCER)
             ZkSDKAnalytics.ReportCustomizeEvent("login_cancel", 3000204, new Dictionary<string, object?>());
+    }
+
+    // Whoever was signed in before it still is.
+    static void GoBack(LoginFlow flow) {
+        if (flow.Type != LoginType.Login) return;
+        Token = flow.Token;
+        if (currentAccount != flow.Account) SetPlayer(flow.Account);
     }
 
     // ---- signed in

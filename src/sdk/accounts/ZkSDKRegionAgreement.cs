@@ -60,7 +60,8 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
         } else if (_isRequesting) Log.I(TAG, "ZkSDKRegionAgreement Init return isRequesting");
         else {
             _isRequesting = true;
-            ZkHttp.Get(Router.RegionAgreementUrl, null, TakeAnswer);
+            string language = DeviceTools.GetLanguage() is { Length: > 0 } own ? own : LangCode.English;       // of the device: the game's is another matter
+            ZkHttp.Get(Router.RegionAgreementUrl, new() { ["LangCode"] = language }, TakeAnswer);
         }
     }
 

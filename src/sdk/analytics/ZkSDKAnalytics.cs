@@ -24,6 +24,7 @@ public static class ZkSDKAnalytics {
         InstallActive();
         foreach (string function in (ReadOnlySpan<string>)["onResume", "onPause", "OnDataReport"])
             ZkSDKProxy.RegisterCallback(function, new LifeCycleCallback());
+        DesktopSDKBridge.WatchPause();
     }
 
     public static void OnDestroy() => AndroidAnalytics.OnDestroy();

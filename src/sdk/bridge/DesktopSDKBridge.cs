@@ -37,8 +37,7 @@ public sealed class DesktopSDKBridge : SDKBridge {
 
     public override void InitSDK(string objectName, string data) {
         LoadConfig();
-        App.PauseChanged -= TellPause;
-        App.PauseChanged += TellPause;
+        WatchPause();
         Answer(Platform, "init", new(ResultCode.SUCCESS, "", ""));
     }
 
@@ -66,6 +65,12 @@ public sealed class DesktopSDKBridge : SDKBridge {
     static void LoadConfig() {
         if (SdkResources.Text("ZkSDK/AndroidSDKSetting") is not { } text) Log.E("Loading android config error");
         else if (SdkJson.Read<Dictionary<string, string>>(text) is { } parsed) _androidSetting = _androidSetting.MergeWith(parsed);
+    }
+
+    /// <summary>From now on it is told when the game is put away, and when it is back.</summary>
+    internal static void WatchPause() {
+        App.PauseChanged -= TellPause;
+        App.PauseChanged += TellPause;
     }
 
     static void TellPause(bool paused) => Answer(Platform, paused ? "onPause" : "onResume", new(ResultCode.SUCCESS, "", ""));

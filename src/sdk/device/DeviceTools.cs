@@ -76,8 +76,8 @@ public class DeviceTools {
     public static string SDKVersion() => Version;
     public static string GetZkSDKVersion() => Version;
     public static string GetOS() => "pc";
-    public static bool IsAndroid() => true;
-    public static bool IsIOS() => false;
+    public static bool IsAndroid() => App.Device.Platform == Platform.Android;
+    public static bool IsIOS() => App.Device.Platform == Platform.IPhone;
     public static string GetLocalIPAddress() => "";
     public static string GetIDFA() => "";
     public static string GetIDFV() => "";

@@ -5,6 +5,8 @@ namespace Zk;
 
 /// <summary>Fetches files into a folder of their own, where they are found again by their address.</summary>
 public static class Downloader {
+    static readonly HashSet<string> underWay = [];
+
     /// <summary>
     /// A routine for whoever runs it.
     /// At its end the callback gets the path, or why there is none; with the cache it goes on where an earlier one has stopped.
@@ -16,6 +18,10 @@ public static class Downloader {
             yield break;
         }
         string file = $"{Folders.Persistent}/DownLoadCache/{CryptoUtil.GetMD5(url)}";
-        yield return new DownloadClient(url, downloadId, file, useCache, onDownlaodProgress, onComplete).Download();
+        if (!underWay.Add(file)) {
+            onComplete?.Invoke(null, "This file is on its way already", downloadId);
+            yield break;
+        }
+        try { yield return new DownloadClient(url, downloadId, file, useCache, onDownlaodProgress, onComplete).Download(); } finally { underWay.Remove(file); }
     }
 }

@@ -20,7 +20,8 @@ public static class AccountDesk {
         get {
             if (!IsOpen || !ZkSDKLogin.IsLogin()) return "";
             string? id = LoginToken.AccountOf(ZkSDKLogin.Token);
-            return QorvSDKUtil.Instance.GetHistoryAccount(100).FirstOrDefault(account => account.accountId == id)?.name ?? "";
+            return QorvSDKUtil.Instance.GetHistoryAccount(100).FirstOrDefault(account => account.accountId == id)?.name
+                ?? (ZkSDKLogin.currentAccount is { } current && current.accountId == id ? current.name : null) ?? "";
         }
     }
 

@@ -9,6 +9,7 @@ namespace Client.Sdk;
 /// <summary>Names of hosts, for scripts and for those whose usual look-up has failed.</summary>
 public static class HttpDnsUtil {
     const int limitSeconds = 5;
+    const int longestHoldUp = 1000;                     // milliseconds, for those who wait in the middle of a frame
 
     // ---- addresses
 
@@ -20,16 +21,12 @@ public static class HttpDnsUtil {
 
     /// <summary>Finds the addresses of several hosts; each result stands in the place of its question.</summary>
     public static void ResolveGateAddressResultAsync(string[]? gateAddress, Action<string[]>? callback) {
-        var found = new string[gateAddress?.Length ?? 0];
-        for (int i = 0; i < found.Length; i++) {
-            string asked = gateAddress![i] ?? "";
-            found[i] = asked;
-            ResolveDomainResultAsync(asked, address => { if (!string.IsNullOrEmpty(address)) found[i] = address; });
-        }
+        string[] found = [.. gateAddress ?? []];
+        Parallel.For(0, found.Length, i => found[i] = string.IsNullOrEmpty(found[i]) ? "" : AddressOf(found[i]));
         callback?.Invoke(found);
     }
 
-    /// <summary>Asks the system. IPv4 goes first, since servers may have nothing else.</summary>
+    /// <summary>Asks the system, and waits a second at most. IPv4 goes first, since servers may have nothing else.</summary>
     public static void FallbackToSystemDns(string domain, Action<string> callback) => callback(AddressOf(domain));
 
     public static bool _isIPAddress(string? address) => !string.IsNullOrEmpty(address) && IPAddress.TryParse(address.Split(':')[0], out _);
@@ -39,7 +36,8 @@ public static class HttpDnsUtil {
         string host = parts[0];
         if (_isIPAddress(domain) || parts.Length > 2 || host.Length == 0 || host[0] == '[') return domain;       // addresses already, IPv6 among them
         try {
-            var known = Dns.GetHostAddresses(host);
+            var asked = Dns.GetHostAddressesAsync(host);
+            IPAddress[] known = Task.WaitAny([asked], longestHoldUp) < 0 ? [] : asked.GetAwaiter().GetResult();
             if ((known.FirstOrDefault(static a => a.AddressFamily == AddressFamily.InterNetwork) ?? known.FirstOrDefault()) is { } address)
                 return parts.Length == 1 ? address.ToString() : new IPEndPoint(address, 0).ToString()[..^1] + parts[1];
             GS_Debug.LogError("DNS解析失败, 未返回有效IP");

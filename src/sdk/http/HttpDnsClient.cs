@@ -92,6 +92,8 @@ public static class HttpDnsClient {
     static void Tell(string host, string url, HttpMethod method, Exception e) {
         if (e.InnerException is AuthenticationException refused) Log.E(TAG, $"Certificate validation failed for {host}: {refused.Message}");
         string late = e is OperationCanceledException ? ",it could be timeout, please check your CancellationToken limit if you have it" : "";
-        Log.W(TAG, $"HTTP Request Error! {method} URL: {NetworkService.CutUrlParam(url)} with Host: {host},Message: {e.Message}{late}");
+        string shown = NetworkService.CutUrlParam(url);
+        Log.E(TAG, method == HttpMethod.Get ? $"HTTP Request Error! URL: {shown}\u3000with Host: {host},Message: {e.Message}{late}"
+            : $"PostWithIpAsync URL: {shown} with Host: {host} error {e.Message}{late}");
     }
 }

@@ -139,10 +139,17 @@ public sealed partial class NetworkService : Component {
         request.Completed += () => {
             bool isOk = request.Succeeded || question.TakesAnyStatus && request is { Status: >= 400, Bytes: not null };
             if (question.IsReported) ReportHttpStatus(startTime, request, dataSource: dataSource);
-            if (!isOk) Log.W(TAG, $"Network request with url error. code : {request.Status} message:{request.Error} url : {CutUrlParam(question.Url)}");
+            if (!isOk) TellFailure(question, request);
             done(request, isOk);
         };
         request.Send();
+    }
+
+    static void TellFailure(Question question, WebRequest request) {
+        string url = CutUrlParam(question.Url);
+        Log.W(TAG, question.Body == null ? $"Network request with url get error. code : {request.Status} url : {url}"
+            : question.IsRaw ? $"Post url  error: \n{url} \n {request.Error}"
+            : $"Network request post with url error. code : {request.Status} message:{request.Error} url : {url}");
     }
 
     static void SendByAddress(Question question, Action<AsyncResult> done) => WithAddress(question.Url, async (host, address) => {

@@ -110,7 +110,7 @@ public static partial class ZkSDKHttpDns {
     }
 
     static async Task AskSystem(string domain, string why) {
-        Log.W(TAG, why);
+        Log.E(TAG, why);
         CheckCallBack(domain, [await Task.Run(() => FallbackToSystemDns(domain))]);
     }
 
@@ -124,8 +124,8 @@ public static partial class ZkSDKHttpDns {
             var known = Dns.GetHostAddresses(host);
             if ((known.FirstOrDefault(static a => a.AddressFamily == AddressFamily.InterNetwork) ?? known.FirstOrDefault()) is { } address)
                 return (address.AddressFamily == AddressFamily.InterNetworkV6 ? $"[{address}]" : address.ToString()) + port;
-            Log.W($"DNS parse failed: {host} not find ip");
-        } catch (Exception e) when (e is SocketException or ArgumentException) { Log.W($"DNS parse failed: {host}, error: {e.Message}"); }
+            Log.E($"DNS parse failed: {host} not find ip");
+        } catch (Exception e) when (e is SocketException or ArgumentException) { Log.E($"DNS parse failed: {host}, error: {e.Message}"); }
         return domain;
     }
 

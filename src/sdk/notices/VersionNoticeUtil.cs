@@ -1,8 +1,11 @@
+using System.Collections;
 using System.Text.Json;
 using Client.Base;
 using Client.Content;
 using Engine;
 using Engine.Graphics;
+using Engine.Net;
+using Engine.Scenes;
 using Engine.UI;
 using Version;
 using Vexmoor;
@@ -21,20 +24,24 @@ public static class VersionNoticeUtil {
     public delegate void GmtGetDelegate(string path, Action<bool, string?> callback,
         Dictionary<string, string>? headers, Dictionary<string, string>? query, string? callbackKey);
 
-    const int SuccessCode = 200;
+    const int SuccessCode = 200, DirectAttempts = 3, DirectSeconds = 10, RetrySeconds = 2;
     const string m_noticeListPath = "/notice-list", m_noticeDetailPath = "/notice-detail";
 
     /// <summary>A notice on its way. Answers that come when it is no longer open are too late.</summary>
-    sealed class Handle(VersionNotice notice, Action<VersionNotice>? allDone) {
+    internal sealed class Handle(VersionNotice notice, Action<VersionNotice>? allDone) {
         public readonly VersionNotice Notice = notice;
         public readonly Action<VersionNotice>? AllDone = allDone;
         public int Missing = 1;                         // files, and the text
     }
 
-    readonly record struct ResInfo(Handle Handle, int Usage, string Url, Action<VersionNotice, int>? Callback);
+    /// <summary>A file of a notice, and who is told when it is there.</summary>
+    public readonly record struct ResInfo(VersionNotice notice, int usage, string? resUrl, Action<VersionNotice, int>? callback) {
+        internal Handle? Handle { get; init; }
+    }
 
     static readonly List<Handle> open = [];
     static List<ResInfo> resWaitList = [], starting = [];
+    static readonly Dictionary<(VersionNotice, int), WebRequest> resRequest = [];      // fetched directly
     static string m_sZone = "seaTest", m_noticeUrl = "";
     static readonly PerRun<GetGmtResDelegate?> _getGmtResFunc = new();
     static readonly PerRun<GmtGetDelegate?> _gmtGetFunc = new();
@@ -114,6 +121,8 @@ public static class VersionNoticeUtil {
         resWaitList.Clear();
         starting.Clear();
         open.Clear();
+        foreach (var request in resRequest.Values) request.Dispose();
+        resRequest.Clear();
     }
 
     /// <summary>A picture out of bytes. False when they are none.</summary>
@@ -179,20 +188,57 @@ public static class VersionNoticeUtil {
 
     static void Join(Handle handle, int usage, ResData res, Action<VersionNotice, int>? callback) {
         handle.Missing++;
-        resWaitList.Add(new(handle, usage, res.download_url ?? "", callback));
+        resWaitList.Add(new(handle.Notice, usage, res.download_url, callback) { Handle = handle });
     }
 
     static void GetRes(ResInfo wanted) {
-        var (handle, usage, url, callback) = wanted;
-        if (_getGmtResFunc.Value is not { } get) { Take(false, null); return; }
-        get(url, Take, null, null, null);
+        if (_getGmtResFunc.Value is { } get) get(wanted.resUrl ?? "", Take, null, null, null);
+        else Take(false, null);
 
         void Take(bool isOk, byte[]? bytes) {
-            if (!isOk) Log.Warning($"Failed to get res, noticeId: {handle.Notice.GetNoticeID()}");
-            handle.Notice.SetResContent(usage, isOk ? bytes : null);
-            handle.Missing--;
-            Call(callback == null ? null : notice => callback(notice, usage), handle.Notice, "GetRes");
+            if (!isOk) Log.Warning($"Failed to get res, noticeId: {wanted.notice.GetNoticeID()}");
+            TakeRes(wanted, isOk ? bytes : null);
         }
+    }
+
+    static void TakeRes(ResInfo wanted, byte[]? bytes) {
+        wanted.notice.SetResContent(wanted.usage, bytes);
+        if (wanted.Handle is { } handle) handle.Missing--;
+        Call(wanted.callback == null ? null : notice => wanted.callback(notice, wanted.usage), wanted.notice, "GetRes");
+    }
+
+    /// <summary>
+    /// Fetches a file without the publisher's service, for whoever runs this routine. After three attempts in vain the callback isn't told.
+    /// </summary>
+    public static IEnumerator GetResAsync(ResInfo resInfo) {
+        var key = (resInfo.notice, resInfo.usage);
+        if (resInfo.resUrl?.Trim() is not { Length: > 0 } url) {
+            TakeRes(resInfo, null);
+            yield break;
+        }
+        for (int attempt = 1; ; attempt++) {
+            if (!resRequest.TryGetValue(key, out var request)) {
+                resRequest[key] = request = new(url) { TimeoutSeconds = DirectSeconds };
+                request.Send();
+            }
+            while (!request.IsDone) yield return null;
+            if (resRequest.GetValueOrDefault(key) == request) resRequest.Remove(key);
+            if (request is { Succeeded: true, Bytes.Length: > 0 }) {
+                TakeRes(resInfo, request.Bytes);
+                yield break;
+            }
+            if (attempt == DirectAttempts) {
+                Log.Error(request.Succeeded ? "Download image error, image data is null " : $"Error downloading images: {request.Error} ");
+                if (resInfo.Handle is { } handle) handle.Missing--;
+                yield break;
+            }
+            yield return WaitRetryAsync();
+        }
+    }
+
+    /// <summary>The time between two attempts.</summary>
+    public static IEnumerator WaitRetryAsync() {
+        yield return Wait.Seconds(RetrySeconds);
     }
 
     /// <summary>Keeps a file for later runs.</summary>

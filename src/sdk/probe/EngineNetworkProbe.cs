@@ -12,51 +12,59 @@ public sealed class EngineNetworkProbe : INetworkProbe {
 
     static readonly byte[] letters = [.. Enumerable.Range(0, 32).Select(static i => (byte)('A' + i % 26))];
 
-    public async Task<PingResult> PingAsync(string host, int count = 4, int timeout = 1000, Action<PingProgress>? progress = null) {
+    public Task<PingResult> PingAsync(string host, int count = 4, int timeout = 1000, Action<PingProgress>? progress = null) {
         var result = new PingResult { host = host, total_count = count, start_time = DateTime.Now };
-        if (!NetworkProbeConfig.IsValidHost(host)) return result.Fail("host or IP address is invalid");
-        IPAddress target;
-        try { target = await Resolve(host) ?? throw new IOException("can't resolve host"); } catch (Exception e) when (e is SocketException or IOException) {
-            Log.Warning($"DNS failed [{host}]: {e.Message}");
-            return result.Fail($"DNS failed: {e.Message}");
-        }
-        for (int i = 0; i < count; i++) {
-            var reply = new PingReply { index = i };
-            try {
-                var (echo, milliseconds) = await Echo(target, timeout, 128, [], false);
-                reply.success = echo.Status == IPStatus.Success;
-                reply.round_trip_time = milliseconds;
-                reply.address = echo.Address?.ToString();
-                reply.ttl = echo.Options?.Ttl ?? 0;
-                if (!reply.success) reply.error_message = echo.Status.ToString();
-            } catch (Exception e) when (e is PingException or SocketException or InvalidOperationException) {
-                Log.Warning($"Ping {i + 1} [{host}]: {e.Message}");
-                reply.error_message = e.Message;
+        return Whole(Run, result.Fail);
+
+        async Task<PingResult> Run() {
+            if (!NetworkProbeConfig.IsValidHost(host)) return result.Fail("host or IP address is invalid");
+            IPAddress target;
+            try { target = await Resolve(host) ?? throw new IOException("can't resolve host"); } catch (Exception e) when (e is SocketException or IOException) {
+                Log.Warning($"DNS failed [{host}]: {e.Message}");
+                return result.Fail($"DNS failed: {e.Message}");
             }
-            Add(result, reply, progress);
-            if (i < count - 1) await Task.Delay(EchoPause);
+            for (int i = 0; i < count; i++) {
+                var reply = new PingReply { index = i };
+                try {
+                    var (echo, milliseconds) = await Echo(target, timeout, 128, [], false);
+                    reply.success = echo.Status == IPStatus.Success;
+                    reply.round_trip_time = milliseconds;
+                    reply.address = echo.Address?.ToString();
+                    reply.ttl = echo.Options?.Ttl ?? 0;
+                    if (!reply.success) reply.error_message = echo.Status.ToString();
+                } catch (Exception e) {                       // also where a system lets nobody send any
+                    Log.Warning($"Ping {i + 1} [{host}]: {e.Message}");
+                    reply.error_message = e.Message;
+                }
+                Add(result, reply, progress);
+                if (i < count - 1) await Task.Delay(EchoPause);
+            }
+            return result.Finish();
         }
-        return result.Finish();
     }
 
-    public async Task<PingResult> TcpPingAsync(string host, int port, int count = 4,
+    public Task<PingResult> TcpPingAsync(string host, int port, int count = 4,
         int timeout = 1000, int interval = 100, Action<PingProgress>? progress = null) {
         var result = new PingResult { host = $"{host}:{port}", total_count = count, start_time = DateTime.Now };
-        if (!NetworkProbeConfig.IsValidHost(host)) return result.Fail("host or IP address is invalid");
-        if (port is < 1 or > 65535) return result.Fail("port is invalid");
-        if (interval is < 0 or > 10000) interval = DefaultInterval;
-        IPAddress target;
-        try {
-            target = await Resolve(host) ?? throw new IOException("host or IP address is invalid");
-        } catch (Exception e) when (e is SocketException or IOException) {
-            Log.Warning($"DNS error [{host}]: {e.Message}");
-            return result.Fail($"DNS error: {e.Message}");
+        return Whole(Run, result.Fail);
+
+        async Task<PingResult> Run() {
+            if (!NetworkProbeConfig.IsValidHost(host)) return result.Fail("host or IP address is invalid");
+            if (port is < 1 or > 65535) return result.Fail("port is invalid");
+            if (interval is < 0 or > 10000) interval = DefaultInterval;
+            IPAddress target;
+            try {
+                target = await Resolve(host) ?? throw new IOException("host or IP address is invalid");
+            } catch (Exception e) when (e is SocketException or IOException) {
+                Log.Warning($"DNS error [{host}]: {e.Message}");
+                return result.Fail($"DNS error: {e.Message}");
+            }
+            for (int i = 0; i < count; i++) {
+                Add(result, await PerformTcpPing(target, port, timeout, i), progress);
+                if (i < count - 1 && interval >= 1) await Task.Delay(interval);
+            }
+            return result.Finish();
         }
-        for (int i = 0; i < count; i++) {
-            Add(result, await PerformTcpPing(target, port, timeout, i), progress);
-            if (i < count - 1 && interval >= 1) await Task.Delay(interval);
-        }
-        return result.Finish();
     }
 
     static async Task<PingReply> PerformTcpPing(IPAddress address, int port, int timeout, int index) {
@@ -83,38 +91,50 @@ public sealed class EngineNetworkProbe : INetworkProbe {
         return reply;
     }
 
-    public async Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000, Action<TraceProgress>? progress = null) {
+    public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000, Action<TraceProgress>? progress = null) {
         var result = new TraceResult { host = host, start_time = DateTime.Now };
-        if (!NetworkProbeConfig.IsValidHost(host)) return result.Fail("host or IP address is invalid");
-        IPAddress? target;
-        try { target = await Resolve(host); } catch (SocketException e) {
-            Log.Warning($"DNS error [{host}]: {e.Message}");
-            return result.Fail($"DNS error: {e.Message}");
-        }
-        if (target == null) return result.Fail("cannot resolve host");
-        result.resolved_address = target.ToString();
-        bool isReached = false;
-        for (int ttl = 1; ttl <= maxHops && !isReached; ttl++) {
-            var hop = new TraceHop { hop_number = ttl, address = "*", is_timeout = true };
-            for (int attempt = 0; attempt < Tries && hop.is_timeout; attempt++) {
-                try {
-                    var (echo, milliseconds) = await Echo(target, timeout, ttl, letters, true);
-                    if (echo.Status is IPStatus.Success or IPStatus.TtlExpired or IPStatus.TimeExceeded) {
-                        hop.round_trip_times.Add(milliseconds);
-                        (hop.is_timeout, hop.address) = (false, echo.Address?.ToString() ?? "*");
-                        isReached = echo.Status == IPStatus.Success;
-                    }
-                } catch (Exception e) when (e is PingException or SocketException or InvalidOperationException) {
-                    Log.Warning($"Trace  {ttl} try {attempt + 1} failed: {e.Message}");
-                }
-                if (attempt < Tries - 1) await Task.Delay(TryPause);
+        return Whole(Run, result.Fail);
+
+        async Task<TraceResult> Run() {
+            if (!NetworkProbeConfig.IsValidHost(host)) return result.Fail("host or IP address is invalid");
+            IPAddress? target;
+            try { target = await Resolve(host); } catch (SocketException e) {
+                Log.Warning($"DNS error [{host}]: {e.Message}");
+                return result.Fail($"DNS error: {e.Message}");
             }
-            if (!hop.is_timeout) hop.round_trip_time = (long)hop.round_trip_times.Average();
-            result.hops.Add(hop);
-            progress?.Invoke(new() { current_hop = ttl, max_hops = maxHops, last_hop = hop });
-            await Task.Delay(EchoPause);
+            if (target == null) return result.Fail("cannot resolve host");
+            result.resolved_address = target.ToString();
+            bool isReached = false;
+            for (int ttl = 1; ttl <= maxHops && !isReached; ttl++) {
+                var hop = new TraceHop { hop_number = ttl, address = "*", is_timeout = true };
+                for (int attempt = 0; attempt < Tries && hop.is_timeout; attempt++) {
+                    try {
+                        var (echo, milliseconds) = await Echo(target, timeout, ttl, letters, true);
+                        if (echo.Status is IPStatus.Success or IPStatus.TtlExpired or IPStatus.TimeExceeded) {
+                            hop.round_trip_times.Add(milliseconds);
+                            (hop.is_timeout, hop.address) = (false, echo.Address?.ToString() ?? "*");
+                            isReached = echo.Status == IPStatus.Success;
+                        }
+                    } catch (Exception e) {                       // also where a system lets nobody send any
+                        Log.Warning($"Trace  {ttl} try {attempt + 1} failed: {e.Message}");
+                    }
+                    if (attempt < Tries - 1) await Task.Delay(TryPause);
+                }
+                if (!hop.is_timeout) hop.round_trip_time = (long)hop.round_trip_times.Average();
+                result.hops.Add(hop);
+                progress?.Invoke(new() { current_hop = ttl, max_hops = maxHops, last_hop = hop });
+                await Task.Delay(EchoPause);
+            }
+            return result.Finish();
         }
-        return result.Finish();
+    }
+
+    /// <summary>Whatever fails stands in the result.</summary>
+    static async Task<T> Whole<T>(Func<Task<T>> run, Func<string, T> fail) {
+        try { return await run(); } catch (Exception e) {
+            Log.Warning($"The probe failed: {e}");
+            return fail(e.Message);
+        }
     }
 
     static void Add(PingResult result, PingReply reply, Action<PingProgress>? progress) {

@@ -38,8 +38,9 @@ public sealed partial class NetworkProbeManager : Component {
         ProbeType probeType = ProbeType.Engine, Action<PingProgress>? progress = null) {
         if (ValidateInputs(host, count, timeout) is (false, var why)) return Task.FromResult(CreateErrorPingResult(host ?? "unknown", why!));
         if (IsFull) return Task.FromResult(CreateErrorPingResult(host, "task is max queue size"));
-        var probe = GetProbe(GetBestProbeType(probeType));
-        return NetworkProbeTaskQueue.Instance.EnqueuePingTask(probe, NetworkProbeConfig.SanitizeHost(host), count, timeout, progress);
+        var type = GetBestProbeType(probeType);
+        Log.Info($"Ping [{host}] use: {type}");
+        return NetworkProbeTaskQueue.Instance.EnqueuePingTask(GetProbe(type), NetworkProbeConfig.SanitizeHost(host), count, timeout, progress);
     }
 
     public Task<PingResult> TcpPingAsync(string host, int port, int count = 4, int timeout = 1000,
@@ -50,16 +51,18 @@ public sealed partial class NetworkProbeManager : Component {
                 : IsFull ? "max queue size error"
                 : null);
         if (why != null) return Task.FromResult(CreateErrorPingResult($"{host}:{port}", why));
-        return NetworkProbeTaskQueue.Instance.EnqueueTcpPingTask(GetProbe(GetBestProbeType(probeType)),
-            NetworkProbeConfig.SanitizeHost(host), port, count, timeout, interval, progress);
+        var type = GetBestProbeType(probeType);
+        Log.Info($"TCP Ping [{host}:{port}] interval:{interval}ms use: {type}");
+        return NetworkProbeTaskQueue.Instance.EnqueueTcpPingTask(GetProbe(type), NetworkProbeConfig.SanitizeHost(host), port, count, timeout, interval, progress);
     }
 
     public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000,
         ProbeType probeType = ProbeType.Auto, Action<TraceProgress>? progress = null) {
         if (ValidateInputs(host, maxHops, timeout, true) is (false, var why)) return Task.FromResult(CreateErrorTraceResult(host ?? "unknown", why!));
         if (IsFull) return Task.FromResult(CreateErrorTraceResult(host, "task queue size error"));
-        return NetworkProbeTaskQueue.Instance.EnqueueTraceTask(GetProbe(GetBestProbeType(probeType, true)),
-            NetworkProbeConfig.SanitizeHost(host), maxHops, timeout, progress);
+        var type = GetBestProbeType(probeType, true);
+        Log.Info($"Trace [{host}] use: {type}: {App.Device.Platform}");
+        return NetworkProbeTaskQueue.Instance.EnqueueTraceTask(GetProbe(type), NetworkProbeConfig.SanitizeHost(host), maxHops, timeout, progress);
     }
 
     /// <summary>Ten echoes, which are reported; the mean time goes to the callback.</summary>

@@ -17,26 +17,35 @@ public sealed class NetworkProbeTaskQueue {
     public static NetworkProbeTaskQueue Instance => instance.Value;
 
     public Task<PingResult> EnqueuePingTask(INetworkProbe probe, string host, int count = 4, int timeout = 1000, Action<PingProgress>? progress = null) =>
-        Enqueue(probe, host, () => probe.PingAsync(host, count, timeout, progress), CreateErrorPingResult, "task close");
+        Enqueue(probe, host, () => probe.PingAsync(host, count, timeout, progress), CreateErrorPingResult, "task close",
+            _ => "Ping Task Finish: " + host, "Ping add task: ");
 
     public Task<PingResult> EnqueueTcpPingTask(INetworkProbe probe, string host, int port,
         int count = 4, int timeout = 1000, int interval = 100, Action<PingProgress>? progress = null) =>
-        Enqueue(probe, host, () => probe.TcpPingAsync(host, port, count, timeout, interval, progress), CreateErrorPingResult, "task close");
+        Enqueue(probe, host, () => probe.TcpPingAsync(host, port, count, timeout, interval, progress), CreateErrorPingResult, "task close",
+            _ => $"TCP Ping Task Finish: {host}:{port}");
 
     public Task<TraceResult> EnqueueTraceTask(INetworkProbe probe, string host, int maxHops = 30, int timeout = 1000, Action<TraceProgress>? progress = null) =>
-        Enqueue(probe, host, () => probe.TraceAsync(host, maxHops, timeout, progress), CreateErrorTraceResult, "task closed");
+        Enqueue(probe, host, () => probe.TraceAsync(host, maxHops, timeout, progress), CreateErrorTraceResult, "task closed",
+            way => $"TraceRoute finish : {host} . count : {way.hops.Count}", "Trace add task: ");
 
-    Task<T> Enqueue<T>(INetworkProbe probe, string host, Func<Task<T>> run, Func<string?, string, T> refused, string closed) {
+    Task<T> Enqueue<T>(INetworkProbe probe, string host, Func<Task<T>> run, Func<string?, string, T> refused, string closed,
+        Func<T, string> end, string? begin = null) {
         ArgumentNullException.ThrowIfNull(probe);
         ArgumentNullException.ThrowIfNull(host);
         // The caller goes on where it was, not on the thread of the probe.
         var done = new TaskCompletionSource<T>(TaskCreationOptions.RunContinuationsAsynchronously);
-        var task = new ProbeTask(async () => done.TrySetResult(await run()), why => done.TrySetResult(refused(host, why)));
+        var task = new ProbeTask(async () => {
+            var result = await run();
+            done.TrySetResult(result);
+            Log.Info(end(result));
+        }, why => done.TrySetResult(refused(host, why)));
         lock (_queueLock) {
             if (_isShuttingDown) task.Refuse(closed);
             else if (_taskQueue.Count >= NetworkProbeConfig.MAX_QUEUE_SIZE) task.Refuse("task queue max size");
             else {
                 _taskQueue.Enqueue(task);
+                if (begin != null) Log.Info(begin + _taskQueue.Count);
                 if (!_isProcessing) {
                     _isProcessing = true;
                     _ = Task.Run(ProcessQueue);

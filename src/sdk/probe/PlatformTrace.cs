@@ -16,7 +16,7 @@ static class PlatformTrace {
             string safe = NetworkProbeConfig.SanitizeHost(host);
             result.resolved_address = await AddressOf(safe);
             string question = SdkJson.Write(new { host = safe, requestCount = Requests, timeout, maxHops });
-            string? answer = ZkSDKProxy.CallString("CommonSDK", "executeTraceRoute", question);
+            string? answer = await Task.Run(() => ZkSDKProxy.CallString("CommonSDK", "executeTraceRoute", question));      // which may take a minute
             if (string.IsNullOrEmpty(answer)) return result.Fail("TraceRoute exec failed");
             foreach (var hop in JsonNode.Parse(answer)!.AsArray()) result.hops.Add(HopOf(hop!.AsObject()));
             return result.Finish();

@@ -47,7 +47,7 @@ public static class ZkSDK {
             Log.E(TAG, "The platform's services did not start: " + e);
             sceneNode = null;
             isAwaited = false;                          // it may still say that all went well
-            node.Destroy();
+            node.DestroyNow();                          // who hears of it may start anew at once
             OnInitRet(new(ResultCode.ERROR, e.Message, ""));
         }
     }

@@ -1,3 +1,4 @@
+using Client.Scripts;
 using Engine;
 using Vexmoor.Base;
 

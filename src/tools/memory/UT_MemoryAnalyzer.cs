@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Reflection;
+using System.Runtime.CompilerServices;
 using Engine;
 using Engine.Scenes;
 
@@ -13,8 +14,9 @@ public static partial class UT_MemoryAnalyzer {
     public static bool AnalyzeFullHeap(string? outputPath, string? assemblyFilter) {
         Log.Info("[MemoryAnalyzer] 开始全量堆分析 - 这可能需要几分钟...");
         long start = Stopwatch.GetTimestamp();          // a program without a window has a clock of its own
+        var roots = _collectStaticFields(assemblyFilter);
+        Begin(roots);
         return Guarded("全量堆分析失败", () => {
-            var roots = _collectStaticFields(assemblyFilter);
             Log.Info($"[MemoryAnalyzer] 找到 {roots.Count} 个静态字段根节点");
             var traverser = new ObjectTraverser { MaxPlainElements = PlainElements };
             string path = outputPath ?? _getFullHeapPath();
@@ -74,6 +76,14 @@ public static partial class UT_MemoryAnalyzer {
     }
 
     // ---- the work ----
+
+    /// <summary>A class that begins on another thread than the game's may fail, and then never works again.</summary>
+    static void Begin(List<StaticFieldRoot> roots) {
+        foreach (var type in roots.Select(static root => root.field.DeclaringType!).Distinct()) {
+            try { RuntimeHelpers.RunClassConstructor(type.TypeHandle); }
+            catch (TypeInitializationException) { }     // the report says of which fields
+        }
+    }
 
     /// <summary>Field by field, so that only one tree is in memory.</summary>
     static IEnumerable<ObjectNode> Walk(List<StaticFieldRoot> roots, ObjectTraverser traverser) {

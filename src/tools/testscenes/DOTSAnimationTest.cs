@@ -11,7 +11,7 @@ namespace Client.Tools;
 
 /// <summary>Runs figures that are moved by jobs, in a scene of their own.</summary>
 public sealed partial class DOTSAnimationTest : Component {
-    /// <summary>Kept for scenes that name it: data always load beside the game here.</summary>
+    /// <summary>Data of clips load beside the game; else each is there at once, and the frame waits.</summary>
     [Stored] public bool allowAsyncLoading = true;
 
     bool beganFiles, beganAnimation;                    // what a game has begun around it goes on
@@ -22,12 +22,14 @@ public sealed partial class DOTSAnimationTest : Component {
         NewResourceManager.Instance.Init();
         _ = MemoryBufferFactory.Instance;               // begins by itself
         ToolHooks.InitAnimation?.Invoke();
+        DOTSAnimationManagerSettings.Instance.allowAsyncLoading = allowAsyncLoading;    // the line before has switched it on
         ResMgr.Instance.Init(new VexaResManagerImpl());
     }
 
     protected override void OnUpdate() => NewResourceManager.Instance.Update(Time.Delta);
 
     protected override void OnDestroyed() {
+        DOTSAnimationManagerSettings.Instance.allowAsyncLoading = true;
         if (beganAnimation) ToolHooks.UninitAnimation?.Invoke();
         if (!beganFiles) return;
         NewResourceManager.Instance.Uninit();

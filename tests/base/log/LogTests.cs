@@ -61,9 +61,12 @@ public sealed class LogTests : EngineTest {
             GS_Debug.LogError("second");
             if (i % 50 == 0) GS_Debug.Log("between");
         }
+        for (int i = 0; i < 3; i++) GS_Debug.LogError("second");
         Errors.Clear();
+        var saved = Saved();
+        Assert.Matches(@"^second \(103 times, the last at \d\d:\d\d:\d\d\.\d{3}\)$", saved[^1]);
         Assert.Equal(["first", "its stack", "second", "between", "first (10 times)", "second (10 times)", "between", "first (100 times)", "second (100 times)"],
-            Saved().Where(static line => char.IsAsciiLetterLower(line[0])));
+            saved[..^1].Where(static line => char.IsAsciiLetterLower(line[0])));
     }
 
     [Fact]
@@ -118,6 +121,7 @@ public sealed class LogTests : EngineTest {
     [Fact]
     public void What_is_not_shown_is_not_written() {
         var seen = new List<string>();
+        GS_Debug.RegisterCustomLogFunc(static (_, _, _) => throw new InvalidOperationException("This one fails; the next one hears all the same"));
         GS_Debug.RegisterCustomLogFunc((text, _, kind) => seen.Add($"{kind} {text}"));
         GS_Debug.m_bShowLog = false;
         GS_Debug.Log("a");

@@ -103,6 +103,32 @@ public sealed class AwkwardUseTests : ResourceTest {
     }
 
     [Fact]
+    public void Who_comes_late_hears_the_same_as_the_first() {
+        Put("game/harbour/a.txt", "a");
+        Assert.Empty(Build());
+        File.Delete(Path.Combine(Vfs, Client.Game.Tq5Startup.GenHashFileName(MurmurHash.GetLowerHashCode("tqfonts"))));
+        RuntimeConst.SetFolders(Vfs, Folder + "/patch");
+        var heard = new List<bool>();
+        Resources.OnInitRetCallback = heard.Add;
+        Resources.Init();
+        Resources.Init();                               // nobody knows yet
+        Assert.Empty(heard);
+        Run(() => heard.Count > 0);
+        Resources.Init();
+        Assert.Equal([false, false], heard);
+
+        // Whoever asks again within a refusal is refused as plainly.
+        var failed = new List<bool>();
+        var front = new Vexmoor.VexaResManagerImpl();
+        front.CreateAssetAsync("nothing.asset", first => {
+            failed.Add(first.IsFailed);
+            front.CreateAssetAsync("nothing.asset", second => failed.Add(second.IsFailed), Vexmoor.EVexaResType.Asset);
+        }, Vexmoor.EVexaResType.Asset);
+        Run(() => failed.Count == 2);
+        Assert.Equal([true, true], failed);
+    }
+
+    [Fact]
     public void A_second_run_of_the_engine_finds_nothing_of_the_first() {
         PutPier();
         var (left, file) = (Load("a.txt"), Resources.OpenFile("b.txt"));

@@ -1,7 +1,9 @@
 using GameHost.Tests.Players;
+using Kestrix.ClientForEngine;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
 using Kestrix.GameHost.Fake;
+using Kestrix.Logging;
 using Kestrix.Tests.Runtime;
 using MongoDB.Bson;
 
@@ -52,6 +54,8 @@ public sealed class LocalWorldTests : IDisposable {
         // The options may name the file, too.
         using (LocalWorld world = LocalWorld.Start<Harbour>(player: "Jonas", options: new() { FakeServerStorageFile = file, DisableFakeServerNoise = true }))
             Assert.Equal("Jonas 1", Enter(world).Heard[0]);
+        // Somebody else has started the framework, and doesn't poll.
+        using (new FrameworkUse(LogLevel.Error, LogType.None))
         using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Jonas")) Assert.Equal("Jonas 2", Enter(world).Heard[0]);
     }
 
@@ -157,6 +161,25 @@ public sealed class LocalWorldTests : IDisposable {
             Assert.Equal("Jonas", world.Records("others").Single()["_id"]);
             Assert.Equal("Mira 1", Enter(world).Heard[0]);
         }
+    }
+
+    [Fact]
+    public void Of_those_who_may_be_forgotten_the_one_who_takes_most_room_goes_first() {
+        string[] players = ["Guest 1", "Guest 2", "Guest 3", "Mira"];
+        using LocalWorld world = LocalWorld.Start<Harbour>(file);
+        foreach (string player in players) {
+            var client = new PlayerClient();
+            world.Enter(client, player);
+            UpdateUntil(world, () => client.Owner is Guest { Visits: > 0 }, 0);
+            var guest = (Guest)client.Owner!;
+            if (player is "Guest 2" or "Mira") for (int i = 0; i < 500; i++) guest.Bag[$"thing {i}"] = i;
+            guest.Destroy(true);
+        }
+        UpdateUntil(world, () => File.ReadAllText(file).Contains("thing 499"), 0);
+        world.ForgetSome(static player => player != "Mira", 1 << 20);
+        Assert.All(players, player => Assert.True(world.Knows(player)));
+        world.ForgetSome(static player => player != "Mira", 10_000);
+        Assert.Equal(["Guest 1", "Guest 3", "Mira"], players.Where(world.Knows));
     }
 
     [Fact]

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrix.Client;
+using Kestrix.ClientForEngine;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Common.Micro;
@@ -113,10 +114,12 @@ public sealed class EntityTests : IDisposable {
         entity.Heard.Clear();
         entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "Replied", 7, Convert.FromHexString("A26F6B"));
         entity.OnCallMicroServiceImpl(RpcStatus.TIMEOUT, "Replied", 8, null);
+        entity.OnCallMicroServiceImpl(RpcStatus.TIMEOUT, "Counted", 8, null);
+        entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "Counted", 8, [5]);
         entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "RepliedWrong", 9, null);
         entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "Greet", 9, null);
         entity.OnCallMicroServiceImpl(RpcStatus.SUCCESS, "Replied", 9, [5]);
-        Assert.Equal(["reply 7 SUCCESS ok", "reply 8 TIMEOUT none"], entity.Heard);
+        Assert.Equal(["reply 7 SUCCESS ok", "reply 8 TIMEOUT none", "counted TIMEOUT 0", "counted SUCCESS 5"], entity.Heard);
         Assert.True(runtime.Log.Has("should have 2 parameters"));
         Assert.True(runtime.Log.Has("method: Replied, error"));
     }
@@ -128,6 +131,7 @@ public sealed class EntityTests : IDisposable {
     [InlineData("01CA3F800000CA40000000CA40400000CA00000000CA00000000CA0000000082A12382A953616D706C65426167CE00000001A65365636F6E6402A14082A5477265656E81A16101A953616D706C6542616780", "bag 1, hat 3, created")]
     [InlineData("0082A123C0A14080", "bag 1, hat 2, created")]
     [InlineData("0081A14081A953616D706C6542616780", "bag 1, hat 2, created")]
+    [InlineData("0082A16E07A14081A953616D706C6542616781A16E07", "bag 1, hat 2, created")] // fields of a newer server, for classes that have none
     [InlineData("0082A12381A953616D706C65426167CEFFFFFFFFA14081A953616D706C6542616780", "bag 2, hat 3, created")] // a number that no component can have
     public void An_image_brings_place_and_components(string image, string heard) {
         SampleEntity entity = Create(image);
@@ -195,6 +199,13 @@ public sealed class EntityTests : IDisposable {
         Assert.Equal(["greet b 2", "moved to <1, 2, 3>"], entity.Heard);
         Assert.Equal(3, runtime.Log.Count(LogLevel.Error));
         Assert.True(runtime.Log.Has("OnCallMessageRaw not implemented for entity type: SampleEntity"));
+    }
+
+    [Fact]
+    public void Others_of_the_same_class_do_not_become_the_player() {
+        client.CreateEntity(nameof(ClientAvatar), "mine", new byte[] { 0, 0x80 }, new ServerProxy(null!));
+        client.CreateEntity(nameof(ClientAvatar), "another's", new byte[] { 0, 0x80 }, null);
+        Assert.Equal("mine", client.GlobalAvatarId);
     }
 
     [Fact]

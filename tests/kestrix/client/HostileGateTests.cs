@@ -72,7 +72,7 @@ public sealed class HostileGateTests : IDisposable {
         bool? verified = null;
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
         run.Until(() => verified == true);
-        Script refusal = Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07\n  close");
+        Script refusal = Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07");
         using var full = new GateServer(0, refusal, new BadNetwork(), new Traffic(new SharedText()));
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{full.Port}"], 60_000);
         run.Until("gate failed GateConnectFailed");

@@ -45,6 +45,9 @@ public class SampleEntity(string? entityId) : ClientArenaEntity(entityId) {
     public void Replied(CallServiceContext ctx, string? answer) => Heard.Add($"reply {ctx.Id} {ctx.RpcStatus} {answer ?? "none"}");
 
     [RpcMethod(RpcKind.SRV_REPLY_STUB)]
+    public void Counted(CallServiceContext ctx, int answer) => Heard.Add($"counted {ctx.RpcStatus} {answer}");
+
+    [RpcMethod(RpcKind.SRV_REPLY_STUB)]
     public void RepliedWrong(CallServiceContext ctx, string? answer, int more) => Heard.Add("never");
 
     [RpcMethod(RpcKind.CHANNEL_CLIENT_STUB | RpcKind.CHANNEL_CLIENT_ONLY | RpcKind.CHANNEL_SERVER_ONLY)]

@@ -117,6 +117,26 @@ public sealed class DispatchTests : ScriptsOnline {
     }
 
     [Fact]
+    public void A_message_that_is_put_off_keeps_its_body() {
+        TakeGroups(8, 8);
+        State.DoString("""
+            read = {}
+            function onGroup()
+                for i = 2, 4 * shared[1], 4 do
+                    local kind, length, address = shared[i], shared[i + 1], shared[i + 2]
+                    if kind == 9 and #read == 0 then net:PlayRecords({ m_uMessageId = kind, m_iCount = length, m_kAddress = address }) end
+                    read[#read + 1] = kind .. ":" .. net:ReadBytes(address, length)
+                end
+            end
+            """);
+        Manager.OnMsgReceived(9, "FIRST!"u8.ToArray());
+        NextFrame();
+        Manager.OnMsgReceived(8, "second"u8.ToArray());
+        NextFrame();
+        Assert.Equal("9:FIRST! 8:second 9:FIRST!", Ask<string>("table.concat(read, ' ')"));
+    }
+
+    [Fact]
     public void Bodies_stay_whole_until_their_frame_comes() {
         State.DoString("messages.on[7] = function(body) if body ~= last then wrong = true end count = (count or 0) + 1 end last = ('x'):rep(3000)");
         Configure(20, 20, -1);

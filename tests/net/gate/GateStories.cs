@@ -1,3 +1,8 @@
+using Engine;
+using Kestrix.ClientForEngine;
+using Kestrix.Core;
+using Kestrix.Logging;
+
 namespace Client.Tests.Net;
 
 public sealed class GateStories : ScriptsOnline {
@@ -151,5 +156,44 @@ public sealed class GateStories : ScriptsOnline {
         Play();
         Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));
         Errors.Clear();                                 // each try in vain is told
+    }
+
+    [Fact]
+    public void Who_begins_anew_gets_in_and_hears_of_it_once() {
+        Start();
+        State.DoString($"login('{Address}')");
+        Until("token");
+        State.DoString($"enter('{Address}') login('{Address}')");               // goes back while the connect is under way
+        Until("token");
+        State.DoString($"enter('{Address}')");
+        Arrive();
+
+        KillGate();
+        Until("not net:IsConnected()");
+        State.DoString($"enter('{Address}')");
+        Assert.True(App.RunUntil(() => {
+            Manager.Poll();
+            return Errors.Exists(static error => error.Contains("OnGateConnectFailed"));
+        }));
+        ReviveGate();                                   // it has gone on trying
+        Arrive();
+        Assert.Equal("0 7 0", Ask<string>("table.concat(results, ' ')"));
+        Errors.Clear();                                 // how often it tried in vain is up to the clock
+    }
+
+    [Fact]
+    public void Whoever_uses_the_framework_too_goes_on() {
+        Start();
+        var town = new FrameworkUse(LogLevel.Error, LogType.None);
+        int rings = 0;
+        TimerManager.Instance.AddTimer(TimeSpan.FromMilliseconds(50), _ => rings++);
+        Manager.Init(false, true, false, false);        // over another transport
+        Manager.UnInit();
+        Assert.True(App.RunUntil(() => {
+            VexmoorClient.PollOnce();
+            return rings > 0;
+        }));
+        town.Dispose();
+        Assert.True(IOManager.Instance.IsRunning());    // for the scripts' next Init
     }
 }

@@ -85,6 +85,27 @@ public sealed class SignInTests : AccountsTest {
     }
 
     [Fact]
+    public void Whoever_has_signed_out_stays_out_whatever_a_listener_tries() {
+        ZkSDKLogin.AutoLogin();
+        Result();
+        string old = ZkSDKLogin.Token;
+        ZkSDKLogin.Logout();
+        bool hasTried = false;
+        OnZkSDKRetEventHandler<ZkSDKBaseRet> again = _ => {
+            if (hasTried) return;
+            hasTried = true;
+            ZkSDKLogin.LoginWithToken(old);
+        };
+        ZkSDKLogin.LoginRetEvent += again;
+        for (int i = 0; i < 2; i++) ZkSDKLogin.DoLogin(LoginChannel.Account, false, new() { ["username"] = "Mira", ["password"] = AccountBook.WrongPassword });
+        Assert.True(App.RunUntil(() => Results.Count == 2));
+        Idle();
+        ZkSDKLogin.LoginRetEvent -= again;
+        Assert.Equal((2, "", null), (Results.Count, ZkSDKLogin.Token, ZkSDKLogin.Open));
+        Errors.Clear();
+    }
+
+    [Fact]
     public void A_damaged_list_of_accounts_keeps_nobody_out() {
         string file = new AccountService().DBPath();
         File.WriteAllText(file, new string('x', 5000));

@@ -45,12 +45,15 @@ public sealed class EventTests : EngineTest {
         Restart();
         using var web = new GateWeb(IPAddress.Loopback, 0, null, static _ => { });
         Collect(web);
-        Assert.True(App.RunUntil(() => Arrived(web).Length == 3));
-        Assert.Equal(["int_client_start", "int_package_install", "place_reached"], Arrived(web));
+        App.ReportPause(true);                          // also for players without accounts
+        App.ReportPause(false);
+        Assert.True(App.RunUntil(() => Arrived(web).Length == 5));
+        Assert.Equal(["int_client_start", "int_package_install", "place_reached", "switch_app_resume", "switch_app_stop"], Arrived(web));
         var pier = web.Events.Single(static e => (string)e["event_name"]! == "place_reached");
         Assert.Equal("""{"place":"pier","token":"secret"}""", pier["event_value"]!.ToJsonString());
         Assert.Equal(("r1", 3, ""), ((string)pier["ids"]!["role_id"]!, (int)pier["ids"]!["role_level"]!, (string)pier["ids"]!["server_name"]!));
 
+        string[] before = Arrived(web);
         LauncherConfig.UpdateBuildConfig(Setting, "http://127.0.0.1:1/");       // an hour without network
         ZkSDKAnalytics.ReportRegisterEvent("guest", true);
         ZkSDKAnalytics.ReportUpdateLevelEvent(2);
@@ -58,8 +61,8 @@ public sealed class EventTests : EngineTest {
         App.RunFrames(10);
         Restart();
         Collect(web);
-        Assert.True(App.RunUntil(() => Arrived(web).Length >= 6));
-        Assert.Equal(["game_hotupdate_done", "gameplay_role_level_up", "int_client_start", "int_package_install", "place_reached", "reg"], Arrived(web));
+        Assert.True(App.RunUntil(() => Arrived(web).Length >= 8));
+        Assert.Equal(["game_hotupdate_done", "gameplay_role_level_up", "reg"], Arrived(web).Except(before));
     }
 
     [Theory]

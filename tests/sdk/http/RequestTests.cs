@@ -101,7 +101,8 @@ public sealed class RequestTests : EngineTest {
         string url = $"https://127.0.0.1:{web.Port}/client/config";
         Assert.Equal(200, Done(HttpDnsClient.GetWithIpAsync("api.bay.test", url, new() { ["host"] = "evil.test" })).Code);
         Assert.Equal(ResultCode.ERROR, Done(HttpDnsClient.GetWithIpAsync("evil.test", url)).Code);
-        Assert.Contains("Certificate validation failed for evil.test", TakeError());
+        Assert.Contains(Errors, static error => error.Contains("Certificate validation failed for evil.test"));
+        Errors.Clear();
     }
 
     static T Done<T>(Task<T> task) {
@@ -115,5 +116,8 @@ public sealed class RequestTests : EngineTest {
     [InlineData("::1", "[::1]")]
     [InlineData("localhost:8080", "127.0.0.1:8080")]
     [InlineData("nobody.invalid:1", "nobody.invalid:1")]
-    public void The_system_is_asked_last(string asked, string found) => Assert.Equal(found, ZkSDKHttpDns.FallbackToSystemDns(asked));
+    public void The_system_is_asked_last(string asked, string found) {
+        Assert.Equal(found, ZkSDKHttpDns.FallbackToSystemDns(asked));
+        if (asked == "nobody.invalid:1") Assert.Contains("DNS parse failed: nobody.invalid", TakeError());
+    }
 }

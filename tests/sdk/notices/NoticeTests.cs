@@ -1,5 +1,9 @@
+using System.Text;
 using Client.Sdk;
+using Engine;
+using Engine.Scenes;
 using Engine.Tests;
+using Zk;
 
 namespace Client.Tests.Sdk;
 
@@ -82,6 +86,21 @@ public sealed class NoticeTests : EngineTest {
         texts[2].Answer(true, """{ "code": 200, "data": {} }""");
         VersionNoticeUtil.OnUpdate();
         Assert.Equal(["text ", "done 3 False"], heard);
+    }
+
+    [Fact]
+    public void A_file_can_be_fetched_directly_and_is_asked_for_three_times() {
+        int asked = 0;
+        using var server = new TestServer(async (_, to) =>
+            await to.WriteAsync(Encoding.ASCII.GetBytes($"HTTP/1.1 {(++asked % 3 == 0 ? 200 : 500)} So\r\nContent-Length: 1\r\n\r\nx")));
+        VersionNotice notice = Notice(1, "a.png", "b.png");
+        CoroutineRunner.EnsureInitialized(new SceneObject("Services"));
+        void Fetch(int usage, string url) => CoroutineRunner.Instance!.RunCoroutine(
+            VersionNoticeUtil.GetResAsync(new(notice, usage, url, (n, which) => heard.Add($"file {which} {n.CheckResEmpty(which)}"))));
+        Fetch(10001, $" http://{server.Address}/a.png ");
+        Fetch(10002, "");
+        Assert.True(App.RunUntil(() => heard.Count == 2));
+        Assert.Equal((3, "file 10002 True, file 10001 False"), (asked, string.Join(", ", heard)));
     }
 
     [Fact]

@@ -34,11 +34,19 @@ public sealed class ProbeTests : EngineTest {
         var manager = NetworkProbeManager.Instance;
         var open = Done(manager.TcpPingAsync("127.0.0.1", port, 3, 10_000, 0, progress: p => told += p.current));
         Assert.Equal((true, 3, 0, 6), (open.is_success, open.success_count, open.lost_count, told));
+        var broken = Done(manager.TcpPingAsync("127.0.0.1", port, progress: static _ => throw new InvalidOperationException("a fault")));
+        Assert.Equal(("a fault", $"127.0.0.1:{port}"), (broken.error_message, broken.host));
         listener.Stop();
         var closed = Done(manager.TcpPingAsync("127.0.0.1", port, 2, 10_000, 0));
         Assert.Equal((false, 1f, "connection refused"), (closed.is_success, closed.lost_rate, closed.replies[1].error_message));
         Assert.Equal("port error: need 1-65535", Done(manager.TcpPingAsync("127.0.0.1", 0)).error_message);
         Assert.Equal("timeout must 100-30000 ms", Done(manager.PingAsync("127.0.0.1", timeout: 50)).error_message);
+    }
+
+    [Fact]
+    public void The_main_thread_may_ask_for_a_way() {
+        var way = Done(new IOSNativeProbe().TraceAsync("127.0.0.1", 1, 100));
+        Assert.Equal(("127.0.0.1", 1), (way.resolved_address, way.total_hops));
     }
 
     sealed class Slow : INetworkProbe {
@@ -73,6 +81,21 @@ public sealed class ProbeTests : EngineTest {
         queue.Reset();
         Assert.Null(Done(queue.EnqueuePingTask(slow, "x")).error_message);
         Assert.Contains("a fault", TakeError());
+    }
+
+    [Fact]
+    public void Whoever_finds_a_full_queue_is_told_so_and_who_waits_when_it_is_cleared() {
+        var manager = NetworkProbeManager.Instance;
+        var slow = new Slow();
+        var running = NetworkProbeTaskQueue.Instance.EnqueuePingTask(slow, "first");
+        Waiting.Until(() => NetworkProbeTaskQueue.Instance.GetActiveTaskCount() == 1);
+        var waiting = Enumerable.Range(0, 10).Select(_ => manager.PingAsync("127.0.0.1")).ToList();
+        Assert.Equal(("task is max queue size", "max queue size error", "task queue size error"), (Done(manager.PingAsync("127.0.0.1")).error_message,
+            Done(manager.TcpPingAsync("127.0.0.1", 80)).error_message, Done(manager.TraceAsync("127.0.0.1")).error_message));
+        manager.ClearTaskQueue();
+        Assert.All(Done(Task.WhenAll(waiting)), static one => Assert.Equal("task cancel", one.error_message));
+        slow.Go.SetResult();
+        Assert.Equal("first", Done(running).host);
     }
 
     [Fact]

@@ -9,12 +9,10 @@ namespace Client.Content;
 public static class Tq5WebRequest {
     const string Tag = "[Tq5WebRequest]";
 
-    static readonly Wait roundPause = Wait.RealSeconds(0.3f);
-
     /// <summary>The limit counts in whole seconds: below a thousand milliseconds there is none.</summary>
     public static IEnumerator DownloadBytesCoroutine(
         IReadOnlyList<string>? urls, Action<bool, byte[]?> onComplete, int timeout = HttpDnsRequest.DefaultTimeout, int retryCount = 3,
-        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null) {
+        Dictionary<string, string>? headers = null, Dictionary<string, string>? body = null, float pause = 0.3f) {
         if (urls is not { Count: > 0 }) {
             AssetLogger.ReleaseLogError($"{Tag} URL list is empty");
             onComplete(false, null);
@@ -35,8 +33,8 @@ public static class Tq5WebRequest {
                 AssetLogger.ReleaseLogWarning($"{Tag} URL[{i}] path:{HttpDnsRequest.PathOf(urls[i])} failed: {request.Error}, trying next URL");
             }
             if (round == retryCount) break;
-            AssetLogger.ReleaseLogWarning($"{Tag} All {urls.Count} URLs failed in round {round}, waiting 300ms before retry");
-            yield return roundPause;
+            AssetLogger.ReleaseLogWarning($"{Tag} All {urls.Count} URLs failed in round {round}, waiting {pause * 1000:0}ms before retry");
+            yield return Wait.RealSeconds(pause);
         }
         AssetLogger.ReleaseLogError($"{Tag} All {urls.Count} URLs failed after {retryCount} retry rounds");
         onComplete(false, null);

@@ -176,6 +176,7 @@ public abstract class JobDownload : RS_JobFileWorker {
                 block = null;
             } finally { if (block != null) RecycleBlock(block); }
             done += (uint)got;
+            if (OnBlock != null) TellBlock(done, got);
         }
         ChecksumUtils.Finish(md5, out ulong checksum1, out ulong checksum2);
         isHashing = false;
@@ -192,6 +193,16 @@ public abstract class JobDownload : RS_JobFileWorker {
             }
         }
         return isRight;
+    }
+
+    // So much of the present file has come, and all of those before it.
+    void TellBlock(long done, int got) {
+        long all = 0;
+        foreach (var file in m_kFileMetas!) {
+            all += file.FileSize;
+            if (AlreadyInvoked(file)) done += file.FileSize;
+        }
+        OnBlock!(m_iGuid, Math.Min(1, (float)done / all), got);
     }
 
     // One serves the job for as long as it lives; what a broken attempt has left in it goes.

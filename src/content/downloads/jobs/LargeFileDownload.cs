@@ -23,6 +23,9 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     /// <summary>Hears the number of each job that fetches for it; the first one before <see cref="Start"/> returns.</summary>
     public Action<int>? OnJob;
 
+    /// <summary>See <see cref="RS_JobFileWorker.OnBlock"/>.</summary>
+    public Action<int, float, int>? OnBlock;
+
     public void Start() {
         if (meta is DownloadMeta placed) whole.Clone(placed); else whole.Init(meta);
         Fetch();
@@ -47,6 +50,7 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     }
 
     void Run(RS_JobFileWorker next) {
+        next.OnBlock = OnBlock;
         OnJob?.Invoke(next.m_iGuid);
         lock (cancelling) {
             callOff += next.CallOff;                    // of those that have ended it does nothing

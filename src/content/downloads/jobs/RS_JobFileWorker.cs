@@ -33,6 +33,9 @@ public class RS_JobFileWorker : MJ_JobWorker {
     public List<DownloadMeta>? m_kFileMetas;
     public Action<DownloadMeta>? m_kCallback;
 
+    /// <summary>Hears of each block that comes, on any thread: the job's number, how much of its files has come, 0 to 1, and the bytes of the block.</summary>
+    public Action<int, float, int>? OnBlock;
+
     volatile bool isCancelled;
     volatile int uses;                                  // how often it went back to its pool
 
@@ -177,7 +180,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
         foreach (var meta in m_kFileMetas ?? []) HObjectPool<DownloadMeta>.Push(meta);
         ListPool<DownloadMeta>.Push(m_kFileMetas);
         m_kRemoteMeta = default;
-        (m_Params, m_kResult, m_kPath, m_kCallback) = (null, null, "", null);
+        (m_Params, m_kResult, m_kPath, m_kCallback, OnBlock) = (null, null, "", null, null);
         (m_kFileMeta, m_kFileMetas) = (null, null);
         (m_iRetry, isCancelled) = (0, false);
         base.Dispose();

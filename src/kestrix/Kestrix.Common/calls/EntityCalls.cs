@@ -51,11 +51,9 @@ public partial class BaseEntity {
             Log.Warn($"method: `{method}` of entity type: {GetType().Name} should have 2 parameters");
             return;
         }
-        var reader = new MessagePackReader(responseData ?? nil);
+        var reader = new MessagePackReader(responseData ?? []);
         Call(target, descriptor, ref reader, new CallServiceContext(ctxId, status), method, static (method, _) => $"method: {method}, error");
     }
-
-    static readonly byte[] nil = [MessagePackCode.Nil];
 
     (object?, RpcMethodDescriptor?) FindCallable(RpcKind mask, string method) {
         (object? target, RpcMethodDescriptor? descriptor) = GetCallableInfo(method);

@@ -29,6 +29,9 @@ static class RpcCallers {
         for (int i = 0; i < arguments.Length; i++) {
             Type type = arguments[i].Type;
             Expression value = type == typeof(string) ? Expression.Call(reader, readText) : Expression.Call(read.MakeGenericMethod(type), reader);
+            if (i == 1 && arguments[0].Type == typeof(CallServiceContext)) {      // a call that failed brings no answer
+                value = Expression.Condition(Expression.Property(reader, nameof(MessagePackReader.End)), Expression.Default(type), value);
+            }
             if (i == 0) {
                 value = Expression.Condition(Expression.Equal(context, Expression.Constant(null)), value, Expression.Convert(context, arguments[0].Type));
             } else {

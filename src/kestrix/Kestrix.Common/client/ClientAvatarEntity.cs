@@ -81,7 +81,7 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
             if (success) Log.Info($"bind caller id {callerId} success");
-            else Log.Error($"bind caller id {callerId} failed, status: {status}, errmsg: {message}");
+            else if (!IsDestroyed()) Log.Error($"bind caller id {callerId} failed, status: {status}, errmsg: {message}");
             tellServer(success);
             if (success) RestartRefreshAuth();
             if (IsLast(binding)) TellBound(success, callerId, auth, false);
@@ -168,5 +168,8 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
 
 /// <summary>Base of a game's avatar class.</summary>
 public class BaseClientAvatar(string? entityId) : ClientAvatarEntity(entityId) {
-    public override void OnConstruction() => GameClient.GlobalAvatarId = Id;
+    /// <summary>Only the player's own figure has a way to its other half. Others may be of the same class.</summary>
+    public override void OnConstruction() {
+        if (Server != null) GameClient.GlobalAvatarId = Id;
+    }
 }

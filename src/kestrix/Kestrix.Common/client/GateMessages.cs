@@ -118,7 +118,7 @@ public abstract partial class BaseGameClient {
     }
 
     public void OnMicroServicePush(IEnumerable<string> epIds, OnPushContext ctx, string method, ReadOnlyMemory<byte> parameters) {
-        if (_pushHandler == null) {
+        if (_pushHandler == null && !parameters.IsEmpty) {
             // The arguments come as an array; methods take them bare.
             var reader = new MessagePackReader(parameters);
             reader.ReadArrayHeader();

@@ -64,10 +64,8 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
 
     /// <summary>Reads the value of the named field, as for entities.</summary>
     public virtual void ILPopulatePropertyField(
-        string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
-        if (!FieldReader.TryRead(this, name, ref reader, propertyRepo))
-            throw new ILGeneratedFailException("Base Component ILPopulatePropertyField not Generated");
-    }
+        string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) =>
+        FieldReader.Read(this, name, ref reader, propertyRepo);
 
     // On a server the entity tells of the component's changes, once the component has its id.
     IPropertyChangePublisher? Publisher => _componentId == COMPONENT_ID_INVALID ? null : _owner as IPropertyChangePublisher;

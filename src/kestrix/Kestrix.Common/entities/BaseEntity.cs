@@ -136,12 +136,10 @@ public partial class BaseEntity : IPropertyEntityClient {
         ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) =>
         throw new NotImplementedException();
 
-    /// <summary>Reads the value of the named field. Classes with replicated fields have compiled code for that; others must bring their own.</summary>
+    /// <summary>Reads the value of the named field. What the class doesn't have is skipped: a newer server may send it.</summary>
     public virtual void ILPopulatePropertyField(
-        string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) {
-        if (!FieldReader.TryRead(this, name, ref reader, propertyRepo))
-            throw new ILGeneratedFailException($"BaseEntity ILPopulatePropertyField not Generated - Runtime instance type: {GetType()}");
-    }
+        string name, ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, bool isInit) =>
+        FieldReader.Read(this, name, ref reader, propertyRepo);
 
     public virtual bool IsPropertyCallbackPrepared() => true;
 

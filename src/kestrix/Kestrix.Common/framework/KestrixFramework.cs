@@ -50,10 +50,11 @@ public static class KestrixFramework {
         if (!s_isMessagePackInitialized) throw new InvalidOperationException(NoResolvers);
     }
 
+    /// <summary>A runtime that runs already goes on as it is.</summary>
     public static void Start() {
         ThrowWithoutResolvers();
         MessagePackInitializer.Initialize();
-        IOManager.Instance.Start();
+        if (!IOManager.Instance.IsRunning()) IOManager.Instance.Start();
     }
 
     public static void Shutdown() => IOManager.Instance.Stop();

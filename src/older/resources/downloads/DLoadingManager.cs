@@ -13,7 +13,7 @@ namespace Vexmoor.ZkAsset;
 /// </summary>
 public sealed class DLoadingManager {
     const uint LargeFile = 5_000_000, SmallFile = 102_400;
-    const int m_iBatchQueueThreshold = 32;
+    const int m_iBatchQueueThreshold = 32, MostOfBatch = 8;
     const float m_fBatchQueueWaitTime = 0.2f, DownloadTimeout = 30, DownloadStuckTime = 15;
     const int MaxRetryCount = 10, ReqTimeout = 30_000;
 
@@ -24,6 +24,7 @@ public sealed class DLoadingManager {
 
     readonly Dictionary<string, DownloadTaskInfo> loading = [];                     // by long name, as it is when the file is whole
     readonly List<(FileMeta Meta, RemoteMeta Source)> m_kDownQueue = [];            // small ones
+    readonly List<JobListener> listeners = [];
     float m_fUpdatePerSecond;
     double firstEnqueueTime;
 
@@ -39,7 +40,7 @@ public sealed class DLoadingManager {
     /// <summary>A download takes too long, or nothing comes.</summary>
     public event Action<DownloadCheckResult>? OnDownloadCheckResult;
 
-    public DLoadingManager() => Directory.CreateDirectory(AppConst.ABPath);
+    public DLoadingManager() => FileUtils.CreateDirectory(AppConst.ABPath);
 
     /// <summary><see cref="OnManifestReady"/> was told, or needn't be.</summary>
     public bool ready { get; private set; }
@@ -56,7 +57,7 @@ public sealed class DLoadingManager {
     /// <summary>Tells at the end of the frame that the manifest can be read.</summary>
     public void StartReqManifest(bool isUpdate) {
         ready = AppConst.UseResources;
-        if (!ready) CoroutineManager.Instance.StartCoroutineRequestInternal(Prepare(), false);
+        if (!ready) ResourceManager.Instance.Start(Prepare());
     }
 
     IEnumerator Prepare() {
@@ -74,7 +75,7 @@ public sealed class DLoadingManager {
             return;
         }
         Log.Info("start StartReqDynamicInfoFile");
-        CoroutineManager.Instance.StartCoroutineRequestInternal(ReqDynamicInfoFile(whenEnded), false);
+        ResourceManager.Instance.Start(ReqDynamicInfoFile(whenEnded));
     }
 
     IEnumerator ReqDynamicInfoFile(Action? whenEnded) {
@@ -128,9 +129,9 @@ public sealed class DLoadingManager {
             // The slot may be that of a language that nobody speaks now.
             var others = (ResourceManager.Instance.GetSlotBySlotKey(slot) as AssetManifestSlot)?.GetFileMetasByPkgName(meta.pkgName) ?? [];
             List<FileMeta> files = [meta, .. others.Where(other => !ResourceManager.IsHere(other) && Track(other, null))];
-            loading[KeyOf(meta)].Job = Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
+            Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
         } else if (meta.len > LargeFile) RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish);
-        else if (meta.len is 0 or >= SmallFile) loading[KeyOf(meta)].Job = DoWorkOneJob(meta, source, OnDownFinish, high)?.m_iGuid ?? -1;
+        else if (meta.len is 0 or >= SmallFile) DoWorkOneJob(meta, source, OnDownFinish, high);
         else {
             if (m_kDownQueue.Count == 0) firstEnqueueTime = Time.Real;
             m_kDownQueue.Add((meta, source));
@@ -144,16 +145,19 @@ public sealed class DLoadingManager {
         return job;
     }
 
-    static int Add(MJ_JobWorker? job, bool high) {
-        if (job == null) return -1;
-        int number = job.m_iGuid;
-        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, high);
-        return number;
-    }
+    static void Add(MJ_JobWorker? job, bool high) { if (job != null) MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, high); }
 
-    /// <summary>Hears once a second how many percent of its file a job has.</summary>
-    public void RegisterInvokeCall(MJ_JobWorker job, Action<int> action) {
-        foreach (var task in loading.Values) if (task.Job == job.m_iGuid) task.Progress += action;
+    /// <summary>Hears once a second how many percent of its files a job has, and 100 when it has ended.</summary>
+    public void RegisterInvokeCall(MJ_JobWorker job, Action<int> action) => listeners.Add(new(job.m_iGuid, action));
+
+    internal void OnDownLoadingProcess(int job, float part) { foreach (var listener in listeners) if (listener.Job == job) listener.Part = part; }
+
+    void TellListeners() {
+        foreach (var listener in listeners.ToArray()) {
+            bool hasEnded = MuliThreadJobWork.MuliThreadJobWork.Instance.GetJobByGuid(listener.Job) == null;
+            if (hasEnded) listeners.Remove(listener);
+            listener.Action(hasEnded ? 100 : (int)(listener.Part * 100));
+        }
     }
 
     // False when it is on its way already.
@@ -187,13 +191,13 @@ public sealed class DLoadingManager {
         string name = Path.GetFileName(fileName);
         var meta = new FileMeta { name = name, longName = name, md5 = md5 ?? "" };
         meta.SetLocalPathPrefix(string.IsNullOrEmpty(savePath) ? AppConst.VideosPath : savePath);
+        JobListener? listener = null;
         if (!Track(meta, done => {
-            onProgress?.Invoke(100);
+            if (listener == null || listeners.Remove(listener)) onProgress?.Invoke(100);
             onComplete?.Invoke(done.loaded ? done.GetLocalPersistentPath() : "");
         })) return;
-        var task = loading[KeyOf(meta)];
-        task.Progress = onProgress;
-        task.Job = DoWorkOneJob(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish, true)?.m_iGuid ?? -1;
+        var job = DoWorkOneJob(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish, true);
+        if (job != null && onProgress != null) listeners.Add(listener = new(job.m_iGuid, onProgress));
     }
 
     // ---- every frame ----
@@ -201,16 +205,13 @@ public sealed class DLoadingManager {
     public void Update(float dt) {
         if ((m_fUpdatePerSecond += dt) < 1) return;
         m_fUpdatePerSecond = 0;
+        TellListeners();
         foreach (var (key, task) in loading.ToArray()) Check(key, task, Time.Real);
     }
 
     void Check(string key, DownloadTaskInfo task, double now) {
         float progress = task.Meta.GetDynamicResProcess();
-        if (progress > task.LastProgress) {
-            ResourceManager.Instance.OnDownLoadingProcess(task.Job, progress, (int)((progress - task.LastProgress) * task.Meta.len));
-            (task.LastProgress, task.LastProgressTime) = (progress, now);
-        }
-        task.Progress?.Invoke((int)(progress * 100));
+        if (progress > task.LastProgress) (task.LastProgress, task.LastProgressTime) = (progress, now);
         if (task.IsTold) return;
         if (now - task.StartTime > DownloadTimeout) {
             task.IsTold = true;
@@ -226,10 +227,15 @@ public sealed class DLoadingManager {
         if (m_kDownQueue.Count == 0 || m_kDownQueue.Count < m_iBatchQueueThreshold && Time.Real - firstEnqueueTime < m_fBatchQueueWaitTime) return;
         foreach (var batch in m_kDownQueue.Chunk(m_iBatchQueueThreshold)) {
             List<FileMeta> metas = [.. batch.Select(static file => file.Meta)];
-            var job = RS_JobWorkerResource.DownLoadMiniFile(metas, [.. batch.Select(static file => file.Source)], OnDownFinish);
-            MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJobCallback(job, true);
+            var jobs = new Queue<MJ_JobWorker>(RS_JobWorkerResource.DownLoadMiniFile(metas, [.. batch.Select(static file => file.Source)], OnDownFinish));
+            for (int i = 0; i < MostOfBatch; i++) RunNext(jobs);
         }
         m_kDownQueue.Clear();
+    }
+
+    // More at once would be a burden for the server.
+    static void RunNext(Queue<MJ_JobWorker> jobs) {
+        if (jobs.TryDequeue(out var job)) MuliThreadJobWork.MuliThreadJobWork.Instance.AddMultiJob([job], _ => RunNext(jobs), true);
     }
 
     sealed class DownloadTaskInfo(FileMeta meta) {
@@ -239,7 +245,11 @@ public sealed class DLoadingManager {
         public double LastProgressTime = Time.Real;
         public float LastProgress;
         public bool IsTold;
-        public int Job = -1;                            // of those that are fetched by one of their own
-        public Action<int>? Progress;
+    }
+
+    sealed class JobListener(int job, Action<int> action) {
+        public readonly int Job = job;
+        public readonly Action<int> Action = action;
+        public float Part;
     }
 }

@@ -35,15 +35,15 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
 
     /// <summary>Fetches files of one package in one request. None when a record can't be right; then its callback has it at once.</summary>
     public static JobDownloadFile? DownLoad(RemoteMeta source, List<FileMeta> metas, Action<FileMeta>? callback, bool downLimit) =>
-        Translate(metas, callback) is var (files, end) ? RS_JobFileWorker.DownLoad(Translate(source), files, end, downLimit) : null;
+        Translate(metas, callback) is var (files, end) ? Heard(RS_JobFileWorker.DownLoad(Translate(source), files, end, downLimit)) : null;
 
     /// <summary>The same for files that lie apart in it.</summary>
     public static JobDownloadMultiRange? DownLoadFromMulitRange(RemoteMeta source, List<FileMeta> metas, Action<FileMeta>? callback) =>
-        Translate(metas, callback) is var (files, end) ? RS_JobFileWorker.DownLoadFromMultiRange(Translate(source), files, end) : null;
+        Translate(metas, callback) is var (files, end) ? Heard(RS_JobFileWorker.DownLoadFromMultiRange(Translate(source), files, end)) : null;
 
-    /// <summary>Fetches small files, each from an address of its own, side by side.</summary>
+    /// <summary>Jobs that fetch small files, each from an address of its own.</summary>
     public static List<MJ_JobWorker> DownLoadMiniFile(List<FileMeta> metas, List<RemoteMeta> sources, Action<FileMeta>? callback) {
-        var jobs = ListPool<MJ_JobWorker>.Pop(metas.Count);
+        var jobs = new List<MJ_JobWorker>(metas.Count);
         for (int i = 0; i < metas.Count; i++) if (DownLoad(metas[i], sources[i], callback) is { } job) jobs.Add(job);
         return jobs;
     }
@@ -51,7 +51,16 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
     /// <summary>Fetches a large file in pieces, which outlive the program, and joins them.</summary>
     public static void DownLoadLarge(FileMeta meta, RemoteMeta source, bool isHigh, Action<FileMeta>? callback) {
         if (Translate([meta], callback) is not var (files, end)) return;
-        new LargeFileDownload(files[0], isHigh, null, end, new OlderServer(source.GetDownLoadUrl())).Start();
+        new LargeFileDownload(files[0], isHigh, null, end, new OlderServer(source.GetDownLoadUrl())) { OnBlock = tellBlock }.Start();
+    }
+
+    // Whoever has asked for news of a job hears on the main thread.
+    static readonly Action<int, float, int> tellBlock = static (job, part, bytes) =>
+        ResourceManager.RunInMainThread(() => ResourceManager.Instance.OnDownLoadingProcess(job, part, bytes));
+
+    static T? Heard<T>(T? job) where T : RS_JobFileWorker {
+        if (job != null) job.OnBlock = tellBlock;
+        return job;
     }
 
     /// <summary>Jobs that fetch the pieces of a large file side by side; none for one that needn't be cut. The callback runs for each piece.</summary>
@@ -64,7 +73,7 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
             piece.ReSetName($"{meta.name}_{jobs.Count}.temp");
             (piece.loadType, piece.md5, piece.offset, piece.len) = (jobs.Count, "", (uint)from, (uint)(end - from));
             if (Translate([piece], callback, true) is var (files, told)
-                && RS_JobFileWorker.DownLoad(Translate(source with { offset = from, size = end }), files, told, true) is { } job) jobs.Add(job);
+                && Heard(RS_JobFileWorker.DownLoad(Translate(source with { offset = from, size = end }), files, told, true)) is { } job) jobs.Add(job);
         }
         return jobs;
     }
@@ -105,7 +114,7 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
             } catch (Exception e) when (e is InvalidDataException or FormatException) {
                 GS_Debug.LogError($"{meta.name} can't be fetched: {e.Message}");
                 HObjectPool<DownloadMeta>.Push(file);
-                ResourceManager.RunInMainFileMetaThread(callback, meta);
+                TellEnd(meta);
                 continue;
             }
             if (byNumber.TryAdd(file.FileNameIndex, meta)) files.Add(file); else HObjectPool<DownloadMeta>.Push(file);
@@ -116,8 +125,13 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
             meta.loaded = !done.Error;
             if (meta.len == 0) meta.len = done.FileSize;
             if (meta.loaded && !arePieces) meta.DropTemporaryEnding();
-            ResourceManager.RunInMainFileMetaThread(callback, meta);
+            TellEnd(meta);
         });
+
+        void TellEnd(FileMeta meta) {
+            ResourceManager.RunInMainFileMetaThread(meta.callback, meta);
+            ResourceManager.RunInMainFileMetaThread(callback, meta);
+        }
     }
 
     // ---- other work ----

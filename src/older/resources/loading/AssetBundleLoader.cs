@@ -124,7 +124,10 @@ public sealed class AssetBundleLoader : IDisposable {
     }
 
     public void Dispose() {
-        foreach (var record in abs.Values) record.UnloadTrue();
+        foreach (var record in abs.Values) {
+            if (AppConst.LogLoad && record.Opening != null) GS_Debug.Log("Dispose loading abName:" + record.abName);
+            record.UnloadTrue();
+        }
         abs.Clear();
         ressPriority.Clear();
         loading.Clear();

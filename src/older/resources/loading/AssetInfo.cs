@@ -27,7 +27,7 @@ public sealed class AssetInfo(
 
     /// <summary>A copy of the template with the next frame, which the callback gets with the number that was given.</summary>
     public void GetSceneNodeAsync(string name, int callBackID, Action<int, SceneObject> cAction) {
-        if (asset is ObjectTemplate template) CoroutineManager.Instance.StartCoroutineRequestInternal(Copy(template, callBackID, cAction), false);
+        if (asset is ObjectTemplate template) ResourceManager.Instance.Start(Copy(template, callBackID, cAction));
         else GS_Debug.LogError("Can not LoadFromAsset {0}", name);
     }
 

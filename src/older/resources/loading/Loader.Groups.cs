@@ -32,8 +32,8 @@ public sealed partial class Loader {
     public ResHandle[] LoadGroup(string pattern, string lang) {
         if (Manager.manifest is not { } manifest) return [];
         string spoken = manifest.GetCurrentLanguage();
-        Manager.SetCurrentLanguage(lang);
-        try { return [.. Names(pattern).Select(Load)]; } finally { Manager.SetCurrentLanguage(spoken); }
+        manifest.SetCurrentLanguage(lang);
+        try { return [.. Names(pattern).Select(Load)]; } finally { manifest.SetCurrentLanguage(spoken); }
     }
 
     static List<string> Names(string pattern) {

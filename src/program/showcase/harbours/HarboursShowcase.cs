@@ -45,11 +45,10 @@ public sealed partial class HarboursShowcase : Component {
     Rect place = new(24, Math.Max(Screen.Height, 720) - 216, 420, 0);
     double since;
     float other, load, course;
-    bool isOurs;
+    FrameworkUse? framework;
 
     protected override void OnStart() {
-        isOurs = !IOManager.Instance.IsRunning();
-        if (isOurs) VexmoorClient.Initialize(true, LogLevel.Warning, LogType.Engine);
+        framework = new(LogLevel.Warning, LogType.Engine);
         since = Time.Game;
         hosts = new(Say);
         hosts.Services.Moved += Follow;
@@ -182,6 +181,6 @@ public sealed partial class HarboursShowcase : Component {
         client.CleanAvatarEntities();
         client.CleanSoulEntitites();
         client.Shutdown();
-        if (isOurs) VexmoorClient.Uninitialize();
+        framework?.Dispose();
     }
 }

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Reflection;
+using Client.Scripts;
 using Engine;
 using Engine.Assets;
 using Engine.Graphics;

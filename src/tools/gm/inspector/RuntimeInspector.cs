@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Numerics;
+using Client.Scripts;
 using Engine;
 using Engine.Maths;
 using Engine.Scenes;

@@ -1,9 +1,8 @@
 using Client.Content;
-using Client.Scripts;
 using Engine;
 using Engine.Scenes;
 
-namespace Client.Tools;
+namespace Client.Scripts;
 
 /// <summary>
 /// Whether this copy of the game has its tools. It has them where it stands in the project that it was built from, and where the settings file
@@ -14,7 +13,7 @@ public static class ToolAccess {
     public static bool IsOn { get; } = Allows(ScriptSource.Project, LauncherConfig.GetOwnBuildConfig("use_gm"));
 
     /// <summary>For tools that a scene or a script could bring in by their class names: where they aren't allowed they stay off.</summary>
-    internal static bool Admits(Component tool) {
+    public static bool Admits(Component tool) {
         if (IsOn) return true;
         tool.Enabled = false;
         Log.Warning($"{tool.GetType().Name} is only there for those who make the game");

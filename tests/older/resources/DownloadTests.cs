@@ -1,0 +1,93 @@
+using System.Globalization;
+using System.Text;
+using Client.Content;
+using Engine;
+using Engine.Scenes;
+using Engine.Tests;
+using Vexmoor;
+using Vexmoor.Base;
+using Vexmoor.MuliThreadJobWork;
+using Vexmoor.ZkAsset;
+using ZkAsset;
+
+namespace Client.Tests.Older;
+
+/// <summary>Files of the older layer, from a server whose files have as many bytes as their names say.</summary>
+public sealed class DownloadTests : EngineTest {
+    readonly string before = AppConst.ABPath;
+    readonly TestServer server;
+    int running, most;
+
+    public DownloadTests() {
+        server = new(Answer);
+        AppConst.ABPath = TemporaryFolder + "/bundles";
+        CdnNetManager.Instance.SetConnectCdnUrl(["http://" + server.Address]);
+        DownloadBufferFactory.Instance.Init();
+        RS_JobFileWorker.InitJobSystem();
+        new SceneObject("Older").Add<ResourceManagerSwitch>();
+    }
+
+    public override void Dispose() {
+        ResourceManager.Instance.Uninit();
+        RS_JobFileWorker.DisposeJobSystem();
+        CdnNetManager.Instance.SetConnectCdnUrl(null);
+        AppConst.ABPath = before;
+        server.Dispose();
+        base.Dispose();
+    }
+
+    async Task Answer(TestServer.Question question, Stream to) {
+        int length = int.Parse(question.Line.Split(' ')[1].Split('/')[^1].Split('-')[0], CultureInfo.InvariantCulture);
+        lock (server) most = Math.Max(most, ++running);
+        await Task.Delay(20);
+        await to.WriteAsync(Encoding.ASCII.GetBytes($"HTTP/1.1 200 OK\r\nContent-Length: {length}\r\nConnection: close\r\n\r\n"));
+        lock (server) running--;
+        await to.WriteAsync(new byte[length]);
+    }
+
+    static void RunUntil(Func<bool> done) => Assert.True(App.RunUntil(() => {
+        MuliThreadJobWork.Instance.Update();
+        return done();
+    }));
+
+    [Fact]
+    public void Small_files_come_eight_at_a_time_and_each_record_hears_of_its_own() {
+        var heard = new List<string>();
+        List<FileMeta> files = [.. Enumerable.Range(0, 40).Select(i => new FileMeta { name = $"{1000 + i}-lamp", len = (uint)(1000 + i), callback = file => heard.Add(file.name) })];
+        ResourceManager.Instance.Downloads.DownLoadFMetas(files, AppConst.Common);
+        RunUntil(() => heard.Count == files.Count);
+        Assert.All(files, static file => Assert.True(file.loaded && new FileInfo(file.GetLocalPersistentPath()).Length == file.len));
+        Assert.InRange(most, 1, 16);                    // of 32 and of 8
+    }
+
+    [Fact]
+    public void Nothing_comes_once_the_manager_has_ended() {
+        string address = $"http://{server.Address}/5";
+        bool isTold = false, isOver = false;
+        ResourceManager.Instance.DownloadResBytesAsync(address, 1, 5, (_, _) => isTold = true);
+        ResourceManager.Instance.Uninit();
+        CoroutineManager.Instance.StartCoroutineRequestInternal(Tq5WebRequest.DownloadBytesCoroutine([address], (_, _) => isOver = true), false);
+        RunUntil(() => isOver);
+        App.RunFrames(5);
+        Assert.False(isTold);
+    }
+
+    [Fact]
+    public void Whoever_has_a_job_hears_how_far_it_is() {
+        const int length = 300_000;
+        var parts = new List<float>();
+        var percents = new List<int>();
+        int bytes = 0;
+        var file = new FileMeta { name = $"{length}-map", len = length };
+        var job = DLoadingManager.DoWorkOneJob(file, new() { filename = file.name }, null, true)!;
+        ResourceManager.Instance.RegisterDownloadProcessEvent(job.m_iGuid, (_, part, count) => {
+            parts.Add(part);
+            bytes += count;
+        });
+        ResourceManager.Instance.Downloads.RegisterInvokeCall(job, percents.Add);
+        RunUntil(() => percents.Contains(100));
+        Assert.Equal((length, 1f), (bytes, parts[^1]));
+        Assert.Equal(parts.Order(), parts);
+        Assert.Equal(100, Assert.Single(percents, static percent => percent == 100));
+    }
+}
