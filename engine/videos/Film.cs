@@ -181,8 +181,9 @@ sealed unsafe class Film {
     void End() {
         clock.Run(false);
         double at = Time;
-        if (!Pictures.AreKnown && (hasVideo || Samples.Rate == 0)) { Fail(hasVideo ? Strange : Broken); return; }
-        bool isCut = at < Duration - 1.5;
+        bool isSkipped = Duration > 0 && Volatile.Read(ref from) >= Duration - 0.1;          // perhaps before its first picture
+        if (!isSkipped && !Pictures.AreKnown && (hasVideo || Samples.Rate == 0)) { Fail(hasVideo ? Strange : Broken); return; }
+        bool isCut = at < Duration - 1.5 * Math.Max(1, clock.Speed);
         if (!isCut && Duration > 0) clock.Seconds = Duration;
         Tell(FilmNews.Ended, isCut ? $"ends after {at:0.0} of {Duration:0.0} seconds" : "");
     }

@@ -15,7 +15,7 @@ sealed class FilmClock {
         set { lock (gate) (known, since) = (value, since == 0 ? 0 : Stopwatch.GetTimestamp()); }
     }
 
-    public float Speed { set { lock (gate) { Settle(since != 0); speed = value; } } }
+    public float Speed { get { lock (gate) return speed; } set { lock (gate) { Settle(since != 0); speed = value; } } }
 
     /// <summary>By order of the program.</summary>
     public bool IsPaused { set { lock (gate) Settle(!(isPaused = value)); } }

@@ -19,7 +19,9 @@ public static class HudStart {
         });
         steps.AtRestart(static () => {
             HUD_JumpWordMgr.SetJumpWordScaleRangeState(false);
-            MeshUIUtils.MeshUIManagerInst?.ForgetScripts();
+            HUD_Helper.ForgetScripts();
+            MeshUIUtils.ForgetScripts();
+            MapObjMgr.singleton.ForgetScripts();
         });
         RD_RenderSetting.ShowJumpWord = HUD_Helper.ShowJumpWord;
         RD_RenderSetting.SetJumpWordScaleRangeState = HUD_Helper.SetJumpWordScaleRangeState;

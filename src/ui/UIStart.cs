@@ -31,7 +31,7 @@ public static class UIStart {
         });
         steps.Add("UT_ImageSwapLOD.InitRegister", static () => UT_ImageSwapLOD.Instance.InitRegister());
         steps.Add("DynamicAtlasManager.Init", static () => DynamicAtlasManager.Instance.Init());
-        steps.Add("DynamicAtlasManager.Uninit", static () => Scene.Find<DynamicAtlasManager>()?.UnInit());
+        steps.Add("DynamicAtlasManager.Uninit", static () => Scene.Find<DynamicAtlasManager>()?.Uninit());
         steps.EachFrame(LC_PlayAllAtlas.ReturnForgotten);
         steps.Add("UIAnimationExtend.Init", UIAnimationExtend.Init);
         steps.Add("UIAnimationExtend.Update", UIAnimationExtend.Update);

@@ -134,6 +134,14 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         Log.Info($"[VideoManager] 通道 '{channel}' 视频已停止并重置。");
     }
 
+    /// <summary>Their films end with them.</summary>
+    internal void ForgetScripts() {
+        foreach (var context in _channelContexts.Values) {
+            context.Player.SetPlaybackRate(1);
+            Stop(context.Channel);
+        }
+    }
+
     public void StopByChannel(int channel) { if (TryParseChannelWithLog(channel, nameof(StopByChannel), out var known)) Stop(known); }
 
     public void Pause() => Pause(VideoChannel.Main);

@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Scripts;
+using Engine.Scenes;
 using Vexmoor.Base;
 
 namespace Client.Video;
@@ -9,5 +10,6 @@ public static class VideoStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         steps.Add("VideoManager.Init", static () => VideoManager.Instance.Init());
+        steps.AtRestart(static () => Scene.Find<VideoManager>()?.ForgetScripts());
     }
 }

@@ -52,9 +52,12 @@ end
 
 function plates.init()
     LC_HUDDisplayMgrProxy.Instance:Init()
-    if LC_OnHookHelper.IsMobile() then                  -- a small screen has larger names
-        UT_ResourceUtils.LoadUObjectToID("hudconfig.asset", function(id) UT_ResourceUtils.GetIDObject(id).HUDGlobalScale = 24 end)
-    end
+    HUD_Helper.HUDShowOnlyWhole(true)
+    UT_ResourceUtils.LoadUObjectToID("hudconfig.asset", function(id)
+        local sizes = UT_ResourceUtils.GetIDObject(id)
+        sizes.NpcDialogHeightOffset, sizes.NpcDialogTextHeightOffset = 14, 0            -- words stand where the name was
+        if LC_OnHookHelper.IsMobile() then sizes.HUDGlobalScale = 24 end                -- a small screen has larger names
+    end)
     plates.add(hero.figure.object, 1.95, "hero", 1, true)
 end
 
@@ -181,6 +184,7 @@ function plates.close()
     for one in pairs(all) do one:close() end
     isQuiet, kept = nil, nil
     HUD_Helper.HUDSetNameDistance(0)
+    HUD_Helper.HUDShowOnlyWhole(false)
     HUD_Helper.HUDKeepSeen(Vector3(0, 0, 0), 0)
     LC_HUDDisplayMgrProxy.Instance:Uninit()
 end

@@ -24,11 +24,9 @@ public abstract class HUDBaseHelper(string mkName = "") {
     /// <summary>None until the data of the HUD have come.</summary>
     public static HUDConfigScriptObject? m_kHUDConfig;
 
-    /// <summary>With the eye in somebody's head, nothing grows out of the picture.</summary>
-    const float MostScale = 2;
-
     /// <summary>How large a unit of something is that has its own size at so many metres.</summary>
-    internal static float ScaleNow(float metres) => Math.Min(m_fGlobalScale * metres, MostScale);
+    internal static float ScaleNow(float metres) =>
+        Math.Min(m_fGlobalScale * metres, m_kHUDConfig is { HUDMostScale: > 0 and var most } ? most : float.MaxValue);
 
     protected static readonly NativeSharedIndices m_kSharedIndices = new();
     /// <summary>Nobody works out how far the quads reach.</summary>

@@ -13,8 +13,12 @@ public sealed partial class HUDConfigScriptObject : Asset {
     [Stored] public int SkillTipTopFrameExtraOffset;
     [Stored] public string SkillTipSuffix = "";
     [Stored] public int CommanderOrMarkTopOffset;
+    /// <summary>How much higher than their place moving pictures stand.</summary>
+    [Stored] public int EmojiTopOffset;
     /// <summary>At this many metres, sprites and names of the HUD have their own size.</summary>
     [Stored] public float HUDGlobalScale;
+    /// <summary>They grow no larger than so many times their size, however near the eye comes; 0: there is no end.</summary>
+    [Stored] public float HUDMostScale;
     /// <summary>The least and the most that distance may change their size.</summary>
     [Stored] public Vector2 HUDPlayerDistanceScaleClamp;
     /// <summary>At this many metres, combat words have their own size.</summary>

@@ -17,6 +17,8 @@ sealed class KeptPlaces {
 
     public void Add(UIRect element) { if (!elements.Contains(element)) elements.Add(element); }
 
+    public void Clear() => elements.Clear();
+
     /// <summary>Finds where they are now; hidden ones take no room.</summary>
     public void Update(Vector2 canvas) {
         this.canvas = canvas;

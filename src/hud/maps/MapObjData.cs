@@ -31,11 +31,12 @@ public sealed class MapObjData {
     /// <summary>Where it is, as x and z. The last place is kept when what it follows goes.</summary>
     public Vector2 WorldPos {
         get {
-            if (!m_kTrans.Alive()) return m_kWorldPosition;
-            var at = m_kTrans.Position;
-            return m_kWorldPosition = new(at.X, at.Z);
+            KeepPlace();
+            return m_kWorldPosition;
         }
     }
+
+    internal void KeepPlace() { if (m_kTrans.Alive() && m_kTrans.Position is var at) m_kWorldPosition = new(at.X, at.Z); }
 
     /// <summary>As new.</summary>
     public void Init() {

@@ -60,15 +60,22 @@ public sealed class MapObjMgr : MSingleton<MapObjMgr> {
     /// <summary>Ends all views and forgets what they were drawn with: the next start of the HUD brings it anew.</summary>
     public override void Uninit() {
         base.Uninit();
+        ForgetScripts();
+        (MapConfigData, MapSpriteMeshMaterial, MapBgMeshMaterial, ResourceReady) = (null, null, null, false);
+    }
+
+    /// <summary>All views and pools are made by scripts, and end with them.</summary>
+    internal void ForgetScripts() {
         foreach (var view in m_kMapViews.Values) view.Release();
         m_kMapViews.Clear();
         ClearAllPool();
         m_kMapObjectPools.Clear();
-        (MapConfigData, MapSpriteMeshMaterial, MapBgMeshMaterial, ResourceReady, player) = (null, null, null, false, null);
+        player = null;
     }
 
     /// <summary>Every second frame: all maps follow the player and are drawn.</summary>
     public void Update(float deltaTime) {
+        foreach (var pool in m_kMapObjectPools.Values) pool.KeepPlaces();
         foreach (var view in m_kMapViews.Values) {
             view.UpdateOffset();
             view.Draw();

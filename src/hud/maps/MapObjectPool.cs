@@ -31,9 +31,14 @@ public sealed class MapObjectPool {
 
     /// <summary>Adds something that goes with an object.</summary>
     public ulong AddObj(int iMapObjType, ulong iId, Transform? kTrans, string? kSpriteName) {
-        if (Add(iMapObjType, ref iId, kSpriteName) is { } data) data.m_kTrans = kTrans;
+        if (Add(iMapObjType, ref iId, kSpriteName) is not { } data) return iId;
+        data.m_kTrans = kTrans;
+        data.KeepPlace();
         return iId;
     }
+
+    /// <summary>Also of what no map shows now: it may be gone when one is opened.</summary>
+    internal void KeepPlaces() { foreach (var objects in m_kObjDicByType) foreach (var data in objects.Values) data.KeepPlace(); }
 
     // Checks first, so that a fault leaves nothing behind.
     MapObjData? Add(int type, ref ulong id, string? sprite) {

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Client.Hud;
 using Client.Stage;
 using Engine;
@@ -106,7 +107,7 @@ public sealed partial class MeshUIManager {
 
     // Under what one must be able to read there is no panel. Names, faces and other panels share the rest with it, but for its marks.
     static void FadeAside(MeshUIGroup group, in PanelData data, float size, float depth, bool isFar) {
-        float wanted = group.Wanted, marks = group.IsBehindWall ? 0 : 1, step = Time.Delta * FadesPerSecond;
+        float wanted = group.Wanted, marks = group.IsBehindWall ? 0 : 1, step = Time.RealDelta * FadesPerSecond;
         if (isFar) wanted = marks = 0;
         else if (data.m_bInScreen) {
             var display = HUD_DisplayMgr.singleton;
@@ -149,7 +150,7 @@ public sealed partial class MeshUIManager {
         var hit = NodeAt(x - half.X, y - half.Y, 0);
         if (hit.Panel < 0 && finger > 0) hit = NodeAt(x - half.X, y - half.Y, finger);
         if (hit.Panel < 0) return false;
-        DispatchClickFun?.Invoke(hit.Panel, hit.Node);
+        Callbacks.Run(DispatchClickFun, hit.Panel, hit.Node);
         return true;
     }
 

@@ -32,6 +32,11 @@ public static class MeshUIUtils {
         if (Running != null) MeshUINodePool.Instance.Uninit();
     }
 
+    internal static void ForgetScripts() {
+        UnInitMeshuiMgr();
+        Running?.ForgetScripts();
+    }
+
     /// <summary>Panels can be added.</summary>
     public static bool IsReady() => Running is { IsRunning: true } manager && manager.IsReady();
 

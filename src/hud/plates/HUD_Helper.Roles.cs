@@ -35,6 +35,8 @@ public static partial class HUD_Helper {
     public static void HUDSetIsGvG(int hashCode, bool isGvg) => Role(hashCode)?.SetIsGvG(isGvg);
     /// <summary>How many metres from the player names can be read; 0 is no end.</summary>
     public static void HUDSetNameDistance(float metres) => HUD_DisplayMgr.singleton.Room.NameDistance = metres;
+    /// <summary>Shows nothing behind walls and hills, nor names, signs and pictures that the edge of the screen would cut.</summary>
+    public static void HUDShowOnlyWhole(bool isSo) => HUD_DisplayMgr.singleton.Room.OnlyWhole = isSo;
     public static void HUDShowNameLine(int hashCode, bool bShow) => Role(hashCode)?.SetIsShowNameLine(bShow);
     public static void HUDShowTitleLine(int hashCode, bool bShow) => Role(hashCode)?.ShowTitle(bShow);
     /// <summary>What somebody is doing right now, in a frame over the head; nothing takes it away.</summary>

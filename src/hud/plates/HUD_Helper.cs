@@ -54,6 +54,14 @@ public static partial class HUD_Helper {
         m_kEmojiHUDComponents.Enqueue(emoji);
     }
 
+    /// <summary>Scripts have ended: what they still show goes, and their wishes with it.</summary>
+    internal static void ForgetScripts() {
+        foreach (int number in m_kUseBaseHUDDictionary.Keys.ToArray())
+            if (m_kUseBaseHUDDictionary[number] is RoleEmojiComponent) StopEmoji(number); else ReleaseHUDComponent(number);
+        HUD_DisplayMgr.singleton.Kept.Clear();
+        HUD_DisplayMgr.singleton.Room.ForgetWishes();
+    }
+
     /// <summary>What hovers over the world stays out of this element of the interface while it is shown.</summary>
     public static void HUDKeepFree(UIRect element) => HUD_DisplayMgr.singleton.Kept.Add(element);
 
@@ -94,7 +102,7 @@ public static partial class HUD_Helper {
             return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
-            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > 0.5f } sign } role || !one.HeadHUDTransform.Alive()) continue;
+            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > PlateRoom.LeastTapped } sign } role || !one.HeadHUDTransform.Alive()) continue;
             var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
             float pixel = eye.PixelHeight / root.Size.Y, unit = view.ScaleAt(one.HeadHUDTransform.Position) * pixel;
             at += new Vector3(one.Shift * pixel, 0);

@@ -12,8 +12,8 @@ namespace Client.Hud;
 
 /// <summary>
 /// Sees to it that plates leave faces free, and that each can be read: a name that would lie over a nearer plate or face goes, one over a face
-/// farther away lets it shine through; bars and marks stay, as one fights by them. Behind walls and under the interface there are none. All that happens
-/// slowly. Whoever speaks comes first, then who is selected, and what is said lies beside the interface and the faces of those who talk.
+/// farther away lets it shine through; bars and marks stay, as one fights by them. Under the interface there are none, nor behind walls if a game wishes so.
+/// All that happens slowly. Whoever speaks comes first, then who is selected, and what is said lies beside the interface and the faces of those who talk.
 /// Signs over places take part.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
@@ -21,6 +21,8 @@ sealed unsafe class PlateRoom : IDisposable {
     const int MostFaces = 10;                            // that words keep off: with each more it takes far longer to find their place
     // Metres from the head's anchor down to the middle of the face, and half of the face.
     const float HeadTop = 0.35f, FaceSize = 0.15f;
+    /// <summary>Who is seen less than this isn't tapped: what lets a face shine through has more.</summary>
+    public const float LeastTapped = 0.3f;
     const int LooksPerFrame = 16, LooksAtRest = 4;                               // from an eye that stands, walls come and go only with those who walk
 
     /// <summary>What nobody sees through.</summary>
@@ -35,8 +37,13 @@ sealed unsafe class PlateRoom : IDisposable {
     /// <summary>How many metres from the player names can be read; 0 is no end. Whoever speaks or is selected is read from anywhere.</summary>
     public float NameDistance;
 
+    /// <summary>Nothing is shown behind what is solid, nor what the edge of the picture would cut.</summary>
+    public bool OnlyWhole;
+
     /// <summary>A place of the world that words leave free as they do faces, and so many metres round it.</summary>
     public (Vector3 At, float Metres) Seen;
+
+    public void ForgetWishes() => (NameDistance, OnlyWhole, Seen) = (0, false, default);
 
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
@@ -63,7 +70,7 @@ sealed unsafe class PlateRoom : IDisposable {
         talking.Clear();
         names.Clear();
         marks.Clear();
-        float step = Time.Delta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
+        float step = Time.RealDelta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
         var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
         foreach (var one in HUD_Helper.Live) {
@@ -153,6 +160,10 @@ sealed unsafe class PlateRoom : IDisposable {
 
     // A few in each frame, in turn.
     void LookForWalls(Vector3 eye) {
+        if (!OnlyWhole) {
+            foreach (var (one, _, _) in inPicture) one.IsBehindWall = false;
+            return;
+        }
         int looks = Vector3.DistanceSquared(eye, lastEye) < 1e-6f ? LooksAtRest : LooksPerFrame;
         lastEye = eye;
         for (int i = Math.Min(looks, inPicture.Count); i > 0; i--) {
@@ -168,7 +179,7 @@ sealed unsafe class PlateRoom : IDisposable {
     }
 
     // The edge of the picture would cut what stands there: half a name tells nothing.
-    static bool IsCut(Vector4 box, Vector2 half) => box.X < -half.X || box.Y < -half.Y || box.Z > half.X || box.W > half.Y;
+    bool IsCut(Vector4 box, Vector2 half) => OnlyWhole && (box.X < -half.X || box.Y < -half.Y || box.Z > half.X || box.W > half.Y);
 
     // By another small picture, or by the name of somebody else.
     bool IsTaken(Vector4 box, Transform? head) {

@@ -58,7 +58,7 @@ public sealed class RoleEmojiComponent : BaseHUDComponent {
         }
         emojiHelper.ResetCellUv(emojiCellDataIdx);
         var half = sprite?.Area.Size / 2 ?? default;
-        float above = (HUDBaseHelper.m_kHUDConfig?.NamePlateExtraOffset ?? 0) + half.Y;      // where names end
+        float above = HUDBaseHelper.m_kHUDConfig?.EmojiTopOffset ?? 0;
         Extent = new(-half.X, above - half.Y, half.X, above + half.Y);
         emojiHelper.SetSpriteCell(sprite, emojiCellDataIdx, 0, above, Colour.White, true);
     }

@@ -25,8 +25,8 @@ public sealed partial class RoleHUDComponent {
         bool isGvG = m_bIsGvG && m_eRoleType != ERoleType.Player, hasIcons = m_kRoleIconCellIdx >= 0;
         bool hasName = m_kWordCellIdx >= 0 && IsShowNameLine(), hasTitle = m_kTitleWordCellIdx >= 0 && IsShowTitleLine();
         var left = hasIcons && IsShowRoleLeftIcon() ? Display.m_kRoleIconMesh?.GetTagSprite(m_kRoleIconLeft) : null;
-        var right = hasIcons && hasName && IsShowRoleRightIcon() ? Display.m_kRoleIconMesh?.GetTagSprite(m_kRoleIconRight) : null;
-        var guild = m_kGuildIconCellIdx >= 0 && m_bShowGuildIcon ? Display.m_kGuildIconMesh?.GetTagSprite(m_kGuildIcon) : null;
+        var right = hasIcons && IsShowRoleRightIcon() ? Display.m_kRoleIconMesh?.GetTagSprite(m_kRoleIconRight) : null;
+        var guild = m_kGuildIconCellIdx >= 0 && m_bShowGuildIcon && m_kGuildIcon != "" ? Display.m_kGuildIconMesh?.GetTagSprite(m_kGuildIcon) : null;
         Vector2 leftSize = SizeOf(left), rightSize = SizeOf(right), guildSize = isGvG ? default : SizeOf(guild);
 
         var (name, lineWidth) = hasName ? WriteNames() : default;
@@ -39,8 +39,8 @@ public sealed partial class RoleHUDComponent {
         bool hasTwoLines = name.Y > 0 && titleHeight > 0, isRow = !IsShowNameLine() && !IsShowTitleLine();
         float gap = hasTwoLines ? BetweenLines : 0, height = Math.Max(Math.Max(guildSize.Y, leftSize.Y), name.Y + titleHeight + gap);
         float y = m_kHudConfig!.NamePlateExtraOffset + baseOffsetY - height / 2, widest = Math.Max(lineWidth, titleWidth);
-        float half = Math.Max(name.X, titleWidth) / 2;  // icons stand beside the wider line
-        float row = -(leftSize.X + rightSize.X + guildSize.X + widest) / 2;         // where the next one of a row of icons begins
+        float half = Math.Max(name.X, titleWidth) / 2, end = Math.Max(lineWidth - name.X / 2, titleWidth / 2);      // icons stand beside the wider line
+        float halfRow = (leftSize.X + rightSize.X + guildSize.X + widest) / 2, row = -halfRow;      // where the next one of a row of icons begins
         float nameY = y + (hasTwoLines ? gap / 2 + name.Y / 2 : 0), titleY = y - (hasTwoLines ? gap / 2 + titleHeight / 2 : 0);
 
         if (left != null) {
@@ -58,12 +58,13 @@ public sealed partial class RoleHUDComponent {
         if (hasName) Display.m_kTextHelper.WordMove(m_kWordCellIdx, isRow ? row : -name.X / 2, nameY);
         if (hasTitle) Display.m_kTitleTextHelper.WordMove(m_kTitleWordCellIdx, isRow ? row : -titleWidth / 2, titleY);
         if (right != null) {
-            float x = (isRow ? row + widest : lineWidth - name.X / 2) + rightSize.X / 2;
+            float x = (isRow ? row + widest : end) + rightSize.X / 2;
             Display.m_kRoleIconHelper.SetSpriteCell(right, m_kRoleIconCellIdx, x, nameY, Colour.White, false);
         }
 
-        PlateExtent = height == 0 ? default
-            : new(-half - leftSize.X - guildSize.X, y - height / 2, Math.Max(lineWidth - name.X / 2 + rightSize.X, titleWidth / 2), y + height / 2);
+        float room = Math.Max(height, rightSize.Y) / 2;
+        PlateExtent = room == 0 ? default : isRow ? new(-halfRow, y - room, halfRow, y + room)
+            : new(-half - leftSize.X - guildSize.X, y - room, end + rightSize.X, y + room);
 
         float Next(float width) {
             row += width;

@@ -1,4 +1,6 @@
 using System.Numerics;
+using Engine;
+using Engine.Graphics;
 using Engine.Maths;
 
 namespace Client.Hud;
@@ -60,15 +62,14 @@ public sealed partial class RoleHUDComponent {
             Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ESpriteName.Bubble, ERoleType.NormalNpc, false), 170, new(60));
     }
 
-    /// <summary>What somebody says. However much it is, it stands above the name, or over the head if that isn't shown.</summary>
+    /// <summary>What somebody says, at its own height. Long texts stand higher, so that they leave name and face free.</summary>
     public void SetBubbleText(string? text, int bgIndex) {
         bubble = (text ??= "", bgIndex);
         if (!CanWrite || !Take(Display.m_kBubbleTextHelper, m_kBubbleTextCellIndex) || !Take(m_kBarHelper, m_kBubbleBgCellIndex)) return;
         var config = m_kHudConfig!;
         var size = Write(Display.m_kBubbleTextHelper, m_kBubbleTextCellIndex, Display.m_kBubbleTextHUDMesh, text, "BubbleText.asset");
-        float middle = (size.Y + config.NpcDialogHeightSize) / 2 + BetweenLines;
-        if (IsShowNameLine()) middle = Math.Max(middle + config.NamePlateExtraOffset, config.NpcDialogHeightOffset);
-        float up = middle - config.NpcDialogHeightOffset;
+        float least = (size.Y + config.NpcDialogHeightSize) / 2 + BetweenLines + (IsShowNameLine() ? config.NamePlateExtraOffset : 0);
+        float up = Math.Max(0, least - config.NpcDialogHeightOffset);
         Display.m_kBubbleTextHelper.WordMove(m_kBubbleTextCellIndex, -size.X / 2, size.Y / 2 + config.NpcDialogTextHeightOffset + up);
         EmptyGround(m_kBarHelper, m_kBubbleBgCellIndex);
         if (text == "") return;
@@ -97,11 +98,9 @@ public sealed partial class RoleHUDComponent {
             var ground = DataOf(Display.m_kStallSpriteHUDMesh, bgName);
             Ground(Display.m_kStallBgHelper, m_kStallNameBgSpriteCellIdx, ground, y, config.StallTipFrameBorderOffset);
         }
-        if (!string.IsNullOrEmpty(iconName)) {
-            var icon = Display.m_kStallSpriteHUDMesh?.GetTagSprite(iconName);
-            float x = config.StallTipsIconOffset - config.StallTipFrameBorderOffset.X / 2;
-            Display.m_kStallBgHelper.SetSpriteCell(icon, m_kStallNameBgSpriteCellIdx, x, y, Colour.White, true);
-        }
+        if (!string.IsNullOrEmpty(iconName))
+            Icon(Display.m_kStallBgHelper, m_kStallNameBgSpriteCellIdx, Display.m_kStallSpriteHUDMesh?.GetTagSprite(iconName),
+                config.StallTipsIconOffset - config.StallTipFrameBorderOffset.X / 2, y, config.StallTipFrameBorderOffset);
     }
 
     public void SetStallDisplayTextColor(int colorIndex) {
@@ -128,16 +127,25 @@ public sealed partial class RoleHUDComponent {
             Ground(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx, ground, y, new(width, config.NpcShopNameFrameBorderOffset.Y));
         }
         var icon = Display.m_kNpcShopSpriteHUDMesh?.GetTagSprite(string.IsNullOrEmpty(shopIcon) ? "npcShop_icon" : shopIcon);
-        Display.m_kNpcShopBgHelper.SetSpriteCell(icon, m_kNpcShopNameBgSpriteCellIdx, config.NpcShopIconOffset - width / 2, y, Colour.White, true);
+        Icon(Display.m_kNpcShopBgHelper, m_kNpcShopNameBgSpriteCellIdx, icon, config.NpcShopIconOffset - width / 2, y,
+            new(width, config.NpcShopNameFrameBorderOffset.Y));
     }
 
     // Something to write on, over the head. Its room ends with it.
     void Ground(HUDSpriteHelper helper, HUDBaseHelper.CellIndexRecorder index, SpriteTypeData? sprite, float y, Vector2 size) {
-        SignOn(index).Extent = new(-size.X / 2, y - size.Y / 2, size.X / 2, y + size.Y / 2);
+        SignOn(index).Extent = Box(y, size);
         ref var cell = ref helper.GetCellData(index);
         cell.bIsOverHead = true;
         HUDSpriteHelper.SetSpriteCellBySpriteTypeData(sprite, new(0, y, 0), size, ref cell);
     }
+
+    // The icon of a sign, which may have no words: it takes the same room, and hears taps in it.
+    void Icon(HUDSpriteHelper helper, HUDBaseHelper.CellIndexRecorder index, Sprite? icon, float x, float y, Vector2 frame) {
+        if (icon.Alive()) SignOn(index).Extent = Box(y, frame);
+        helper.SetSpriteCell(icon, index, x, y, Colour.White, true);
+    }
+
+    static Vector4 Box(float y, Vector2 size) => new(-size.X / 2, y - size.Y / 2, size.X / 2, y + size.Y / 2);
 
     void EmptyGround(HUDSpriteHelper helper, HUDBaseHelper.CellIndexRecorder index) {
         SignOn(index).Extent = default;

@@ -7,8 +7,8 @@ namespace Client.Hud;
 public sealed partial class RoleHUDComponent {
     const string NoGuild = "Guild1", NoIconLeft = "0", NoIconRight = "Icon1";
 
-    string m_kName = "", m_kTitle = "", m_kGuildName = "", m_kGuildPost = "", m_kChantString = "";
-    string m_kRoleIconLeft = NoIconLeft, m_kRoleIconRight = NoIconRight, m_kGuildIcon = NoGuild, m_kGuildIconBg = NoGuild;
+    string m_kName = "", m_kTitle = "", m_kGuildName = "", m_kGuildPost = "", m_kChantString = "", m_kGuildIcon = "";
+    string m_kRoleIconLeft = NoIconLeft, m_kRoleIconRight = NoIconRight, m_kGuildIconBg = NoGuild;
     Colour m_kGuildIconColor = Colour.White, m_kGuildIconBgColor = Colour.White;
     int m_iColorIndex;
     bool m_bIsDead, m_bIsTeam, m_bIsGvG, m_bShowBg, m_bSelected;
@@ -104,7 +104,7 @@ public sealed partial class RoleHUDComponent {
     void Forget() {
         m_kRoleIconLeft = NoIconLeft;
         m_kRoleIconRight = NoIconRight;
-        m_kGuildIcon = m_kGuildIconBg = NoGuild;
+        (m_kGuildIcon, m_kGuildIconBg) = ("", NoGuild);
         m_kGuildIconColor = m_kGuildIconBgColor = Colour.White;
         (m_kName, m_kChantString, m_iColorIndex, m_bShowGuildLine, m_bIsShowChantBar) = ("", "", 0, true, false);
         (m_bSelected, m_fSelectFrameSize, m_fSelectFrameOffset, m_bSelectedFrameDirty, areSignsDirty) = (false, default, 0, false, false);

@@ -77,7 +77,7 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
         (m_bIsGvG, m_bIsTeam, m_bShowBar, m_bIsEnemy) = (false, false, true, isEnemy);
         OnAttachToTarget(kOwner);
         if (m_eRoleType != ERoleType.None) MDebug.singleton.AddErrorLog("存在逻辑性bug，本hudcomp已经在使用");
-        (m_eRoleType, m_kTitle, m_kGuildName, m_kGuildPost, m_kGuildIcon, m_bIsDirtyNamePlate) = (roleType, "", "", "", NoGuild, true);
+        (m_eRoleType, m_kTitle, m_kGuildName, m_kGuildPost, m_kGuildIcon, m_bIsDirtyNamePlate) = (roleType, "", "", "", "", true);
         SetName(kName);
         _initBarData(fHp, fMp, fSheild, campRelation);
         (m_bIsDirtyBar, m_bShowBg, m_kUIPosOffset) = (true, showBg, uiPosOffset ?? m_kUIPosOffset);

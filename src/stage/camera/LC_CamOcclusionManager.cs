@@ -68,7 +68,8 @@ public sealed class LC_CamOcclusionManager : Singleton<LC_CamOcclusionManager> {
         foreach (var collider in Physics.Overlap(box, eye + way / 2, characters, triggers: false, most: 100, into: m_kColliderBufferArr))
             if (CP_ColliderBase.GetColliderBase(collider) is { m_iUUID: not 0 and var id } && !m_kExcludeIdSet.Contains(id)) now.Add(id);
         (m_kPreviousCollidersSet, m_kCurrentCollidersSet) = (now, last);
-        foreach (long id in now) if (m_bEnable) m_OnOcclusionChange?.Invoke(id, true);
-        foreach (long id in last) if (m_bEnable && !now.Contains(id)) m_OnOcclusionChange?.Invoke(id, false);
+        // Who hears it may end all this, and begin anew.
+        foreach (long id in now) if (m_kPreviousCollidersSet == now) m_OnOcclusionChange?.Invoke(id, true);
+        foreach (long id in last) if (m_kPreviousCollidersSet == now && !now.Contains(id)) m_OnOcclusionChange?.Invoke(id, false);
     }
 }

@@ -18,15 +18,17 @@ public sealed partial class DynamicAtlasManager : SingletonBehaviour<DynamicAtla
     /// <summary>Once pictures can be drawn.</summary>
     public override void Init() => RenderTextureAtlas.Init(Shader.Find(UIVTDrawTextureShaderName));
 
-    /// <summary>Ends all atlases. New ones may be made afterwards.</summary>
-    public override void Uninit() => UnInit();
-
-    /// <summary>Ends all atlases. New ones may be made afterwards.</summary>
-    public void UnInit() {
-        foreach (var atlas in _listAtlas.ToArray()) atlas.Dispose();
-        _listAtlas.Clear();
-        _dicAtlas.Clear();
+    /// <summary>At the end of the game.</summary>
+    public override void Uninit() {
+        UnInit();
+        foreach (var page in _listAtlas.ToArray()) page.Dispose();
         _keyAtlas.Clear();
+    }
+
+    /// <summary>Ends all atlases but the compressed pages, which go on to be shown over the world. New ones may be made afterwards.</summary>
+    public void UnInit() {
+        foreach (var atlas in _listAtlas.ToArray()) if (atlas is not CompressedTextureAtlas) atlas.Dispose();
+        foreach (string name in _keyAtlas.Keys) if (!_dicAtlas.ContainsKey(name)) _keyAtlas.Remove(name);
         _renderTextureKeyAtlas = null;
     }
 

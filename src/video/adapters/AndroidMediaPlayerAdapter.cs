@@ -125,9 +125,13 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
     void Toggle() { if (_displayMode == DisplayMode.Mesh) _meshPlayer?.Pause(); else _androidPlayer?.Pause(); }
 
     public void Stop() {
+        StopOpening();
+        if (_displayMode == DisplayMode.Mesh) _meshPlayer?.Stop(); else _androidPlayer?.Stop();
+    }
+
+    void StopOpening() {
         _openMediaCoroutine?.Stop();
         _openMediaCoroutine = null;
-        if (_displayMode == DisplayMode.Mesh) _meshPlayer?.Stop(); else _androidPlayer?.Stop();
     }
 
     public void CloseMedia() {
@@ -146,6 +150,8 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
     public bool IsPaused() =>
         (_displayMode == DisplayMode.Mesh ? _meshPlayer?.CurrentMediaState : _androidPlayer?.CurrentMediaState) == libvlc_state_t.libvlc_Paused;
     public double GetDuration() => (_displayMode == DisplayMode.Mesh ? _meshPlayer?.GetDuration() : _androidPlayer?.GetDuration()) ?? 0;
+
+    protected override void OnDisabled() => StopOpening();
 
     protected override void OnDestroyed() {
         Unbind();

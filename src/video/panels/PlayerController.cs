@@ -277,7 +277,8 @@ public sealed partial class PlayerController : Component {
         mediaPlayer.OnMediaPlayerStateEvent += OnState;
         mediaPlayer.OnMediaPlayerErrorEvent += OnError;
         if (playUrl.Length > 0) SetMediaUrl(playUrl, true);
-        if (volumeSlider.Alive()) volumeSlider.Value = StartVolume;
+        if (!volumeSlider.Alive()) return;              // nobody could make it louder
+        volumeSlider.Value = StartVolume;
         SetVolume(StartVolume);
     }
 

@@ -70,6 +70,20 @@ public sealed class VideoTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_skips_it_at_once_hears_of_its_end() {
+        if (!VideoPlayer.Available) return;
+        for (int time = 0; time < 6; time++) {
+            told.Clear();
+            player.Open(new VideoClip(Film(160)));
+            Assert.True(App.RunUntil(() => player.Duration > 0));
+            player.Time = player.Duration;
+            Assert.True(App.RunUntil(() => told.Contains("finished") || told.Contains("failed")));
+            Assert.Equal("started finished", string.Join(' ', told));
+        }
+        Assert.Empty(warnings);
+    }
+
+    [Fact]
     public void It_pauses_jumps_and_loops() {
         if (!VideoPlayer.Available) return;
         player.Open(new VideoClip(Film(60)));

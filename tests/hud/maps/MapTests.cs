@@ -40,6 +40,17 @@ public sealed class MapTests : EngineTest {
         Assert.Equal(new(3, 4), data.WorldPos);
         walker.SceneObject.DestroyNow();
         Assert.Equal(new(3, 4), data.WorldPos);
+
+        using var stage = new MapStage();
+        stage.View.SetActive(false);                    // also while no map is open
+        var (one, other) = (new SceneObject("One").Transform, new SceneObject("Other").Transform);
+        one.Position = new(7, 0, 0);
+        ulong[] ids = [stage.Pool.AddObj(Friend, 0, one, null), stage.Pool.AddObj(Friend, 0, other, null)];
+        one.SceneObject.DestroyNow();
+        other.Position = new(8, 0, 0);
+        stage.Frame();
+        other.SceneObject.DestroyNow();
+        Assert.Equal([7, 8], ids.Select(id => stage.Pool.GetObjData(id)!.WorldPos.X));
     }
 
     [Fact]

@@ -57,6 +57,9 @@ public sealed class PanelTests : EngineTest {
         Assert.True(PanelStage.Manager.OnClick(new(500 + button.X + 10, 500 + button.Y - 1, 0)));
         Assert.False(PanelStage.Manager.OnClick(new(500 + button.X + 35, 500 + button.Y - 1, 0)));
         App.Device = DeviceProfile.Desktop;
+        MeshUIUtils.MeshUIManagerInst!.DispatchClickFun = static (_, _) => throw new InvalidOperationException("a fault of the game");
+        Assert.True(PanelStage.Manager.OnClick(new(500 + button.X - 1, 500 + button.Y - 1, 0)));
+        Assert.Contains("a fault of the game", TakeError());
         MeshUIUtils.SetMeshCanvasRectVisible(false);
         Assert.False(PanelStage.Manager.OnClick(new(500 + button.X - 1, 500 + button.Y - 1, 0)));
     }
@@ -94,6 +97,9 @@ public sealed class PanelTests : EngineTest {
         Assert.Equal($"{ids[1]} {ids[2]} {ids[0]}", Order());
         MeshUIUtils.SetPanelPriority(ids[0], 20);
         Assert.Equal($"{ids[0]} {ids[1]} {ids[2]}", Order());
+        Add(x: float.NaN);
+        PanelStage.Frame(3);
+        Assert.Equal(3 * 4 * 7, Jobs.Vertices.Length);
     }
 
     [Fact]

@@ -59,7 +59,7 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
         var bars = new List<NameToSprite>(Enum.GetValues<ESpriteName>().Select(name => new NameToSprite { name = name, sprite = sprite }));
         var roles = new List<RoleToSprite>(Enum.GetValues<ERoleType>().Select(role => new RoleToSprite { roleType = role, spriteList = bars }));
         TagToSprite Tag(string name) => new() { Tag = name, InnerSprite = sprite };
-        List<TagToSprite> none = [new() { Tag = "0" }, new() { Tag = "Icon1" }, new() { Tag = "Guild1" }, Tag("mark")];
+        List<TagToSprite> none = [new() { Tag = "0" }, new() { Tag = "Icon1" }, Tag("Guild1"), Tag("mark")];
         List<TagToSprite> signs = [Tag("sign"), Tag("npcShop_icon"), Tag("npcShop_bg")];
         data.m_kHUDMeshConfigDataList = [
             new MNameToFontList { Name = "NameToFontList", datas = [new() { name = EFontName.Common, font = new PlainFont() }] },
@@ -104,10 +104,7 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
     public void UnLoad(HUD_IResHandle handle) { }
 
     public void Dispose() {
-        foreach (var one in HUD_Helper.Live.ToArray()) {
-            if (one is RoleHUDComponent) HUD_Helper.ReleaseHUDComponent(one.Number);
-            else HUD_Helper.StopEmoji(one.Number);
-        }
+        HUD_Helper.ForgetScripts();
         Display.Uninit();
         HUDBaseHelper.m_kHUDConfig = null;
     }

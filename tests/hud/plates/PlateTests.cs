@@ -4,6 +4,7 @@ using Client.Hud;
 using Client.Stage;
 using Engine;
 using Engine.Collisions;
+using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
@@ -159,6 +160,90 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void A_sign_needs_no_words() {
+        stage.Arrive();
+        int taps = 0;
+        Transform stall = PlateStage.At(-4, 0, 10), shop = PlateStage.At(4, 0, 10);
+        stage.Config.NpcShopNameFrameBorderOffset = new(60, 40);
+        HUD_Helper.HUDSetStallDisplayText(stage.Show(stall, "", ERoleType.Stall), "", "sign", "sign", () => taps++);
+        HUD_Helper.ShowNpcShopHUD(stage.Show(shop, "", ERoleType.NormalNpc), "", null, () => taps++);
+        stage.Settle();
+        Assert.Equal((1, 1), (Display.m_kStallBgHelper.QuadCount, Display.m_kNpcShopBgHelper.QuadCount));
+        Assert.True(HUD_Helper.HUDTryClick(stage.Eye.WorldToScreen(stall.Position) + new Vector3(0, 60 * stage.Eye.PixelHeight / 1000f, 0)));
+        Assert.True(HUD_Helper.HUDTryClick(stage.Eye.WorldToScreen(shop.Position)));
+        Assert.Equal(2, taps);
+    }
+
+    [Fact]
+    public void Icons_stand_beside_the_wider_line_and_need_no_name() {
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(0, 0, 10), "ab");
+        HUD_Helper.HUDSetTitle(id, "a title of theirs");
+        HUD_Helper.HUDChangeTitleIcon(id, "mark");
+        HUD_Helper.HUDChangeNewbieIcon(id, "mark");
+        stage.Settle();
+        Assert.Equal((-115, 95), (Corner(Display.m_kRoleIconHelper).X, Corner(Display.m_kRoleIconHelper, 1).X));
+        Assert.Equal(0, Display.m_kGuildIconHelper.QuadCount);          // nobody has given it one
+        HUD_Helper.HUDChangeGuildIcon(id, "Guild1", "Guild1", Colour.White, Colour.White);
+        HUD_Helper.HUDShowNameLine(id, false);
+        HUD_Helper.HUDShowTitleLine(id, false);
+        stage.Settle();
+        Assert.Equal((2, 2), (Display.m_kRoleIconHelper.QuadCount, Display.m_kGuildIconHelper.QuadCount));
+        Assert.Equal((-30, -10, 10), (Corner(Display.m_kRoleIconHelper).X, Corner(Display.m_kGuildIconHelper).X, Corner(Display.m_kRoleIconHelper, 1).X));
+    }
+
+    [Fact]
+    public void While_time_stands_still_what_is_new_is_seen_all_the_same() {
+        stage.Arrive();
+        Time.Scale = 0;
+        int id = stage.Show(PlateStage.At(0, 0, 10), "Mira");
+        HUD_Helper.HUDSetShowHpBar(id, true);
+        HUD_Helper.HUDSetBubbleText(id, "Look", 0);
+        Assert.True(App.RunUntil(() => {
+            stage.Frame();
+            return HUD_Helper.GetRoleHUDComp(id) is { Shown: 1, BarsShown: 1 } one && one.Signs.Any(static sign => sign.Shown == 1);
+        }));
+    }
+
+    [Theory]
+    [InlineData(0, 100), InlineData(2, 20)]
+    public void Near_the_eye_all_grows_as_far_as_it_may(float most, float expected) {
+        stage.Config.HUDMostScale = most;
+        stage.Arrive();
+        Display.SetHUDGlobalScale(1, 0);
+        stage.Show(PlateStage.At(0, 0, 10), "a");
+        stage.Settle();
+        Assert.Equal(expected, Display.m_kTextHelper.Vertices[2].X - Display.m_kTextHelper.Vertices[0].X, 0.01f);
+    }
+
+    [Fact]
+    public void What_is_said_has_its_own_height_whether_the_name_is_shown_or_not() {
+        (stage.Config.NamePlateExtraOffset, stage.Config.NpcDialogHeightOffset, stage.Config.NpcDialogTextHeightOffset) = (60, 128, 114);
+        stage.Arrive();
+        int id = stage.Show(PlateStage.At(0, 0, 10), "Mira");
+        float Height(string words) {
+            HUD_Helper.HUDSetBubbleText(id, words, 0);
+            stage.Settle();
+            return Corner(Display.m_kBubbleTextHelper).Y;
+        }
+        float named = Height("Hello");
+        HUD_Helper.HUDShowNameLine(id, false);
+        Assert.Equal((124, 124), (named, Height("Hello")));
+    }
+
+    [Fact]
+    public void What_ended_scripts_have_shown_goes() {
+        stage.Arrive();
+        var place = PlateStage.At(0, 0, 10);
+        stage.Show(place, "Mira");
+        HUD_Helper.ShowEmoji(place, "joy", 0);
+        HUD_Helper.ForgetScripts();
+        Assert.Empty(HUD_Helper.Live);
+        stage.Frame();
+        Assert.Equal((0, 0), (Display.m_kTextHelper.Count, Display.m_kEmojiHelper.Count));
+    }
+
+    [Fact]
     public void Bars_are_as_long_as_what_they_show() {
         stage.Arrive();
         int id = stage.Show(PlateStage.At(0, 0, 10), "");
@@ -303,7 +388,7 @@ public sealed class PlateTests : EngineTest {
         stage.Arrive();
         int id = stage.Show(PlateStage.At(0, 0, 10), "behind"), beside = stage.Show(PlateStage.At(8, 0, 10), "beside");
         var (behindWall, inTheOpen) = (PlateStage.At(0, 0, 10), PlateStage.At(8, 0, 10));
-        int[] moods = [HUD_Helper.ShowEmoji(behindWall, "joy", 0), HUD_Helper.ShowEmoji(inTheOpen, "joy", 0)];
+        int[] moods = [HUD_Helper.ShowEmoji(behindWall, "joy", 1), HUD_Helper.ShowEmoji(inTheOpen, "joy", 1)];
         var wall = PlateStage.At(0, 0, 5).SceneObject;
         (wall.Layer, wall.Add<BoxCollider>().Size) = (UT_Layer.ID_SCENEOBJECT & 31, new(4, 4, 1));       // without the game's names all are the last one
         var (hidden, halfHidden, nearer) = (new Sign(), new Sign(), new Sign());      // the wall reaches from -222 to 222 on the canvas
@@ -311,6 +396,9 @@ public sealed class PlateTests : EngineTest {
             Display.Room.Signs.Add((sign, new(x - 50, 100, x + 50, 130), new(x * depth / 500, 100 * depth / 500, depth), depth));
         stage.Settle();
         float Shown(int who) => HUD_Helper.GetRoleHUDComp(who)!.Shown;
+        Assert.Equal((1f, 1f), (Shown(id), hidden.Wanted));             // unless a game wishes so
+        HUD_Helper.HUDShowOnlyWhole(true);
+        stage.Settle();
         Assert.Equal((0f, 1f), (Shown(id), Shown(beside)));
         Assert.Equal((0f, 1f, 1f), (hidden.Wanted, halfHidden.Wanted, nearer.Wanted));
         Assert.Equal([0f, 1f], HUD_Helper.Live.OfType<RoleEmojiComponent>().OrderBy(one => Array.IndexOf(moods, one.Number)).Select(static one => one.Shown));
@@ -393,7 +481,7 @@ public sealed class PlateTests : EngineTest {
         int named = stage.Show(head, "somebody with a long name");
         stage.Settle();
         var name = HUD_Helper.GetRoleHUDComp(named)!.PlateExtent;         // 50 units are a metre there
-        float height = (name.Y + name.W) / 100 - 0.2f;
+        float height = (name.Y + name.W) / 100;
         int[] moods = [
             HUD_Helper.ShowEmoji(head, "joy", height),
             HUD_Helper.ShowEmoji(PlateStage.At(1, 0, 10), "joy", height), HUD_Helper.ShowEmoji(PlateStage.At(5, 0, 10), "joy", height)
@@ -424,7 +512,7 @@ public sealed class PlateTests : EngineTest {
         stage.Arrive();
         int id = HUD_Helper.ShowEmoji(PlateStage.At(0, 0, 10), "joy", 1);
         stage.Frame();
-        Assert.Equal((1, new Vector2(-10, 50)), (Display.m_kEmojiHelper.QuadCount, Corner(Display.m_kEmojiHelper)));
+        Assert.Equal((1, new Vector2(-10, 40)), (Display.m_kEmojiHelper.QuadCount, Corner(Display.m_kEmojiHelper)));
         HUD_Helper.ReleaseHUDComponent(id);             // the wrong call
         Assert.Equal($"HUD {id} is not a plate", TakeError());
         HUD_Helper.StopEmoji(id);

@@ -112,8 +112,10 @@ public class AtlasTests : EngineTest {
         Assert.Null(Manager.GetAtlas("Large_5"));
         Assert.Contains("large 5", Assert.Single(Errors));
         Errors.Clear();
+        var page = Manager.CreateCompressedTexAtlas("Over the world");
         Manager.UnInit();
-        Assert.Empty(Manager.listAtlas);
+        Assert.Same(page.atlas, Assert.Single(Manager.listAtlas));      // whoever shows it knows nothing of that
+        Assert.Equal((true, page), (page.atlas.atlas.Alive(), Manager.GetKeyAtlas<string>("Over the world")));
         Assert.NotNull(Manager.ShowInGroup("Large", Picture(1), image, BOX_PACKER_TYPE.GreedyRow));       // goes on after a restart
     }
 

@@ -4,6 +4,7 @@ using Engine.Scenes;
 using Engine.UI;
 using Engine.Videos;
 using orvel.libvlc;
+using Vexmoor;
 using Vexmoor.Base;
 
 namespace Client.Tests.Video;
@@ -38,6 +39,14 @@ public sealed class SceneAdapterTests : VideoTest {
         adapter.OpenMedia(Save("b.avi", Film(30)), true, false, PlayerPathType.AbsolutePathOrURL);
         Assert.True(Until(() => image.Texture != null && Told.Contains("finished")));
         Assert.Equal(["started", "finished"], Told);
+
+        Told.Clear();
+        string shipped = AppConst.StreamAssetsPath;
+        AppConst.StreamAssetsPath = TemporaryFolder;
+        adapter.OpenMedia("b.avi", true, false, PlayerPathType.RelativeToStreamingAssetsFolder);
+        adapter.Enabled = false;                        // before its copy is there
+        Assert.False(App.RunUntil(() => Told.Count > 0, 1));
+        AppConst.StreamAssetsPath = shipped;
     }
 
     [Fact]

@@ -85,6 +85,17 @@ public sealed class PanelTests : VideoTest {
     }
 
     [Fact]
+    public void Without_a_slider_for_it_a_film_is_as_loud_as_it_was_made() {
+        if (!VideoPlayer.Available) return;
+        var (_, player) = MakePanel();
+        new SceneObject("controls").Add<PlayerController>().mediaPlayer = player;
+        App.RunFrames(2);
+        player.SetUrl(Save("a.avi", Film(40)), true);
+        Assert.True(Until(() => Told.Contains("play")));
+        Assert.Equal(100, new ExtendedVlcPlayer(player.m_Player!).GetVolume());
+    }
+
+    [Fact]
     public void A_panorama_that_was_stopped_is_not_begun_anew() {
         if (!VideoPlayer.Available) return;
         var sphere = new SceneObject("sphere");

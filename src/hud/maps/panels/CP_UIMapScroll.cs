@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -11,5 +12,5 @@ public sealed partial class CP_UIMapScroll : Component {
     protected override void OnEnabled() => Gestures.Pinched += OnPinch;
     protected override void OnDisabled() => Gestures.Pinched -= OnPinch;
 
-    void OnPinch(Gesture gesture) => m_OnPinch?.Invoke(gesture.Position.X, gesture.Position.Y, gesture.Pinch);
+    void OnPinch(Gesture gesture) { if (!Callbacks.HasEnded(m_OnPinch)) m_OnPinch?.Invoke(gesture.Position.X, gesture.Position.Y, gesture.Pinch); }
 }

@@ -32,7 +32,7 @@ unsafe struct PanelDataComparer : IComparer<int> {
         ref var second = ref m_pPanelDataArray[b];
         if (first.m_iPriority != second.m_iPriority) return second.m_iPriority.CompareTo(first.m_iPriority);
         float deeper = second.m_kClipSpacePos.Z - first.m_kClipSpacePos.Z;
-        return MathF.Abs(deeper) < SameDepth ? 0 : MathF.Sign(deeper);
+        return deeper >= SameDepth ? 1 : deeper <= -SameDepth ? -1 : 0;        // a place that is no number has no depth
     }
 }
 

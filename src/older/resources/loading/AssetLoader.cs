@@ -35,11 +35,11 @@ public sealed class AssetLoader : IAssetLoader {
     /// <summary>It has become urgent.</summary>
     public void AdaptInfo(IRefInfo record) { if (record is AssetInfo info && lows.Remove(info)) ress.Add(info); }
 
-    /// <summary>Starts up to so many bundles and resources; answers how many.</summary>
+    /// <summary>Starts up to so many bundles and resources, and of each list at least one that is ready; answers how many.</summary>
     public int LoadAsyncNum(int num) {
         int started = assetBundleLoader.LoadAsyncNum(num);
         foreach (var list in (ReadOnlySpan<List<AssetInfo>>)[ress, lows])
-            for (int i = 0; i < list.Count && started <= num; i++) {
+            for (int i = 0; i < list.Count; i++) {
                 var info = list[i];
                 string bundle = info.GetAssetBundleInfo().abName ?? "";
                 bool hasFailed = assetBundleLoader.HasFailed(bundle);
@@ -51,6 +51,7 @@ public sealed class AssetLoader : IAssetLoader {
                     Start(info, assetBundleLoader.GetAbInfo(bundle)!);
                 }
                 loading.Add(info);
+                if (started > num) break;
             }
         return started;
     }

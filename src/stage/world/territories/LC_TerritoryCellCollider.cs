@@ -27,6 +27,7 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
     ClickWatch press;
     TintedMaterial tile;
     double? m_fPendingClickTime;                        // of a click that may still become the first of two
+    int pendingCell;                                    // its number then
     bool m_bIsHovering;
     Transform? m_kNameTransform, m_kChoosedTransform;
 
@@ -87,7 +88,7 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
     protected override void OnUpdate() {
         if (m_fPendingClickTime is not { } at || Input.Time - at < DOUBLE_CLICK_TIME) return;
         m_fPendingClickTime = null;
-        Click();
+        Click(pendingCell);
     }
 
     protected override void OnLateUpdate() {
@@ -110,10 +111,10 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
     void IPointerPress.OnPointerUp(PointerEvent e) {
         if (!press.End(e) || s_bIsDragging) return;
         double now = Input.Time;
-        if (!s_bDoubleClickDetectionEnabled) Click();
+        if (!s_bDoubleClickDetectionEnabled) Click(m_iMapId);
         else if (m_fPendingClickTime is not { } first || now - first >= DOUBLE_CLICK_TIME) {
-            if (m_fPendingClickTime != null) Click();   // in the frame in which it was due
-            m_fPendingClickTime = now;
+            if (m_fPendingClickTime != null) Click(pendingCell);   // in the frame in which it was due
+            (m_fPendingClickTime, pendingCell) = (now, m_iMapId);
         } else {
             m_fPendingClickTime = null;
             DoubleClick(e.Position);
@@ -130,9 +131,9 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
         (isOver ? s_onHoverEnterCallback : s_onHoverExitCallback)?.Invoke(m_iMapId);
     }
 
-    void Click() {
-        if (s_onClickCallback != null) s_onClickCallback(m_iMapId);
-        else Log.Warning($"[LC_TerritoryCellCollider] 单击回调未注册，mapId={m_iMapId}", this);
+    void Click(int mapId) {
+        if (s_onClickCallback != null) s_onClickCallback(mapId);
+        else Log.Warning($"[LC_TerritoryCellCollider] 单击回调未注册，mapId={mapId}", this);
     }
 
     void DoubleClick(Vector2 at) {
