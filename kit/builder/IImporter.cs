@@ -2,7 +2,7 @@ namespace Builder;
 
 /// <summary>Turns source files of one kind into assets.</summary>
 interface IImporter {
-    /// <summary>Rises when the same file gives something else than before.</summary>
+    /// <summary>Rises when the same file gives something else than before. What the program itself says of forms is in <see cref="StoredForms"/>.</summary>
     int Version { get; }
 
     /// <summary>What else the result depends on, beside the files that it reads.</summary>

@@ -33,8 +33,8 @@ if (wanted.ShowHelp) {
 var classes = Task.Run(static () => StoredType.Find(nameof(LA_LuaComponent)));
 _ = Task.Run(static () => Json.Read<RecoveryBootstrapDescriptor>("{}"));       // what reads such files takes longest the first time
 
-// Pictures and tours begin like the first start on a new machine, and leave the player's settings alone.
-using var fresh = wanted.Picture != null || wanted.Tour != null ? new FreshFolder() : null;
+// Whatever nobody plays begins like the first start on a new machine, and leaves the player's settings alone.
+using var fresh = !wanted.Keeps && (wanted.Headless || wanted.Picture != null || wanted.Tour != null) ? new FreshFolder() : null;
 try {
     App.Start(new AppOptions {
         Product = Product.Name, Identifier = Product.Identifier, Version = Product.Version, Icon = ReadIcon(),
@@ -98,11 +98,14 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
             Console.Error.WriteLine("The tour ended early, when it was told to");
             return 1;
         }
+    } else if (wanted.Headless) {
+        for (int due = Time.Frame + wanted.Frames; Time.Frame < due && errors == 0 && App.IsStarted;) App.RunFrames(1);
+        if (!App.IsStarted) return errors == 0 ? App.Run() : 1;          // it has ended itself, and says how it went
     } else {
         int frames = wanted.Frames > 0 ? wanted.Frames : 300, due = Time.Frame + frames;
         int whole = wanted.IsQuick ? Math.Min(frames, 20) : frames;
         App.RunFrames(frames - whole);
-        if (!wanted.Headless) Gpu.SaveWork = false;
+        Gpu.SaveWork = false;
         App.RunFrames(whole);
         if (Time.Frame < due) {
             Console.Error.WriteLine($"Ended {due - Time.Frame} frames early, when it was told to; there is no picture");
@@ -116,17 +119,18 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
 }
 
 // Starting takes its time, so the frames count from where the game can be seen.
+bool isTest = wanted.Frames > 0 || wanted.Headless && wanted.Scene != null;
 int last = 0;
 FrameLoop.Add(FrameStage.EndOfFrame, () => {
     if (last == 0 && (wanted.Scene != null || GameMain.Instance is { IsShown: true })) {
         last = Time.Frame + wanted.Frames;
         GameIsShown();
     }
-    if (wanted.Frames > 0 && (last > 0 && Time.Frame >= last || errors > 0)) App.Quit();
+    if (wanted.Frames > 0 && last > 0 && Time.Frame >= last || isTest && errors > 0) App.Quit();
 });
 if (wanted.Figures) App.Quitting += () => figures.Print(wanted.Times);
 int code = App.Run();
-return errors > 0 && wanted.Frames > 0 ? 1 : code;
+return errors > 0 && isTest ? 1 : code;
 
 static byte[] ReadIcon() {
     using var stored = typeof(PlayOptions).Assembly.GetManifestResourceStream("icon")!;

@@ -7,6 +7,7 @@ using Engine.Collisions;
 using Engine.Maths;
 using Engine.Navigation;
 using Engine.Scenes;
+using Engine.Sounds;
 
 namespace Client.Scripts;
 
@@ -80,8 +81,10 @@ static class AssetsByClass {
         return builtIn;
     }
 
-    // What lies in content/game/ is in no open bundle, however near the names of others are.
+    // What lies in content/game/ or content/sounds/ is in no open bundle, however near the names of others are.
     static string HintFor(string name, Type type) {
+        if (type == typeof(SoundClip) && name.StartsWith("sounds/", StringComparison.Ordinal))
+            return ": what lies in content/sounds/ is heard by the events of its banks, in GameScripts by AudioManager.PostEvent(\"Play_Bell\")";
         string template = Path.GetFileName(name).Split('.')[0].ToLowerInvariant() + ".prefab";
         return type == typeof(ObjectTemplate) && AssetMetaMapper.Instance.GetAssetMeta(template, false) != null
             ? $" in open bundles, but one in content/game/: RD_Utils.AllocGfx(\"{template}\", function(object) … end) brings it"

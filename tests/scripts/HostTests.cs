@@ -115,6 +115,7 @@ public class HostTests : EngineTest {
             local function picture(name) return Asset.load(name, Texture2D) end
             Sound.open()
             picture("nowhere/sign")
+            Asset.load("sounds/bell", SoundClip)
             Sound.post(Sound.idOf("Play_Nothing"))
             """;
         var told = new List<string>();
@@ -124,7 +125,9 @@ public class HostTests : EngineTest {
         Sound.Close();
         Assert.Equal([
             "There is no Texture2D \"nowhere/sign\" at bay/shop.lua:1",
-            "No loaded bank has the sound event \"Play_Nothing\" at bay/shop.lua:4",
+            "There is no SoundClip \"sounds/bell\": what lies in content/sounds/ is heard by the events of its banks, "
+                + "in GameScripts by AudioManager.PostEvent(\"Play_Bell\") at bay/shop.lua:4",
+            "No loaded bank has the sound event \"Play_Nothing\" at bay/shop.lua:5",
         ], told);
 
         void Note(string text, string stack, LogKind kind) { if (kind == LogKind.Warning) told.Add($"{text} {stack.Trim()}"); }

@@ -22,7 +22,7 @@ local tall <const>, icon <const>, below <const> = 22, 24, 28          -- units: 
 local sides <const> = { { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 } }       -- where else a name can stand
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
-local x, z, zoom = 0, 0, 10                             -- the middle of the large map, and its units for a metre
+local middleX, middleZ, zoom = 0, 0, 10                 -- the middle of the large map, and its units for a metre
 -- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
@@ -161,12 +161,12 @@ local function place()
     local half, window = one.CameraOrthographicSize, parts:GetRectTransform(1).size
     zoom = math.max(window.y / half / 2, math.min(finest, zoom))
     local wide, tall = window.x / zoom / 2, window.y / zoom / 2
-    x = math.max(one.CameraPos.x - half * one.CameraAspect + wide, math.min(one.CameraPos.x + half * one.CameraAspect - wide, x))
-    z = math.max(one.CameraPos.z - half + tall, math.min(one.CameraPos.z + half - tall, z))
-    one = best(x, z, wide, tall)
+    middleX = math.max(one.CameraPos.x - half * one.CameraAspect + wide, math.min(one.CameraPos.x + half * one.CameraAspect - wide, middleX))
+    middleZ = math.max(one.CameraPos.z - half + tall, math.min(one.CameraPos.z + half - tall, middleZ))
+    one = best(middleX, middleZ, wide, tall)
     take(largeView, one)
     local size = one.CameraOrthographicSize * 2 * zoom
-    local left, up = (one.CameraPos.x - x) * zoom, (one.CameraPos.z - z) * zoom
+    local left, up = (one.CameraPos.x - middleX) * zoom, (one.CameraPos.z - middleZ) * zoom
     largeView:SetViewSize(window.x, window.y)
     largeView:SetContentSize(size * one.CameraAspect, size)
     largeView:SetCenterOffset(left, up)
@@ -199,6 +199,7 @@ local function spread()
         all[#all + 1] = one
     end
     for _, one in pairs(people) do if one.x and not marked[one.name and one.name()] then all[#all + 1] = one end end
+    all[#all + 1] = { id = 0, x = hero.x, z = hero.z, go = map.leave }          -- her arrow stays, too
     table.sort(all, function(a, b) return a.id < b.id end)
     for _, one in ipairs(all) do
         one.atX, one.atZ = one.atX or one.x, one.atZ or one.z
@@ -241,6 +242,7 @@ local function writeNames()
         all[#all + 1] = one
         taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon }
     end
+    for _, one in pairs(people) do if one.x then taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon } end end
     table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
     nameOthers(all)
     local function isFree(x, y, wide)
@@ -270,7 +272,7 @@ end
 local function worldAt(screen)
     local at, one, window = parts:GetRectTransform(1):toLocal { screen.x, screen.y, 0 }, shown[largeView], parts:GetRectTransform(1).size
     local config = 2 * one.CameraOrthographicSize * zoom
-    local left, up = (one.CameraPos.x - x) * zoom, (one.CameraPos.z - z) * zoom
+    local left, up = (one.CameraPos.x - middleX) * zoom, (one.CameraPos.z - middleZ) * zoom
     local across, high = (at.x - left) / (config * one.CameraAspect) + 0.5, (at.y - up) / config + 0.5
     return largeView:ManualScreenToWorldPoint(across * one.CamPixelWidth, high * one.CamPixelHeight, 10, 1)
 end
@@ -280,7 +282,7 @@ local function zoomBy(factor, screen)
     zoom = zoom * factor
     place()
     local now = worldAt(screen)                         -- what lies under the pointer stays there
-    x, z = x + before.x - now.x, z + before.z - now.z
+    middleX, middleZ = middleX + before.x - now.x, middleZ + before.z - now.z
     place()
     writeNames()
 end
@@ -366,7 +368,7 @@ local function build()
     trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
     trigger:on(PointerEventKind.drag):add(function(event)
         local scale = 1 / parts:GetRectTransform(1).worldScale.x
-        x, z = x - event.movement.x * scale / zoom, z - event.movement.y * scale / zoom
+        middleX, middleZ = middleX - event.movement.x * scale / zoom, middleZ - event.movement.y * scale / zoom
         place()
     end)
     trigger:on(PointerEventKind.down):add(function() isDragged = false end)
@@ -384,14 +386,14 @@ end
 -- She stands in the finest picture that has her, and near its edge not in the middle: beyond it all is coarser.
 local function lookAtHer()
     local window = parts:GetRectTransform(1).size
-    x, z = hero.x, hero.z
+    middleX, middleZ = hero.x, hero.z
     for _, one in ipairs(maps) do
         local half, at = one.CameraOrthographicSize, one.CameraPos
         local wide, tall = half * one.CameraAspect, half
-        if math.abs(x - at.x) < wide and math.abs(z - at.z) < tall then
+        if math.abs(middleX - at.x) < wide and math.abs(middleZ - at.z) < tall then
             zoom = math.max(zoom, window.x / wide / 2 + 0.01, window.y / tall / 2 + 0.01)
             wide, tall = wide - window.x / zoom / 2, tall - window.y / zoom / 2
-            x, z = math.max(at.x - wide, math.min(at.x + wide, x)), math.max(at.z - tall, math.min(at.z + tall, z))
+            middleX, middleZ = math.max(at.x - wide, math.min(at.x + wide, middleX)), math.max(at.z - tall, math.min(at.z + tall, middleZ))
             return
         end
     end
@@ -460,7 +462,7 @@ local function lead(delta)
     right, up = right + over.x, up + over.y
     if zooms ~= 0 then zoomBy(4 ^ (zooms * delta), middle.position) end
     if right ~= 0 or up ~= 0 then
-        x, z = x + right * 700 * delta / zoom, z + up * 700 * delta / zoom
+        middleX, middleZ = middleX + right * 700 * delta / zoom, middleZ + up * 700 * delta / zoom
         place()
     end
     if not middle.sceneObject.active then return true end

@@ -136,6 +136,9 @@ public partial class ShaderValues : Asset {
     /// <summary>It was set or, for a material, its shader knows it.</summary>
     public virtual bool Has(ValueName name) => places.ContainsKey(name);
 
+    /// <summary>Forgets one value: that of the next who has it counts, or the default of the shader.</summary>
+    public void Unset(ValueName name) => Take(name, null);
+
     /// <summary>Makes one value equal to that of others; where they have none, it is unset.</summary>
     internal void Take(int id, ShaderValues? from) {
         if (from == null || !from.TryGet(id, out var e)) e = new() { Kind = ValueKind.Texture };

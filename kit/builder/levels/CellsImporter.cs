@@ -17,6 +17,7 @@ sealed class CellsImporter : IImporter {
     const int MostCells = 1 << 16;
 
     public int Version => 1;
+    public string KeyOf(string path) => StoredForms.Cells;
     public bool Takes(string path) => path.EndsWith(".cells.json", StringComparison.Ordinal);
 
     public void Import(Source file) {

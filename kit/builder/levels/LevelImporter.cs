@@ -26,6 +26,7 @@ sealed class LevelImporter : IImporter {
         ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
 
     public int Version => 29;
+    public string KeyOf(string path) => StoredForms.Records + StoredForms.Walking;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
 

@@ -65,7 +65,7 @@ sealed class GameBuild(string target, string root) {
     }
 
     static string KeyOf(IEnumerable<ImportedAsset> assets, string sounds) {
-        var all = new StringBuilder("17\n" + sounds + "\n");     // rises when the files are written otherwise
+        var all = new StringBuilder($"17 {StoredForms.Records}\n{sounds}\n");       // rises when the files are written otherwise
         foreach (var asset in assets) all.Append($"{asset.Path}\t{asset.Kind}\t{asset.Hash}\n");
         return Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
     }

@@ -5,6 +5,7 @@ namespace Builder;
 /// <summary>"human.bones.json" gives human.vskf for figures that jobs move, and human-part.vskf for what they wear.</summary>
 sealed class BonesImporter : IImporter {
     public int Version => 1;
+    public string KeyOf(string path) => StoredForms.Records;
     public bool Takes(string path) => path.EndsWith(".bones.json", StringComparison.Ordinal);
 
     public void Import(Source file) {

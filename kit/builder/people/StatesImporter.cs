@@ -20,6 +20,7 @@ sealed class StatesImporter : IImporter {
         EffectNames = ["show", "bone", "at", "lasts", "stays", "repeats", "curves"];
 
     public int Version => 2;
+    public string KeyOf(string path) => StoredForms.Records + StoredForms.Figures;
     public bool Takes(string path) => path.EndsWith(".states.json", StringComparison.Ordinal);
 
     public void Import(Source file) {

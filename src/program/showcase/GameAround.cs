@@ -61,12 +61,13 @@ public sealed partial class GameAround : Component {
             if (Then.Alive()) Then.Active = true;
             Begun?.Invoke();
         }
-        if (!files.IsOurs || OnlyFiles) return;
+        if (!files.IsOurs) return;
+        if (Sound) AudioManager.Update();
+        if (OnlyFiles) return;
         QS_ProfilerRecord.Instance.Update();
         UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
         if (Effects || Figures) UT_PrefabPoolManager.Instance.UpdateLogic();
         if (Effects) RD_GfxManager.Instance.Update();
-        if (Sound) AudioManager.Update();
     }
 
     // Those that can be asked for by name, and how fine they are on a machine.

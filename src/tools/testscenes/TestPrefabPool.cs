@@ -10,6 +10,7 @@ using Engine.UI;
 using Vexmoor;
 using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
+using Vexmoor.ZkAsset;
 using ZkAsset;
 using Pool = Client.Content.UT_PrefabPoolManager;
 
@@ -56,6 +57,7 @@ public sealed class TestPrefabPool : Component {
         Pool.Instance.Init();
         GS_Debug.LogExternal = static (kind, message) => Log.Write(kind, $"Lua:{message}\n{LA_LuaManager.Instance.GetLuaStackLog()}");
         RS_JobFileWorker.InitJobSystem();
+        PreLoadBundleManager.Instance.DisableSplashScreen();
         Scene.FindObject("SplashScreen")?.Destroy();
     }
 

@@ -17,6 +17,10 @@ public sealed partial class UIModelRenderManager {
         ShaderStencilValueID = "_StencilValue", ShaderStencilRedID = "_StencilRef", ShaderStencilFuncID = "_StencilCompParam",
         ShaderStencilCompID = "_StencilComp", ShaderStencilParamsID = "_StencilParam", ShaderStencil = "_Stencil";
 
+    // Shaders call them by any of these names.
+    static readonly ValueName[] references = [ShaderStencilValueID, ShaderStencilRedID, ShaderStencilParamsID, ShaderStencil],
+        tests = [ShaderStencilFuncID, ShaderStencilCompID];
+
     static Matrix4[] s_tCubeMatrices = new Matrix4[16];
     static int[] s_tCubeStencilIds = new int[16];
     static int s_iActiveCubeCount;
@@ -52,16 +56,15 @@ public sealed partial class UIModelRenderManager {
         if (kRegionRect is null) m_kModelStencilRegionMap.Remove(kModelNode); else m_kModelStencilRegionMap[kModelNode] = kRegionRect;
     }
 
-    /// <summary>The model is no longer cut.</summary>
-    public void DestroyModelInstancedMats(Transform? kModelNode) { if (kModelNode.Alive()) Cut(kModelNode, 0, 0); }
+    /// <summary>The model is no longer cut: what its materials say counts again.</summary>
+    public void DestroyModelInstancedMats(Transform? kModelNode) { if (kModelNode.Alive()) Cut(kModelNode, 0, null); }
 
     /// <summary>Says where in the stencil a material shows: everywhere, or only at a number.</summary>
     public void SetModelMaterialStencilValue(Material? mat, float fStencilValue, bool bCompAlways) {
         if (!mat.Alive()) return;
         var (value, test) = bCompAlways ? (0, Always) : (fStencilValue, Equal);
-        foreach (var name in (ReadOnlySpan<ValueName>)[ShaderStencilValueID, ShaderStencilRedID, ShaderStencilParamsID, ShaderStencil])
-            if (mat.Has(name)) mat.SetFloat(name, value);
-        foreach (var name in (ReadOnlySpan<ValueName>)[ShaderStencilFuncID, ShaderStencilCompID]) if (mat.Has(name)) mat.SetFloat(name, test);
+        foreach (var name in references) if (mat.Has(name)) mat.SetFloat(name, value);
+        foreach (var name in tests) if (mat.Has(name)) mat.SetFloat(name, test);
     }
 
     /// <summary>Works out the boxes for the picture that is about to be drawn.</summary>
@@ -145,14 +148,16 @@ public sealed partial class UIModelRenderManager {
     }
 
     // The values of its renderers count over those of their materials, which stay as they are: others may have the same.
-    void Cut(Transform model, int id, int test) {
+    void Cut(Transform model, int id, int? test) {
         renderers.Clear();
         foreach (var renderer in model.SceneObject.GetAllBelow(true, renderers)) {
             if (NearestModel(renderer.Transform) != model) continue;           // a rider on a mount that is shown elsewhere
-            renderer.Values.SetInt(ShaderStencilRedID, id);
-            renderer.Values.SetInt(ShaderStencilCompID, test);
+            foreach (var name in references) Set(renderer.Values, name, test == null ? null : id);
+            foreach (var name in tests) Set(renderer.Values, name, test);
         }
     }
+
+    static void Set(ShaderValues values, ValueName name, int? number) { if (number is { } n) values.SetInt(name, n); else values.Unset(name); }
 
     Transform? NearestModel(Transform? from) {
         while (from != null && !m_kModelToUITransMap.ContainsKey(from)) from = from.Parent;

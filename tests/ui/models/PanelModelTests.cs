@@ -67,6 +67,33 @@ public class PanelModelTests : EngineTest {
     }
 
     [Fact]
+    public void A_panel_cuts_by_every_name_that_shaders_have_for_it_and_then_the_material_counts_again() {
+        RenderPipeline.Current = new() { Paths = [new() { Features = [new UIModelEffectFeature()] }] };
+        var panel = Panel(1, 0, 100);
+        var model = Wall(Colour.White);
+        var look = model.SceneObject.Get<MeshRenderer>()!;
+        look.Material!.SetInt("_StencilRef", 1);        // of its own, where nothing stands
+        look.Material.SetInt("_StencilComp", 3);
+        Models.AddModelUINode(panel.Node, panel.Canvas, model);
+        App.RunFrames(2);
+        Assert.Equal([1, 1, 1, 1, 3, 3], new[] { "_StencilValue", "_StencilRef", "_StencilParam", "_Stencil", "_StencilCompParam", "_StencilComp" }
+            .Select(name => look.Values.GetInt(name)));
+
+        Models.RemoveModelUINode(model, panel.Canvas);
+        eye.Enabled = false;
+        var other = new SceneObject("other").Add<Camera>();
+        (other.Background, other.Clear, other.Target) = (Colour.Black, CameraClear.Colour, new(20, 10));
+        model.Position = new(0, 0, 20);
+        float Seen() {
+            App.RunFrames(3);
+            return Texture2D.CopyOf(other.Target!).GetPixel(10, 5).R;
+        }
+        Assert.Equal(0, Seen());
+        look.Material.SetInt("_StencilComp", 0);
+        Assert.True(Seen() > 0.5f);
+    }
+
+    [Fact]
     public void A_model_belongs_to_the_panel_that_asked_last_and_leaves_nothing_behind() {
         var (first, second) = (Panel(1, 0, 100), Panel(2, 100, 100));
         var model = Wall(Colour.White);

@@ -13,6 +13,7 @@ sealed class MaskImporter : IImporter {
     const int Most = 4096;
 
     public int Version => 2;
+    public string KeyOf(string path) => StoredForms.Walking;
     public bool NeedsMainThread => false;
     public bool Takes(string path) => path.EndsWith(".mask.json", StringComparison.Ordinal);
 

@@ -42,8 +42,8 @@ public static class VersionUpdateInfo {
         var files = new List<VersionData>();
         for (uint left = reader.ReadUInt32(); left > 0; left--) {
             string name = FileNames.Check(reader.ReadUTF8());
-            uint length = reader.ReadUInt32(), offset = reader.ReadUInt32();
-            files.Add(new(name, length, offset, FileNames.Check(reader.ReadUTF8()), FileNames.Check(reader.ReadUTF8())));
+            uint offset = reader.ReadUInt32(), length = reader.ReadUInt32();
+            files.Add(new(name, offset, length, FileNames.Check(reader.ReadUTF8()), FileNames.Check(reader.ReadUTF8())));
         }
         return files;
     }

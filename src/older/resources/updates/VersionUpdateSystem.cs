@@ -96,8 +96,10 @@ public sealed partial class VersionUpdateSystem {
             if (Take(request, region, services)) yield break;
             if (ErrorState == UpdateState.ServerInfoError) yield return pause;
         }
+        Announce(UpdateState.StartReq);
         foreach (string url in services.Where(static url => url.EndsWith("patchlist.json", StringComparison.Ordinal))) {
             using var request = new WebRequest(url) { TimeoutSeconds = TimeOut };
+            Announce(UpdateState.WaitForReq);
             request.Send();
             yield return request;
             if (Take(request, region, services)) yield break;
