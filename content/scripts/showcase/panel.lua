@@ -79,7 +79,7 @@ function Panel:link(words, action)
     local isBeside = isShort and self.half == self.height
     local button = Asset.load("UI/Button", ObjectTemplate):instantiate(self.ground.transform):get(Button)
     place(button.transform, isBeside and 156 or 24, self.height + (isBeside and -30 or 2), isShort and 128 or 260, 28)
-    local says = button.sceneObject:getBelow(Label)
+    local says = button.transform:find "Text".sceneObject:get(Label)           -- also while the panel is hidden
     says.text, says.fontSize, says.wrap, says.rect.sizeDelta = words, 18, false, { -8, 0 }
     button.clicked:add(action)
     if not isBeside then grow(self, 32) end
