@@ -35,6 +35,10 @@ void main() {
         gl_Position = vec4(0, 0, 0, 1);
         return;
     }
+    // Little grows on bare earth, and what does is green all the same.
+    vec3 ground = toLinear(vec3(unpackHalf2x16(rest.x), unpackHalf2x16(rest.y).x));
+    float bare = 1 - smoothstep(-0.03, 0.05, ground.g - ground.r);
+    size *= 1 - 0.55 * bare;
     vec4 point = vec4(vertexPosition * size, 1);
     place = vec3(dot(x, point), dot(y, point), dot(z, point));
     float tall = max(place.y - root.y, 0);
@@ -50,7 +54,7 @@ void main() {
     place.y -= pressed * tall * 0.65;
 
     normal = vec3(unpackHalf2x16(rest.z), unpackHalf2x16(rest.w).x);
-    vec3 ground = toLinear(vec3(unpackHalf2x16(rest.x), unpackHalf2x16(rest.y).x));
+    ground = mix(ground, dot(ground, vec3(0.3, 0.6, 0.1)) * vec3(1.05, 1.3, 0.4), bare * min(tall * 6, 1));
     tint = mix(vertexColour.rgb, ground * vertexColour.rgb * (1 + tall * 0.6), vertexColour.a);
     tint *= 1 + pressed * min(tall * 3, 1) * 0.8;       // what lies down turns its shining side up
 #ifdef LIGHTMAP

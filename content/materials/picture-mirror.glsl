@@ -41,7 +41,12 @@ vec4 mirroredInPicture(vec3 place, vec3 way) {
             }
             hidden = hiddenBy(place + way * to, seen);
             bool isMet = hidden < 0.1 + stride * 0.12;
-            float open = isMet ? 0 : smoothstep(60, 200, -hiddenBy(place + way * from, seen));        // beside it is only sky, as wherever nothing is met
+            float open = 0;
+            if (!isMet) {                               // beside it is only sky, as wherever nothing is met; or what lies below the mirror
+                vec3 free = place + way * from;
+                float beyond = -hiddenBy(free, seen), far = toClip(free).w;
+                open = max(smoothstep(60, 200, beyond), step(mix(camera.position.y, free.y, 1 + beyond / far), place.y));
+            }
             vec2 inside = min(seen, 1 - seen) * vec2(8, 6);
             guess = vec4(softly(seen, reach), (1 - open) * clamp(min(inside.x, inside.y), 0, 1) * (1 - smoothstep(26, 31, float(i))));
             if (isMet) break;

@@ -28,12 +28,13 @@ float spot(vec2 p) { return fract(sin(dot(p, vec2(127.1, 311.7))) * 43758.5453);
 vec2 slope(vec2 p, float t, float away) {
     float seen = max(length(dFdx(p)), length(dFdy(p)));
     p += 3 * sin(p.yx * vec2(0.11, 0.17) + 0.6 * sin(p * 0.053));         // no wave is straight, or a bay looks combed from above
-    vec2 s = vec2(0.8, 0.6) * cos(dot(p, vec2(0.8, 0.6)) * 0.9 + t * 1.1) * 0.06 * (1 - smoothstep(0.25, 1.5, seen * 0.9));
-    s += vec2(-0.5, 0.87) * cos(dot(p, vec2(-0.5, 0.87)) * 1.7 - t * 1.3) * 0.07 * (1 - smoothstep(0.25, 1.5, seen * 1.7));
+    vec2 high = 0.55 + 0.45 * sin(p * vec2(0.47, 0.39) + 2.1 * sin(p.yx * vec2(0.31, 0.37)) + t * 0.2);       // no crest is long
+    vec2 s = vec2(0.8, 0.6) * cos(dot(p, vec2(0.8, 0.6)) * 0.9 + t * 1.1) * 0.085 * high.x * (1 - smoothstep(0.25, 1.5, seen * 0.9));
+    s += vec2(-0.5, 0.87) * cos(dot(p, vec2(-0.5, 0.87)) * 1.7 - t * 1.3) * 0.1 * high.y * (1 - smoothstep(0.25, 1.5, seen * 1.7));
     float fine = clamp(1 - away / 90, 0, 1);
     s += vec2(0.97, -0.26) * cos(dot(p, vec2(0.97, -0.26)) * 3.9 + t * 1.9 + s.x * 9) * 0.07 * fine;
     s += vec2(0.2, 0.98) * cos(dot(p, vec2(0.2, 0.98)) * 6.1 - t * 2.3 + s.y * 11) * 0.06 * fine;
-    return s;
+    return s * (1 - 0.7 * smoothstep(14, 40, camera.position.y - place.y));        // from high above the sea is calm
 }
 
 // The sun on the ground below calm water: bright lines that swim.

@@ -88,15 +88,11 @@ sealed class AccountBook {
     }
 
     async Task<bool> Try(Account account, string password, IPAddress from) {
-        Tries tries;
-        lock (access) {
-            tries = account.TriesFrom(from);
-            if (!tries.Take()) return false;        // before the work: else many at once would count as one
-        }
+        lock (access) if (!account.MayTry(from)) return false;          // before the work: else many at once would count as one
         try {
             if (!await Passwords.Fits(password, account.Password, from)) return false;
         } catch (TimeoutException) {                // nobody has looked at it
-            lock (access) tries.GiveBack();
+            lock (access) account.GiveBack(from);
             throw;
         }
         lock (access) account.LetIn(from);
@@ -231,7 +227,8 @@ sealed class AccountBook {
 
     /// <summary>A name that somebody has taken.</summary>
     sealed class Account(string name, string key, string password) {
-        readonly Tries strangers = new(), own = new();
+        readonly Tries own = new();
+        readonly Shares strangers = new(2 * MostTries, 1 / afterTries.TotalSeconds);
         string? home;
 
         public string Name => name;
@@ -247,11 +244,17 @@ sealed class AccountBook {
         /// <summary>New with each new password, if it was bound to one.</summary>
         public string Seal = "";
 
-        /// <summary>Where she has signed in last, nobody has to wait for those who guess elsewhere.</summary>
-        public Tries TriesFrom(IPAddress address) => Networks.Of(address)[^1] == home ? own : strangers;
+        /// <summary>Nobody has to wait for those who guess elsewhere: least of all where she has signed in last.</summary>
+        public bool MayTry(IPAddress from) => IsHome(from) ? own.Take() : strangers.Take(from);
+
+        public void GiveBack(IPAddress from) {
+            if (IsHome(from)) own.GiveBack();
+        }
+
+        bool IsHome(IPAddress from) => Networks.Of(from)[^1] == home;
 
         public void LetIn(IPAddress from) {
-            TriesFrom(from).Clear();
+            own.Clear();
             home = Networks.Of(from)[^1];
         }
 

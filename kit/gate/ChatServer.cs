@@ -39,10 +39,11 @@ sealed class ChatServer : IDisposable {
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
     readonly List<string> refused = [];                                        // the chat filter: nobody hears what has one of these rude words
-    readonly List<(string Url, ByteString File)> voices = [];
+    readonly List<(string Url, string Sender, ByteString File)> voices = [];
     readonly ChatJournal? journal;
     Task forgetting = Task.CompletedTask;
     ulong last;
+    readonly Dictionary<string, long> weights = [];                            // of what each has said
     long weight, voiceWeight;
 
     public ChatServer(GateServer gate, string? file) {
@@ -197,7 +198,7 @@ sealed class ChatServer : IDisposable {
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
         if (said.Parts.Any(part => refused.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))
             return new() { Code = BadWord, Messages = { said } };
-        foreach (Part part in said.Parts) Store(part);
+        foreach (Part part in said.Parts) Store(part, player);
         Deliver(said);
         Keep(said);
         if (said.Kind == Player && answers.TryGetValue(said.Target, out string? answer)) gate.Loop.Post(pause, () => {
@@ -214,18 +215,22 @@ sealed class ChatServer : IDisposable {
         _ => false
     };
 
-    void Store(Part part) {
+    void Store(Part part, string player) {
         part.Url = "";
         if (part.Kind != Voice) return;
         part.Url = $"voice/{Guid.NewGuid():N}";
-        TakeVoice(part);
+        TakeVoice(part, player);
     }
 
-    void TakeVoice(Part part) {
-        voices.Add((part.Url, part.File));
+    /// <summary>Whoever sends one after the other takes the room from her own.</summary>
+    void TakeVoice(Part part, string player) {
+        voices.Add((part.Url, player, part.File));
         voiceWeight += part.File.Length;
         part.File = ByteString.Empty;
-        while (voices.Count > MostVoices || voiceWeight > MostVoice) DropVoice(0);
+        while (voices.Count > MostVoices || voiceWeight > MostVoice) {
+            string loudest = voices.GroupBy(static voice => voice.Sender).MaxBy(static all => all.Sum(static one => one.File.Length + MostVoice / MostVoices))!.Key;
+            DropVoice(voices.FindIndex(voice => voice.Sender == loudest));
+        }
     }
 
     void DropVoice(int at) {
@@ -274,22 +279,32 @@ sealed class ChatServer : IDisposable {
         journal?.Add(Entry(said, IsLetter(said)));
     }
 
-    /// <summary>All talks together have an end: what goes is the one that was silent for longest.</summary>
+    /// <summary>All talks together have an end: what goes is the oldest of whoever has said most, so nobody drives out what others have said.</summary>
     void Add(Said said) {
         Talk.With name = Talk.With.Of(said.Sender, said.Target, said.Kind == Group);
         if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) order.Remove(talk);
         else talks[name] = talk = new(new(name));
         order.AddLast(talk);
         talk.Value.All.Add(said);
-        weight += Talk.Weight(said);
+        Weigh(said.Sender, Talk.Weight(said));
         if (talk.Value.All.Count > MostKept) Drop(talk.Value, 0);
-        while (weight > MostTalks) End(order.First!.Value);
+        while (weight > MostTalks) {
+            string loudest = weights.MaxBy(static one => one.Value).Key;
+            Talk silent = order.First(talk => talk.All.Exists(said => said.Sender == loudest));
+            Drop(silent, silent.All.FindIndex(said => said.Sender == loudest));
+            if (silent.All.Count == 0) End(silent);
+        }
+    }
+
+    void Weigh(string sender, long more) {
+        weight += more;
+        if ((weights[sender] = weights.GetValueOrDefault(sender) + more) == 0) weights.Remove(sender);
     }
 
     void Drop(Talk talk, int message) {
         Said said = talk.All[message];
         talk.All.RemoveAt(message);
-        weight -= Talk.Weight(said);
+        Weigh(said.Sender, -Talk.Weight(said));
         foreach (Part part in said.Parts) if (part.Kind == Voice) DropVoice(voices.FindIndex(voice => voice.Url == part.Url));
         Withdraw(said);
     }
@@ -353,7 +368,7 @@ sealed class ChatServer : IDisposable {
             else Clear(happened.User, happened.Target, happened.Kind);
             return;
         }
-        foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part);
+        foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part, said.Sender);
         last++;
         known.Add(said.Sender);
         if (said.Kind == Player) known.Add(said.Target);

@@ -2,6 +2,7 @@ using System.Buffers.Binary;
 using System.Net;
 using System.Net.Sockets;
 using System.Security.Cryptography;
+using System.Text;
 using Kestrix.Core.Platform;
 
 namespace Gate;
@@ -10,9 +11,10 @@ namespace Gate;
 sealed class KcpListener : IDisposable {
     const byte Sync1 = 1, Sync2 = 2, Sync3 = 3, SyncF = 4;
     const int SyncSize = 30, ConvOffset = 18;
-    const int MostOffers = 1000, MostDatagrams = 500;
+    const int MostDatagrams = 500;
+    const long OfferLife = 10_000;                      // milliseconds, and up to twice as long
 
-    static readonly TimeSpan offerLife = TimeSpan.FromSeconds(10), pause = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
 
     readonly SemaphoreSlim room = new(MostDatagrams); // for those that the gate hasn't looked at yet; the system drops the others
     readonly Socket socket;
@@ -20,7 +22,7 @@ sealed class KcpListener : IDisposable {
     readonly BadNetwork network;
     readonly Budget budget;
     readonly Action<KcpLink> welcome;
-    readonly Dictionary<EndPoint, byte[]> offers = []; // not taken yet
+    readonly byte[] secret = RandomNumberGenerator.GetBytes(32); // of the offers
     readonly Dictionary<EndPoint, (byte[] Offer, KcpLink Link)> links = [];
 
     public KcpListener(Socket socket, Loop loop, BadNetwork network, Budget budget, Action<KcpLink> welcome) {
@@ -59,38 +61,37 @@ sealed class KcpListener : IDisposable {
             return;
         }
         switch (datagram[0]) {
-            case Sync1 when Offer(client) is { } offer: Send(client, offer); break;
+            case Sync1: Send(client, Offer(client, OfferTime)); break;
             case Sync3: Take(client, datagram); break;
             case SyncF when link != null: link.Hear(); break; // its sign of life
             case SyncF: Send(client, KcpLink.Reset); break;
         }
     }
 
+    static long OfferTime => Environment.TickCount64 / OfferLife;
+
     /// <summary>
-    /// The same offer for as long as a client asks, so that late and repeated questions do no harm. None while too many are open: senders can be forged.
+    /// The same offer for as long as a client asks, so that late and repeated questions do no harm, and another one once it is taken. It is made anew each time:
+    /// those who only ask, from however many ports, take nobody's room.
     /// </summary>
-    byte[]? Offer(EndPoint client) {
-        if (offers.TryGetValue(client, out byte[]? known)) return known;
-        if (offers.Count == MostOffers) return null;
-        byte[] offer = RandomNumberGenerator.GetBytes(SyncSize); // time stamp, hash, conversation, unique id
+    byte[] Offer(EndPoint client, long time) {
+        string what = $"{client} {time} {Convert.ToHexString(links.GetValueOrDefault(client).Offer ?? [])}";
+        byte[] offer = HMACSHA256.HashData(secret, Encoding.ASCII.GetBytes(what))[..SyncSize]; // time stamp, hash, conversation, unique id
         offer[0] = Sync2;
         offer[1] = 0;
         offer[ConvOffset] |= 0x80; // tells its datagrams from these
-        offers.Add(client, offer);
-        loop.Post(offerLife, () => {
-            if (offers.GetValueOrDefault(client) == offer) offers.Remove(client);
-        });
         return offer;
     }
 
     /// <summary>A new offer that is taken begins a new conversation, in place of an older one from the same port.</summary>
     void Take(EndPoint client, byte[] datagram) {
-        if (Takes(offers.GetValueOrDefault(client), datagram)) {
-            links.GetValueOrDefault(client).Link?.Drop();
-            offers.Remove(client, out byte[]? offer);
-            Welcome(client, offer!);
-        } else if (!Takes(links.GetValueOrDefault(client).Offer, datagram)) {
-            return;
+        (byte[]? taken, KcpLink? link) = links.GetValueOrDefault(client);
+        if (!Takes(taken, datagram)) {
+            long now = OfferTime;
+            byte[]? offer = Array.Find([Offer(client, now), Offer(client, now - 1)], offer => Takes(offer, datagram));
+            if (offer == null) return;
+            link?.Drop();
+            Welcome(client, offer);
         }
         Send(client, [SyncF, .. new byte[17]]);
     }

@@ -199,6 +199,7 @@ local function spread()
         all[#all + 1] = one
     end
     for _, one in pairs(people) do if one.x and not marked[one.name and one.name()] then all[#all + 1] = one end end
+    all[#all + 1] = { id = 0, x = hero.x, z = hero.z, go = map.leave }          -- her arrow stays, too
     table.sort(all, function(a, b) return a.id < b.id end)
     for _, one in ipairs(all) do
         one.atX, one.atZ = one.atX or one.x, one.atZ or one.z
@@ -241,6 +242,7 @@ local function writeNames()
         all[#all + 1] = one
         taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon }
     end
+    for _, one in pairs(people) do if one.x then taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon } end end
     table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
     nameOthers(all)
     local function isFree(x, y, wide)

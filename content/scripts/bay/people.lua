@@ -15,6 +15,7 @@ local leaving = {}                                      -- bodies of those who h
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const> = 0.7                               -- metres
+local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
 
 local function body(neighbour)
     local who = neighbour.Who
@@ -58,7 +59,7 @@ local function body(neighbour)
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
         eye.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)
-        if look.right == "rod_wood" then one:wear("right", "rod-upright_wood") end
+        if upright[look.right] then one:wear("right", upright[look.right]) end
         diary.talked(who)
         deeds.add("greeted", 1)
     end

@@ -71,14 +71,14 @@ end
 
 -- ---- what one sees and can do
 
-local panel = Panel("Who is there? 账号", "player", "sign-in", "language")
+local panel = Panel("Who is there?", "player", "sign-in", "language")
 panel:link("Come in as you are", function() signIn(guest) end)
 panel:link("Sign in on a page", function() signIn(page) end)
 panel:link("With a wrong password", function() platform:StartAccountLogin("Mira", "wrong") end)
 panel:link("Sign out", function() platform:StartLogout() end)
 
 -- On what: opened by a click.
-local device = Panel("This device 设备", "name", "system", "memory", "battery", "installation", "known", "ways to sign in", "module")
+local device = Panel("This device", "name", "system", "memory", "battery", "installation", "known", "ways to sign in", "module")
 device:move(360, 32)
 device.canvas.sceneObject.active = false
 panel:link("This device", function() device.canvas.sceneObject.active = not device.canvas.sceneObject.active end)

@@ -5,7 +5,7 @@ local text, panel, image, drawn = parts.text, parts.panel, parts.image, parts.dr
 -- ---- controls: as they are, under a pointer, held, and off
 
 local function states(page)
-    local plate, names = panel(page, "Controls 控件", 0, 0, 1060, 860), { "Normal 正常", "Under the pointer 悬停", "Pressed 按下", "Off 禁用" }
+    local plate, names = panel(page, "Controls", 0, 0, 1060, 860), { "Normal", "Under the pointer", "Pressed", "Off" }
     local kinds <const> = {
         { "Button", Button, 48 }, { "Toggle", Toggle, 48 }, { "Slider", Slider, 40 }, { "DropDown", DropDown, 48 },
         { "InputField", InputField, 48 }, { "ScrollBar", ScrollBar, 16 }, { "ProgressBar", Slider, 16 }
@@ -18,9 +18,9 @@ local function states(page)
             local control = Asset.load("UI/" .. kind[1], ObjectTemplate):instantiate(plate):get(kind[2])
             ui.place(control, 34 + (column - 1) * 252, 132 + (row - 1) * 100 - kind[3] / 2 + 24, 208, kind[3])
             local label = control.sceneObject:getBelow(Label)
-            if kind[1] == "Button" or kind[1] == "Toggle" then label.text = column == 4 and "Not now" or "Lanterns 灯笼" end
+            if kind[1] == "Button" or kind[1] == "Toggle" then label.text = column == 4 and "Not now" or "Lanterns" end
             if kind[1] == "Toggle" then control.isOn = column ~= 1 end
-            if kind[1] == "InputField" then control.text = "Anna 安娜" end
+            if kind[1] == "InputField" then control.text = "Anna" end
             if column == 2 or column == 3 then held[#held + 1] = { control, column == 3, row % 4 == 3 or row == 6 } end
             if kind[2] == Slider then control.value = column * 0.22 end
             if kind[1] == "ScrollBar" then
@@ -52,8 +52,8 @@ end
 -- ---- what scripts lead
 
 local function choices(page)
-    local plate = panel(page, "Choices 选择", 1084, 0, 708, 418)
-    local names <const> = { "Quay 码头", "Tea house 茶馆", "Lighthouse 灯塔", "Shrine 神社", "Mill 磨坊", "Woods 树林", "Cove 渔村", "Island 小岛" }
+    local plate = panel(page, "Choices", 1084, 0, 708, 418)
+    local names <const> = { "Quay", "Tea house", "Lighthouse", "Shrine", "Mill", "Woods", "Cove", "Island" }
     local says = text(plate, "", 20, 28, 340, 640, ui.accent)
     local place = ui.place(SceneObject("Place", plate):add(UIRect), 28, 80, 320, 44)
     local function nameOf(number) return names[number] end
@@ -64,7 +64,7 @@ local function choices(page)
     local tabs = pages.new(row, { "sea", "food", "tools" }, function(number) says.text = words[({ "sea", "food", "tools" })[number]] end)
     tabs.choose(1)
     tabs.lock(3)
-    text(plate, "Red dots 红点", 18, 28, 236, 200, ui.quiet)
+    text(plate, "Red dots", 18, 28, 236, 200, ui.quiet)
     for number, look in ipairs { 0, 2, 3 } do
         local thing = image(plate, drawn[number * 3], 28 + (number - 1) * 120, 264, 64)
         local dot, group, looks = thing.sceneObject:add(UIRedDot), thing.sceneObject:add(UISwitchGroup), {}
@@ -82,7 +82,7 @@ local function choices(page)
 end
 
 local function rests(page)
-    local plate = panel(page, "A button that rests 冷却", 1084, 442, 342, 418)
+    local plate = panel(page, "A button that rests", 1084, 442, 342, 418)
     local face = image(plate, Asset.load("UI/Round", Sprite), 91, 96, 160)
     face.colour = "#4A5878"
     local button, rest = face.sceneObject:add(Button), face.sceneObject:add(UIButtonTool)
@@ -93,13 +93,13 @@ local function rests(page)
     local fill = ring.sceneObject:add(CP_UIFillSoftController)
     fill:SetClockwise(false)
     local count, says = 0, text(plate, "", 20, 28, 300, 286, ui.accent, TextAlign.centre)
-    button.clicked:add(function() count = count + 1; says.text = ("Rung: %d 敲响：%d"):format(count, count) end)
+    button.clicked:add(function() count = count + 1; says.text = ("Rung: %d"):format(count, count) end)
     button.clicked:raise()
     parts.update(page, function() fill:SetProgress(rest.RestShare) end)
 end
 
 local function wheel(page)
-    local plate = panel(page, "A wheel 轮盘", 1450, 442, 342, 418)
+    local plate = panel(page, "A wheel", 1450, 442, 342, 418)
     local disc = ui.place(SceneObject("Wheel", plate):add(Image), 31, 92, 280, 280)
     disc.colour, disc.material = "#3A4563", Asset.load("ui/wheel", Material)
     local light = disc.sceneObject:add(UIWheelHighlight)
@@ -121,7 +121,7 @@ end
 -- ---- pictures and texts
 
 local function scratch(page)
-    local plate = panel(page, "Scratch it off 刮刮卡", 0, 0, 500, 418)
+    local plate = panel(page, "Scratch it off", 0, 0, 500, 418)
     local card = ui.plate(plate, 42, 84, 416, 256, "#F4EFE6")
     ui.place(image(card.transform, drawn[9], 0, 0, 140), 0, 0, 140, 140, { 0.5, 0.5 })
     local cover = SceneObject("Cover", card.transform):add(RawImage)
@@ -130,7 +130,7 @@ local function scratch(page)
     local eraser = cover.sceneObject:add(EraseHandler)
     eraser:RegisterImage(cover, nil, 0)
     local says, wait = text(plate, "", 20, 28, 356, 440, ui.accent, TextAlign.centre), nil
-    eraser.onEraseEnd = function() says.text, wait = "A find! 中奖了！", 3 end
+    eraser.onEraseEnd = function() says.text, wait = "A find!", 3 end
     parts.update(page, function(delta)
         wait = wait and wait - delta
         if wait and wait < 0 then wait, says.text = nil, ""; eraser:ResetAll() end
@@ -138,7 +138,7 @@ local function scratch(page)
 end
 
 local function sticker(page)
-    local plate = panel(page, "Stickers 贴纸", 524, 0, 620, 418)
+    local plate = panel(page, "Stickers", 524, 0, 620, 418)
     local sheet = ui.plate(plate, 28, 76, 564, 314, "#2A3349")
     sheet.sceneObject:add(RectMask)
     for number, at in ipairs { { -170, 10, -12, 1 }, { 0, -30, 8, 1.5 }, { 180, 30, 20, 1.1 } } do
@@ -154,7 +154,7 @@ local function sticker(page)
 end
 
 local function writes(page)
-    local plate = panel(page, "Texts 文字", 1168, 0, 624, 418)
+    local plate = panel(page, "Texts", 1168, 0, 624, 418)
     local lines <const> = {
         "The boat leaves with the wind, and not before.",
         "风来了，船就走。",
@@ -173,13 +173,13 @@ local function writes(page)
     local flip = book.sceneObject:add(UISequence)
     flip.SpriteFrames, flip.Loop, flip.FPS = drawn, true, 3
     flip:Play()
-    text(plate, "Pictures in turn 连续图片", 18, 172, 300, 400, ui.quiet)
+    text(plate, "Pictures in turn", 18, 172, 300, 400, ui.quiet)
 end
 
 local function swipe(page)
-    local plate = panel(page, "Swipe 滑动", 0, 442, 900, 418)
+    local plate = panel(page, "Swipe", 0, 442, 900, 418)
     local zone = ui.plate(plate, 28, 80, 844, 240, "#2A3349")
-    local says, dots, at = text(plate, "Pull to the side 左右拖动", 20, 28, 344, 844, ui.accent, TextAlign.centre), {}, 0
+    local says, dots, at = text(plate, "Pull to the side", 20, 28, 344, 844, ui.accent, TextAlign.centre), {}, 0
     for number = -4, 4 do
         local dot = image(zone.transform, drawn[number + 5], 0, 0, 80)
         dots[number] = ui.place(dot, number * 92, 0, 80, 80, { 0.5, 0.5 })
@@ -198,7 +198,7 @@ local function swipe(page)
 end
 
 local function rows(page)
-    local plate = panel(page, "Rows of any height 不等高列表", 924, 442, 868, 418)
+    local plate = panel(page, "Rows of any height", 924, 442, 868, 418)
     local view = ui.place(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(plate):get(ScrollView), 28, 80, 812, 310)
     local line = view.content.sceneObject:get(LineLayout)
     if line then line:destroyNow() end
@@ -208,17 +208,17 @@ local function rows(page)
     template.item, cell.sceneObject.active = cell.transform, false
     local list = view.sceneObject:add(LuaDynamicScrollList)
     list.m_ItemTemplate, list.m_Spacing = template, 8
-    list:SetCellByIndexCallback(function(row, one) one.sceneObject:getBelow(Label).text = ("%d   A thousand rows, a handful of cells 一千行"):format(row + 1) end)
+    list:SetCellByIndexCallback(function(row, one) one.sceneObject:getBelow(Label).text = ("%d   A thousand rows, a handful of cells"):format(row + 1) end)
     list:SetData(999)
 end
 
 local hand, news, scrolls = require "showcase.hand", require "showcase.news", require "showcase.scrolls"
 parts.pages(Scene.findObject("Page").transform, {
-    { "Controls 控件", states, choices, rests, wheel },
-    { "Parts 部件", scratch, sticker, writes, swipe, rows },
-    { "By hand 动手", table.unpack(hand) },
-    { "News 消息", table.unpack(news) },
-    { "Lists 列表", table.unpack(scrolls) }
+    { "Controls", states, choices, rests, wheel },
+    { "Parts", scratch, sticker, writes, swipe, rows },
+    { "By hand", table.unpack(hand) },
+    { "News", table.unpack(news) },
+    { "Lists", table.unpack(scrolls) }
 })
 
 Update = parts.step

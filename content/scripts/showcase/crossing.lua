@@ -53,7 +53,7 @@ walker.transform.localScale = { 30, 30, 30 }
 walker.transform:find("Spot").sceneObject.active = false
 walker:get(Animator):play("Walk")
 local line = SceneObject("Way"):add(LineRenderer)
-line.material, line.startWidth, line.endWidth = Asset.load("showcase/way", Material), 6, 6
+line.material, line.startWidth, line.endWidth = Asset.load("showcase/way", Material), 3, 3
 
 local function heightAt(x, z) return heights[(x - west) // tile + (z - south) // tile * wide | 0] or 0 end
 

@@ -31,7 +31,7 @@ local function switch()
 end
 
 local button = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(plate.transform):get(Button), 16, 228, 352, 48)
-button.sceneObject:getBelow(Label).text = "The next film 下一部"
+button.sceneObject:getBelow(Label).text = "The next film"
 button.clicked:add(switch)
 
 local function playSmall()

@@ -4,13 +4,13 @@ local text, panel, image, named = parts.text, parts.panel, parts.image, parts.na
 
 -- Each event lights its name.
 local function clicks(page)
-    local plate, names, time = panel(page, "Clicks 点击", 0, 0, 580, 418), {}, 0
+    local plate, names, time = panel(page, "Clicks", 0, 0, 580, 418), {}, 0
     local bell = parts.button(plate, named.Bell, 56, 120, 200).sceneObject:add(ClickEvent)
     bell.m_ClickChangeScale, bell.m_HoverChangeScale, bell.m_HoverChangeScaleValue = true, true, 1.08
     for number, event in ipairs {
-        { "OnClickEnter", "comes 移入" }, { "OnClickDown", "pressed 按下" }, { "OnClickPress", "held 长按" },
-        { "OnBeginDrag", "pulled 拖动" }, { "OnClickUp", "let go 松开" }, { "OnFixClick", "short tap 轻点" }, { "OnClick", "click 单击" },
-        { "OnDoubleClick", "double click 双击" }, { "OnRightClick", "right button 右键" }, { "OnClickExit", "gone 移出" }
+        { "OnClickEnter", "comes" }, { "OnClickDown", "pressed" }, { "OnClickPress", "held" },
+        { "OnBeginDrag", "pulled" }, { "OnClickUp", "let go" }, { "OnFixClick", "short tap" }, { "OnClick", "click" },
+        { "OnDoubleClick", "double click" }, { "OnRightClick", "right button" }, { "OnClickExit", "gone" }
     } do
         local name = { label = text(plate, event[2], 20, 320, 76 + (number - 1) * 32, 230, ui.quiet), glow = 0 }
         names[number] = name
@@ -28,9 +28,9 @@ end
 
 -- One is pulled, one comes with a click and goes with the next, one has to be held first. Whoever is over a place when it is let go stays there.
 local function drops(page)
-    local plate, over, turn, wait = panel(page, "Pull it over 拖过去", 606, 0, 580, 418), nil, 0, 1
-    local places, things = {}, { { "Lantern", UIDragButton, "pull 拖动" }, { "Bread", UIClickPickButton, "click 点击" }, { "Rope", PressDragButton, "hold 按住" } }
-    for number, name in ipairs { "For the boat 上船", "For the shop 进店" } do
+    local plate, over, turn, wait = panel(page, "Pull it over", 606, 0, 580, 418), nil, 0, 1
+    local places, things = {}, { { "Lantern", UIDragButton, "pull" }, { "Bread", UIClickPickButton, "click" }, { "Rope", PressDragButton, "hold" } }
+    for number, name in ipairs { "For the boat", "For the shop" } do
         local place = ui.plate(plate, 316, 76 + (number - 1) * 164, 236, 150, ui.slate)
         text(place.transform, name, 18, 0, 12, 236, ui.quiet, TextAlign.centre)
         places[number] = ui.place(SceneObject("Thing", place.transform):add(Image), 74, 48, 88, 88)
@@ -63,11 +63,11 @@ end
 
 -- Its canvas lies in front; a press anywhere else is a click on the cross as well.
 local function note(page)
-    local plate, wait = panel(page, "Tap beside it 点旁边关闭", 1212, 0, 580, 418), 0
+    local plate, wait = panel(page, "Tap beside it", 1212, 0, 580, 418), 0
     local sheet = ui.plate(plate, 110, 150, 360, 190, "#F4E3C8")
     local canvas = sheet.sceneObject:add(Canvas)
     canvas.ownOrder, canvas.sortingOrder = true, 5
-    text(sheet.transform, "The ferry leaves at six.\n渡船六点开。", 24, 28, 56, 310, ui.night).transform.size = { 310, 90 }
+    text(sheet.transform, "The ferry leaves at six.", 24, 28, 56, 310, ui.night).transform.size = { 310, 90 }
     local cross = ui.place(SceneObject("Close", sheet.transform):add(Image), 308, 12, 40, 40)
     cross.sprite, cross.colour = Asset.load("UI/Round", Sprite), "#C8563C"
     text(cross.transform, "×", 26, 0, 1, 40, ui.paper, TextAlign.centre)
@@ -75,7 +75,7 @@ local function note(page)
     sounds.openSoundName = "Play_Open"
     cross.sceneObject:add(ExtendButton).clicked:add(function() sheet.sceneObject.active, wait = false, 0 end)
     local open = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(plate):get(Button), 28, 76, 200, 48)
-    open.sceneObject:getBelow(Label).text = "Read it 看看"
+    open.sceneObject:getBelow(Label).text = "Read it"
     open.sceneObject:add(CDButtoner).cooldownTime = 1    -- it rests after each click
     open.clicked:add(function()
         sheet.sceneObject.active, wait = true, 0
@@ -88,11 +88,11 @@ local function note(page)
 end
 
 local function tips(page)
-    local plate, tips, time = panel(page, "Tips 提示", 0, 442, 580, 418), {}, 0
+    local plate, tips, time = panel(page, "Tips", 0, 442, 580, 418), {}, 0
     local things <const> = {
-        { "Snail", "It was here first\n它先来的" },
-        { "Key", "Nobody knows the door\n没人知道是哪扇门" },
-        { "Candle", "Half an hour of light\n半小时的光" },
+        { "Snail", "It was here first" },
+        { "Key", "Nobody knows the door" },
+        { "Candle", "Half an hour of light" },
     }
     for number, thing in ipairs(things) do
         local one = image(plate, named[thing[1]], 40 + (number - 1) * 180, 210, 140)
@@ -123,12 +123,12 @@ end
 
 -- What shows nothing is met in a part of a ring; the arc in front turns by hand and with the wheel.
 local function ring(page)
-    local plate = panel(page, "Rings 圆环", 606, 442, 580, 418)
+    local plate = panel(page, "Rings", 606, 442, 580, 418)
     local disc = ui.place(SceneObject("Wheel", plate):add(Image), 30, 96, 280, 280)
     disc.colour, disc.material, disc.pointerTarget = "#3A4563", Asset.load("ui/wheel", Material):copy(), false      -- of its own, as it has other parts
     local light, says = disc.sceneObject:add(UIWheelHighlight), text(plate, "", 22, 330, 90, 220, ui.accent, TextAlign.centre)
     light:SetSegmentCount(4)
-    for number, name in ipairs { "North-east 东北", "North-west 西北", "South-west 西南", "South-east 东南" } do
+    for number, name in ipairs { "North-east", "North-west", "South-west", "South-east" } do
         local sector = ui.place(SceneObject("Sector", disc.transform):add(UISectorRaycastGraphic), 0, 0, 280, 280, { 0.5, 0.5 })
         sector.innerRadius, sector.outerRadius, sector.startAngle = 50, 140, (number - 1) * 90
         local click = sector.sceneObject:add(ClickEventExpansion)
@@ -152,7 +152,7 @@ end
 
 -- Its two states stand in the template: solid, and see-through.
 local function glass(page)
-    local plate, wait, state = panel(page, "See-through 透明", 1212, 442, 580, 418), 2, 0
+    local plate, wait, state = panel(page, "See-through", 1212, 442, 580, 418), 2, 0
     local pane = Asset.load("showcase/glass-pane", ObjectTemplate):instantiate(plate):get(UIContainer)
     ui.place(pane, 28, 76, 524, 314)
     local function turn() state, wait = 1 - state, 2.5; pane:GetGraphicSwitchGroup(0):GraphicSwitch(state) end

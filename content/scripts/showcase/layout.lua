@@ -4,14 +4,14 @@ local ui = require "bay.ui"
 local screens <const> = { { "Phone", 420, 900 }, { "Tablet", 1180, 860 }, { "Monitor", 1600, 900 }, { "Very wide", 1840, 788 } }
 local rest <const>, move <const>, narrow <const> = 2.2, 0.8, 700              -- seconds; below this width the menu goes
 local cards <const> = {
-    { "Pier 码头", "Boats leave at six and at noon. 船早上六点和中午出发。", "#2B5F8A", "Boat" },
-    { "Lighthouse 灯塔", "Ninety-eight steps, and then the whole bay at once.", "#C8563C", "Lantern" },
-    { "Tea house 茶馆", "Quiet until dusk. 黄昏以前很安静。", "#8A5A3C", "Cup" },
-    { "Bridge 石桥", "Older than the town. Mind the third stone.", "#8D8A86", "Snail" },
-    { "Market 集市", "Fish on the left, news on the right, everything else in between.", "#9DB35A", "Fish" },
-    { "Tower 瞭望塔", "The bell rings on the hour. 钟声每小时响一次。", "#5C7F5B", "Bell" },
-    { "Net yard 晒网场", "Green nets dry here when the wind turns.", "#3FA7A3", "Rope" },
-    { "Steps 石阶", "Two hundred up, two hundred down.", "#A9A7C4", "Feather" }
+    { "Pier", "Boats leave at six and at noon.", "#2B5F8A", "Boat" },
+    { "Lighthouse", "Ninety-eight steps, and then the whole bay at once.", "#C8563C", "Lantern" },
+    { "Tea house", "Quiet until dusk.", "#8A5A3C", "Cup" },
+    { "Bridge", "Older than the town. Mind the third stone.", "#8D8A86", "Snail" },
+    { "Market", "Fish on the left, news on the right, everything else in between.", "#9DB35A", "Fish" },
+    { "Tower", "The bell rings on the hour.", "#5C7F5B", "Bell" },
+    { "Net yard", "Green nets dry here when the wind turns.", "#3FA7A3", "Rope" },
+    { "Steps", "Two hundred up, two hundred down.", "#A9A7C4", "Feather" }
 }
 
 local pictures = {}
@@ -81,7 +81,7 @@ local rows = line(page.sceneObject, true, 16, axes.width)
 rows.padding = margin(24, 20)
 
 local head = wants(line(page, false, 16), -1, 56, 1)
-wants(text(head.transform, "Lantern Bay 灯笼湾", 28), -1, -1, 1).wrap = false
+wants(text(head.transform, "Lantern Bay", 28), -1, -1, 1).wrap = false
 local size = text(head.transform, "", 20, ui.quiet, TextAlign.right)
 size.wrap = false
 
@@ -89,7 +89,7 @@ local body = wants(line(page, false, 16, axes.height), -1, -1, 1, 1)
 body.childAlign = Align.upperLeft
 local menu = wants(line(body.transform, true, 8, axes.width), 220, -1, 0)
 menu.childAlign = Align.upperLeft
-for _, entry in ipairs { "Places 地点", "People 居民", "Boats 船只", "Letters 信件", "Settings 设置" } do wants(button(menu.transform, entry), -1, 48) end
+for _, entry in ipairs { "Places", "People", "Boats", "Letters", "Settings" } do wants(button(menu.transform, entry), -1, 48) end
 
 local list = wants(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(body.transform):get(ScrollView), -1, -1, 1, 1)
 list.content.sceneObject:get(LineLayout):destroyNow()
@@ -106,8 +106,8 @@ end
 
 local foot = wants(line(page, false, 12), -1, 48, 1)
 foot.childAlign = Align.middleRight
-wants(text(foot.transform, "Pull the corner 拖动右下角", 16, ui.quiet), -1, -1, 1)
-wants(button(foot.transform, "Go 出发"), 140, 48)
+wants(text(foot.transform, "Pull the corner", 16, ui.quiet), -1, -1, 1)
+wants(button(foot.transform, "Go"), 140, 48)
 
 -- ---- its corner
 

@@ -10,7 +10,7 @@ table.sort(pictures, function(a, b) return a.name < b.name end)
 
 -- ---- ten thousand letters
 
-local names <const> = { "Anna", "Bo", "Chen 陈", "Dara", "Emil", "Fang 方", "Grete", "Hai 海", "Ida", "Jun 俊", "Kaya", "Lin 林" }
+local names <const> = { "Anna", "Bo", "Chen", "Dara", "Emil", "Fang", "Grete", "Hai", "Ida", "Jun", "Kaya", "Lin" }
 local says <const> = {
     "Morning.", "Did you hear the bell last night?", "听到了，风很大。", "Ha!", "Whose cat?", "Nobody's. Everybody's.",
     "Twice. Once at two, once at half past, and then nothing until the fog was gone and one could see the boats again. I have kept the lamp lit all the same, because one never knows who is still out there.",
@@ -69,7 +69,7 @@ pager.recoverFunc = function(number)
     sheets[number]:destroy()
     sheets[number] = nil
 end
-local function tellPage(number) page:GetTmpText(1).text = ("Page %d of %d 页"):format(number + 1, most) end
+local function tellPage(number) page:GetTmpText(1).text = ("Page %d of %d"):format(number + 1, most) end
 pager:SetChangeEndEvent(tellPage)
 pager:SetItemNum(most)
 tellPage(0)

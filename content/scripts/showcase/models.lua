@@ -28,7 +28,7 @@ local time, turn = 0, 0
 under.frame:turn(-160)
 
 local hint = ui.plate(under.plate.transform, wide / 2 - 142, high + 14, 284, 40)
-ui.label(hint.transform, 20, 0, 6, 284, ui.paper, TextAlign.centre).text = "Drag to turn 拖动旋转"
+ui.label(hint.transform, 20, 0, 6, 284, ui.paper, TextAlign.centre).text = "Drag to turn"
 local stage = UIModelRenderManager.Instance
 
 -- Two on one canvas: each picture cuts its own figure, and the later one covers the earlier.

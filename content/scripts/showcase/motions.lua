@@ -65,7 +65,7 @@ local function open() close(); card.sceneObject.active = true end
 
 -- Any moment of the opening, forwards and back.
 local hint, held = ui.label(page, 20, 1144, 824, 680, ui.quiet, TextAlign.centre), false
-hint.text = "Any moment of it 任意时刻"
+hint.text = "Any moment of it"
 local slider = Asset.load("UI/Slider", ObjectTemplate):instantiate(page):get(Slider)
 ui.place(slider, 1224, 868, 520, 40)
 slider.value = 1
@@ -97,7 +97,7 @@ end
 
 local row = ui.place(SceneObject("Pages", canvas):add(UIRect), 1364, 40, 492, 48)
 local function named(name) return function(label) label.text = name end end
-pages.new(row, { named "Eases 缓动", named "Parts 部件", named "Together 一起" }, function(number)
+pages.new(row, { named "Eases", named "Parts", named "Together" }, function(number)
     page.sceneObject.active, parts.active, together.sceneObject.active, again = number == 1, number == 2, number == 3, 0
 end).choose(1)
 

@@ -129,7 +129,7 @@ end
 
 -- ---- what one sees and can do
 
-local panel = Panel("A game server 网络", "server", "connection", "transport",
+local panel = Panel("A game server", "server", "connection", "transport",
     "messages a second", "there and back", "ping", "confirmed", "on their way", "service calls")
 panel:link("KCP or TCP", function() kcp = not kcp start() end)
 panel:link("Another server of the list", function() chosen = chosen % #servers + 1 start() end)

@@ -4,8 +4,8 @@ local text, panel, image, named, drawn = parts.text, parts.panel, parts.image, p
 
 -- The oldest one leaves, and the others close up.
 local function notices(page)
-    local plate, wait, count = panel(page, "Notices 通知", 0, 0, 580, 418), 0, 0
-    local says <const> = { "Rope was found 找到绳子", "The tide turns 潮水转向", "Rosa waves to you 阿红向你招手", "Two buns are left 还剩两个包子", "The bell rings 钟响了" }
+    local plate, wait, count = panel(page, "Notices", 0, 0, 580, 418), 0, 0
+    local says <const> = { "Rope was found", "The tide turns", "Rosa waves to you", "Two buns are left", "The bell rings" }
     local stack = ui.place(SceneObject("Notices", plate):add(UIRect), 28, 80, 524, 310).sceneObject:add(UIAnimationLayout)
     stack.spacing, stack.playTime, stack.isPlayingDisappearAnim = 10, 0.25, false
     parts.update(page, function(delta)
@@ -23,7 +23,7 @@ local function notices(page)
 end
 
 local function texts(page)
-    local plate, wait = panel(page, "Texts that are too long 长文字", 606, 0, 580, 418), 6
+    local plate, wait = panel(page, "Texts that are too long", 606, 0, 580, 418), 6
     local all = ui.place(Asset.load("showcase/sliding-texts", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 80, 524, 310)
     parts.update(page, function(delta)
         wait = wait - delta
@@ -39,7 +39,7 @@ end
 
 -- The row finds room for whoever is there; the bubble grows to the right once it is longer than its middle can hold.
 local function rows(page)
-    local plate, time, turn = panel(page, "Making room 让位", 1212, 0, 580, 418), 0, 0
+    local plate, time, turn = panel(page, "Making room", 1212, 0, 580, 418), 0, 0
     local row = ui.place(SceneObject("Row", plate):add(Image), 28, 80, 524, 120).sceneObject
     row:get(Image).colour = ui.slate
     local line = row:add(UIAxisLayout)
@@ -64,37 +64,37 @@ local function rows(page)
 end
 
 local function window(page)
-    local plate = panel(page, "A window in a panel 面板里的窗口", 0, 442, 580, 418)
+    local plate = panel(page, "A window in a panel", 0, 442, 580, 418)
     ui.place(Asset.load("showcase/small-window", ObjectTemplate):instantiate(plate):get(UIRect), 28, 80, 524, 310)
 end
 
 -- What fingers do, and a mouse that drags: with its way. The slider says when it is held.
 local function fingers(page)
-    local plate = panel(page, "Fingers and the wheel 手指与滚轮", 606, 442, 580, 418)
+    local plate = panel(page, "Fingers and the wheel", 606, 442, 580, 418)
     local sheet = ui.plate(plate, 28, 80, 524, 190, ui.slate)
-    local says, steps, dot = text(sheet.transform, "Pull, tap, turn the wheel 拖、点、滚", 22, 0, 78, 524, ui.quiet, TextAlign.centre), 0, nil
+    local says, steps, dot = text(sheet.transform, "Pull, tap, turn the wheel", 22, 0, 78, 524, ui.quiet, TextAlign.centre), 0, nil
     dot = ui.place(image(sheet.transform, Asset.load("UI/Round", Sprite), 0, 0, 40), 0, 0, 40, 40, { 0.5, 0.5 })
     dot.colour, dot.pointerTarget, dot.transform.anchoredPosition = ui.accent, false, { 0, -56 }
     local drag, wheel, touch = sheet.sceneObject:add(UI_Comm_Drag), sheet.sceneObject:add(ScrollWheelEvent), sheet.sceneObject:add(UI_TouchEvent)
     drag.m_kLuaOnDrag = function(event)
         dot.transform.anchoredPosition = sheet.transform:fromScreen(event.position) - Vector2(262, -95)
-        says.text = ("%d pixels 像素"):format(drag.m_kdragDelta.x + drag.m_kdragDelta.y)
+        says.text = ("%d pixels"):format(drag.m_kdragDelta.x + drag.m_kdragDelta.y)
     end
-    drag.m_kLuaOnPointerClick = function() says.text = "A tap 点击" end
-    wheel.m_kLuaOnScroll = function(by) steps = steps + by; says.text = ("%+d steps 格"):format(steps) end
-    touch.m_onTwoFingerPress = function(one, other) says.text = ("Two fingers 两指 %d"):format(math.abs(one.m_NowPosX - other.m_NowPosX)) end
+    drag.m_kLuaOnPointerClick = function() says.text = "A tap" end
+    wheel.m_kLuaOnScroll = function(by) steps = steps + by; says.text = ("%+d steps"):format(steps) end
+    touch.m_onTwoFingerPress = function(one, other) says.text = ("Two fingers: %d"):format(math.abs(one.m_NowPosX - other.m_NowPosX)) end
     local look = ui.place(Asset.load("UI/Slider", ObjectTemplate):instantiate(plate):get(Slider), 28, 310, 320, 40)
-    local slider, state = look.sceneObject:add(ExtendSlider), text(plate, "let go 松开", 20, 370, 316, 180, ui.quiet)
+    local slider, state = look.sceneObject:add(ExtendSlider), text(plate, "let go", 20, 370, 316, 180, ui.quiet)
     slider.bar, slider.handle, slider.targetGraphic = look.bar, look.handle, look.targetGraphic
     look:destroyNow()
     slider.value = 0.4
-    slider.onPointerDown = function() state.text, state.colour = "held 按住", ui.accent end
-    slider.onPointerUp = function() state.text, state.colour = "let go 松开", ui.quiet end
+    slider.onPointerDown = function() state.text, state.colour = "held", ui.accent end
+    slider.onPointerUp = function() state.text, state.colour = "let go", ui.quiet end
 end
 
 -- Where there is no glass, two fingers are played; what lies below grows and shrinks with them. A pull to the left has a way to go, too.
 local function pinch(page)
-    local plate, wait, size = panel(page, "Two fingers, and a long pull 双指与长拖", 1212, 442, 580, 418), 0, 1
+    local plate, wait, size = panel(page, "Two fingers, and a long pull", 1212, 442, 580, 418), 0, 1
     local sheet = ui.plate(plate, 28, 80, 524, 190, ui.slate)
     sheet.sceneObject:add(RectMask)
     local shell = ui.place(image(sheet.transform, named.Snail, 0, 0, 110), 0, 0, 110, 110, { 0.5, 0.5 })
@@ -113,7 +113,7 @@ local function pinch(page)
     local bar, done = ui.plate(plate, 28, 296, 524, 52, ui.slate), nil
     done = ui.plate(bar.transform, 0, 0, 0, 52, "#C8563C")
     done.pointerTarget = false
-    text(bar.transform, "Pull me to the left 向左拖", 20, 0, 12, 524, ui.paper, TextAlign.centre)
+    text(bar.transform, "Pull me to the left", 20, 0, 12, 524, ui.paper, TextAlign.centre)
     local pull = bar.sceneObject:add(PetRecruitDragger)
     pull._dragAction = function(share) done.transform.size = { 524 * share, 52 } end
     pull._finishAction = function() pull:Reset(0.3, 360, "") end

@@ -14,7 +14,7 @@ local kinds <const> = {                                 -- neighbours here stand
     { 101, "Strong hit", function() return random(400, 990) .. "!" end },
     { 201, "Own loss", function() return "-" .. random(31, 89) end },
     { 2, "Heal", function() return "+" .. random(21, 90) end },
-    { 3, "Dodge", function() return "Dodge 闪避" end },
+    { 3, "Dodge", function() return "Dodge" end },
     { 103, "Praise", function() return "Bullseye!" end },
     { 203, "Count", function() return "×" .. random(2, 7) end },
 }

@@ -6,7 +6,7 @@
 local Panel = {}
 Panel.__index = Panel
 
-local ink, text, accent <const> = "#1C2333F4", "#F4EFE6", "#FFB45A"
+local ink, text, accent <const> = "#1C2333D9", "#F4EFE6", "#FFB45A"
 
 -- Keeps to the upper left corner of what is above.
 local function place(rect, x, y, width, height)
@@ -37,7 +37,7 @@ function Panel.new(_, title, ...)
     local canvas = SceneObject(title):add(Canvas)
     canvas.referenceSize = { 1920, 1080 }
     local panel = setmetatable({ canvas = canvas, ground = element(canvas.transform, Image, 32, 32, 308, 80), height = 16, values = {}, shown = {} }, Panel)
-    panel.ground.colour = ink
+    panel.ground.sprite, panel.ground.kind, panel.ground.colour = Asset.load("UI/Plate", Sprite), ImageKind.sliced, ink
     label(panel, title, 28, text)
     grow(panel, 48)
     for _, name in ipairs { ... } do panel:line(name) end
@@ -73,9 +73,17 @@ function Panel:slider(value, changed)
     return slider
 end
 
+-- Two short ones share a line.
 function Panel:link(words, action)
-    label(self, ("<link=it><u>%s</u></link>"):format(words), 20, accent).linkClicked:add(action)
-    grow(self, 32)
+    local isShort = utf8.len(words) <= 11
+    local isBeside = isShort and self.half == self.height
+    local button = Asset.load("UI/Button", ObjectTemplate):instantiate(self.ground.transform):get(Button)
+    place(button.transform, isBeside and 156 or 24, self.height + (isBeside and -30 or 2), isShort and 128 or 260, 28)
+    local says = button.transform:find "Text".sceneObject:get(Label)           -- also while the panel is hidden
+    says.text, says.fontSize, says.wrap, says.rect.sizeDelta = words, 18, false, { -8, 0 }
+    button.clicked:add(action)
+    if not isBeside then grow(self, 32) end
+    self.half = isShort and not isBeside and self.height or nil
 end
 
 -- What a colour of the scene means.

@@ -3,7 +3,7 @@ local ui, sounds = require "bay.ui", require "bay.sounds"
 
 local hand = Scene.findObject("Hand"):get(NoviceChallenge_PlaceGame_InputHandler)
 local wide <const>, deep <const> = 8, 6
-local kinds <const> = { { "Crate 木箱", "crate" }, { "Barrel 木桶", "barrel" }, { "Brazier 火盆", "brazier" }, { "Stone 石头", "rock" }, { "Lantern 灯笼", "lantern" } }
+local kinds <const> = { { "Crate", "crate" }, { "Barrel", "barrel" }, { "Brazier", "brazier" }, { "Stone", "rock" }, { "Lantern", "lantern" } }
 local things, count, held = {}, 0, nil
 
 local function make(kind, x, y, z, turn)

@@ -93,7 +93,7 @@ local function askShapes(_, x, z)
     end
     return #points .. (#points == 1 and " point" or " points")
 end
-ask("Through what? 穿过什么", { -5.3, 2.1, 3.9 }, -5.3, 3.9, 10, 16, askShapes)
+ask("Through what?", { -5.3, 2.1, 3.9 }, -5.3, 3.9, 10, 16, askShapes)
 
 -- ---- lights: an index finds those that lie in a rectangle ----
 
@@ -151,7 +151,7 @@ local function askLights(delta, x, z)
     end
     return count .. " of " .. #lights
 end
-ask("Who is near? 谁在附近", { -5.5, 0.4, -1.2 }, -5.5, -4, 10, 42, askLights)
+ask("Who is near?", { -5.5, 0.4, -1.2 }, -5.5, -4, 10, 42, askLights)
 
 -- ---- a throw, and the ring where it lands ----
 
@@ -168,7 +168,7 @@ local function askThrow()
     arc:SetParabola(Vector3(0.5, 0.8, -5.5), Vector3(math.sin(yaw) * math.cos(up), math.sin(up), math.cos(yaw) * math.cos(up)), 7.4, -9.8, 0)
     return ("%.1f m up"):format(arc.endPos.y)
 end
-ask("Where does it land? 落在哪里", { 3.6, 2.9, -4.8 }, 4.6, -4.8, 11, 18, askThrow)
+ask("Where does it land?", { 3.6, 2.9, -4.8 }, 4.6, -4.8, 11, 18, askThrow)
 
 -- ---- a map of territories ----
 
@@ -209,7 +209,7 @@ for id, cell in ipairs { 2, 7, 12 } do
     mill:get(LC_TerritoryBuildingCollider):SetMapId(id)
 end
 LC_TerritoryBuildingCollider.RegisterOnClick(function(id) told = "mill " .. id end)
-ask("What is clicked? 点了什么", { 5, 3.1, 6 }, 7.6, 3.6, 14.5, 28, function() return told end)
+ask("What is clicked?", { 5, 3.1, 6 }, 7.6, 3.6, 14.5, 28, function() return told end)
 
 -- ---- a glade that is built cell by cell, as the lantern comes into them ----
 
@@ -228,7 +228,7 @@ local function askGlade(delta)
     world:UpdateLogic()
     return glade.childCount .. " cells"
 end
-ask("What stands here? 这里有什么", { 8, 2.4, 13 }, 8, 11, 14, 30, askGlade)
+ask("What stands here?", { 8, 2.4, 13 }, 8, 11, 14, 30, askGlade)
 
 -- ---- somebody in a pen, who runs on along each wall ----
 
@@ -245,7 +245,7 @@ local function askWalls(delta)
     local wall = runner:DetectTargetCollider(at.x + x, at.y, at.z + z, nil)
     return wall and wall.sceneObject.name or "nothing"
 end
-ask("Which wall? 哪面墙", { -5.6, 0.8, 11.4 }, -5.6, 9.2, 9, 36, askWalls)
+ask("Which wall?", { -5.6, 0.8, 11.4 }, -5.6, 9.2, 9, 36, askWalls)
 group.sceneObject:destroy()
 
 function Update(delta)

@@ -5,16 +5,16 @@ local name <const> = "ui_sys_chooserolepanel"
 local roles <const> = {
     { "Mira", 12, "yesterday", { skin = "rosy", hair = "hair-fringe_brown", top = "vest_teal", legs = "trousers_brown", over = "neckerchief_red" } },
     { "Bo", 7, "on Sunday", { skin = "tan", hair = "hair-short_grey", hat = "cap_navy", face = "beard_grey", top = "shirt_cream", legs = "trousers_slate" } },
-    { "Chen 陈", 31, "today", { skin = "fair", hair = "hair-knot_black", top = "coat_rust", legs = "trousers_slate" } },
+    { "Chen", 31, "today", { skin = "fair", hair = "hair-knot_black", top = "coat_rust", legs = "trousers_slate" } },
     { "Dara", 3, "in spring", { skin = "dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream", over = "neckerchief_yellow" } },
     { "Emil", 18, "today", { skin = "fair", hair = "hair-short_red", top = "vest_green", legs = "trousers_brown" } },
-    { "Fang 方", 22, "on Friday", { skin = "tan", hair = "hair-long_black", hat = "straw-hat_red", top = "shirt_mustard", legs = "skirt_blue" } },
+    { "Fang", 22, "on Friday", { skin = "tan", hair = "hair-long_black", hat = "straw-hat_red", top = "shirt_mustard", legs = "skirt_blue" } },
     { "Grete", 9, "last week", { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "vest_plum", legs = "skirt_green" } },
-    { "Hai 海", 15, "today", { skin = "brown", hair = "hair-short_black", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate" } },
+    { "Hai", 15, "today", { skin = "brown", hair = "hair-short_black", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate" } },
     { "Ida", 1, "never", { skin = "rosy", hair = "hair-tail_red", top = "shirt_teal", legs = "skirt_blue" } },
-    { "Jun 俊", 27, "yesterday", { skin = "tan", hair = "hair-fringe_black", top = "vest_plum", legs = "trousers_cream", over = "neckerchief_blue" } },
+    { "Jun", 27, "yesterday", { skin = "tan", hair = "hair-fringe_black", top = "vest_plum", legs = "trousers_cream", over = "neckerchief_blue" } },
     { "Kaya", 5, "in summer", { skin = "brown", hair = "hair-knot_red", top = "shirt_mustard", legs = "skirt_green" } },
-    { "Lin 林", 40, "today", { skin = "tan", hair = "hair-long_grey", face = "beard_grey", top = "coat_rust", legs = "trousers_slate" } }
+    { "Lin", 40, "today", { skin = "tan", hair = "hair-long_grey", face = "beard_grey", top = "coat_rust", legs = "trousers_slate" } }
 }
 local plate = ui.plate(ui.canvas("Roles").transform, -24, 0, 1272, 488, "#1C2333", { 1, 0.5 })
 local panel = plate.sceneObject:add(UIContainer)

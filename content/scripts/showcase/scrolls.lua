@@ -3,7 +3,7 @@ local ui, rows, parts = require "bay.ui", require "bay.rows", require "showcase.
 local text, panel, image, drawn = parts.text, parts.panel, parts.image, parts.drawn
 
 local function reel(page)
-    local plate, wait, way = panel(page, "Carousel 轮播", 0, 0, 1186, 418), 2, 1
+    local plate, wait, way = panel(page, "Carousel", 0, 0, 1186, 418), 2, 1
     local view = ui.place(SceneObject("Carousel", plate):add(Image), 28, 80, 1130, 310)
     view.colour = "#00000000"
     view.sceneObject:add(RectMask)
@@ -42,12 +42,12 @@ local function fill(list, count, says)
 end
 
 local function tide(page)
-    local plate, wait = panel(page, "Columns that go together 同步滚动", 1212, 0, 580, 418), 2
+    local plate, wait = panel(page, "Columns that go together", 1212, 0, 580, 418), 2
     local all = ui.place(Asset.load("showcase/table", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 70, 524, 320)
     local head = all:GetHeader(0).StaticField
-    head[1]:get(Label).text, head[2]:get(Label).text = "Day 日", "High water 高潮"
+    head[1]:get(Label).text, head[2]:get(Label).text = "Day", "High water"
     local days, tides = all:GetLoopList(0), all:GetLoopList(1)
-    fill(days, 120, function(day) return ("Day %d 第%d天"):format(day, day) end)
+    fill(days, 120, function(day) return ("Day %d"):format(day, day) end)
     fill(tides, 120, function(day)
         local minutes = 372 + day * 50
         return ("%02d:%02d   %.1f m"):format(minutes // 60 % 24, minutes % 60, 2.1 + 0.6 * math.sin(day / 2.3))
@@ -61,10 +61,10 @@ local function tide(page)
 end
 
 local function letter(page)
-    local plate, wait, lines = panel(page, "As large as its words 随内容变大", 0, 442, 580, 418), 0, 0
+    local plate, wait, lines = panel(page, "As large as its words", 0, 442, 580, 418), 0, 0
     local all = ui.place(Asset.load("showcase/letter-view", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 70, 524, 320)
     local view, says <const> = all:GetScrollRect(0), {
-        "Dear Rosa,", "the wind has turned, 风向变了，", "and the nets are dry.", "Emil has paid in herrings.",
+        "Dear Rosa,", "the wind has turned,", "and the nets are dry.", "Emil has paid in herrings.",
         "The cat is back,", "and heavier than before.", "Come when the lamp is lit.", "安娜 Anna",
     }
     parts.update(page, function(delta)
@@ -86,14 +86,14 @@ end
 
 -- A script made all of it: the view, its content and its cells.
 local function plain(page)
-    local plate, wait, at = panel(page, "A list out of a script 脚本做的列表", 606, 442, 580, 418), 2, 0
+    local plate, wait, at = panel(page, "A list out of a script", 606, 442, 580, 418), 2, 0
     local view = ui.plate(plate, 28, 80, 524, 310, ui.slate)
     view.sceneObject:add(RectMask)
     local list = view.sceneObject:add(CellScrollView)
     list.content, list.horizontal = ui.place(SceneObject("Content", view.transform):add(UIRect), 0, 0, 524, 0), false
     local cells, labels = view.sceneObject:add(LoopScrollRectLua), {}
     cells.UpdateLoopChildCallBack = function(child, item)
-        labels[child + 1].text = ("%d   Lamp %s"):format(item + 1, item % 3 == 0 and "is lit 亮" or "is dark 暗")
+        labels[child + 1].text = ("%d   Lamp %s"):format(item + 1, item % 3 == 0 and "is lit" or "is dark")
     end
     for number = 1, 12 do                               -- as many as can be seen, and some more
         local cell = ui.plate(view.transform, 0, 0, 524, 54, "#34405E")
@@ -111,10 +111,10 @@ end
 
 -- Entries that come out when they are held for a moment, or pulled over the edge; until then the list scrolls.
 local function takeOut(page)
-    local plate, taken = panel(page, "Out of the list 拖出列表", 1212, 442, 580, 418), 0
+    local plate, taken = panel(page, "Out of the list", 1212, 442, 580, 418), 0
     local view = ui.place(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(plate):get(ScrollView), 28, 80, 240, 310)
     local basket = ui.plate(plate, 300, 80, 252, 310, ui.slate)
-    local says = text(basket.transform, "Into the basket 放进篮子", 20, 0, 16, 252, ui.quiet, TextAlign.centre)
+    local says = text(basket.transform, "Into the basket", 20, 0, 16, 252, ui.quiet, TextAlign.centre)
     for number = 1, #drawn do
         local row = SceneObject("Row", view.content):add(Image)
         row.transform.size, row.colour = { 200, 96 }, "#2A3349"
@@ -126,7 +126,7 @@ local function takeOut(page)
             if not basket.transform:contains(Input.mousePosition) then return end
             image(basket.transform, one.sprite, 16 + taken % 3 * 76, 60 + taken // 3 % 3 * 80, 68).pointerTarget = false
             taken = taken + 1
-            says.text = ("%d in the basket 件"):format(taken)
+            says.text = ("%d in the basket"):format(taken)
         end
     end
     local wait = 1.5

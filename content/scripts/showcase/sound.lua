@@ -8,8 +8,8 @@ local way <const> = {
     { 0.6, 1.1 }, { -3, 1 }, { -5, 0.4 }, { -8.4, 0.8 }, { -9, 3.6 }, { -6.8, 5.2 }, { -4.4, 3.6 },
 }
 local buses <const> = {
-    { "All 全部", "RPTC_Volume_Master" }, { "Music 音乐", "RPTC_Volume_BGM" },
-    { "World 世界", "RPTC_Volume_SFX" }, { "Voices 语音", "RPTC_Volume_VO" },
+    { "All", "RPTC_Volume_Master" }, { "Music", "RPTC_Volume_BGM" },
+    { "World", "RPTC_Volume_SFX" }, { "Voices", "RPTC_Volume_VO" },
 }
 
 local bell = Scene.findObject("Bell")
@@ -22,7 +22,7 @@ local languages, speaks, untilSwitch = { "English", "ChineseSimplified" }, 1, ni
 -- ---- what sounds has a sign, and sends rings over the ground ----
 
 local words, signs = ui.canvas("Words", -1), {}
-for i, one in ipairs { { "Bell 钟", -6.6, 3.7, 2.8 }, { "Stream 溪流", 0.5, 0.2, -3.6 }, { "Music 音乐", 8.2, 4.7, 4 } } do
+for i, one in ipairs { { "Bell", -6.6, 3.7, 2.8 }, { "Stream", 0.5, 0.2, -3.6 }, { "Music", 8.2, 4.7, 4 } } do
     signs[i] = ui.sign(words.transform, 26, 400)
     signs[i].set(one[1])
     signs[i].stand = (function(stand) return function() stand(one[2], one[3], one[4]) end end)(signs[i].stand)
@@ -69,13 +69,13 @@ local function button(y, text, press, left)
     made.sceneObject:getBelow(Label).text = text
     made.clicked:add(press)
 end
-button(10, "Ring 敲钟", ring)
-button(50, "Hello 你好", function()                       -- the next one is in the other language
+button(10, "Ring", ring)
+button(50, "Hello", function()                       -- the next one is in the other language
     AudioManager.PostEvent("Play_Greeting", walker.transform)
     untilSwitch = 1.2
 end)
-button(90, "Banks 音库", WwisePerformanceRuntimePanel.Toggle)
-button(90, "Zones 区域", function() DebugDraw.showShapes = not DebugDraw.showShapes end, 1656)
+button(90, "Banks", WwisePerformanceRuntimePanel.Toggle)
+button(90, "Zones", function() DebugDraw.showShapes = not DebugDraw.showShapes end, 1656)
 
 local meters = {}
 for i, side in ipairs { "L", "R" } do

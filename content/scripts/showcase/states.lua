@@ -2,8 +2,8 @@
 local ui, sounds = require "bay.ui", require "bay.sounds"
 
 local says <const> = {
-    "Good morning 早晨", "Good night 夜晚",
-    "The nets are out and the bread is in the oven. 船出海了，面包在炉子里。", "Two lanterns at the pier, one in the tower. 码头两盏灯，塔上一盏灯。"
+    "Good morning", "Good night",
+    "The nets are out and the bread is in the oven.", "Two lanterns at the pier, one in the tower."
 }
 Language = { CodeTrans = function(key) return says[key] end }
 LanguageMain.Decode()
@@ -11,7 +11,7 @@ LanguageMain.Decode()
 local above = Scene.findObject("Page").transform
 
 -- What one can do, and when: by day, by night, or always.
-local entries <const> = { { "Fish", "Go fishing\n捕鱼", 1 }, { "Bread", "Bake\n烤面包" }, { "Candle", "Light up\n点灯", 2 } }
+local entries <const> = { { "Fish", "Go fishing", 1 }, { "Bread", "Bake" }, { "Candle", "Light up", 2 } }
 local pictures, pages, phone = {}, {}, true
 for _, bundle in ipairs(Bundle.all) do for _, picture in ipairs(bundle:loadAll(Sprite, "ui/things")) do pictures[picture.name] = picture end end
 
@@ -59,11 +59,12 @@ local function turnPhone()
     end
 end
 
-for number, link in ipairs { { "Day, night 昼夜", turnDay }, { "Wide, phone 宽屏与手机", turnPhone } } do
-    local label = ui.label(above, 24, 0, 0, 360, ui.accent, TextAlign.centre)
-    ui.place(label, number == 1 and -200 or 200, 18, 360, 40, { 0.5, 1 })
-    label.text, label.pointerTarget = "<link=it><u>" .. link[1] .. "</u></link>", true
-    label.linkClicked:add(function() sounds.click(); link[2]() end)
+for number, link in ipairs { { "Day, night", turnDay }, { "Wide, phone", turnPhone } } do
+    local button = Asset.load("UI/Button", ObjectTemplate):instantiate(above):get(Button)
+    ui.place(button, number == 1 and -150 or 150, 18, 280, 44, { 0.5, 1 })
+    local says = button.sceneObject:getBelow(Label)
+    says.text, says.fontSize = link[1], 20
+    button.clicked:add(function() sounds.click(); link[2]() end)
 end
 
 turnDay()

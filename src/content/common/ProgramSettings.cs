@@ -49,8 +49,14 @@ static class ProgramSettings {
         if (Environment.GetEnvironmentVariable(OtherFolder) is { Length: > 0 } other) return Path.GetFullPath(other);
         string given = Path.Combine(program, Given);
         string own = Path.GetDirectoryName(program)!;
+        string[] files;
         try {
-            foreach (string file in Directory.GetFiles(given, "*", SearchOption.AllDirectories))
+            files = Directory.GetFiles(given, "*", SearchOption.AllDirectories);
+        } catch (UnauthorizedAccessException e) {       // root has copied a newer release over this one
+            throw new FormatException($"{program} belongs to somebody else. Give it to whoever runs this server: chown -R --reference={own} {program}", e);
+        }
+        try {
+            foreach (string file in files)
                 GiveOnce(file, Path.Combine(own, Path.GetRelativePath(given, file)));
             GiveToOwner(own, [.. Directory.GetFileSystemEntries(given).Select(one => Path.Combine(own, Path.GetFileName(one)))]);
             return own;

@@ -34,7 +34,7 @@ public sealed partial class BaseShowcase : Component {
     bool told;
 
     protected override void OnCreated() {
-        page = new(Transform, "What carries the rest 基础", "Jobs", "Log", "Table", "Download", "Archive", "Events");
+        page = new(Transform, "What carries the rest", "Jobs", "Log", "Table", "Download", "Archive", "Events");
         folder = Directory.CreateTempSubdirectory("showcase").FullName;
         bus.RegisterEvent(Bell.Id, new(bell => events += ((Bell)bell!).Strokes), false);
         TimerManager.Instance.Init();

@@ -35,11 +35,11 @@ sealed class BoatsPanel {
             using (Gui.Row()) {
                 Gui.Label("Lamp");
                 typed = Gui.TextField(typed, 16, width: Gui.Full);
-                if (Gui.Button("Change 换灯")) paint(typed);
+                if (Gui.Button("Change")) paint(typed);
             }
             Gui.Label(string.Join(", ", LanternBoat.Lamps), small);
-            if (Gui.Button("Let the gate die 断开", width: Gui.Full)) kill();
+            if (Gui.Button("Let the gate die", width: Gui.Full)) kill();
             Gui.DragWindow();
-        }, "Entities of a server 实体", minWidth: 370);
+        }, "Entities of a server", minWidth: 370);
     }
 }

@@ -11,7 +11,7 @@ namespace Client.Showcase;
 /// <summary>Panels as developers use them, over a corner of the town: what there is, what the last frames took, and what can be changed.</summary>
 public sealed partial class GuiShowcase : Component {
     const int FrameCount = 160;
-    static readonly string[] tabs = ["Objects 物体", "Log 日志", "Frame 帧"], hours = ["Noon", "Evening", "Night"];
+    static readonly string[] tabs = ["Objects", "Log", "Frame"], hours = ["Noon", "Evening", "Night"];
     static readonly Colour[] sunColours = [new(1, 0.96f, 0.9f), new(1, 0.72f, 0.5f), new(0.45f, 0.55f, 0.9f)];
 
     /// <summary>What the list shows.</summary>
@@ -40,7 +40,7 @@ public sealed partial class GuiShowcase : Component {
         chosenRow = new(row) { Bold = true, Normal = GuiStyle.Button.Pressed, Hovered = GuiStyle.Button.Pressed };
         Choose(Things!.Child(1));
         Log.Written += Keep;
-        Log.Info("The panels are open. 面板已打开。");
+        Log.Info("The panels are open.");
     }
 
     protected override void OnDestroyed() => Log.Written -= Keep;
@@ -54,7 +54,7 @@ public sealed partial class GuiShowcase : Component {
     }
 
     protected override void OnGui() {
-        tools = Pieces.Window(1, tools, Tools, "Workbench 工作台");
+        tools = Pieces.Window(1, tools, Tools, "Workbench");
         if (chosen.Alive()) details = Pieces.Window(2, details, Details, chosen.Name);
     }
 
@@ -75,9 +75,9 @@ public sealed partial class GuiShowcase : Component {
         else if (tab == 1) using (Gui.Scroll(ref logOffset)) foreach (string line in lines) Gui.Label(line, wrapped);
         else Frame();
         using (Gui.Row()) {
-            turns = Gui.Toggle(turns, "Turn 转动");
+            turns = Gui.Toggle(turns, "Turn");
             Gui.Space();
-            if (Gui.Button("Say hello 你好")) Log.Info($"Hello at {Time.Game:0.0} s");
+            if (Gui.Button("Say hello")) Log.Info($"Hello at {Time.Game:0.0} s");
         }
         Gui.DragWindow();
     }
@@ -122,7 +122,7 @@ public sealed partial class GuiShowcase : Component {
         if (p != thing.LocalPosition) thing.LocalPosition = p;
         thing.SceneObject.Active = Gui.Toggle(thing.SceneObject.Active, "Active");
         Gui.Space(8);
-        Gui.Label("Sun 太阳", small);
+        Gui.Label("Sun", small);
         hour = Gui.Choice(hour, hours, hours.Length, width: Gui.Full);
         Sun!.Colour = sunColours[hour];
         Gui.DragWindow(new(0, 0, 340, 36));

@@ -113,7 +113,7 @@ public sealed partial class LoadingShowcase : Component {
                 Ask(things, district == 1 ? "cypress" : "tree", spot, Somewhere(0, 360), Somewhere(0.7f, 1.1f));
             }
             for (int i = 0; i < 3; i++) {
-                var spot = home + new Vector3(Somewhere(4, 7), -0.1f, Somewhere(-4, 8));
+                var spot = home + new Vector3(Somewhere(3.6f, 5), -0.1f, Somewhere(-4, 8));         // on the terrace, before the house
                 Ask(things, district == 2 ? "rock" : "bush", spot, Somewhere(0, 360), Somewhere(0.4f, 0.8f));
             }
         }

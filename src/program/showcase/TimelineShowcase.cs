@@ -31,7 +31,7 @@ public sealed class TimelineShowcase : Component {
         Camera.Main!.Viewport = new(0, low, 1, 1 - low);
         now.Rect.At(Width * (float)(director.Time / director.Duration) - 1.5f, 0, 3, director.Timeline!.Tracks.Count * Row);
         time.Text = $"{director.Time:0.0} s";
-        pauseText.Text = director.IsPlaying ? "Pause 暂停" : "Go on 继续";
+        pauseText.Text = director.IsPlaying ? "Pause" : "Go on";
     }
 
     void Take(uint next) {

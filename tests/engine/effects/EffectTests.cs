@@ -129,6 +129,9 @@ public sealed class EffectTests : EngineTest {
         new BandShape(3, 2).Write(writer, corner, 0.2f, 0.2f, Colour.White, Colour.White, null, new(0, 0, -5));
         Assert.Equal((5 + 2 + 4) * 2, writer.Positions.Count);
         Assert.All(writer.Positions, p => Assert.True(MathF.Abs(p.Z) < 0.03f));
+        writer.Clear();
+        new BandShape(0, 0).Write(writer, corner, 0.2f, 2, Colour.White, Colour.White, null, new(0, 0, -5));
+        Assert.Equal(corner.ToArray(), writer.Positions.Where(static (_, i) => i % 3 == 1));          // so its texture keeps to the line
     }
 }
 

@@ -36,6 +36,7 @@ public sealed class AccountBookTests {
         book = new AccountBook(store);
         Task<bool>[] guesses = [.. Enumerable.Range(0, 12).Select(i => book.Open("Mira", i == 11 ? "lantern" : "guess " + i))];
         Assert.DoesNotContain(true, await Task.WhenAll(guesses));   // also who guesses many at once
+        Assert.True(await book.Open("Mira", "lantern", address: home));          // wherever she comes from
     }
 
     [Theory]

@@ -67,6 +67,10 @@ public class GateServerTests {
             if (i % 2 == 0) (block[1], block[2], block[3]) = (0, 0, 0); // a length that passes
             tcp.GetStream().Write(block);
         }
+        for (int i = 0; i < 1500; i++) {                // who ask from many ports, and take nothing
+            using var asking = new UdpClient("127.0.0.1", gate.Port);
+            asking.Send(KcpUtil.SYNC1_MESSAGE);
+        }
         Assert.Equal(ConnectServerResp.RespType.Connected, Connect(framework, gate).Verdict);
         Assert.DoesNotContain("stumbled", gateSaw.ToString());
     }

@@ -56,6 +56,39 @@ public sealed class HostilePlayerTests : IDisposable {
     }
 
     [Fact]
+    public void Whoever_sends_one_voice_after_the_other_drives_out_only_her_own() {
+        VexmoorClient ada = Stranger(), eve = Stranger();
+        foreach ((VexmoorClient client, string name) in ((VexmoorClient, string)[])[(ada, "ada"), (eve, "eve")]) {
+            Assert.Equal(0, Chat(client, "login", new Ask { User = name, Sign = Convert.ToBase64String(LoginTickets.Issue(name)) }).Code);
+            Chat(client, "join", new Ask { Target = "pier" });
+        }
+        Answer Send(VexmoorClient client, int voices) => Chat(client, "send", new Ask {
+            Message = new Said { Target = "pier", Kind = 2, Parts = { Enumerable.Repeat(new Part { Kind = 2, File = ByteString.CopyFrom(1) }, voices) } }
+        });
+        string url = Send(ada, 1).Messages[0].Parts[0].Url;
+        for (int sent = 0; sent < 26;) if (Send(eve, 4).Code == 0) sent++;
+        Assert.Equal(0, Chat(ada, "fetch", new Ask { Url = url }).Code);
+    }
+
+    [Fact]
+    public void Whoever_talks_without_end_drives_out_only_her_own_words() {
+        string file = Path.GetTempFileName();
+        try {
+            using (FileStream said = File.OpenWrite(file)) {
+                Keep("ada", "Remember this", 0);
+                for (int i = 0; i < 200; i++) Keep("eve", new('e', 100_000), i);
+
+                void Keep(string sender, string text, int number) => new Ask {
+                    Message = new Said { Id = sender + number, Sender = sender, Target = "pier " + number, Kind = 2, Parts = { new Part { Text = text } } }
+                }.WriteDelimitedTo(said);
+            }
+            new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file).Dispose();       // writes what it keeps
+            Assert.InRange(new FileInfo(file).Length, 10 << 20, 17 << 20);
+            Assert.Contains("Remember this", File.ReadAllText(file));
+        } finally { File.Delete(file); }
+    }
+
+    [Fact]
     public async Task Whoever_closes_an_account_takes_only_her_own_words_with_her() {
         VexmoorClient client = Stranger();
         Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(LoginTickets.Issue("ada")) });

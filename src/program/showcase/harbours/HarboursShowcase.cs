@@ -170,11 +170,11 @@ public sealed partial class HarboursShowcase : Component {
         Gui.Label(Player is FerryOnClient ferry ? $"{ferry.Flag} flag, trips: {ferry.Trips}, crates aboard: {ferry.Hold.Crates}" : "Not in yet");
         foreach (string said in lines) Gui.Label(said);
         using (Gui.Row()) {
-            if (Gui.Button("Load a crate 装货", width: Gui.Full)) Load(1);
-            if (Gui.Button("Cut the line 断线", width: Gui.Full)) Break();
+            if (Gui.Button("Load a crate", width: Gui.Full)) Load(1);
+            if (Gui.Button("Cut the line", width: Gui.Full)) Break();
         }
         Gui.DragWindow();
-    }, "Two hosts 两台服务器", minWidth: 420);
+    }, "Two hosts", minWidth: 420);
 
     protected override void OnDestroyed() {
         hosts.Close();
