@@ -64,10 +64,10 @@ local function title()
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
-    local role
+    local role, saying
     local function wait(isWaiting)                      -- it may take them a moment
         role.interactable = not isWaiting
-        words.follow(role.sceneObject:getBelow(Label), isWaiting and "roleComes" or "role")
+        words.follow(saying, isWaiting and "roleComes" or "role")
     end
     role = ui.button(page.transform, "role", 40, 224, 368, function()
         wait(true)
@@ -76,6 +76,7 @@ local function title()
             return menu.page == "title"
         end)
     end)
+    saying = role.sceneObject:getBelow(Label)           -- not to be found while the page is away
     if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
     ui.button(page.transform, "settings", 40, 296 + has, 368, function() show("settings") end)
     ui.button(page.transform, "leave", 40, 368 + has, 368, App.quit)

@@ -8,7 +8,7 @@ namespace Client.Scripts;
 public sealed unsafe partial class LuaEnv {
     const int ByCount = 8, FewestSteps = 10, MostSteps = 100_000, LapTime = 5;      // one step may take long: a lap has as many as fit into some milliseconds
     const long EnoughSteps = 200_000_000;               // a second or more of nothing but Lua: who waits for files or a busy machine takes fewer
-
+    const int LongestWait = 6;                          // times the patience, for few steps: on a busy machine a single picture may take long
     const int SingleStops = 2;                          // in a frame: they end who runs on, and the next one all that wait for it, too
 
     /// <summary>How the error ends that a script gets then.</summary>
@@ -61,7 +61,7 @@ public sealed unsafe partial class LuaEnv {
         env.steps += env.lap;
         env.lap = now - env.lastLap > LapTime ? Math.Max(FewestSteps, env.lap / 10) : Math.Min(MostSteps, env.lap * 10);
         env.lastLap = now;
-        if (env.IsLate && env.steps < EnoughSteps && now - env.firstLap < 2 * env.Patience) {
+        if (env.IsLate && env.steps < EnoughSteps && now - env.firstLap < LongestWait * env.Patience) {
             lua_sethook(state, &CountLap, ByCount, env.lap);
             return;
         }
