@@ -268,11 +268,21 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         OnLanguageChange();
     }
 
+    /// <summary>The same for what is asked for next, while everything else goes on in the language that is spoken.</summary>
+    internal void LoadIn(string lang) {
+        manifest?.SetCurrentLanguage(lang);
+        ForgetLanguage();
+    }
+
     /// <summary>Runs when the language changes: whoever keeps things of it lets go of them.</summary>
     public static Action? ClearAllPoolObject;
 
     public void OnLanguageChange() {
         ClearAllPoolObject?.Invoke();
+        ForgetLanguage();
+    }
+
+    void ForgetLanguage() {
         manifest?.ClearDependMapCache();
         assetLoader?.OnLanguageChange();
     }

@@ -32,8 +32,8 @@ public sealed partial class Loader {
     public ResHandle[] LoadGroup(string pattern, string lang) {
         if (Manager.manifest is not { } manifest) return [];
         string spoken = manifest.GetCurrentLanguage();
-        manifest.SetCurrentLanguage(lang);
-        try { return [.. Names(pattern).Select(Load)]; } finally { manifest.SetCurrentLanguage(spoken); }
+        Manager.LoadIn(lang);
+        try { return [.. Names(pattern).Select(Load)]; } finally { Manager.LoadIn(spoken); }
     }
 
     static List<string> Names(string pattern) {
