@@ -182,12 +182,18 @@ sealed class LocalStore : IStore {
     void Write(KeyValuePair<string, byte[][]>[] all) {
         long start = Environment.TickCount64;
         string written = _storageFile + ".tmp";
-        using (FileStream file = File.Create(written)) {
-            StoreText.Write(file, all);
-            file.Flush(flushToDisk: true);
-            (whole, added) = (file.Length, 0);
+        FileStream made = File.Create(written);
+        try {
+            using (made) {
+                StoreText.Write(made, all);
+                made.Flush(flushToDisk: true);
+                (whole, added) = (made.Length, 0);
+            }
+            WholeFile.Replace(written, _storageFile);
+        } catch {
+            File.Delete(written);                       // a full disk needs the room
+            throw;
         }
-        WholeFile.Replace(written, _storageFile);
         calmUntil = Environment.TickCount64 + Calm * (Environment.TickCount64 - start);
     }
 

@@ -166,6 +166,7 @@ public sealed class LocalWorldTests : IDisposable {
     [Fact]
     public void Of_those_who_may_be_forgotten_the_one_who_takes_most_room_goes_first() {
         string[] players = ["Guest 1", "Guest 2", "Guest 3", "Mira"];
+        File.WriteAllText(file, "{ \"account\": { \"by hand\": { \"entityId\": \"1\" } } }");
         using LocalWorld world = LocalWorld.Start<Harbour>(file);
         foreach (string player in players) {
             var client = new PlayerClient();
