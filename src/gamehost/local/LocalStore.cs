@@ -181,19 +181,10 @@ sealed class LocalStore : IStore {
 
     void Write(KeyValuePair<string, byte[][]>[] all) {
         long start = Environment.TickCount64;
-        string written = _storageFile + ".tmp";
-        FileStream made = File.Create(written);
-        try {
-            using (made) {
-                StoreText.Write(made, all);
-                made.Flush(flushToDisk: true);
-                (whole, added) = (made.Length, 0);
-            }
-            WholeFile.Replace(written, _storageFile);
-        } catch {
-            File.Delete(written);                       // a full disk needs the room
-            throw;
-        }
+        WholeFile.Make(_storageFile + ".tmp", _storageFile, file => {
+            StoreText.Write(file, all);
+            (whole, added) = (file.Length, 0);
+        });
         calmUntil = Environment.TickCount64 + Calm * (Environment.TickCount64 - start);
     }
 
