@@ -153,7 +153,12 @@ public sealed class LocalWorldTests : IDisposable {
             world.Keep("others", new BsonDocument("_id", "Jonas"));
             world.Server.GetServerAvatars().Single().SaveEntity(null);
             UpdateUntil(world, () => File.ReadAllText(file).Contains("hash"), 0);
+            string inTheWay = file + ".tmp";
+            Directory.CreateDirectory(inTheWay);
             Task gone = world.Forget("Mira", "passwords", ["Mira"]);
+            UpdateUntil(world, () => gone.IsFaulted, 0);
+            Directory.Delete(inTheWay);
+            gone = world.Forget("Mira", "passwords", []);               // whoever asks once more
             UpdateUntil(world, () => gone.IsCompletedSuccessfully, 0);
             Assert.DoesNotContain("Mira", File.ReadAllText(file));
         }
