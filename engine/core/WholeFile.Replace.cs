@@ -26,6 +26,21 @@ static partial class WholeFile {
         }
     }
 
+    /// <summary>Writes a file, and moves it there in the same way. When that fails nothing of it stays: a full disk needs the room.</summary>
+    public static void Make(string made, string path, Action<FileStream> write) {
+        FileStream file = File.Create(made);
+        try {
+            using (file) {
+                write(file);
+                file.Flush(flushToDisk: true);          // else a machine that ends may keep the new name with nothing behind it
+            }
+            Replace(made, path);
+        } catch {
+            File.Delete(made);
+            throw;
+        }
+    }
+
     /// <summary>A folder of the same disk; without one nothing is moved aside.</summary>
     internal static string Aside { get; set; } = "";
 

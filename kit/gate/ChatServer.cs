@@ -344,7 +344,7 @@ sealed class ChatServer : IDisposable {
         foreach (Session session in players.Where(entry => entry.Value == player).Select(static entry => entry.Key).ToArray()) Leave(session);
         known.Remove(player);
         groups.Remove(player);
-        if (hasSaid && journal != null) forgetting = journal.WriteAll();
+        if ((hasSaid || forgetting.IsFaulted) && journal != null) forgetting = journal.WriteAll();
         return forgetting;                              // also for whoever asks once more
     }
 

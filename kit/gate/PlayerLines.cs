@@ -15,11 +15,12 @@ sealed class PlayerLines(Crowd<Session> doorstep) {
     readonly Dictionary<string, List<Session>> players = [];
     readonly HashSet<string> inside = [];
 
-    /// <summary>The line belongs to its owner from now on. With one too many her oldest goes.</summary>
-    public void Add(Session session) {
+    /// <summary>The line belongs to its owner from now on, and no more to whoever had it before. With one too many her oldest goes.</summary>
+    public void Add(Session session, string? before) {
         if (!players.TryGetValue(session.Owner!, out List<Session>? its)) players[session.Owner!] = its = [];
         its.Add(session);
         if (inside.Contains(session.Owner!)) doorstep.Remove(session, session.Address);
+        else if (before != null && inside.Contains(before)) doorstep.Add(session, session.Address)?.Vanish();
         if (its.Count > Most) its[0].Close();
     }
 

@@ -67,8 +67,8 @@ sealed class Session : RpcChannel {
         IsLoggedIn = true;
         if (Owner == player || !IsOpen) return;
         gate.Lines.Leave(this);
-        Owner = player;
-        gate.Lines.Add(this);
+        (string? before, Owner) = (Owner, player);
+        gate.Lines.Add(this, before);
     }
 
     public bool IsOpen => link.IsOpen;

@@ -119,13 +119,11 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     /// <summary>Takes the place of the file in one step.</summary>
     void Write(IReadOnlyList<Ask> all) {
         long start = Loop.Now;
-        string fresh = path + ".new";
-        using (FileStream file = File.Create(fresh)) {
+        WholeFile.Make(path + ".new", path, file => {
             foreach (Ask one in all) one.WriteDelimitedTo(file);
             length = file.Length;
             full = length * 2 + Spare;
-        }
-        WholeFile.Replace(fresh, path);
+        });
         calmUntil = Loop.Now + Calm * (Loop.Now - start);
     }
 

@@ -96,7 +96,8 @@ public sealed class FakeServer {
         var all = new List<(string Player, long Size, double Weight)>();
         long sum = 0, now = DateTimeOffset.UtcNow.ToUnixTimeSeconds();
         foreach (BsonDocument account in _store.Records(GlobalConst.ACCOUNT_COLLECTION)) {
-            if (account["_id"].AsString is not { } player || !may(player) || account.GetValue("entityId", null) is not BsonString { Value: var figure }) continue;
+            if (account.GetValue("_id", null) is not BsonString { Value: var player } || !may(player)
+                || account.GetValue("entityId", null) is not BsonString { Value: var figure }) continue;
             long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
             sum += size;
             long came = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;           // the first time

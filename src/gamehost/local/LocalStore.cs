@@ -181,13 +181,10 @@ sealed class LocalStore : IStore {
 
     void Write(KeyValuePair<string, byte[][]>[] all) {
         long start = Environment.TickCount64;
-        string written = _storageFile + ".tmp";
-        using (FileStream file = File.Create(written)) {
+        WholeFile.Make(_storageFile + ".tmp", _storageFile, file => {
             StoreText.Write(file, all);
-            file.Flush(flushToDisk: true);
             (whole, added) = (file.Length, 0);
-        }
-        WholeFile.Replace(written, _storageFile);
+        });
         calmUntil = Environment.TickCount64 + Calm * (Environment.TickCount64 - start);
     }
 

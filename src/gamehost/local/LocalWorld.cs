@@ -109,7 +109,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
             fake.Store.Remove(collection, record);
             isKnown = true;
         }
-        if (isKnown) forgetting = fake.Store.Written();
+        if (isKnown || forgetting.IsFaulted) forgetting = fake.Store.Written();
         return forgetting;                              // also for whoever asks once more
     }
 

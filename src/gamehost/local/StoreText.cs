@@ -64,14 +64,15 @@ static class StoreText {
     /// and the file has to be written anew.
     /// </summary>
     public static BsonDocument Read(string text, out bool isCut) {
-        isCut = false;
-        string[] parts = text.Split(Change);
+        string written = text.TrimEnd('\0', ' ', '+', '\r', '\n');         // a change that was cut off at its very beginning, or has only its length
+        isCut = written.Length < text.Length;
+        string[] parts = written.Split(Change);
         BsonDocument state = ReadOne(parts[0]);
         for (int i = 1; i < parts.Length; i++) {
             BsonDocument change;
             try {
                 change = ReadOne(parts[i]);
-            } catch (Exception e) when (i == parts.Length - 1 && e is FormatException or EndOfStreamException) {
+            } catch (Exception) when (i == parts.Length - 1) {        // the reader has many for this
                 isCut = true;
                 break;
             }

@@ -153,7 +153,12 @@ public sealed class LocalWorldTests : IDisposable {
             world.Keep("others", new BsonDocument("_id", "Jonas"));
             world.Server.GetServerAvatars().Single().SaveEntity(null);
             UpdateUntil(world, () => File.ReadAllText(file).Contains("hash"), 0);
+            string inTheWay = file + ".tmp";
+            Directory.CreateDirectory(inTheWay);
             Task gone = world.Forget("Mira", "passwords", ["Mira"]);
+            UpdateUntil(world, () => gone.IsFaulted, 0);
+            Directory.Delete(inTheWay);
+            gone = world.Forget("Mira", "passwords", []);               // whoever asks once more
             UpdateUntil(world, () => gone.IsCompletedSuccessfully, 0);
             Assert.DoesNotContain("Mira", File.ReadAllText(file));
         }
@@ -166,6 +171,7 @@ public sealed class LocalWorldTests : IDisposable {
     [Fact]
     public void Of_those_who_may_be_forgotten_the_one_who_takes_most_room_goes_first() {
         string[] players = ["Guest 1", "Guest 2", "Guest 3", "Mira"];
+        File.WriteAllText(file, "{ \"account\": { \"by hand\": { \"entityId\": \"1\" } } }");
         using LocalWorld world = LocalWorld.Start<Harbour>(file);
         foreach (string player in players) {
             var client = new PlayerClient();

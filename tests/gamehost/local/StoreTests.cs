@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Text;
 using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.GameHost.Fake;
@@ -146,6 +147,35 @@ public sealed class StoreTests : IDisposable {
         Assert.Equal((true, 30), (isCutShort, cut["entities"].AsBsonDocument.ElementCount));
         store.Shutdown();
         Assert.Equal(all, BsonDocument.Parse(File.ReadAllText(FilePath).Replace("\"$$", "\"$")));
+    }
+
+    [Fact]
+    public void A_change_that_was_cut_off_anywhere_was_never_written() {
+        static KeyValuePair<string, byte[][]> Mira(BsonValue value) =>
+            new("account", [StoreText.WriteRecord("mira", new BsonDocument { { "_id", "mira" }, { "value", value } })]);
+        using var file = new MemoryStream();
+        StoreText.Write(file, [Mira(1)]);
+        int whole = (int)file.Length;
+        StoreText.WriteChanges(file, [Mira(new BsonArray { 2L, 0.5, true, BsonNull.Value, "é\n", ObjectId.Empty, new BsonDateTime(5), new BsonBinaryData([1, 2]) })]);
+        byte[] all = file.ToArray();
+        for (int length = whole; length < all.Length; length++) {
+            foreach (int zeros in (int[])[0, all.Length - length]) {
+                BsonDocument state = StoreText.Read(Encoding.UTF8.GetString([.. all[..length], .. new byte[zeros]]), out bool isCut);
+                Assert.Equal((1, length + zeros > whole), (state["account"]["mira"]["value"], isCut));
+            }
+        }
+    }
+
+    [Fact]
+    public void A_full_disk_gets_back_what_was_half_written() {
+        if (!File.Exists("/dev/full")) return;          // only Linux has a disk that is always full
+        var store = new LocalStore(null!, FilePath);
+        store.SaveEntity("account", "mira", new BsonDocument("_id", "mira"));
+        File.CreateSymbolicLink(FilePath + ".tmp", "/dev/full");
+        Assert.Throws<IOException>(store.Flush);
+        Assert.Equal(["store.json", "store.json.lock"], Directory.GetFileSystemEntries(folder).Select(Path.GetFileName).Order());
+        store.Shutdown();
+        Assert.Contains("mira", File.ReadAllText(FilePath));
     }
 
     [Fact]

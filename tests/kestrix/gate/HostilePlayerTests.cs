@@ -103,6 +103,33 @@ public sealed class HostilePlayerTests : IDisposable {
         Assert.Equal(0, Said());
     }
 
+    [Fact]
+    public async Task Whoever_could_not_be_forgotten_may_ask_again() {
+        string folder = Directory.CreateTempSubdirectory().FullName, file = folder + "/chat", inTheWay = file + ".new";
+        try {
+            using var gate = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file);
+            Waiting.Until(() => File.Exists(file), "the chat is on the disk");
+            Directory.CreateDirectory(inTheWay);
+            await Assert.ThrowsAsync<UnauthorizedAccessException>(() => gate.Forget("fisher"));
+            Directory.Delete(inTheWay);
+            await gate.Forget("fisher");
+            Assert.DoesNotContain("fisher", File.ReadAllText(file));
+        } finally { Directory.Delete(folder, true); }
+    }
+
+    /// <summary>Else whoever is in could open any number of lines for players who aren't.</summary>
+    [Fact]
+    public async Task A_line_that_is_somebody_elses_now_counts_as_hers() {
+        VexmoorClient client = Stranger();
+        void LogIn(string player) => Assert.Equal(0, Chat(client, "login", new Ask { User = player, Sign = Convert.ToBase64String(LoginTickets.Issue(player)) }).Code);
+        LogIn("ada");
+        run.Gate.Loop.Post(() => run.Gate.Lines.Admit("ada"));
+        LogIn("eve");
+        var outside = new TaskCompletionSource<Session?>();
+        run.Gate.Loop.Post(() => outside.SetResult(run.Gate.Doorstep.Next()));
+        Assert.Equal("eve", (await outside.Task)?.Owner);
+    }
+
     // They begin as packed values do; some have a length that nothing can have. Ids and times of the chat look like this now and then.
     [Theory]
     [InlineData("DBFFFFFFFF")]
