@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using System.Text;
 using BriskMemoryAnalyzer;
 using Client.Base;
@@ -93,6 +94,28 @@ public class LifeTests : EngineTest {
         }
         // The program's collector works beside the frames, which took no time here.
         Waiting.Until(() => { env.Tick(); return env.Memory < 300 << 20; });
+    }
+
+    [Fact]
+    public void Who_knows_of_an_owner_keeps_none_of_his_callbacks() {
+        var owner = Ask();
+        Waiting.Until(() => {
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+            env.Tick();
+            return env.DoString("collectgarbage() return next(held)")[0] == null;
+        });
+        Assert.False(owner!.HasEnded);
+        env.Dispose();
+        Assert.True(owner.HasEnded);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        ICanEnd? Ask() {
+            env.DoString("held = setmetatable({}, { __mode = 'k' }) local town = {} held[town] = 1 function done() return town end");
+            var owner = Callbacks.OwnerOf(env.Global.Get<Action>("done"));
+            env.DoString("done = nil");
+            return owner;
+        }
     }
 
     [Fact]
