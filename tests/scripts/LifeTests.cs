@@ -5,6 +5,7 @@ using Client.Base;
 using Client.Game;
 using Client.Scripts;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.Tests;
 using GlobalEvent;
@@ -116,6 +117,19 @@ public class LifeTests : EngineTest {
             env.DoString("done = nil");
             return owner;
         }
+    }
+
+    [Fact]
+    public void An_asset_that_scripts_have_replaced_comes_back() {
+        Use("usual");
+        env.DoString("RenderPipeline.current = RenderPipeline()");
+        GC.Collect();
+        env.Dispose();
+        Assert.Equal("usual", RenderPipeline.Current.Name);
+        RenderPipeline.Current = null;
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static void Use(string name) => RenderPipeline.Current = new() { Name = name };
     }
 
     [Fact]
