@@ -4,4 +4,7 @@ namespace Engine;
 public interface ICanEnd {
     /// <summary>Calls of it do nothing any more.</summary>
     bool HasEnded { get; }
+
+    /// <summary>All that ends together with it. Whoever has to know of the end for long keeps this: a callback may hold much.</summary>
+    ICanEnd Whole => this;
 }

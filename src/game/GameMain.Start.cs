@@ -27,7 +27,7 @@ public sealed partial class GameMain {
     void StartGame() {
         (startError, IsShown) = (null, false);
         if (Splash?.GetBelow<Label>(true) is { Text: "" } title) title.Text = Product.Name;
-        Hurry(Splash is { Active: true });
+        SetPace();
         Log.Written -= OnLogged;
         Log.Written += OnLogged;
         try {
@@ -41,6 +41,9 @@ public sealed partial class GameMain {
     }
 
     SceneObject? Splash => SplashScreen.Alive() ? SplashScreen : SplashScreen = Transform.Find("NodeRoot/UINode/SplashScreen")?.SceneObject;
+
+    /// <summary>Also when scripts have ended: what they give back may be from the time when the splash screen hid the game.</summary>
+    internal void SetPace() => Hurry(Splash is { Active: true });
 
     /// <summary>While the splash screen hides the game, all of each frame goes into loading it.</summary>
     static void Hurry(bool isHidden) {

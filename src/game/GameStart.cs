@@ -41,6 +41,7 @@ public static class GameStart {
         steps.AtRestart(static () => {
             UT_PrefabPoolManager.Instance.ForgetScripts();
             UT_ResourceLoadManager.Instance.ForgetScripts();
+            GameMain.Instance?.SetPace();
         });
         steps.AtEnd(UT_Utils.UnInit);
 

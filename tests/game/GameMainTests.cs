@@ -5,6 +5,7 @@ using Client.Game;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
 using GlobalEvent;
@@ -107,6 +108,16 @@ public sealed class GameMainTests : GameTest {
             App.RunFrames(1);
         }
         Errors.Clear();
+    }
+
+    [Fact]
+    public void A_game_that_has_ended_hides_nothing() {
+        Script(Counting);
+        var main = Start();
+        Camera.AreHidden = true;                        // as behind the splash screen
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("Camera.areHidden = false");
+        main.EndGame();
+        Assert.False(Camera.AreHidden);
     }
 
     [Fact]

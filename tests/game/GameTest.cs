@@ -8,9 +8,9 @@ namespace Client.Tests;
 public abstract class GameTest : EngineTest {
     protected static readonly string Shipped = Directory.CreateTempSubdirectory("shipped").FullName;
 
-    // How errors begin that tell what this content hasn't: materials, levels of effects.
+    // Errors with these words tell what this content hasn't. Some come once for all tests.
     static readonly string[] missing = [
-        "RD_ShaderManager: UI材质球加载失败", "[Tq5StartupProcess] Failed to load gfxlod", "[Tq5StartupProcess] 加载 dualkawaseblur.mat"
+        "找不到资源：", "RD_ShaderManager: UI材质球加载失败", "[Tq5StartupProcess] Failed to load gfxlod", "[Tq5StartupProcess] 加载 dualkawaseblur.mat"
     ];
 
     readonly List<ulong> usualBundles = [.. RuntimeConst.PreLoadBundle];
@@ -25,7 +25,7 @@ public abstract class GameTest : EngineTest {
         RuntimeConst.PreLoadBundle.Clear();
         Log.Written += (text, _, _) => {
             Lines.Add(text);
-            if (Array.Exists(missing, start => text.StartsWith(start, StringComparison.Ordinal))) Errors.Remove(text);
+            if (Array.Exists(missing, text.Contains)) Errors.Remove(text);
         };
     }
 

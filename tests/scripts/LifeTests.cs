@@ -1,9 +1,11 @@
+using System.Runtime.CompilerServices;
 using System.Text;
 using BriskMemoryAnalyzer;
 using Client.Base;
 using Client.Game;
 using Client.Scripts;
 using Engine;
+using Engine.Graphics;
 using Engine.Scenes;
 using Engine.Tests;
 using GlobalEvent;
@@ -93,6 +95,41 @@ public class LifeTests : EngineTest {
         }
         // The program's collector works beside the frames, which took no time here.
         Waiting.Until(() => { env.Tick(); return env.Memory < 300 << 20; });
+    }
+
+    [Fact]
+    public void Who_knows_of_an_owner_keeps_none_of_his_callbacks() {
+        var owner = Ask();
+        Waiting.Until(() => {
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+            env.Tick();
+            return env.DoString("collectgarbage() return next(held)")[0] == null;
+        });
+        Assert.False(owner!.HasEnded);
+        env.Dispose();
+        Assert.True(owner.HasEnded);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        ICanEnd? Ask() {
+            env.DoString("held = setmetatable({}, { __mode = 'k' }) local town = {} held[town] = 1 function done() return town end");
+            var owner = Callbacks.OwnerOf(env.Global.Get<Action>("done"));
+            env.DoString("done = nil");
+            return owner;
+        }
+    }
+
+    [Fact]
+    public void An_asset_that_scripts_have_replaced_comes_back() {
+        Use("usual");
+        env.DoString("RenderPipeline.current = RenderPipeline()");
+        GC.Collect();
+        env.Dispose();
+        Assert.Equal("usual", RenderPipeline.Current.Name);
+        RenderPipeline.Current = null;
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static void Use(string name) => RenderPipeline.Current = new() { Name = name };
     }
 
     [Fact]

@@ -17,10 +17,12 @@ public static class Callbacks {
     }
 
     /// <summary>Nobody is left to hear of it: a function of scripts that have ended, or one of our own that passes on to such.</summary>
-    public static bool HasEnded(Delegate? callback) => OwnerOf(callback) is { HasEnded: true };
+    public static bool HasEnded(Delegate? callback) => Behind(callback) is { HasEnded: true };
 
     /// <summary>Whoever waits behind a callback and may end before it is called. What was made for them is given back then.</summary>
-    public static ICanEnd? OwnerOf(Delegate? callback) {
+    public static ICanEnd? OwnerOf(Delegate? callback) => Behind(callback)?.Whole;
+
+    static ICanEnd? Behind(Delegate? callback) {
         while (callback?.Target is IPassesOn between) callback = between.Callback;
         return callback?.Target as ICanEnd;
     }

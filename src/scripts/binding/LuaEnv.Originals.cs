@@ -1,5 +1,6 @@
 using System.Runtime.CompilerServices;
 using Engine;
+using Engine.Assets;
 
 namespace Client.Scripts;
 
@@ -13,7 +14,8 @@ public sealed unsafe partial class LuaEnv {
 
     /// <summary>What lay in one member of its owner before scripts wrote it for the first time.</summary>
     sealed class Original(int order, object? value, delegate*<object?, object?, void> put) {
-        readonly object? value = value is EngineObject ? new WeakReference(value) : value;        // a scene that went isn't held by this
+        // A scene that went isn't held by this; an asset that nobody else refers to would go.
+        readonly object? value = value is EngineObject and not Asset ? new WeakReference(value) : value;
 
         public int Order => order;
         public Original? Next;
@@ -21,8 +23,9 @@ public sealed unsafe partial class LuaEnv {
         public bool IsOf(delegate*<object?, object?, void> member) => (nint)put == (nint)member;
 
         public void PutBack(object? owner) {
-            if (value is not WeakReference link) put(owner, value);
-            else if (link.Target is EngineObject thing && thing.Alive()) put(owner, thing);
+            var link = value as WeakReference;
+            object? first = link == null ? value : link.Target;
+            if (first is EngineObject thing ? thing.Alive() : link == null) put(owner, first);
         }
     }
 

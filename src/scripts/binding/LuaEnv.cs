@@ -18,7 +18,7 @@ public delegate byte[]? LuaBytesLoader(ref string name);
 /// One Lua state: what scripts run in. Main thread only. After <see cref="Dispose"/> everything that still holds
 /// functions or tables of it does nothing and says so in the log.
 /// </summary>
-public sealed unsafe partial class LuaEnv : IDisposable {
+public sealed unsafe partial class LuaEnv : IDisposable, ICanEnd {
     const byte LuaMark = 0x1B, CompiledMark = 0x1E;     // the first byte of compiled code, for Lua and for us
 
     readonly ConcurrentQueue<LuaReference> released = new();
@@ -57,6 +57,7 @@ public sealed unsafe partial class LuaEnv : IDisposable {
     public LuaTable Global { get; }
 
     public bool IsClosed => State == 0;
+    bool ICanEnd.HasEnded => IsClosed;
 
     /// <summary>Before the state ends, while it still works.</summary>
     public event Action? Closing;

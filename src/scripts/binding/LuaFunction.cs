@@ -12,6 +12,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
 
     /// <summary>Its scripts have ended, or it ran on and on: it would do so in each frame.</summary>
     public bool HasEnded => Env.IsClosed || isEndless;
+    ICanEnd ICanEnd.Whole => Env;
 
     internal LuaFunction(LuaEnv env, int number, bool isShared = false) : base(env, number, isShared) { }
 
