@@ -17,7 +17,8 @@ static class Waiting {
     }
 
     /// <summary>Takes step after step until it is so.</summary>
-    public static void Until(Func<bool> so, Action step, [CallerArgumentExpression(nameof(so))] string what = "") => Until(so, () => { step(); return 0; }, what);
+    public static void Until(Func<bool> so, Action step, [CallerArgumentExpression(nameof(so))] string what = "") =>
+        Until(so, () => { step(); return 0; }, what);
 
     public static void Until(Func<bool> so, [CallerArgumentExpression(nameof(so))] string what = "") => Until(so, static () => 0, what);
 

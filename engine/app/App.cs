@@ -108,7 +108,10 @@ public static class App {
         for (int i = 0; i < count && !ended; i++) Frame(delta);
     }
 
-    /// <summary>For tests: runs ordinary frames until something has happened; false when the time is up, which is long, since others may keep the machine busy.</summary>
+    /// <summary>
+    /// For tests: runs ordinary frames until something has happened; false when the time is up, which is long, since others may keep the machine
+    /// busy.
+    /// </summary>
     public static bool RunUntil(Func<bool> done, float timeoutSeconds = 60) {
         Time.SetExact(false);
         var watch = Stopwatch.StartNew();

@@ -25,7 +25,8 @@ internal readonly record struct BandShape(int CornerVertices, int CapVertices) {
             if (CornerVertices > 0 && Vector3.Dot(before, after) < Sharp)
                 for (int k = 0; k <= CornerVertices + 1; k++)
                     Cross(to, ref last, points[i], Calc.Slerp(before, after, k / (CornerVertices + 1f)), half, colour, at, eye, widens);
-            else Cross(to, ref last, points[i], (before + after).Normalized() is var middle && middle != default ? middle : after, half, colour, at, eye, widens);
+            else Cross(to, ref last, points[i], (before + after).Normalized() is var middle && middle != default ? middle : after,
+                half, colour, at, eye, widens);
             if (i == points.Length - 1) Cap(to, ref last, points[i], before, half, colour, 1, eye, false, widens);
             before = after;
         }

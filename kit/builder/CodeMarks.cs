@@ -19,7 +19,8 @@ static class CodeMarks {
         string folder = Directory.CreateDirectory(Path.Combine(target, Folder)).FullName;
         foreach (var name in names.EnumerateArray()) {
             string? shipped = programFolder == null ? null
-                : Directory.EnumerateFiles(programFolder, name.GetString() + ".dll", SearchOption.AllDirectories).Order(StringComparer.Ordinal).FirstOrDefault();
+                : Directory.EnumerateFiles(programFolder, name.GetString() + ".dll", SearchOption.AllDirectories)
+                    .Order(StringComparer.Ordinal).FirstOrDefault();
             string mark = shipped == null ? version : $"{version} {ContentTree.DigestOf(shipped)};";
             string file = Path.Combine(folder, name.GetString() + ".mv.bytes");
             if (!File.Exists(file) || File.ReadAllText(file) != mark) File.WriteAllText(file, mark);        // a new file has all content checked again

@@ -64,7 +64,8 @@ if (isSource) {
     string? reachedBy = onlyReached ? Path.GetDirectoryName(Path.GetFullPath(program!)) : null;
     var build = new ContentBuild(
         root, target, cache, typesKey, command == "check" ? static _ => { } : tell.WriteLine, command == "pack" ? "" : "game/", reachedBy);
-    string? namesList = command == "" && program != null && options.TryGetValue("--editors", out string? sources) ? Path.GetFullPath(Path.Combine(sources, GivenNames.List)) : null;
+    string? namesList = command == "" && program != null && options.TryGetValue("--editors", out string? sources)
+        ? Path.GetFullPath(Path.Combine(sources, GivenNames.List)) : null;
     var gone = namesList == null ? [] : GivenNames.FindGone(namesList, program!, Path.Combine(cache, "names.stamp"));
     foreach (var (line, text) in gone) Console.Error.WriteLine($"{namesList}({line}): error NAMES: {text}");
     var faults = command == "check" ? build.Check() : build.Run();

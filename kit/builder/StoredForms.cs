@@ -3,7 +3,9 @@ using System.Text;
 
 namespace Builder;
 
-/// <summary>The program's own code for what importers write. It belongs to their keys: as soon as it changes, all that was written by it is made anew.</summary>
+/// <summary>
+/// The program's own code for what importers write. It belongs to their keys: as soon as it changes, all that was written by it is made anew.
+/// </summary>
 static class StoredForms {
     static readonly string project = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../../.."));
 

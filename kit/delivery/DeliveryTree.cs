@@ -53,7 +53,8 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         Directory.Exists(Contents) ? Directory.EnumerateFiles(Contents, "*.txt").Select(ShippedContent.Read).OrderBy(static content => content.Made) : [];
 
     /// <summary>
-    /// The last patch for such games changes something in them. Or others have had a later one: whoever installs such a game over theirs takes only higher ones.
+    /// The last patch for such games changes something in them. Or others have had a later one: whoever installs such a game over theirs takes only
+    /// higher ones.
     /// </summary>
     public bool HasChanges(ShippedContent content) {
         if (FeedOf(FeedFile, content.Tree) is not { } feed) return false;
@@ -169,5 +170,6 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         return count;
     }
 
-    static bool HaveSame(string one, string other) => new FileInfo(one).Length == new FileInfo(other).Length && ContentTree.DigestOf(one) == ContentTree.DigestOf(other);
+    static bool HaveSame(string one, string other) =>
+        new FileInfo(one).Length == new FileInfo(other).Length && ContentTree.DigestOf(one) == ContentTree.DigestOf(other);
 }

@@ -126,7 +126,8 @@ static class Making {
     static int Take(DeliveryTree tree, Arguments words) {
         string from = words.Word() is { } named && Directory.Exists(named) ? named : throw new FormatException("A copy of a folder \"patches\" is missing");
         words.End();
-        Console.WriteLine(tree.Take(from) is > 0 and var count ? $"Files that are new here: {count}. Games have what concerns them after their next start" : "Nothing in there is new");
+        Console.WriteLine(tree.Take(from) is > 0 and var count
+            ? $"Files that are new here: {count}. Games have what concerns them after their next start" : "Nothing in there is new");
         return 0;
     }
 

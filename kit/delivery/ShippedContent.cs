@@ -31,7 +31,8 @@ sealed class ShippedContent {
     /// <summary>Reads all of a built content folder.</summary>
     public static ShippedContent Of(string folder) {
         var content = new ShippedContent(
-            File.ReadAllText(Path.Combine(folder, ContentTree.DigestFile)).Trim(), VersionOf(folder), ContentTree.TimeOf(folder), File.ReadAllText(Path.Combine(folder, PatchKey.FileName)));
+            File.ReadAllText(Path.Combine(folder, ContentTree.DigestFile)).Trim(), VersionOf(folder),
+                ContentTree.TimeOf(folder), File.ReadAllText(Path.Combine(folder, PatchKey.FileName)));
         foreach (var file in GameFiles.In(Path.Combine(folder, "VFS"))) content.files[Packed + file.Name] = $"{DigestOf(file.Read())} {file.Place}";
         foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
             if (Path.GetRelativePath(folder, file).Replace('\\', '/') is var name && !name.StartsWith(Packed, StringComparison.Ordinal))

@@ -228,7 +228,8 @@ sealed class ChatServer : IDisposable {
         voiceWeight += part.File.Length;
         part.File = ByteString.Empty;
         while (voices.Count > MostVoices || voiceWeight > MostVoice) {
-            string loudest = voices.GroupBy(static voice => voice.Sender).MaxBy(static all => all.Sum(static one => one.File.Length + MostVoice / MostVoices))!.Key;
+            string loudest = voices.GroupBy(static voice => voice.Sender)
+                .MaxBy(static all => all.Sum(static one => one.File.Length + MostVoice / MostVoices))!.Key;
             DropVoice(voices.FindIndex(voice => voice.Sender == loudest));
         }
     }

@@ -74,7 +74,8 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
 
     static string Refuse(Session session, string? player, string? ticket) {
         string why = player != null ? $"{player} is banned" : LoginTickets.NameIn(ticket) is { } name
-            ? $"her game says that she is {name}, by a sign-in of another town or from before she had a new password" : "her game shows no account or guest of this town";
+            ? $"her game says that she is {name}, by a sign-in of another town or from before she had a new password"
+            : "her game shows no account or guest of this town";
         session.Note($"at {session.Address} isn't let in: {why}");
         return player == null ? $"tickets come from /sdk/login; without it, the only one here is {LoginTickets.Ticket}" : LoginAgent.Banned;
     }

@@ -111,7 +111,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
                 return true;
             case ConnectServerReq request:
                 string? player = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount ? session.Accounts.Check(request.Token.Memory) : null;
-                if (player == null && request.Type != ReqType.ReConnection) session.Send("connectResponse", new ConnectServerResp { Type = RespType.ConnectRefused });
+                if (player == null && request.Type != ReqType.ReConnection)
+                    session.Send("connectResponse", new ConnectServerResp { Type = RespType.ConnectRefused });
                 else foreach (Session gone in arriving.Add(new(session, player, request))) gone.Close();
                 return true;
             case EntityMessage or ChannelMessage:
@@ -311,6 +312,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     public void Dispose() {
         ends = true;
         thread.Join();
-        if (Interlocked.Exchange(ref unsaved, null) is { } fault) throw new IOException($"What players have done since it was last noted is lost: {fault.Message}", fault);
+        if (Interlocked.Exchange(ref unsaved, null) is { } fault)
+            throw new IOException($"What players have done since it was last noted is lost: {fault.Message}", fault);
     }
 }

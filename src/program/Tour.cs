@@ -258,7 +258,7 @@ sealed class Tour(string folder) {
         Click("星空");
         KeepWindow("almanac", "almanac");
         GoTo(static () => new(2.6f, 1.33f, -19.2f), 0.6f);
-        Ride("feast", static () => Press(Key.E), keeps: false);
+        Ride("feast", TakeBoat, keeps: false);
         App.RunFrames(50, Stride);                      // before lanterns rise, which hide those behind them
         Keep("stage");
         App.RunFrames(270, Stride);
@@ -270,11 +270,23 @@ sealed class Tour(string folder) {
         End();
     }
 
+    // The angler beside it may be nearer for a moment: then the key greets him first.
+    static void TakeBoat() {
+        SimulatedInput.MoveMouse(0, 0);
+        for (int tries = 0; tries < 6; tries++) {
+            App.RunFrames(20, Stride);
+            Press(Key.E);
+            App.RunFrames(8);
+            if (Is("require('bay.coast').isAway()")) return;
+        }
+    }
+
     // ---- what a player does all evening ----
 
     void Greet(string who, string deed) {
         for (int tries = 0; tries < 6 && !Is($"require('bay.deeds').get '{deed} {who}' > 0"); tries++) {
             Vector3 Where() => Place($"require('bay.evening').places.{who} or require('bay.folk').of.{who}.home");
+            SimulatedInput.MoveMouse(0, 0);             // the key is for whatever it points at
             GoTo(Where, 1.1f);
             Press(Key.E);
             App.RunFrames(8);

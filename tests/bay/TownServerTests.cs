@@ -162,7 +162,8 @@ public sealed class TownServerTests : IDisposable {
         client.Listener = back;
         client.Start(false);
         global::Bay.GuestOnClient? Figure() => client.GlobalAvatarId is { } id ? client.GetEntity(id) as global::Bay.GuestOnClient : null;
-        Waiting.Until(() => Figure() is { Arrivals: 1 } figure && log.Has($"bind caller id {figure.Id} success"), static () => VexmoorClient.PollOnce(), "she was in");
+        Waiting.Until(() => Figure() is { Arrivals: 1 } figure && log.Has($"bind caller id {figure.Id} success"),
+            static () => VexmoorClient.PollOnce(), "she was in");
         Figure()!.CallServer("SwitchToAccount", new RpcArguments());
         Waiting.Until(() => log.Has("SwitchToAccountCB"), static () => VexmoorClient.PollOnce(), "her figure had gone");
         client.CleanAllEntities();

@@ -48,7 +48,8 @@ public sealed class EveningTests : IDisposable {
         Do("for _, who in ipairs(wishes()) do if say(who) == 'asks' then find(who) say(who) end end");
         Do("evening.travel 'feast'");
         Assert.True(App.RunUntil(static () => Is("coast.isAway()")) && App.RunUntil(static () => Is("not coast.isAway()")));
-        const string friends = "(function() for _, who in ipairs(wishes()) do if not evening.guests[who].figure.isReady then return false end end return true end)()";
+        const string friends =
+            "(function() for _, who in ipairs(wishes()) do if not evening.guests[who].figure.isReady then return false end end return true end)()";
         Assert.True(Is(friends), "whom she knows comes after her");
         Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen")), "nothing happens at the feast");
         App.RunFrames(600);                             // the camera is far out by now

@@ -56,7 +56,8 @@ public sealed class RestartTests : IDisposable {
             Assert.Empty(set.Where(static one => one.Member.IsThere && one.Member.Value is var now && (one.Member.IsHook ? now != one.First : now == one.Value))
                 .Select(static one => $"{one.Member} is {one.Member.Value} and was {one.First}"));
             var left = Settled();
-            Assert.True(left.Exact == things.Exact && left.Handles < things.Handles + Few && left.Copies < things.Copies + Few && left.Effects < things.Effects + Few,
+            Assert.True(left.Exact == things.Exact && left.Handles < things.Handles + Few
+                && left.Copies < things.Copies + Few && left.Effects < things.Effects + Few,
                 $"there are {left} and were {things}");
         }
         Assert.Empty(run.Errors);
@@ -127,7 +128,8 @@ public sealed class RestartTests : IDisposable {
                 };
                 if (info.Name is "ColourReaders" or "DepthReaders" or "Clipboard" || !isStatic && manager == null || !typeof(Delegate).IsAssignableFrom(kind)
                     && kind != typeof(bool) && kind != typeof(string) && kind != typeof(int) && kind != typeof(float)) continue;
-                string label = type.Namespace!.StartsWith("Engine", StringComparison.Ordinal) ? char.ToLowerInvariant(info.Name[0]) + info.Name[1..] : info.Name;
+                string label = type.Namespace!.StartsWith("Engine", StringComparison.Ordinal)
+                    ? char.ToLowerInvariant(info.Name[0]) + info.Name[1..] : info.Name;
                 yield return new($"{name}{(isStatic ? "" : ".Instance")}.{label}", info, isStatic ? null : manager, kind);
             }
         }

@@ -49,7 +49,9 @@ public sealed class TownTests : IDisposable {
         run.End();
     }
 
-    /// <summary>A key that goes down and up within one frame throws a stone; and a frame as long as a fall ends it in the water, not on the ground below.</summary>
+    /// <summary>
+    /// A key that goes down and up within one frame throws a stone; and a frame as long as a fall ends it in the water, not on the ground below.
+    /// </summary>
     [Fact]
     public void On_a_slow_machine_a_tap_throws_and_the_sea_stops_a_fall() {
         run.Start();

@@ -40,7 +40,8 @@ sealed partial class Reach {
     /// <summary>None: the sample game, which needs everything.</summary>
     public static Reach? From(List<Imported> imported, string game, string programFolder) {
         var reach = new Reach(imported, game, programFolder);
-        return reach.Files.Exists(static f => f.Path == Town) && reach.Files.Exists(static f => f.Path.StartsWith(Sample, StringComparison.Ordinal)) ? null : reach;
+        return reach.Files.Exists(static f => f.Path == Town)
+            && reach.Files.Exists(static f => f.Path.StartsWith(Sample, StringComparison.Ordinal)) ? null : reach;
     }
 
     Reach(List<Imported> imported, string game, string programFolder) {

@@ -34,7 +34,8 @@ public static class GS_Debug {
     static readonly Lock s_kQueueLock = new(), writing = new();
     static readonly AutoResetEvent ending = new(false);
     static List<LogFile.Entry> s_kLogQueue = [];
-    static readonly RepeatedLines repeated = new(static (text, kind) => s_kLogQueue.Add(new(DateTime.UtcNow, kind, text, "")));     // under the lock of the queue
+    // Runs under the lock of the queue.
+    static readonly RepeatedLines repeated = new(static (text, kind) => s_kLogQueue.Add(new(DateTime.UtcNow, kind, text, "")));
     static List<LogFile.Entry>? saved;                  // the last ones' list, for the next ones
     static Thread? s_kLogThread;
     static volatile bool s_bRunning = true;

@@ -171,7 +171,8 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     /// <summary>Its letters; each of those that are no writing is noted with six.</summary>
     static int WeightOf(string text) => text.Sum(static letter => char.GetUnicodeCategory(letter)
-        is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse or UnicodeCategory.OtherNotAssigned ? 6 : 1);
+        is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse or UnicodeCategory.OtherNotAssigned
+            ? 6 : 1);
 
     /// <summary>The place is noted at the first step, and whenever it is stored.</summary>
     public override void SaveEntity(Action<bool, string?>? saveCallback) {

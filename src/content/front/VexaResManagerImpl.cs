@@ -25,7 +25,8 @@ public class VexaResManagerImpl : IVexaResManagerImpl {
     static VexaResHandleImpl Request(string path, LoadType type, Action<IVexaResHandle>? callback) {
         if (path.Contains('/')) Log.Warning("Path my invalid");
         var handle = new VexaResHandleImpl(path);
-        long id = NewResourceManager.Instance.AsyncLoadAsset(Path.GetFileName(path).ToLowerInvariant(), type, source => handle.Complete(source, callback)).HandleId;
+        long id = NewResourceManager.Instance.AsyncLoadAsset(Path.GetFileName(path).ToLowerInvariant(), type, source => handle.Complete(source, callback))
+            .HandleId;
         handle.Begin(id);
         return handle;
     }

@@ -258,7 +258,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         (m_CallBackGfxMax, m_CallBackMax) = (MostCallbacks, MostCallbacks);
         var gone = m_kAllSceneNodes.Where(node => node.Value.m_inUse && !m_kResourceLoader!.GetIDObject(node.Key).Alive()).Select(static node => node.Key);
         foreach (long id in gone.ToArray()) DestroySceneNodeById(id);
-        var left = m_kAllSceneNodes.Concat(m_preAllocSceneNodes).Where(static node => node.Value.Owner is { HasEnded: true }).DistinctBy(static node => node.Key);
+        var left = m_kAllSceneNodes.Concat(m_preAllocSceneNodes)
+            .Where(static node => node.Value.Owner is { HasEnded: true }).DistinctBy(static node => node.Key);
         foreach (var (id, node) in left.ToArray()) DeallocByID((PrefabType)node.loadType, id, false);
     }
 

@@ -80,7 +80,8 @@ public static partial class AndroidQaCdnUpdates {
 
     /// <summary>Whoever has no certificate that all know shows the key that patches are signed with, or one that this has signed. Any thread.</summary>
     internal static void KnowServers(IEnumerable<string> addresses) {
-        var hosts = addresses.Select(static address => Uri.TryCreate(address, UriKind.Absolute, out var place) && place.Scheme == "https" ? place.IdnHost : null);
+        var hosts = addresses.Select(static address =>
+            Uri.TryCreate(address, UriKind.Absolute, out var place) && place.Scheme == "https" ? place.IdnHost : null);
         try { foreach (string host in hosts.OfType<string>().Distinct()) WebRequest.TrustKey(host, PatchKey.GetSpki()); }
         catch (Exception e) when (e is IOException or PatchManifestException) {
             Log.Warning($"[AndroidCdnUpdate] the key for patches can't be read: {e.Message}");

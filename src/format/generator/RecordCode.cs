@@ -58,7 +58,8 @@ static class RecordCode {
         foreach (Field field in record.Fields) {
             Summary(code, "    ", field.Comment);
             code.AppendLine($"    public readonly {ViewType(field.Type)} {field.Name} => {Read(field.Type, $"Offset + {field.Position}")};");
-            if (field.Type.Kind == Kind.Map) code.AppendLine($"    public readonly bool Has{field.Name} => UnmanagedBufferOp.ReadInt(Offset + {field.Position}) != 0;");
+            if (field.Type.Kind == Kind.Map)
+                code.AppendLine($"    public readonly bool Has{field.Name} => UnmanagedBufferOp.ReadInt(Offset + {field.Position}) != 0;");
         }
     }
 

@@ -47,7 +47,8 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public long LoadUObjectAsync(string assetName, Action<EngineObject?>? callback) => LoadObjectTypeAsync(assetName, (int)LoadType.Unknown, callback);
 
     public long LoadObjectTypeAsync(string assetName, int type, Action<EngineObject?>? callback) {
-        long id = Resources.AsyncLoadAsset(assetName, (LoadType)type, Callbacks.For<ResHandle>(callback, _AsyncLoadAssetCallback), LoadGroupTag.Default).HandleId;
+        long id = Resources.AsyncLoadAsset(assetName, (LoadType)type, Callbacks.For<ResHandle>(callback, _AsyncLoadAssetCallback), LoadGroupTag.Default)
+            .HandleId;
         m_kObjCallback[id] = callback;
         return id;
     }

@@ -101,7 +101,8 @@ public sealed class FakeServer {
             long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
             sum += size;
             long came = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;           // the first time
-            if (_store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null) is { IsNumeric: true } last)
+            if (_store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure)
+                .Item2?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null) is { IsNumeric: true } last)
                 came = Math.Max(came, last.ToInt64());
             if (GameServer.GetEntity(figure) == null) all.Add((player, size, (double)size * (1 + now - came)));
         }

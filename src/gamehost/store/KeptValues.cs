@@ -16,7 +16,8 @@ sealed class KeptValues {
         read.All(one => !stored.TryGetValue(one.Name, out BsonValue? before) || IsWhole(before, one.Value)) ? null : new(stored, read);
 
     static bool IsWhole(BsonValue stored, BsonValue read) =>
-        stored is BsonDocument all && read is BsonDocument known ? all.All(one => known.TryGetValue(one.Name, out BsonValue? value) && IsWhole(one.Value, value))
+        stored is BsonDocument all && read is BsonDocument known
+            ? all.All(one => known.TryGetValue(one.Name, out BsonValue? value) && IsWhole(one.Value, value))
             : IsSame(stored, read);
 
     // Numbers by value, however wide they are.
@@ -30,7 +31,8 @@ sealed class KeptValues {
     /// <summary>The document to store, of an entity that is like this now.</summary>
     public BsonDocument With(BsonDocument now) {
         foreach (BsonElement one in now.ToArray())
-            if (stored.TryGetValue(one.Name, out BsonValue? before) && read.TryGetValue(one.Name, out BsonValue? then)) now[one.Name] = Merge(before, then, one.Value);
+            if (stored.TryGetValue(one.Name, out BsonValue? before) && read.TryGetValue(one.Name, out BsonValue? then))
+                now[one.Name] = Merge(before, then, one.Value);
         return now;
     }
 

@@ -102,7 +102,8 @@ public static partial class HUD_Helper {
             return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
-            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > PlateRoom.LeastTapped } sign } role || !one.HeadHUDTransform.Alive()) continue;
+            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > PlateRoom.LeastTapped } sign } role || !one.HeadHUDTransform.Alive())
+                continue;
             var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
             float pixel = eye.PixelHeight / root.Size.Y, unit = view.ScaleAt(one.HeadHUDTransform.Position) * pixel;
             at += new Vector3(one.Shift * pixel, 0);

@@ -27,7 +27,8 @@ public sealed partial class Meadow : Component {
         Roll();
         var random = new Random(5);
         for (int i = 0; i < Tufts; i++) Grow(random);
-        SceneObject.Get<MeshRenderer>()!.Mesh = mesh = new() { Name = "Meadow", Positions = [.. positions], Normals = [.. normals], Colours = [.. colours], Indices = [.. indices] };
+        SceneObject.Get<MeshRenderer>()!.Mesh = mesh =
+            new() { Name = "Meadow", Positions = [.. positions], Normals = [.. normals], Colours = [.. colours], Indices = [.. indices] };
     }
 
     protected override void OnDestroyed() => mesh.DestroyNow();
@@ -44,7 +45,8 @@ public sealed partial class Meadow : Component {
                 float part = ring / (float)Rings, angle = (side + ring % 2 * 0.5f) * MathF.Tau / Sides;
                 var place = Edge * part * part * new Vector2(MathF.Sin(angle), MathF.Cos(angle));
                 float height = HeightAt(place);
-                Add(new(place.X, height, place.Y), Vector3.Normalize(new(height - HeightAt(place + Vector2.UnitX), 1, height - HeightAt(place + Vector2.UnitY))), light);
+                Add(new(place.X, height, place.Y),
+                    Vector3.Normalize(new(height - HeightAt(place + Vector2.UnitX), 1, height - HeightAt(place + Vector2.UnitY))), light);
                 if (ring == Rings) continue;
                 int here = ring * Sides + side, next = ring * Sides + (side + 1) % Sides, out1 = here + Sides, out2 = next + Sides;
                 indices.AddRange(ring % 2 == 0 ? [here, out1, next, next, out1, out2] : [here, out1, out2, here, out2, next]);

@@ -104,7 +104,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
     bool IsManager {
         get {
             for (var t = exported.Type; t != null; t = t.BaseType)
-                if (t.GetMembers("Instance").OfType<IPropertySymbol>().Any(i => i.IsStatic && SymbolEqualityComparer.Default.Equals(i.Type, exported.Type))) return true;
+                if (t.GetMembers("Instance").OfType<IPropertySymbol>().Any(i => i.IsStatic && SymbolEqualityComparer.Default.Equals(i.Type, exported.Type)))
+                    return true;
             return false;
         }
     }

@@ -16,7 +16,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         switch (type.SpecialType) {
             case SpecialType.System_Boolean: return "Read.Bool" + at;
             case SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal: return $"({name})Read.Number{at}";
-            case SpecialType.System_String: return !needed ? "Read.Text" + at : isStrict ? $"(Read.Text{at} ?? throw Read.Wrong(s, {index}, \"a text\"))" : $"(Read.Text{at} ?? \"\")";
+            case SpecialType.System_String: return !needed ? "Read.Text" + at : isStrict
+                ? $"(Read.Text{at} ?? throw Read.Wrong(s, {index}, \"a text\"))" : $"(Read.Text{at} ?? \"\")";
             case SpecialType.System_Object: return "Read.Any" + at;
         }
         if (IsSpan(type)) return $"TimeSpan.FromSeconds(Read.Number{at})";
@@ -96,7 +97,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (type.TypeKind is TypeKind.Pointer or TypeKind.FunctionPointer or TypeKind.Error || type.IsRefLikeType) return $"needs a {type.Name}";
         // An address that a script makes up, or gives back twice, would end the process.
         if (type.SpecialType is SpecialType.System_IntPtr or SpecialType.System_UIntPtr || type.IsValueType
-            && type.GetMembers().OfType<IFieldSymbol>().Any(static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return "needs an address";
+            && type.GetMembers().OfType<IFieldSymbol>()
+                .Any(static f => !f.IsStatic && f.Type.SpecialType == SpecialType.System_IntPtr)) return "needs an address";
         if (type.IsStatic || type.DeclaredAccessibility is Accessibility.Private or Accessibility.Internal) return $"needs {type.Name}, which is not public";
         if (type is IArrayTypeSymbol { ElementType: var element }) return WhyNot(element);
         if (type is not INamedTypeSymbol named) return null;
@@ -115,7 +117,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
     public ITypeSymbol? Unknown(ITypeSymbol type) {
         if (type is IArrayTypeSymbol { ElementType: var element }) return Unknown(element);
         if (type is not INamedTypeSymbol named || type.SpecialType != SpecialType.None || type.TypeKind == TypeKind.Enum) return null;
-        if (Vector(type) != null || IsSpan(type) || named.IsTupleType || IsBytes(type) || type.Name is "Type" or "Exception" or "LuaTable" or "LuaFunction") return null;
+        if (Vector(type) != null || IsSpan(type) || named.IsTupleType || IsBytes(type) || type.Name is "Type" or "Exception" or "LuaTable" or "LuaFunction")
+            return null;
         if (named.DelegateInvokeMethod is { } call)
             return call.Parameters.Select(static p => p.Type).Append(call.ReturnType).Select(Unknown).FirstOrDefault(static t => t != null);
         for (var t = named; t != null; t = t.BaseType) if (exported.TryGetValue(t, out var known) && known.Into == null) return null;

@@ -63,7 +63,8 @@ sealed class CommonModule() : SDKModule("CommonSDK") {
 
     // Whoever asks this way waits for it. The work goes on elsewhere, or on the main thread it would wait for itself.
     static string TraceRoute(Dictionary<string, string?> asked) {
-        var trace = Task.Run(() => new EngineNetworkProbe().TraceAsync(asked["host"] ?? "", int.Parse(asked["maxHops"] ?? ""), int.Parse(asked["timeout"] ?? "")));
+        var trace = Task.Run(() =>
+            new EngineNetworkProbe().TraceAsync(asked["host"] ?? "", int.Parse(asked["maxHops"] ?? ""), int.Parse(asked["timeout"] ?? "")));
         var found = trace.GetAwaiter().GetResult();
         return SdkJson.Write(found.hops.Select(static hop => new { hop_number = hop.hop_number - 1, ip = hop.address, RTT = hop.round_trip_times }));
     }

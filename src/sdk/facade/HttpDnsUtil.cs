@@ -67,11 +67,13 @@ public static class HttpDnsUtil {
     }
 
     /// <summary>This kit sends no requests of its own: there is no answer, and the usual way is taken.</summary>
-    public static Task<HttpResponseMessage?> HttpGetTask(string? url, HttpRequestMessage? httpRequestMessage = null, CancellationToken cancellationToken = default) =>
+    public static Task<HttpResponseMessage?> HttpGetTask(string? url,
+        HttpRequestMessage? httpRequestMessage = null, CancellationToken cancellationToken = default) =>
         Task.FromResult<HttpResponseMessage?>(null);
 
     /// <summary>Nor does it send requests that bring something.</summary>
-    public static Task<HttpResponseMessage?> HttpPostTask(string? url, HttpRequestMessage? httpRequestMessage = null, CancellationToken cancellationToken = default) =>
+    public static Task<HttpResponseMessage?> HttpPostTask(string? url,
+        HttpRequestMessage? httpRequestMessage = null, CancellationToken cancellationToken = default) =>
         Task.FromResult<HttpResponseMessage?>(null);
 
     /// <summary>Sends a message to an address that the platform's own look-up of names gives; none where that is not in use. Any thread.</summary>

@@ -19,7 +19,9 @@ public sealed class EngineNetworkProbe : INetworkProbe {
         async Task<PingResult> Run() {
             if (!NetworkProbeConfig.IsValidHost(host)) return result.Fail("host or IP address is invalid");
             IPAddress target;
-            try { target = await Resolve(host) ?? throw new IOException("can't resolve host"); } catch (Exception e) when (e is SocketException or IOException) {
+            try {
+                target = await Resolve(host) ?? throw new IOException("can't resolve host");
+            } catch (Exception e) when (e is SocketException or IOException) {
                 Log.Warning($"DNS failed [{host}]: {e.Message}");
                 return result.Fail($"DNS failed: {e.Message}");
             }

@@ -53,7 +53,8 @@ public sealed partial class NetworkProbeManager : Component {
         if (why != null) return Task.FromResult(CreateErrorPingResult($"{host}:{port}", why));
         var type = GetBestProbeType(probeType);
         Log.Info($"TCP Ping [{host}:{port}] interval:{interval}ms use: {type}");
-        return NetworkProbeTaskQueue.Instance.EnqueueTcpPingTask(GetProbe(type), NetworkProbeConfig.SanitizeHost(host), port, count, timeout, interval, progress);
+        return NetworkProbeTaskQueue.Instance.EnqueueTcpPingTask(GetProbe(type),
+            NetworkProbeConfig.SanitizeHost(host), port, count, timeout, interval, progress);
     }
 
     public Task<TraceResult> TraceAsync(string host, int maxHops = 30, int timeout = 1000,

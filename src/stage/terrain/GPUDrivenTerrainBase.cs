@@ -202,7 +202,8 @@ public partial class GPUDrivenTerrainBase : IDisposable {
         if (!asset.terrainMaterial.Alive()) return "No terrain material found in MinMaxHeightMipmap array.";
         var (size, quads, nodes) = (asset.terrainSize, asset.patchQuadNum, asset.nodePatchNum);
         bool hasSize = size.X > 0 && size.Z > 0 && float.IsFinite(size.Length());
-        if (hasSize && asset.maxLOD is >= 0 and <= MostLevels && quads is >= 1 and <= MostPatchQuads && BitOperations.IsPow2(nodes)) return MissingHeights(asset);
+        if (hasSize && asset.maxLOD is >= 0 and <= MostLevels && quads is >= 1 and <= MostPatchQuads && BitOperations.IsPow2(nodes))
+            return MissingHeights(asset);
         return $"maxLOD {asset.maxLOD}, patchQuadNum {quads}, nodePatchNum {nodes} and terrainSize {size} make no terrain.";
     }
 

@@ -117,7 +117,8 @@ public sealed partial class UIModelRenderManager {
     }
 
     bool AddSorted(Transform model) {
-        if (!model.Alive() || !m_kModelToUITransMap.TryGetValue(model, out var node) || !node.Alive() || !node.SceneObject.ActiveInTree || !IsSeen(node)) return false;
+        if (!model.Alive() || !m_kModelToUITransMap.TryGetValue(model, out var node) || !node.Alive() || !node.SceneObject.ActiveInTree || !IsSeen(node))
+            return false;
         m_TmpSortedModelNodes.Add(model);
         return true;
     }

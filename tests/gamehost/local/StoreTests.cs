@@ -156,7 +156,8 @@ public sealed class StoreTests : IDisposable {
         using var file = new MemoryStream();
         StoreText.Write(file, [Mira(1)]);
         int whole = (int)file.Length;
-        StoreText.WriteChanges(file, [Mira(new BsonArray { 2L, 0.5, true, BsonNull.Value, "é\n", ObjectId.Empty, new BsonDateTime(5), new BsonBinaryData([1, 2]) })]);
+        StoreText.WriteChanges(file,
+            [Mira(new BsonArray { 2L, 0.5, true, BsonNull.Value, "é\n", ObjectId.Empty, new BsonDateTime(5), new BsonBinaryData([1, 2]) })]);
         byte[] all = file.ToArray();
         for (int length = whole; length < all.Length; length++) {
             foreach (int zeros in (int[])[0, all.Length - length]) {

@@ -121,7 +121,8 @@ public sealed class HostilePlayerTests : IDisposable {
     [Fact]
     public async Task A_line_that_is_somebody_elses_now_counts_as_hers() {
         VexmoorClient client = Stranger();
-        void LogIn(string player) => Assert.Equal(0, Chat(client, "login", new Ask { User = player, Sign = Convert.ToBase64String(LoginTickets.Issue(player)) }).Code);
+        void LogIn(string player) =>
+            Assert.Equal(0, Chat(client, "login", new Ask { User = player, Sign = Convert.ToBase64String(LoginTickets.Issue(player)) }).Code);
         LogIn("ada");
         run.Gate.Loop.Post(() => run.Gate.Lines.Admit("ada"));
         LogIn("eve");

@@ -53,7 +53,8 @@ public sealed class DownloadTests : EngineTest {
     [Fact]
     public void Small_files_come_eight_at_a_time_and_each_record_hears_of_its_own() {
         var heard = new List<string>();
-        List<FileMeta> files = [.. Enumerable.Range(0, 40).Select(i => new FileMeta { name = $"{1000 + i}-lamp", len = (uint)(1000 + i), callback = file => heard.Add(file.name) })];
+        List<FileMeta> files = [.. Enumerable.Range(0, 40)
+            .Select(i => new FileMeta { name = $"{1000 + i}-lamp", len = (uint)(1000 + i), callback = file => heard.Add(file.name) })];
         ResourceManager.Instance.Downloads.DownLoadFMetas(files, AppConst.Common);
         RunUntil(() => heard.Count == files.Count);
         Assert.All(files, static file => Assert.True(file.loaded && new FileInfo(file.GetLocalPersistentPath()).Length == file.len));

@@ -36,7 +36,8 @@ public sealed class DownloadTests : EngineTest {
         var ends = new List<(string? Path, string? Error, string Id)>();
         foreach (string address in (string[])[$"http://{server.Address}/missing", "nowhere", "", url])
             CoroutineRunner.Instance!.RunCoroutine(Downloader.Download(address, address, useCache, null, (path, error, id) => ends.Add((path, error, id))));
-        CoroutineRunner.Instance!.RunCoroutine(Downloader.Download(url, "the same once more", useCache, null, (path, error, id) => ends.Add((path, error, id))));
+        CoroutineRunner.Instance!.RunCoroutine(Downloader.Download(url, "the same once more", useCache, null, (path, error, id) =>
+            ends.Add((path, error, id))));
         Assert.True(App.RunUntil(() => ends.Count == 5));
         Assert.Equal(4, ends.Count(static end => end.Path == null && end.Error != null));
         Assert.Equal(Whole, File.ReadAllText(ends.Single(end => end.Id == url).Path!));

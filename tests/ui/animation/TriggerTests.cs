@@ -205,7 +205,8 @@ public sealed class TriggerTests : EngineTest {
         }
         var quality = UIAnimationExternalDependency.GetEffectQualityLevel;
         UIAnimationExternalDependency.GetEffectQualityLevel = static () => UIAnimationExternalDependency.EffectQualityLevel.High;
-        common.TriggerList.Add(new() { triggerType = CommonTriggerType.Custom2, skeletonList = [new() { skeletonObject = puppet.SceneObject, animationName = "wave" }] });
+        common.TriggerList.Add(new() { triggerType = CommonTriggerType.Custom2,
+            skeletonList = [new() { skeletonObject = puppet.SceneObject, animationName = "wave" }] });
         var idle = puppet.Play(0, "rest", true)!;
         App.RunFrames(1, 0.05f);
         common.ResetAll(CommonTriggerType.Custom2);     // which has never played

@@ -132,7 +132,8 @@ public sealed class WorldInputTests : EngineTest {
     [InlineData(Key.MouseLeft, false, "7 True")]    // an area for fingers is no panel
     [InlineData(Key.MouseLeft, true, "7 False")]
     public void A_click_ends_an_aim(Key button, bool? isPanel, string told) {
-        if (isPanel != null) Mouse.Plate(Mouse.NewCanvas().Transform, Middle.X, Middle.Y, 200, 200).SceneObject.Layer = isPanel.Value ? UT_Layer.ID_UI : UT_Layer.ID_DEFAULT;
+        if (isPanel != null)
+            Mouse.Plate(Mouse.NewCanvas().Transform, Middle.X, Middle.Y, 200, 200).SceneObject.Layer = isPanel.Value ? UT_Layer.ID_UI : UT_Layer.ID_DEFAULT;
         SimulatedInput.MoveMouse(Middle.X, Middle.Y);
         App.RunFrames(1);
         var skill = SkillInputManager.Instance;

@@ -41,7 +41,8 @@ public static class LuaHotfixManager {
         // Without a content server there is only a path.
         var servers = LuaHotfixConfig.GetCdnUrls().Where(static server => Uri.IsWellFormedUriString(server, UriKind.Absolute));
         var urls = servers.Select(server => $"{server}/lua_hotfix/{fixNum}/hotfix.lua").ToList();
-        if (urls.Count > 0) LuaHotfixRequestUtils.DownloadBytesTask(urls, (success, data) => OnAnswer(request, fixNum, success ? data : null), TimeoutMs, Rounds);
+        if (urls.Count > 0)
+            LuaHotfixRequestUtils.DownloadBytesTask(urls, (success, data) => OnAnswer(request, fixNum, success ? data : null), TimeoutMs, Rounds);
         else OnAnswer(request, fixNum, null);
     }
 

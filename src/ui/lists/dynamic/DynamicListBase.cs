@@ -14,7 +14,8 @@ public abstract partial class DynamicListBase : Component {
     bool m_IsDataDirty = true, m_IsLayoutDirty = true;
 
     /// <summary>The template, which a list can't do without.</summary>
-    private protected DynamicListItem Template => m_ItemTemplate.Alive() ? m_ItemTemplate : throw new InvalidOperationException($"The list \"{Name}\" has no m_ItemTemplate");
+    private protected DynamicListItem Template =>
+        m_ItemTemplate.Alive() ? m_ItemTemplate : throw new InvalidOperationException($"The list \"{Name}\" has no m_ItemTemplate");
     /// <summary>There are other rows, which are measured in the next frame.</summary>
     private protected bool IsDataDirty => m_IsDataDirty;
     /// <summary>Rows have changed, and are placed in the next frame.</summary>

@@ -25,7 +25,8 @@ public sealed class MUIBlockMgr : SingletonBehaviour<MUIBlockMgr> {
 
     /// <summary>Adds a panel, which says by its <see cref="UIBlock"/> what of it counts. Twice is an error.</summary>
     public void AddUINames(Transform kTrans) {
-        if ((kTrans.SceneObject.Get<UIBlock>() ?? kTrans.SceneObject.GetBelow<UIBlock>()) is { } block) m_kUIBlock.Add(kTrans, block);         // it may be closed
+        // It may be closed now.
+        if ((kTrans.SceneObject.Get<UIBlock>() ?? kTrans.SceneObject.GetBelow<UIBlock>()) is { } block) m_kUIBlock.Add(kTrans, block);
     }
     public void RemoveUINames(Transform kTrans) => m_kUIBlock.Remove(kTrans);
     public void ClearUINames() => m_kUIBlock.Clear();
