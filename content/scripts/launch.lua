@@ -51,11 +51,22 @@ local function lead(delta)
     if not isAiming and keys.went "Use" and not line.takesUse() then things.use() end
 end
 
--- Where nobody leads her she comes to rest.
+-- Where nobody leads her she comes to rest; beside open windows only at the end of her way.
 local function steer(delta, leads)
+    local top = windows.top()
+    ways.goesOn = leads or top ~= nil and top.frame ~= nil and not coast.isAway() and not tools.isFlying and not eye.isGazing()
     if leads then return lead(delta) end
-    if not coast.isAway() then hero.move(delta, 0, 0, false, false) end
     stones.drop()
+    while delta > 0 and not coast.isAway() do
+        local now, x, z = math.min(delta, look), nil, nil
+        if ways.goesOn then
+            x, z = ways.lead(now, 0, 0)
+            eye.trail(now, x ~= nil)
+        end
+        if not x then now = delta end
+        hero.move(now, x or 0, z or 0, false, false)
+        delta = delta - now
+    end
 end
 
 -- Twelve whose lanterns burn came early.
@@ -172,7 +183,7 @@ end
 
 function LateUpdate()
     if not isReady or not Camera.main then return end
-    if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.move(Time.delta, isPlaying) end
+    if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.move(Time.delta, isPlaying and not arrival.isAwaited) end
     things.follow()
     goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
     local dark = math.max(hero.veil, coast.veil, arrival.veil)

@@ -4,7 +4,8 @@
 local figure, looks, ui, words = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words"
 local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", require "bay.windows", require "bay.deeds"
 
-local arrival = { isOpen = false, isWhole = true, veil = 0 }
+-- While it is awaited the title stays: the camera would fly to her through the lantern on the pier.
+local arrival = { isOpen = false, isWhole = true, isAwaited = false, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
 local id, guest, frame, text, blend, seconds, whenOver, isCut
 
@@ -42,7 +43,7 @@ local function finish()
     if not arrival.isOpen then return end
     windows.uncover(arrival)
     local done = whenOver
-    id, frame.active = nil, false
+    id, frame.active, arrival.isAwaited = nil, false, false
     say(nil)
     if guest then guest:close() end
     guest = nil
@@ -67,6 +68,7 @@ end
 function arrival.play(done, name)
     if arrival.isOpen then return end
     windows.cover(arrival)
+    arrival.isAwaited = not name
     if not name then Settings.setInt("arrived", 1) end
     if not frame then build() end
     frame.active, whenOver = true, done
@@ -76,6 +78,8 @@ function arrival.play(done, name)
     id = cutscenes:Apply()
     local play, byJobs = id, figure.byJobs
     cutscenes:Load(id, (name or "Arrival") .. "_Export.asset", true, finish, function()
+        if arrival.isAwaited then arrival.cut() end
+        arrival.isAwaited = false
         figure.byJobs = false                           -- jobs have no bones that a cutscene could move
         cast(play)
         figure.byJobs = byJobs

@@ -32,6 +32,8 @@ local sides <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND
 local untilHidden = 0                                   -- seconds until it is found out again whether she is seen
 local besides, shunned, untilShun = 0, 0, 0             -- on which side walls stand, and how much the camera keeps away from them:
 local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees
+local shown, flight = {}, nil                           -- what is looked at, and from which side; and from where the camera comes round to that
+local widest <const> = 130                              -- degrees
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -144,28 +146,68 @@ local function shun(delta, x, y, z, yaw, pitch, away)
         isNarrow = wantedAside ~= 0 and isNarrower(Vector3(x, y, z), yaw, pitch, away, wantedAside)
     end
     local wanted = (scene or eye.aside ~= 0) and 0 or besides
-    shunned = shunned + (wanted - shunned) * math.min(1, delta * 2.5)
+    shunned = shunned + (wanted - shunned) * math.min(1, delta * (scene and 8 or 2.5))
     if math.abs(wanted - shunned) < 0.001 then shunned = wanted end
 end
 
 -- Beside open windows she is seen in what they leave free, if nothing stands there.
 local function past(x, y, z, yaw, away)
-    if scene or eye.free == 0.5 then return eye.aside - shunned * steps end
+    if scene then return 0 end
+    if eye.free == 0.5 then return eye.aside - shunned * steps end
     local metres, round = (1 - 2 * eye.free) * away * math.tan(math.rad(view.wide / 2)) * Screen.width / Screen.height, math.rad(yaw)
     local side = metres < 0 and -1 or 1
     local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, sides)
     return hit and math.max(0, hit.distance - 0.3) * side or metres
 end
 
+local function lookAtHer()
+    cameras:SetLuaVirtualCameraOffset(0, head, 0)
+    cameras:SetLuaVirtualCameraFollow(hero.transform)
+end
+
+local function lookAt(x, y, z)
+    cameras:SetLuaVirtualCameraOffset(0, 0, 0)
+    cameras:SetLuaVirtualCameraFollowDefine(Vector3(x, y, z))
+end
+
+local function between(part, x, y, z, yaw, pitch)
+    local from = flight or shown
+    return from.x + (x - from.x) * part, from.y + (y - from.y) * part, from.z + (z - from.z) * part,
+        from.yaw + ((yaw - from.yaw + 540) % 360 - 180) * part, from.pitch + (pitch - from.pitch) * part
+end
+
+-- The camera comes round whoever is seen, who stays in the picture: on a straight line it would fly through her. Without room for that it is there at once.
+local function comeRound(seconds, x, y, z, yaw, pitch)
+    flight = nil
+    local hasRoom = seconds > 0 and math.abs((yaw - shown.yaw + 540) % 360 - 180) < widest
+    for part = 0.25, 0.75, 0.25 do
+        local atX, atY, atZ, turn, down = between(part, x, y, z, yaw, pitch)
+        hasRoom = hasRoom and roomBehind(Vector3(atX, atY, atZ), turn, down, enough) > enough - 0.1
+    end
+    if hasRoom then flight = { x = shown.x, y = shown.y, z = shown.z, yaw = shown.yaw, pitch = shown.pitch, since = 0, seconds = seconds }
+    else cameras:TransitionLuaVirtualCamera(0) end
+end
+
+local function goRound(delta, x, y, z, yaw, pitch)
+    flight.since = flight.since + delta
+    local part = math.min(1, flight.since / flight.seconds)
+    x, y, z, yaw, pitch = between(part * part * (3 - 2 * part), x, y, z, yaw, pitch)
+    if part == 1 then flight = nil end
+    if flight or scene then lookAt(x, y, z) else lookAtHer() end
+    return x, y, z, yaw, pitch
+end
+
 -- Shows a point from this direction, from as far as there is room. In fast, out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
+    if flight then x, y, z, yaw, pitch = goRound(delta, x, y, z, yaw, pitch) end
+    shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
     shun(delta, x, y, z, yaw, pitch, away)
     yaw = yaw - shunned * turns
     wantedAside = past(x, y, z, yaw, away)
-    local pov, round, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), isNarrow and 0 or wantedAside
+    local pov, side, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), isNarrow and 0 or wantedAside
     shownAside = shownAside + (aside - shownAside) * math.min(1, delta * 8)
     if math.abs(aside - shownAside) < 0.001 then shownAside = aside end
-    local free = look(delta, Vector3(x + shownAside * math.cos(round), y, z - shownAside * math.sin(round)), yaw, pitch, away)
+    local free = look(delta, Vector3(x + shownAside * math.cos(side), y, z - shownAside * math.sin(side)), yaw, pitch, away)
     shownAway = shownAway + (free - shownAway) * math.min(1, delta * (free < shownAway and 12 or 4))
 
     -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
@@ -202,19 +244,22 @@ local function unclear()
     for _, node in ipairs(scene.faded) do if node:alive() then HideOcclusionModel.Instance:RemoveFadeTrans(node) end end
 end
 
--- The other one of the two cameras takes over. Whoever speaks next is looked at next. Of what is far off she is no part: it doesn't fly there.
+-- Whoever speaks next is looked at next. Of what is far off she is no part: the camera doesn't fly there.
 local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
     if cameras:GetWhichIsLive() ~= CA_VirtualCameraNode.enumVirtualCamera.VC_LUA then return end
     if scene then unclear() end
     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
     away = roomBehind(middle, yaw, pitch, away)
+    middle = Vector3(middle.x, middle.y - 0.2, middle.z)
     scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar }
     eye.isListening, eye.light = true, hasLight and light or nil
     figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away))
     clear()
-    cameras:TransitionLuaVirtualCamera(isFar and 0 or comes)
-    cameras:SetLuaVirtualCameraOffset(0, 0, 0)
-    cameras:SetLuaVirtualCameraFollowDefine(Vector3(middle.x, middle.y - 0.2, middle.z))
+    comeRound(isFar and 0 or comes, middle.x, middle.y, middle.z, yaw, pitch)
+    if not flight then
+        shownAway = away
+        lookAt(middle.x, middle.y, middle.z)
+    end
 end
 
 -- To somebody who speaks for so long: over the shoulder that is nearer to where it was, if both are seen from there.
@@ -254,12 +299,11 @@ end
 
 local function turnAway(seconds)
     seconds = seconds or scene.isFar and 0 or 0.8
-    unclear()
+    if scene then unclear() end
     scene, eye.isListening, eye.light, back = nil, false, nil, seconds
     figure.keepSeen(hero)
-    cameras:TransitionLuaVirtualCamera(seconds)
-    cameras:SetLuaVirtualCameraOffset(0, head, 0)
-    cameras:SetLuaVirtualCameraFollow(hero.transform)
+    comeRound(seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch)
+    if not flight then lookAtHer() end
 end
 
 -- Whether it has come to where a light is seen that is to be lit.
@@ -308,7 +352,7 @@ end
 local function jump()
     local isFar = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5 or false
     lastX, lastZ = hero.x, hero.z
-    if isFar and scene then turnAway(0) elseif isFar and gaze then gaze.seconds = 0 end
+    if isFar and (scene or flight) then turnAway(0) elseif isFar and gaze then gaze.seconds = 0 end
     if isFar == (lag ~= nil) then return end
     local body = cameras:GetLuaVirtualCameraBody()
     if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end

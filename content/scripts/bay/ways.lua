@@ -1,7 +1,7 @@
 -- She finds her way: to wherever the player points, round corners, over bridges and up the stairs. A key takes the lead again.
 local hero, ground, account, words = require "bay.hero", require "bay.ground", require "bay.account", require "bay.words"
 
-local ways = { number = 0 }                             -- rises whenever the way that is left is another one
+local ways = { number = 0, goesOn = false }             -- rises whenever the way that is left is another one; whether she walks on now
 local map <const>, longest <const>, step <const> = "coastdata.bytes", 400, 0.05
 local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
 -- Metres to a place where somebody stands already, seconds until she knows, and metres from a place to the nearest one that can be reached.
@@ -155,14 +155,14 @@ local function left()
 end
 
 function ways.update(delta, leads)
-    if not leads or not goal and not guest then return end             -- whoever reads something goes on afterwards
+    if not ways.goesOn or not goal and not guest then return end
     local to, far = guest and guest.where(), nil
     if guest then
         if not to then return ways.stop() end
         far = math.sqrt((to.x - hero.x) ^ 2 + (to.z - hero.z) ^ 2) + math.max(0, math.abs(to.y - hero.y) - 1)
         if far < guest.near then
             rest()
-            if hero.speed > 0.5 then return end         -- out of breath
+            if hero.speed > 0.5 or not leads then return end           -- out of breath, or the player still reads something
             local call = guest.call
             ways.stop()
             return call and call()
