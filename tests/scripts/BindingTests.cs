@@ -274,13 +274,16 @@ public class BindingTests : EngineTest {
         Assert.Equal(1, Run("return 1")[0]);
     }
 
-    [Fact]
-    public void A_finaliser_that_never_ends_is_stopped() {
+    /// <summary>The scripts' own watch over their memory ends in the same round, after it or before it.</summary>
+    [Theory]
+    [InlineData("")]
+    [InlineData("collectgarbage()")]
+    public void A_finaliser_that_never_ends_is_stopped(string before) {
         env.Patience = 50;
         env.Tick();
         var told = new List<string>();
         Log.Written += (text, _, _) => told.Add(text);
-        Assert.Equal(1, Run("setmetatable({}, { __gc = function() while true do end end }) collectgarbage() return 1")[0]);
+        Assert.Equal(1, Run($"local it = setmetatable({{}}, {{ __gc = function() while true do end end }}) {before} it = nil collectgarbage() return 1")[0]);
         Assert.Contains(told, static text => text.Contains("test.lua:1: this runs on and on", StringComparison.Ordinal));
     }
 

@@ -302,6 +302,7 @@ function _G.setmetatable(object, meta)
     if finish and not guarded[finish] and type(finish) == "function" then
         function meta.__gc(dead)
             local work = coroutine.create(finish)
+            if not debug.gethook(work) then debug.sethook(work) end     -- that of "watch" above is inherited and does nothing here, but keeps others away
             local works, fault = coroutine.resume(work, dead)
             if works then return end
             if type(fault) == "string" and fault:sub(-1) == "\3" then
