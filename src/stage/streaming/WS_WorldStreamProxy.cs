@@ -226,6 +226,7 @@ public static class WS_WorldStreamProxy {
             Answers.Give(callback);
             return;
         }
+        SystemMemory.GiveBack();                        // what the last place needed; nobody sees these frames
         world.MarkNextUpdate(callback);
         Facade.LateUpdate(true, null);                  // in the next frame, if the caller has just heard that another place is there
     }
