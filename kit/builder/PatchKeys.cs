@@ -89,7 +89,9 @@ sealed class PatchKeys {
         try {
             using var read = X509Certificate2.CreateFromPemFile(file);
             return X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pkcs12), null);
-        } catch (CryptographicException e) { throw new CryptographicException($"{file} must have a private key and its certificate: {e.Message}", e); }
+        } catch (Exception e) when (e is CryptographicException or IOException or UnauthorizedAccessException) {
+            throw new CryptographicException($"{file}, the key by which games know this server, must have a private key and its certificate: {e.Message}", e);
+        }
     }
 
     public byte[] Sign(byte[] data) => rsa.SignData(data, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
