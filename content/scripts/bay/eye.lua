@@ -304,7 +304,8 @@ function eye.meet(seconds)
     local turns, most = {}, 100
     local round = math.max(-most, math.min(most, (day.light - eye.yaw + 540) % 360 - 180))
     for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do turns[number] = eye.yaw + round + turn end
-    begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero })          -- from her boots to what she holds up
+    local hand = { x = hero.x, y = hero.y + 0.45, z = hero.z }                   -- so much higher than a chest
+    begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero, hand })    -- from her boots to what she holds up
     local face = math.rad((scene and scene.yaw or eye.yaw) + 25)
     return { x = hero.x - math.sin(face), z = hero.z - math.cos(face) }
 end
