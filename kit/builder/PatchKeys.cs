@@ -66,10 +66,13 @@ sealed class PatchKeys {
     // A file that is written anew has the whole content checked again.
     static void Write(string file, string text) { if (!File.Exists(file) || File.ReadAllText(file) != text) File.WriteAllText(file, text); }
 
+    // Games know the keys. When one was made says nothing, and clocks may be wrong on either side.
+    static readonly DateTimeOffset begins = new(2020, 1, 1, 0, 0, 0, default), ends = new(2100, 1, 1, 0, 0, 0, default);
+
     /// <summary>Shows games which server is theirs.</summary>
     public X509Certificate2 MakeCertificate() {
         var wish = new CertificateRequest("CN=delivery", rsa, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
-        using var made = wish.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddYears(10));
+        using var made = wish.CreateSelfSigned(begins, ends);
         return X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
     }
 
@@ -80,7 +83,7 @@ sealed class PatchKeys {
         using var own = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         var wish = new CertificateRequest("CN=delivery", own, HashAlgorithmName.SHA256);
         using var made = wish.Create(new("CN=patches"), X509SignatureGenerator.CreateForRSA(rsa, RSASignaturePadding.Pkcs1),
-            DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddYears(30), RandomNumberGenerator.GetBytes(16));
+            begins, ends, RandomNumberGenerator.GetBytes(16));
         return $"{own.ExportPkcs8PrivateKeyPem()}\n{made.ExportCertificatePem()}\n";
     }
 
@@ -89,7 +92,9 @@ sealed class PatchKeys {
         try {
             using var read = X509Certificate2.CreateFromPemFile(file);
             return X509CertificateLoader.LoadPkcs12(read.Export(X509ContentType.Pkcs12), null);
-        } catch (CryptographicException e) { throw new CryptographicException($"{file} must have a private key and its certificate: {e.Message}", e); }
+        } catch (Exception e) when (e is CryptographicException or IOException or UnauthorizedAccessException) {
+            throw new CryptographicException($"{file}, the key by which games know this server, must have a private key and its certificate: {e.Message}", e);
+        }
     }
 
     public byte[] Sign(byte[] data) => rsa.SignData(data, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);

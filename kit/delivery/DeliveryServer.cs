@@ -69,7 +69,8 @@ sealed class DeliveryServer : IDisposable {
             }
             if (wrong == DeliveryFault.Silence) await Task.Delay(Timeout.Infinite, gone.Token);
             if (wrong == DeliveryFault.None && feed != null) await response.WriteAsync(feed, gone.Token);
-            else if (wrong != DeliveryFault.NotFound && path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path))
+            else if (wrong != DeliveryFault.NotFound && path.StartsWith(folder, StringComparison.Ordinal) && File.Exists(path)
+                && !path.EndsWith(".pem", StringComparison.OrdinalIgnoreCase))         // keys, wherever somebody has put them
                 await Send(path, request.Headers.Range, response, wrong, gone.Token);
             else response.StatusCode = StatusCodes.Status404NotFound;
             Tell($"{DeliveryTree.MeaningOf(name)}: {response.StatusCode} {name} {request.Headers.Range}".TrimEnd());

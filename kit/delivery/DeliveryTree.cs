@@ -152,8 +152,14 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         WholeFile.Replace(made, file);
     }
 
-    /// <summary>Takes over what was made elsewhere, and gives the number of files that were new.</summary>
+    /// <summary>
+    /// Takes over what was made elsewhere, and gives the number of files that were new. All of it is for everybody from then on, so nothing else is taken:
+    /// one folder higher lies the key that signs.
+    /// </summary>
     public int Take(string from) {
+        var other = new DeliveryTree(from, region, zone);
+        if (!Directory.Exists(other.Contents) && !File.Exists(other.FeedFile))
+            throw new FormatException($"{from} is no copy of a folder \"patches\": that has a folder \"{Path.GetFileName(Contents)}\" in it");
         var feeds = new List<string>();
         int count = 0;
         foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories)) {

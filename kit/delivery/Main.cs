@@ -50,7 +50,7 @@ try {
         content.Write();
     }
     new DeliveryTree(folder!, region) { Servers = reachedBy ?? [] }.Move();
-    using var server = new DeliveryServer(folder!, port, listeners, certificate) { Speed = speed };
+    using var server = Open();
     var log = new ServerLog(Console.Out);
     var requests = new LineLimit(20);                   // anybody can ask for anything, as often as he likes
     server.Served += line => requests.Note(log.WriteLine, $"{ServerLog.Date}  {line}");
@@ -62,6 +62,14 @@ try {
     if (isAttached) new Thread(() => { while (Console.ReadLine() != null) { } end.Set(); }) { IsBackground = true }.Start();
     end.Wait();
     return 0;
+
+    DeliveryServer Open() {
+        try {
+            return new(folder!, port, listeners, certificate) { Speed = speed };
+        } catch (IOException e) {
+            throw new IOException($"{e.Message}. \"delivery_port\" in {ProgramSettings.FileName} can be another one", e);
+        }
+    }
 } catch (Exception e) when (e is FormatException or IOException or InvalidDataException or UnauthorizedAccessException or CryptographicException) {
     Console.Error.WriteLine(e.Message);
     return 2;

@@ -14,7 +14,7 @@ static class GateConsole {
     const string Everyone = "all";                      // whom a command is for
 
     public static int Run(Arguments arguments) {
-        int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000");
+        int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000", "for \"town_port\"");
         IPAddress address = WebServer.Listeners(arguments.Option("--listen") ?? ServerSettings.Get("listen") ?? "local");
         string? file = arguments.Option("--script");
         var network = new BadNetwork {
@@ -30,8 +30,9 @@ static class GateConsole {
         string? storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
         bool isBrief = people != null && !tellsCalls;
         var traffic = new Traffic(Console.Out) { Quiet = isQuiet || isBrief, IsBrief = isBrief, HasDate = people != null };
-        int pagesPort = Ports.Port(arguments.Option("--pages") ?? ServerSettings.Get("pages_port") ?? $"{(people == null || port == 0 ? 0 : port + 3)}");
-        int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}");
+        int pagesPort = Ports.Port(arguments.Option("--pages") ?? ServerSettings.Get("pages_port") ?? $"{(people == null || port == 0 ? 0 : port + 3)}",
+            "for \"pages_port\", the third after that of the town");
+        int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}", "for accounts, the one after that of the town");
         if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most) || most is < 1 or > MostPlayers)
             throw new NotationException($"--most, or \"most_players\" in the settings, is a number of players up to {MostPlayers}");
         string? notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices");
@@ -146,9 +147,13 @@ static class GateConsole {
 
     /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
     static void ReadCommands(GateServer gate, HostedGame? town, bool isAttached) {
+        bool isWarned = false;
         while (Console.ReadLine()?.Trim() is { } line) {
             try {
-                if (line == "quit") gate.Dispose();
+                if (line == "quit" && town is { IsLosing: true } && !isWarned) {
+                    isWarned = true;
+                    Console.WriteLine("The town stays open: what players have done since it was last noted would be lost. Make room for it, or say quit again.");
+                } else if (line == "quit") gate.Dispose();
                 else if (town != null) Lead(gate, town, line);
                 else if (line == "help") Console.WriteLine(Command.Help);
                 else if (line != "") gate.Do(line);
@@ -203,12 +208,13 @@ static class GateConsole {
             case "ban" when rest != "":
                 if (!gate.Accounts.Has(rest) && !town.Knows(rest).Result) throw new NotationException($"Nobody called {rest} has been here. Type who.");
                 string banned = gate.Accounts.PlayerOf(rest, out _);            // an account may be that of a player with another name
+                string? notNoted = null;
                 try {
                     gate.Accounts.Bans.Set(banned, true);
-                } finally {                             // it holds also when it can't be written
-                    Expel(gate, town, banned);
-                }
-                Console.WriteLine($"{banned} is banned.");
+                } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { notNoted = e.Message; }
+                Expel(gate, town, banned);
+                Console.WriteLine(notNoted == null ? $"{banned} is banned."
+                    : $"{banned} is banned until the town ends. It can't be noted for later, so say it again then: {notNoted}");
                 break;
             case "unban" when rest != "":
                 bool mayReturn = gate.Accounts.Bans.Set(rest, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(rest, out _), false);

@@ -82,7 +82,8 @@ sealed class GateWeb : IDisposable {
         names.AddDnsName("*.bay.test");
         names.AddIpAddress(IPAddress.Loopback);                             // for browsers
         wish.CertificateExtensions.Add(names.Build());
-        using X509Certificate2 made = wish.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddYears(1));
+        // Games know the key. When it was made says nothing, and clocks may be wrong on either side.
+        using X509Certificate2 made = wish.CreateSelfSigned(new(2020, 1, 1, 0, 0, 0, default), new(2100, 1, 1, 0, 0, 0, default));
         return X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
     }
 

@@ -32,6 +32,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     readonly Shares newcomers = new(600, 0.5);
     readonly Action<string> told;
     readonly Thread thread;
+    readonly bool isKept;
     volatile bool ends, isClosing; // closing: nobody comes in
     bool isEmptying;
     long lastLook, lastCount;
@@ -41,7 +42,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Returns when the game runs. It takes so many players, and tells those who come later.</summary>
     public HostedGame(Func<GameServer, IGameServerListener> game, string storageFile, ILogger log, Action<string> told, int most = int.MaxValue) {
-        (places, this.told) = (new(most), told);
+        (places, this.told, isKept) = (new(most), told, storageFile != "");
         using var started = new ManualResetEventSlim();
         Exception? failure = null;
         thread = new Thread(() => {
@@ -61,6 +62,9 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         started.Wait();
         if (failure != null) throw failure;
     }
+
+    /// <summary>What players do should be kept, and can't be at the moment.</summary>
+    public bool IsLosing => isKept && !world.IsKept;
 
     /// <summary>A player's place is free again; told from the game's own thread.</summary>
     public Action<string>? Left { get => places.Left; set => places.Left = value; }

@@ -4,8 +4,9 @@ using System.Net.Sockets;
 namespace Gate;
 
 static class Ports {
-    public static int Port(string text) =>
-        int.TryParse(text, out int port) && port is >= 0 and <= 65535 ? port : throw new NotationException($"'{text}' is no port: write a number up to 65535");
+    public static int Port(string text, string whose = "") =>
+        int.TryParse(text, out int port) && port is >= 0 and <= 65535 ? port
+            : throw new NotationException($"'{text}' is no port{(whose == "" ? "" : " " + whose)}: write a number up to 65535");
 
     /// <summary>Both transports on one port; 0 takes any that is free for both.</summary>
     public static (Socket Tcp, Socket Udp) Open(IPAddress address, int port) {

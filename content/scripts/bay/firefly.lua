@@ -3,11 +3,14 @@ local hero, eye, names = require "bay.hero", require "bay.eye", require "bay.nam
 
 local firefly = {}
 local shoulder <const>, rests <const> = { 0.5, 0.85, -0.15 }, 9           -- over it: seen from any side, it is in nobody's face
+local other <const>, above <const> = { -0.5, 0.85, -0.15 }, { 0, 1.05, 0 }            -- where a wall is beside that one, or beside both
 local behind <const> = { -0.55, 0.55, -0.8 }           -- where it is neither before what she holds up nor over what is said
 local numbers = {}                                      -- what the driver reads
 for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still
 local isBehind = false
+local at, frame, looks <const> = shoulder, 0, 10        -- frames until it looks again for walls
+local chest <const>, walls <const> = 1.1, UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 
 local function tell(...)
     for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
@@ -18,6 +21,17 @@ local function follow(place)
         tell(table.unpack(place))
         driver:SetFollowSource(visual, names.DBody)
     end)
+end
+
+local function isFree(place)
+    local from, to = Vector3(hero.x, hero.y + chest, hero.z), hero.transform:toWorld { place[1] * 1.3, chest + place[2], place[3] * 1.3 }
+    local way = to - from
+    return not Physics.hit(Ray(from, way), way:length(), walls)
+end
+
+local function place()
+    if isBehind then return behind end
+    return isFree(shoulder) and shoulder or isFree(other) and other or above
 end
 
 function firefly.init()
@@ -33,7 +47,7 @@ function firefly.init()
     tell(1.5, 9, 6, 14)                                 -- speeds near and far, how far that is, how fast it gains speed
     driver:InitDriver()
     object.transform.position = hero.transform.position
-    follow(shoulder)
+    follow(at)
     hero.figure:whenReady(function() driver:Activate(object.transform) end)
 end
 
@@ -46,9 +60,14 @@ end
 
 function firefly.update(delta)
     glow.localPosition = { 0, 0.06 * math.sin(Time.game * 2.3), 0 }
-    if isBehind ~= eye.isListening then
+    frame = frame + 1
+    if isBehind ~= eye.isListening or frame % looks == 0 then
         isBehind = eye.isListening
-        follow(isBehind and behind or shoulder)
+        local best = place()
+        if best ~= at then
+            at = best
+            follow(at)
+        end
     end
     still = hero.speed < 0.1 and not isBehind and still + delta or 0
     if still > rests then

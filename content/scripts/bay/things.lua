@@ -8,6 +8,7 @@ local hour <const> = 300                                -- seconds; they are sho
 local all, near = {}, nil
 local told = { untilGone = 0 }                          -- what the hint was about until a moment ago: "thing"
 local reacts <const> = 0.25                             -- seconds in which the key still means that
+local face <const> = 1.3                                -- metres over the ground
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
 local hint
@@ -134,6 +135,14 @@ function things.canUse() return near ~= nil end
 -- The sign over what the hint is about, if it has one.
 function things.sign() return near and hint.text ~= "" and near.sign or nil end
 
+-- Nobody is greeted through a wall.
+local function isBehindWall(thing)
+    if not thing.figure then return false end
+    local from = Vector3(hero.x, hero.y + face, hero.z)
+    local way = Vector3(thing.place.x, thing.place.y + face, thing.place.z) - from
+    return Physics.hit(Ray(from, way), way:length(), UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT) ~= nil
+end
+
 -- What she could use now, or whom she could greet: he is seen then, unless the camera stands in him. In a talk others give way, and can be greeted next.
 local function find()
     near = nil
@@ -145,7 +154,7 @@ local function find()
         if dx * dx + dz * dz < reach * reach and not isOut then         -- few are: only these are looked at closely
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
-            if far < reach * reach and counts < best then near, best = thing, counts end
+            if far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end
     if not eye.isListening then figure.keepSeen(hero, near and near.figure and near.place) end

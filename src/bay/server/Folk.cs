@@ -16,7 +16,9 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
     /// <summary>A line that can't be read is told in the log, and nobody comes for it.</summary>
     public static List<Folk> ReadAll(string text) {
         List<Folk> all = [];
+        int number = 0;
         foreach (string line in text.Split('\n')) {
+            number++;
             if (line.StartsWith(' ') || line.StartsWith('\t')) continue;
             string told = line.Split('#')[0].Trim();
             if (told == "") continue;
@@ -24,7 +26,7 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
                 Folk one = Read(told);
                 all.Add(one with { Which = 1 + all.Count(other => other.Who == one.Who) });
             } catch (FormatException e) {
-                Log.Error($"one of the town's people is missing: {e.Message}");
+                Log.Error($"one of the town's people is missing, in line {number}: {e.Message}");
             }
         }
         return all;

@@ -1,5 +1,6 @@
 using System.ComponentModel;
 using System.Diagnostics;
+using System.Runtime.InteropServices;
 using System.Text.Json;
 using Engine;
 
@@ -53,17 +54,24 @@ static class ProgramSettings {
         try {
             files = Directory.GetFiles(given, "*", SearchOption.AllDirectories);
         } catch (UnauthorizedAccessException e) {       // root has copied a newer release over this one
-            throw new FormatException($"{program} belongs to somebody else. Give it to whoever runs this server: chown -R --reference={own} {program}", e);
+            throw new FormatException($"{program} belongs to somebody else. {HowToGive(own)}", e);
         }
         try {
             foreach (string file in files)
                 GiveOnce(file, Path.Combine(own, Path.GetRelativePath(given, file)));
             GiveToOwner(own, [.. Directory.GetFileSystemEntries(given).Select(one => Path.Combine(own, Path.GetFileName(one)))]);
             return own;
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        } catch (UnauthorizedAccessException e) {
+            throw new FormatException($"{own} must be writable, for what belongs to this server. {HowToGive(own)}", e);
+        } catch (IOException e) {
             throw new FormatException($"{own} must be writable, for what belongs to this server: {e.Message}", e);
         }
     }
+
+    // A service's user may have no name.
+    static string HowToGive(string folder) => $"Give all of it to the user who runs this server, as root: chown -R {geteuid()} {folder}";
+
+    [DllImport("libc")] static extern uint geteuid();
 
     /// <summary>
     /// What root makes in a folder belongs to whoever has that: servers run under a name of their own, and others log in to look after them. Throws an

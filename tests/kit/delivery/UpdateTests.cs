@@ -102,6 +102,7 @@ public sealed class UpdateTests : UpdateTest {
         Offer(1);
         var taken = new DeliveryTree(offered);          // what was made elsewhere
         Assert.Equal((true, 0), (taken.Take(Folder + "/delivery") > 0, taken.Take(Folder + "/delivery")));
+        Assert.Throws<FormatException>(() => taken.Take(Folder));              // what lies beside it isn't for everybody
         StartLauncher();
         RunToEnd();
         Assert.Equal("patch 1", Sign());
