@@ -97,7 +97,8 @@ local function pause()
     for number, item in ipairs {
         { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() show("places") end },
         { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end },
-        { "again", function() menu.hide(); coast.darken("again", function() GameMain.Instance:RestartGame(false) end) end }, { "anew", function() show("anew") end }, { "leave", App.quit }
+        { "again", function() menu.hide(); coast.darken("again", function() GameMain.Instance:RestartGame(false) end) end },
+        { "anew", function() show("anew") end }, { "leave", App.quit }
     } do
         local apart = number > 8 and 32 or 0            -- nobody ends the evening who has missed another button
         ui.button(page.transform, item[1], 48 + (number - 1) % 2 * 304, 172 + (number - 1) // 2 * 72 + apart, 288, item[2])

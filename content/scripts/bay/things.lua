@@ -145,7 +145,8 @@ local function isBehindWall(thing)
     return Physics.hit(Ray(from, way), way:length(), UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT) ~= nil
 end
 
--- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera. In a talk others give way, and can be greeted next.
+-- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera.
+-- In a talk others give way, and can be greeted next.
 local function find()
     near = nil
     local best, x, z = math.huge, hero.x, hero.z

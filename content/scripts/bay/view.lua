@@ -10,7 +10,8 @@ local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MA
 local tall <const>, chest <const>, body <const>, slim <const> = 1.5, 1.3, Probe.sphere(0.3), Probe.sphere(0.2)   -- metres up to a face and to a chest
 local pitches <const>, good <const> = { 8, 22, 38 }, 1.6 -- it looks down on nobody who is seen well enough from his own height
 -- What counts how much against a direction. Ground never fades, and of a house that does a ghost is left; metres are those that lack behind the camera.
-local counts <const> = { wall = 1, house = 3, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05, lantern = 2, lamp = 0.6 }
+local counts <const> = { wall = 1, house = 3, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05,
+    lantern = 2, lamp = 0.6 }
 -- Degrees, where the picture is looked through: to the right and down, at tall posts and low ones; and at its upper edge.
 local through <const> = { { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 } }
 local above <const> = { -16, 0, 16 }
