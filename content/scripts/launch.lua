@@ -22,7 +22,7 @@ local function hangSigns()
     for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine", ["Boat 3"] = "feast", Ferry = "town" } do
         local hull = Scene.findObject(boat).transform
         local above, at = SceneObject("Sign", hull).transform, hull.position
-        above.localPosition = { 0, 1.95, 0 }
+        above.localPosition = { 0, 1.25, 0 }
         local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
         local thing = {
             place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins

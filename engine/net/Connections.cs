@@ -68,7 +68,7 @@ static class Connections {
             using var issuer = RSA.Create();
             issuer.ImportSubjectPublicKeyInfo(publicKey, out _);
             return issuer.VerifyData(content.Span, signature, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
-        } catch (CryptographicException) { return false; }
+        } catch (Exception e) when (e is AsnContentException or CryptographicException) { return false; }
     }
 
     public static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) {

@@ -57,7 +57,7 @@ static class GateConsole {
         try {
             gate = new GateServer(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, Doorstep = new(PlayerLines.OfGame * (town == null ? 0 : most) + GateServer.Strangers),
+                Accounts = accounts, LetsPlayersPush = town == null, Doorstep = new(PlayerLines.OfGame * (town == null ? 0 : most) + GateServer.Strangers),
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {

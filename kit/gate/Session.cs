@@ -73,8 +73,10 @@ sealed class Session : RpcChannel {
 
     public bool IsOpen => link.IsOpen;
 
-    /// <summary>Where the client is. It says nothing about who that is.</summary>
-    public IPAddress Address => WebServer.Plain(((IPEndPoint)link.Peer).Address);
+    /// <summary>See <see cref="Link.IsNobody"/>.</summary>
+    public bool IsNobody => link.IsNobody;
+
+    public IPAddress Address => WebServer.Plain(link.Address);
 
     /// <summary>Who the players of this gate are.</summary>
     public AccountBook Accounts => gate.Accounts;

@@ -22,7 +22,7 @@ namespace Client.Stage;
 [Export(typeof(RD_VisibleBase))]
 [Export(typeof(RD_Visible_Animator), typeof(RD_AnimationLayer), typeof(RD_AnimationStateAdditionalData), typeof(RD_Animation_Event_AttachGFX), typeof(RD_Animation_Event_AttachAudio),
     typeof(RD_AnimationData_1DCurve), typeof(RD_GfxAttachedConfig), typeof(MultiStepSpeedData), typeof(DOTSAnimator), typeof(RD_Visible_UniversalAnimator),
-        typeof(RD_Renderer), typeof(RD_GhostCom), typeof(RD_PendantFlyCutter), typeof(RD_AnimationClipPool), typeof(RD_Animation_Utils))]
+    typeof(RD_Renderer), typeof(RD_GhostCom), typeof(RD_PendantFlyCutter), typeof(RD_AnimationClipPool), typeof(RD_Animation_Utils))]
 [Export(typeof(RD_VisibleBase.LODLevels), typeof(RoleModelPartType), typeof(Visible_Toward_Enum), typeof(FresnelFunctionType))]
 [Export(typeof(PendantFollowDriver), typeof(SkillIndicatorCom), typeof(SkillIndicatorCom.GfxRole), typeof(RD_Gfx), typeof(RD_Gfx.GfxState), typeof(RD_GfxManager), typeof(RD_GFXRegisterData), typeof(RD_GfxLodManager))]
 [Export(typeof(RD_GfxLayerBase), typeof(GfxCasterTag), typeof(GfxImportance), typeof(RD_LineRendererExtensions), typeof(RD_BallisticLine))]

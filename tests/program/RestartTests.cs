@@ -33,14 +33,15 @@ public sealed class RestartTests : IDisposable {
             Assert.True(hooks > 60 && set.Count - hooks > 200, $"only {hooks} hooks and {set.Count - hooks} switches could be set");
             Run($$"""
                 local loader, pool, got = UT_ResourceLoadManager.Instance, UT_PrefabPoolManager.Instance, function() end
-                for i = 1, {{Many}} do
-                    RD_Utils.AllocGfx("wake.prefab", got, 3)
-                    pool:AllocAsyncToID(3, "wake.prefab", got)
-                    pool:AllocAsyncToSceneNode(3, "wake.prefab", got)
-                    loader:LoadUObjectToID("sign-fish.sprite", 2, got)
-                    loader:LoadUObjectAsync("wake.prefab", got)
-                    loader:LoadUObjectToIDWithTagNoDelay("wake.prefab", 0, got, 0)
-                    loader:PoolLoadUObjectAsync("wake.prefab", got, true)
+                for i = 1, 2 * {{Many}} do
+                    local done = i % 2 == 0 and got or nil          -- half of them ask for it and want to hear nothing
+                    RD_Utils.AllocGfx("wake.prefab", done, 3)
+                    pool:AllocAsyncToID(3, "wake.prefab", done)
+                    pool:AllocAsyncToSceneNode(3, "wake.prefab", done)
+                    loader:LoadUObjectToID("sign-fish.sprite", 2, done)
+                    loader:LoadUObjectAsync("wake.prefab", done)
+                    loader:LoadUObjectToIDWithTagNoDelay("wake.prefab", 0, done, 0)
+                    loader:PoolLoadUObjectAsync("wake.prefab", done, true)
                     WS_WorldStreamProxy.CreateView(false, function() return { 0, 0, 0 } end)
                     UT_ShapeManager.CreateSphere({ 0, 0, 0 }, 1)
                     App.focusChanged:add(got)

@@ -436,6 +436,7 @@ public sealed class TownTests : IDisposable {
             local lying = { Shell = { x = 1.3, y = 1.4, z = -5.2 }, Rope = require('bay.folk').of.sailor.lies }
             function Face(key, yaw, aside)          -- past the lantern of the pier
                 local at, round = lying[key], math.rad(yaw)
+                require('bay.ways').stop()              -- she was still on her way to the last one
                 hero.stand(at.x - 4 * math.sin(round), at.y, at.z - 4 * math.cos(round), yaw)
                 require('bay.eye').yaw, require('bay.eye').pitch = yaw + aside, 20
                 Before = bag.count(key)

@@ -64,7 +64,8 @@ local function showTalks()
         button.object.active = one ~= nil
         if one then
             button.label.text = titleOf(one) .. (one.unread > 0 and ("  " .. one.unread) or "")
-            button.face.colour, button.label.colour = one == now and ui.accent or ui.slate, one == now and ui.night or one.unread > 0 and ui.accent or ui.paper
+            ui.mark(button.control, button.label, one == now)
+            if one ~= now and one.unread > 0 then button.label.colour = ui.accent end
         end
     end
 end
@@ -197,7 +198,7 @@ local function build()
         local label = button.sceneObject:getBelow(Label)
         words.unfollow(label)
         label.fontSize = 18
-        buttons[i] = { object = button.sceneObject, face = button.targetGraphic, label = label }
+        buttons[i] = { object = button.sceneObject, control = button, label = label }
     end
     panel:GetButton(0).clicked:add(chat.leave)
     field = ui.field(panel:GetRectTransform(2), "write", 0, 0, 588)

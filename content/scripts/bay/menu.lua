@@ -161,7 +161,7 @@ end
 local function settings()
     local isPhone, page = LC_OnHookHelper.IsMobile(), nil
     local gap, wide = isPhone and 160 or 224, isPhone and 288 or 320
-    local function choice(x, y, ...) return ui.choice(page, x, y - 6, wide, ...) end
+    local function choice(x, y, ...) return ui.choice(page, x, y - 12, wide, ...) end
 
     -- A row for each: its word, and what stands beside it.
     local rows = {
@@ -169,7 +169,7 @@ local function settings()
         { isPhone and "ink" or "window", function(x, y)
             if not isPhone then                         -- a phone has no window
                 ui.toggle(page, x, y - 4, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
-                ui.text(page, "ink", 24, x + 104, y, 160)
+                ui.text(page, "ink", 24, x + 104, y, 168, nil, TextAlign.right)
                 x = x + 280
             end
             ui.toggle(page, x, y - 4, quality.isDrawn(), quality.draw)
@@ -180,12 +180,12 @@ local function settings()
         { "weather", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseWeather), held "weather") end },
     }
     local high = isPhone and (#rows + 1) // 2 or #rows                      -- a phone is low: it has two columns
-    local below = 144 + high * 64
+    local below = 144 + high * 72
     local plate = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, below + (isPhone and 104 or 176), ui.ink, { 0.5, 0.5 })
     page = plate.transform
     ui.text(page, "settings", 44, 48, 32, 400)
     for number, row in ipairs(rows) do
-        local x, y = 48 + (number - 1) // high * 496, 128 + (number - 1) % high * 64
+        local x, y = 48 + (number - 1) // high * 496, 128 + (number - 1) % high * 72
         ui.text(page, row[1], 24, x, y, gap - 8)
         row[2](x + gap, y)
     end

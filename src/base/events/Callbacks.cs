@@ -16,15 +16,19 @@ public static class Callbacks {
         if (!HasEnded(callback)) try { callback?.Invoke(first, second); } catch (Exception e) { Log.Exception(e); }
     }
 
+    /// <summary>Finds the scripts that run at this moment, if any do: what they ask for without a callback is theirs, too.</summary>
+    public static readonly PerRun<Func<ICanEnd?>?> Running = new();
+
     /// <summary>Nobody is left to hear of it: a function of scripts that have ended, or one of our own that passes on to such.</summary>
-    public static bool HasEnded(Delegate? callback) => Behind(callback) is { HasEnded: true };
+    public static bool HasEnded(Delegate? callback) => Behind(callback)?.Target is ICanEnd { HasEnded: true };
 
-    /// <summary>Whoever waits behind a callback and may end before it is called. What was made for them is given back then.</summary>
-    public static ICanEnd? OwnerOf(Delegate? callback) => Behind(callback)?.Whole;
+    /// <summary>Whoever asks for something with this callback, if they may end before they give it back: it goes with them.</summary>
+    public static ICanEnd? OwnerOf(Delegate? callback) =>
+        Behind(callback) is { } last ? (last.Target as ICanEnd)?.Whole : Running.Value?.Invoke();
 
-    static ICanEnd? Behind(Delegate? callback) {
+    static Delegate? Behind(Delegate? callback) {
         while (callback?.Target is IPassesOn between) callback = between.Callback;
-        return callback?.Target as ICanEnd;
+        return callback;
     }
 
     /// <summary>One of our own that works for somebody's callback, and ends with it.</summary>

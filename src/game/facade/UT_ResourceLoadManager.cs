@@ -80,7 +80,8 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         m_kResMaxCallback = MostCallbacks;
 
         static void Forget<T>(Dictionary<long, T?> waiting) where T : Delegate {
-            foreach (var (id, callback) in waiting) if (Callbacks.HasEnded(callback)) waiting.Remove(id);
+            foreach (var (id, callback) in waiting)
+                if (callback == null ? Resources.GetHandle(id) == null : Callbacks.HasEnded(callback)) waiting.Remove(id);
         }
     }
 
@@ -171,6 +172,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback) {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
         bool isLoaded = false;
+        var owner = Callbacks.OwnerOf(callback);
         var handle = Resources.AsyncLoadAsset(sceneName, LoadType.SceneNode, Callbacks.For<ResHandle>(callback, done => {
             Callbacks.Run(state, 1);
             Callbacks.Run(callback, done);
@@ -178,7 +180,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
             isLoaded = true;
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
         }), LoadGroupTag.Scene);
-        while (!isLoaded && !Callbacks.HasEnded(callback)) {
+        while (!isLoaded && owner is not { HasEnded: true }) {
             Callbacks.Run(state, handle.IsValid ? handle.GetProgress() : 0);       // its turn comes later
             yield return null;
         }

@@ -63,7 +63,7 @@ public static class UT_ResourceUtils {
     public static long LoadUObjectToIDWithTag(string assetName, Action<long>? callback, LoadGroupTag tag) =>
         Loader.LoadUObjectToIDWithTag(assetName, callback, tag);
     public static long LoadHudSpriteToIDWithTag(int assetNameIndex, Action<long>? callback) =>
-        LoadUObjectToIDWithTag(RD_Utils.m_kHudSpriteIndexMappingName[assetNameIndex], callback, m_kUiTag);
+        LoadUObjectToIDWithTag(RD_Utils.NameOf(RD_Utils.m_kHudSpriteIndexMappingName, assetNameIndex), callback, m_kUiTag);
     public static long LoadUObjectToIDWithTagNoDelay(string assetName, LoadType loadType, Action<EngineObject?>? callback, LoadGroupTag tag) =>
         Loader.LoadUObjectToIDWithTagNoDelay(assetName, loadType, callback, tag);
     public static void UnLoadUObjectByID(long id) => Loader.UnLoadUObjectByID(id);

@@ -57,6 +57,8 @@ public sealed unsafe partial class LuaEnv : IDisposable, ICanEnd {
     public LuaTable Global { get; }
 
     public bool IsClosed => State == 0;
+    /// <summary>A script has called whoever asks.</summary>
+    internal bool IsRunning => depth > 0;
     bool ICanEnd.HasEnded => IsClosed;
 
     /// <summary>Before the state ends, while it still works.</summary>

@@ -1,5 +1,5 @@
 using System.Text;
-using Client.Scripts;
+using Client.Base;
 using Engine;
 using Vexmoor;
 using Vexmoor.Base;
@@ -28,6 +28,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
         m_kLuaEnv = new LuaEnv(objectTranslator);
         m_inited = true;
         Log.Place = () => m_kLuaEnv?.Place;
+        Callbacks.Running.Value = () => m_kLuaEnv is { IsRunning: true } env ? env : null;
         forgetCalls = AddCalls?.Invoke(m_kLuaEnv.State);
         m_kLuaEnv.AddLoader(LA_LuaLoader.Lua_loader);
         m_kLuaEnv.ReleaseView = static view => LA_LuaLoader.UnloadLuaData(ref view);

@@ -168,10 +168,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
 
     public int GetGfxCount() => m_kGfxRegisterDataMap.Count;
 
-    public int GetGfxRefCount(int iGfxMapping) {
-        var names = RD_Utils.m_kGfxIndexMappingName;
-        return (uint)iGfxMapping < (uint)names.Count ? m_kGfxRefCount.GetValueOrDefault(names[iGfxMapping]) : 0;
-    }
+    public int GetGfxRefCount(int iGfxMapping) => m_kGfxRefCount.GetValueOrDefault(RD_Utils.NameOf(RD_Utils.m_kGfxIndexMappingName, iGfxMapping));
 
     public void ClearGfxRefCount() => m_kGfxRefCount.Clear();
 

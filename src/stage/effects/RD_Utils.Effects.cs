@@ -81,9 +81,7 @@ public static partial class RD_Utils {
 
     /// <summary>Gives an effect back, or calls off a request.</summary>
     public static void DeallocGfxHandle(long handle) {
-        if (m_kCallBackDic.TryGetValue(handle, out var request)) {
-            if (handle > 0) Forget(request); else request.Callback = null;      // failures are still told by the pool
-        }
+        if (m_kCallBackDic.TryGetValue(handle, out var request)) CallOff(request);
         Pool.Instance.DeallocByID(Pool.PrefabType.PT_GFX, handle, false);
     }
 
@@ -93,6 +91,9 @@ public static partial class RD_Utils {
         Answers.Give(request.Callback, null, 0);
         return 0;
     }
+
+    // Failures are still told by the pool.
+    static void CallOff(GfxRequest request) { if (request.Handle > 0) Forget(request); else request.Callback = null; }
 
     static void Forget(GfxRequest request) {
         m_kCallBackDic.Remove(request.Handle);
@@ -149,8 +150,9 @@ public static partial class RD_Utils {
 
     /// <summary>They have ended. The pool takes back what they have asked for.</summary>
     internal static void ForgetScripts() {
-        foreach (var request in m_kCallBackDic.Values.Where(static request => Callbacks.HasEnded(request.Callback)).ToArray()) Forget(request);
+        foreach (var request in m_kCallBackDic.Values.Where(static one => one.Callback == null || Callbacks.HasEnded(one.Callback)).ToArray()) CallOff(request);
         (forActions.Callback, forBuffs.Callback) = (null, null);
+        ForgetNames();
     }
 
     static string NameOf(int mapping) => NameOf(m_kGfxIndexMappingName, mapping);

@@ -14,8 +14,7 @@ public sealed class WorldStreamProxyTests : EngineTest {
         WS_WorldStreamProxy.ClearViewRangeStacks(-1);
         while (Facade.NumViews > 0) WS_WorldStreamProxy.RemoveView(0);
         QS_DevicesLevel.GetInstance().SetHardwareLevel((int)QualityGradeType.High);
-        // What it tells terrains isn't meant for those of other tests.
-        (GPUDrivenTerrainBase.EnableAccurateLod, GPUDrivenTerrainBase.MaxLodBias, GPUDrivenTerrainBase.EnableWholeBake) = (null, null, null);
+        TerrainSwitches.Forget();
         base.Dispose();
     }
 

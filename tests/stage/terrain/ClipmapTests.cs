@@ -8,6 +8,11 @@ using Vexmoor.GPUDrivenTerrain;
 namespace Client.Stage;
 
 public sealed class ClipmapTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 32, Height = 32 }) {
+    public override void Dispose() {
+        TerrainSwitches.Forget();
+        base.Dispose();
+    }
+
     /// <summary>How many frames it takes until both levels, of 16 patches each, are seen as they were baked.</summary>
     [Theory]
     [InlineData(0, false, 1)]
@@ -20,17 +25,11 @@ public sealed class ClipmapTests() : EngineTest(new AppOptions { Mode = AppMode.
         GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = static () => 2;
         GPUDrivenTerrainBase.ClipmapScrollingPatchLimit = () => limit;
         GPUDrivenTerrainBase.EnableDebugBake = () => isAnew;
-        try {
-            using var terrain = new GPUDrivenTerrainBase(
-                new() { terrainSize = new(384, 10, 384), terrainMaterial = new(Shader.Find("Standard")) }, GPUComputeMode.CPUInstance);
-            terrain.ApplySettings(new() { localToWorldTransform = Matrix4.Identity });
-            int taken = 0;
-            do terrain.RuntimeBake(null!); while (++taken < 99 && !terrain.LTRBs.Take(2).All(static shown => shown.X < shown.Z));
-            Assert.Equal(frames, taken);
-        } finally {
-            GPUDrivenTerrainBase.CenterPositionDel = null;
-            GPUDrivenTerrainBase.EnableHorizonViewRVT = GPUDrivenTerrainBase.EnableDebugBake = null;
-            GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = GPUDrivenTerrainBase.ClipmapScrollingPatchLimit = null;
-        }
+        using var terrain = new GPUDrivenTerrainBase(
+            new() { terrainSize = new(384, 10, 384), terrainMaterial = new(Shader.Find("Standard")) }, GPUComputeMode.CPUInstance);
+        terrain.ApplySettings(new() { localToWorldTransform = Matrix4.Identity });
+        int taken = 0;
+        do terrain.RuntimeBake(null!); while (++taken < 99 && !terrain.LTRBs.Take(2).All(static shown => shown.X < shown.Z));
+        Assert.Equal(frames, taken);
     }
 }

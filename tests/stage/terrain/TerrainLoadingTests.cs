@@ -19,7 +19,7 @@ public sealed class TerrainLoadingTests : EngineTest {
     public override void Dispose() {
         terrains.Dispose();
         GPUDrivenTerrainManager.DestroyInstance();
-        GPUDrivenTerrainBase.EnableASTC = null;
+        TerrainSwitches.Forget();
         base.Dispose();
     }
 

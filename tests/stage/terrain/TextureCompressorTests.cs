@@ -9,6 +9,11 @@ using Vexmoor.GPUDrivenTerrain;
 namespace Client.Stage;
 
 public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 32, Height = 32 }) {
+    public override void Dispose() {
+        TerrainSwitches.Forget();
+        base.Dispose();
+    }
+
     /// <summary>Packed by the shader, read back through the graphics card's own reader of the format.</summary>
     [Theory]
     [InlineData(4)]
@@ -75,23 +80,16 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
         GPUDrivenTerrainBase.EnableHorizonViewRVT = static () => true;
         GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = static () => 2;
         GPUDrivenTerrainBase.ClipmapScrollingPatchLimit = static () => 0;
-        try {
-            var (plain, packed) = (Bake(false), Bake(true));
-            for (int i = 0; i < plain.Length; i++) {
-                float off = 0, darkest = 1, brightest = 0;
-                for (int y = 0; y < 64; y++)
-                    for (int x = 0; x < 64; x++) {
-                        Colour a = At(plain[i], x, y), b = At(packed[i], x, y);
-                        off += (Math.Abs(a.R - b.R) + Math.Abs(a.G - b.G) + Math.Abs(a.B - b.B)) / (3 * 64 * 64);
-                        (darkest, brightest) = (Math.Min(darkest, a.R), Math.Max(brightest, a.R));
-                    }
-                Assert.True(off < 0.01 && brightest - darkest > 0.1, $"{i}: off by {off:0.000}, from {darkest:0.00} to {brightest:0.00}");
-            }
-        } finally {
-            GPUDrivenTerrainBase.CenterPositionDel = null;
-            GPUDrivenTerrainBase.RVTTextureFormat = null;
-            GPUDrivenTerrainBase.EnableHorizonViewRVT = GPUDrivenTerrainBase.EnableASTC = null;
-            GPUDrivenTerrainBase.ClipmapMaxLevel = GPUDrivenTerrainBase.ClipmapBasePixelsPerMeter = GPUDrivenTerrainBase.ClipmapScrollingPatchLimit = null;
+        var (plain, packed) = (Bake(false), Bake(true));
+        for (int i = 0; i < plain.Length; i++) {
+            float off = 0, darkest = 1, brightest = 0;
+            for (int y = 0; y < 64; y++)
+                for (int x = 0; x < 64; x++) {
+                    Colour a = At(plain[i], x, y), b = At(packed[i], x, y);
+                    off += (Math.Abs(a.R - b.R) + Math.Abs(a.G - b.G) + Math.Abs(a.B - b.B)) / (3 * 64 * 64);
+                    (darkest, brightest) = (Math.Min(darkest, a.R), Math.Max(brightest, a.R));
+                }
+            Assert.True(off < 0.01 && brightest - darkest > 0.1, $"{i}: off by {off:0.000}, from {darkest:0.00} to {brightest:0.00}");
         }
 
         Texture2D[] Bake(bool isPacked) {

@@ -23,20 +23,7 @@ public static partial class RD_Utils {
         EndExtraRenders();
         EndGraphs();
         EndEffects();
-    }
-
-    /// <summary>Fills the lists of names from the scripts, once.</summary>
-    public static void SetRDMappingName() {
-        if (m_kStateIndexMappingName.Count > 0) return;
-        RD_RenderSetting.GetStateIndexMappingName?.Invoke(
-            m_kStateIndexMappingName, m_kGfxIndexMappingName, m_kBindIndexMappingNameList,
-            m_kTextureIndexMappingName, m_kHudSpriteIndexMappingName);
-    }
-
-    /// <summary>The name that scripts mean by a number; empty when they have none for it.</summary>
-    internal static string NameOf(List<string> names, int index) {
-        SetRDMappingName();
-        return (uint)index < (uint)names.Count ? names[index] : "";
+        ForgetNames();
     }
 
     /// <summary>In each late frame, between the two ticks of the visuals.</summary>
