@@ -16,6 +16,7 @@ local absent = {}                                       -- and on the maps what 
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const>, beside <const> = 0.7, 45           -- metres; degrees
+local pier <const> = { x = 2, y = 1.33, z = -9 }
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
 
 local function body(neighbour)
@@ -261,7 +262,8 @@ end
 
 function people.update(delta)
     for _ = 1, math.ceil(#leaving / 10) do part() end   -- of a crowd that leaves at once, nobody stands about for seconds
-    world:Update(delta, hero.x, hero.y, hero.z, hero.face, hero.speed)
+    local at = eye.isGazing() and hero.x ^ 2 + hero.z ^ 2 > 60 ^ 2 and pier or hero           -- who sees the town from the water sees who is there
+    world:Update(delta, at.x, at.y, at.z, hero.face, hero.speed)
     if not settling or coast.isAway() then return end
     settling = hero.speed <= 0.5 and settling - delta
     if settling and settling > 0 then stepAside() end
