@@ -152,13 +152,13 @@ static class GateConsole {
             try {
                 if (line == "quit" && town is { IsLosing: true } && !isWarned) {
                     isWarned = true;
-                    Console.WriteLine("The town stays open: what players have done since it was last noted would be lost. Make room for it, or say quit again.");
+                    Say("The town stays open: what players have done since it was last noted would be lost. Make room for it, or say quit again.");
                 } else if (line == "quit") gate.Dispose();
                 else if (town != null) Lead(gate, town, line);
-                else if (line == "help") Console.WriteLine(Command.Help);
+                else if (line == "help") Say(Command.Help);
                 else if (line != "") gate.Do(line);
             } catch (Exception e) when (e is NotationException or IOException or UnauthorizedAccessException or TimeoutException) {
-                Console.WriteLine(e.Message);
+                Say(e.Message);
             }
         }
         if (isAttached) gate.Dispose();
@@ -174,6 +174,9 @@ static class GateConsole {
           hotfix NUMBER                everybody's game gets this script, made by "delivery hotfix"; 0 takes it back
           quit                         ends the town; everybody is saved
         """;
+
+    /// <summary>A terminal is read at once, and a file some days later.</summary>
+    static void Say(string text) => Console.WriteLine(Console.IsOutputRedirected ? $"{ServerLog.Date}  {text}" : text);
 
     static void Expel(GateServer gate, HostedGame town, string player) {
         _ = town.Expel(player);
@@ -192,18 +195,18 @@ static class GateConsole {
         (string verb, string rest) = Script.Split(line);
         switch (verb) {
             case "": break;
-            case "help": Console.WriteLine(TownHelp); break;
+            case "help": Say(TownHelp); break;
             case "who":
                 string[] players = town.Players().Result;
-                Console.WriteLine(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
+                Say(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
                 break;
             case "say" when rest != "": gate.Loop.Post(() => gate.Services.Announce(rest)); break;
             case "home" when rest == Everyone:
                 town.SendAllHome();
-                Console.WriteLine("All go home, and nobody comes in until they have gone.");
+                Say("All go home, and nobody comes in until they have gone.");
                 break;
             case "home" when rest != "":
-                Console.WriteLine(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who.");
+                Say(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who.");
                 break;
             case "ban" when rest != "":
                 if (!gate.Accounts.Has(rest) && !town.Knows(rest).Result) throw new NotationException($"Nobody called {rest} has been here. Type who.");
@@ -213,17 +216,17 @@ static class GateConsole {
                     gate.Accounts.Bans.Set(banned, true);
                 } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { notNoted = e.Message; }
                 Expel(gate, town, banned);
-                Console.WriteLine(notNoted == null ? $"{banned} is banned."
+                Say(notNoted == null ? $"{banned} is banned."
                     : $"{banned} is banned until the town ends. It can't be noted for later, so say it again then: {notNoted}");
                 break;
             case "unban" when rest != "":
                 bool mayReturn = gate.Accounts.Bans.Set(rest, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(rest, out _), false);
-                Console.WriteLine(mayReturn ? $"{rest} can come in again." : $"{rest} is not banned.");
+                Say(mayReturn ? $"{rest} can come in again." : $"{rest} is not banned.");
                 break;
             case "password" when rest != "":
                 string password = gate.Accounts.Renew(rest).GetAwaiter().GetResult() ?? throw new NotationException($"{rest} has no account.");
                 Expel(gate, town, gate.Accounts.PlayerOf(rest, out _));         // whoever is in by the old one
-                Console.WriteLine($"The password of {rest} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}");
+                Say($"The password of {rest} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}");
                 break;
             case "hotfix": Mend(town, Number(rest)); break;
             default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");
