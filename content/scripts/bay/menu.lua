@@ -10,6 +10,7 @@ local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
 local due                                               -- a notice that waits until the title is shown
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
+local awaited                                           -- the button that says how far those are who come ashore, while they do
 
 local above <const> = {
     anew = function() return "pause" end,
@@ -66,7 +67,7 @@ local function title()
     ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
     local role, saying
     local function wait(isWaiting)                      -- it may take them a moment
-        role.interactable = not isWaiting
+        role.interactable, awaited = not isWaiting, isWaiting and saying or nil
         words.follow(saying, isWaiting and "roleComes" or "role")
     end
     role = ui.button(page.transform, "role", 40, 224, 368, function()
@@ -229,6 +230,7 @@ function menu.update(delta)
         untilLetters = untilLetters - delta
         if untilLetters <= 0 then askForLetters() end
     end
+    if awaited then awaited.text = ("%s %d %%"):format(words.roleComes, roles.part() * 100 // 1) end
     if shown and age < 0.15 then
         age = math.min(0.15, age + delta)
         local t = 1 - (1 - age / 0.15) ^ 3

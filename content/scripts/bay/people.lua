@@ -14,7 +14,7 @@ local bodies, talker = {}, nil                          -- and the plate of whoe
 local leaving = {}                                      -- bodies of those who have gone
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
-local apart <const> = 0.7                               -- metres
+local apart <const>, beside <const> = 0.7, 45           -- metres; degrees
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
 
 local function body(neighbour)
@@ -27,6 +27,7 @@ local function body(neighbour)
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, lift, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
+    local wide, reined = 0, 0                           -- degrees that his mount stays turned away from her while he speaks, and now
     local body = {
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = look.mount and 0.95 },
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
@@ -60,6 +61,10 @@ local function body(neighbour)
         eye.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)
         if upright[look.right] then one:wear("right", upright[look.right]) end
+        if look.mount then
+            local ahead = math.deg(math.atan(hero.x - self.place.x, hero.z - self.place.z))
+            wide = ((turn[2] or ahead) - ahead + 540) % 360 - 180 < 0 and -beside or beside           -- it stops before its head is in her arms
+        end
         diary.talked(who)
         deeds.add("greeted", 1)
     end
@@ -85,7 +90,7 @@ local function body(neighbour)
         self.plate.wish = evening.moods[who]
         local known = changes
         changes = neighbour.Changes                     -- most stand about, and are asked nothing else
-        if changes == known and walks <= 0 and not wasBusy then return self.isNear end
+        if changes == known and walks <= 0 and not wasBusy and reined == 0 then return self.isNear end
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
@@ -106,7 +111,11 @@ local function body(neighbour)
             local now = object.transform.position
             place.x, place.y, place.z = now.x, now.y, now.z
         end
-        local face = neighbour.Face
+        if look.mount then
+            local wanted = self.plate.speech > 0 and wide or 0
+            reined = math.abs(wanted - reined) < 0.1 and wanted or reined + (wanted - reined) * math.min(1, delta * 4)
+        end
+        local face = neighbour.Face + reined
         isTurning = math.abs(face - (turn[2] or math.huge)) > 0.01
         if isTurning then
             turn[2] = face
