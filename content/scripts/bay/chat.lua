@@ -117,10 +117,13 @@ end
 
 -- ---- what comes ----
 
--- What the whole town shall read makes room for nothing else.
+-- What the whole town shall read makes room for nothing else, and is there to its last word.
 local function glanceAt(text, seconds, isForAll)
     if isAnnounced and not isForAll then return end
-    sign.label.text, shownFor, sign.object.active, isAnnounced = cut(sign.label, text), seconds, true, isForAll
+    local label, plate = sign.label, sign.object.transform
+    local wide, high = plate.size.x - 32, isForAll and label:measure(text, plate.size.x - 32).y or 28
+    label.wrap, label.transform.size, plate.size = isForAll, { wide, high }, { plate.size.x, high + 20 }
+    label.text, shownFor, sign.object.active, isAnnounced = isForAll and text or cut(label, text), seconds, true, isForAll
 end
 
 function talk.on.said(message)

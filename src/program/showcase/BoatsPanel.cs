@@ -5,7 +5,7 @@ namespace Client.Showcase;
 
 /// <summary>What the client has heard, and what one can ask of the server.</summary>
 sealed class BoatsPanel {
-    readonly SaidLines lines = new(6);
+    readonly SaidLines lines = new(9);
     Rect place = new(24, 24, 370, 0);
     string typed = "violet";
 
