@@ -19,7 +19,8 @@ uniform vec4 _TerrainXY = vec4(0, 0, 1, 1);
 uniform vec4 _LmST = vec4(1, 1, 0, 0);
 uniform GrassVisibilityBuffer { ivec4 grassInView[1024]; };
 
-const float near = 16, far = 50, fades = 7;             // metres
+uniform float _GrassFar = 50;                           // metres; none beyond is looked at
+const float near = 16, fades = 7;
 
 void main() {
     int entry = _GrassVisibleOffset + instanceNumber, slot = grassInView[entry / 4][entry % 4], across = textureSize(_GrassDataTexture, 0).x / 2;
@@ -28,9 +29,9 @@ void main() {
     uvec4 rest = floatBitsToUint(texelFetch(_GrassDataTexture, at + ivec2(1, 1), 0));
     vec3 root = vec3(x.w, y.w, z.w);
 
-    // Each has its own distance from which on it is gone, and shrinks before that. Nothing stands before the lens.
+    // Each has its own distance from which on it is gone, and shrinks before that. Towards the lens it is lower: large blades would hide who is looked at.
     float chance = fract(dot(root.xz, vec2(7.31, 3.17))), away = distance(root, camera.position);
-    float size = clamp(min((mix(near, far, sqrt(chance)) * _GrassReach - away) / fades, away - 1), 0, 1);
+    float size = clamp(min((mix(near, _GrassFar, sqrt(chance)) * _GrassReach - away) / fades, (away - 1) / 3.5), 0, 1);
     if (size <= 0) {
         gl_Position = vec4(0, 0, 0, 1);
         return;
@@ -38,7 +39,7 @@ void main() {
     // Little grows on bare earth, and what does is green all the same.
     vec3 ground = toLinear(vec3(unpackHalf2x16(rest.x), unpackHalf2x16(rest.y).x));
     float bare = 1 - smoothstep(-0.03, 0.05, ground.g - ground.r);
-    size *= 1 - 0.55 * bare;
+    size *= 1 - 0.7 * bare;
     vec4 point = vec4(vertexPosition * size, 1);
     place = vec3(dot(x, point), dot(y, point), dot(z, point));
     float tall = max(place.y - root.y, 0);
@@ -54,8 +55,8 @@ void main() {
     place.y -= pressed * tall * 0.65;
 
     normal = vec3(unpackHalf2x16(rest.z), unpackHalf2x16(rest.w).x);
-    ground = mix(ground, dot(ground, vec3(0.3, 0.6, 0.1)) * vec3(1.05, 1.3, 0.4), bare * min(tall * 6, 1));
-    tint = mix(vertexColour.rgb, ground * vertexColour.rgb * (1 + tall * 0.6), vertexColour.a);
+    ground = mix(ground, dot(ground, vec3(0.3, 0.6, 0.1)) * vec3(1.5, 1.9, 0.6), bare);
+    tint = mix(vertexColour.rgb, ground * vertexColour.rgb * (1.25 + tall * 0.5), vertexColour.a);        // at its foot as light as the ground is drawn
     tint *= 1 + pressed * min(tall * 3, 1) * 0.8;       // what lies down turns its shining side up
 #ifdef LIGHTMAP
     engine_LightmapUv = (root.xz - _TerrainXY.xy) / _TerrainXY.zw * _LmST.xy + _LmST.zw;

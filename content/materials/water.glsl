@@ -49,7 +49,7 @@ float netOfLight(vec2 p) {
 
 // Floes that have broken apart, thicker and whiter away from their edges. They drift together where it is cold enough.
 vec3 iceOver(vec3 water) {
-    float field = smoothstep(0.9 - isIce * 0.75, 1.15 - isIce * 0.75, patchesAt(place.xz * 0.13) * 0.7 + patchesAt(place.zx * 0.41) * 0.3);
+    float field = smoothstep(0.9 - isIce * 0.75, 1.15 - isIce * 0.75, patchesAt(place.xz * 0.31) * 0.5 + patchesAt(place.zx * 0.53) * 0.5);
     if (field <= 0) return water;
     vec2 at = place.xz * 0.42 + 0.16 * sin(place.zx * 1.1), cell = floor(at), own = cell;
     float nearest = 8, next = 8;

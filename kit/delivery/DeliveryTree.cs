@@ -82,6 +82,10 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         return BaseOf(last) == baseTree ? last : File.Exists(other) ? other : null;
     }
 
+    // One for each content that something was published for.
+    string[] Feeds => !File.Exists(FeedFile) ? []
+        : [.. Directory.GetFiles(Path.GetDirectoryName(FeedFile)!, Path.GetFileName(FeedFile) + "*").Where(static one => !one.EndsWith(New, StringComparison.Ordinal))];
+
     static string BaseOf(string feed) => (string?)Read(feed)["base_tree_sha256"] ?? "";
 
     static JsonNode Read(string feed) {
@@ -122,10 +126,7 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
 
     /// <summary>What was published while the servers were elsewhere is found at these ones.</summary>
     public void Move() {
-        if (!File.Exists(FeedFile)) return;
-        string name = Path.GetFileName(FeedFile);
-        foreach (string file in Directory.GetFiles(Path.GetDirectoryName(FeedFile)!, name + "*")) {
-            if (file.EndsWith(New, StringComparison.Ordinal)) continue;
+        foreach (string file in Feeds) {
             var feed = Read(file);
             var config = feed["data"]!["client_config"]!;
             if (JsonNode.DeepEquals(config["cdn_list"], Places())) continue;
@@ -160,6 +161,8 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         var other = new DeliveryTree(from, region, zone);
         if (!Directory.Exists(other.Contents) && !File.Exists(other.FeedFile))
             throw new FormatException($"{from} is no copy of a folder \"patches\": that has a folder \"{Path.GetFileName(Contents)}\" in it");
+        if (other.Feeds.Any(feed => PatchIn(feed) < PatchIn(Path.Combine(folder, Path.GetRelativePath(from, feed)))))
+            throw new FormatException($"{from} is older than what is offered here, and games that have that refuse it. The way back is a patch with an older game");
         var feeds = new List<string>();
         int count = 0;
         foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories)) {
@@ -175,6 +178,9 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         foreach (string feed in feeds) WholeFile.Replace(feed + New, feed);
         return count;
     }
+
+    static uint PatchIn(string feed) =>
+        File.Exists(feed) && LauncherUtils.ParseVersion((string?)Read(feed)["data"]!["client_config"]!["latest_version"], out _, out _, out uint patch) ? patch : 0;
 
     static bool HaveSame(string one, string other) =>
         new FileInfo(one).Length == new FileInfo(other).Length && ContentTree.DigestOf(one) == ContentTree.DigestOf(other);

@@ -22,7 +22,7 @@ sealed class ChatServer : IDisposable {
     const uint Player = 1, Group = 2, Text = 0, Voice = 2;
     const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200,
         LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, MostFields = 200, LongestHistory = 1 << 16;
-    const int LettersOfOne = 200, BytesOfOne = 4096;                           // a text or a voice that is longer counts as several
+    const int BytesOfOne = 200, BytesOfVoice = 4096;                           // what is longer counts as several: all hear the text, but few a voice
     const long MostTalks = 16 << 20, MostVoice = 32 << 20;                      // bytes of memory
 
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
@@ -193,7 +193,7 @@ sealed class ChatServer : IDisposable {
             : said.Kind == Player && said.Target != player
                 && (known.Contains(said.Target) || players.ContainsValue(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
-        int size = 1 + said.Parts.Sum(static part => part.Text.Length / LettersOfOne + part.File.Length / BytesOfOne);
+        int voice = said.Parts.Sum(static part => part.File.Length), size = 1 + (said.CalculateSize() - voice) / BytesOfOne + voice / BytesOfVoice;
         if (!room.Take(from, size)) return new() { Code = BadRequest };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
         if (said.Parts.Any(part => refused.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))

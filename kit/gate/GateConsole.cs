@@ -57,7 +57,7 @@ static class GateConsole {
         try {
             gate = new GateServer(
                 port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
-                Accounts = accounts, Doorstep = new(PlayerLines.OfGame * (town == null ? 0 : most) + GateServer.Strangers),
+                Accounts = accounts, LetsPlayersPush = town == null, Doorstep = new(PlayerLines.OfGame * (town == null ? 0 : most) + GateServer.Strangers),
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };
         } catch (SocketException e) {
@@ -78,7 +78,7 @@ static class GateConsole {
             traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
                 $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
         using var signals = new EndSignals(gate.Dispose);
-        new Thread(() => ReadCommands(gate, town, isAttached)) { IsBackground = true }.Start();
+        new Thread(() => ReadCommands(gate, town, traffic, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         gate.Dispose();                                 // what was said is on the disk then
         if (town != null) {
@@ -104,7 +104,9 @@ static class GateConsole {
             return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) {
                 Emptied = () => traffic.Note("nobody is left in the town")
             };
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException or FormatException) {
+        } catch (UnauthorizedAccessException e) {       // root has started it once, or has put a copy back
+            throw new NotationException($"The town can't open: {e.Message} {ProgramSettings.HowToGive(Path.GetDirectoryName(Path.GetFullPath(storage))!)}");
+        } catch (Exception e) when (e is IOException or FormatException) {
             bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
             string hint = isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "";
             throw new NotationException($"The town can't open: {e.Message}{hint}");
@@ -146,19 +148,20 @@ static class GateConsole {
     }
 
     /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
-    static void ReadCommands(GateServer gate, HostedGame? town, bool isAttached) {
+    static void ReadCommands(GateServer gate, HostedGame? town, Traffic traffic, bool isAttached) {
         bool isWarned = false;
         while (Console.ReadLine()?.Trim() is { } line) {
+            if (Console.IsOutputRedirected && line != "") traffic.Note($"somebody types: {line}");
             try {
                 if (line == "quit" && town is { IsLosing: true } && !isWarned) {
                     isWarned = true;
-                    Console.WriteLine("The town stays open: what players have done since it was last noted would be lost. Make room for it, or say quit again.");
+                    traffic.Answer("The town stays open: what players have done since it was last noted would be lost. Make room for it, or say quit again.");
                 } else if (line == "quit") gate.Dispose();
-                else if (town != null) Lead(gate, town, line);
-                else if (line == "help") Console.WriteLine(Command.Help);
+                else if (town != null) Lead(gate, town, traffic, line);
+                else if (line == "help") traffic.Answer(Command.Help);
                 else if (line != "") gate.Do(line);
             } catch (Exception e) when (e is NotationException or IOException or UnauthorizedAccessException or TimeoutException) {
-                Console.WriteLine(e.Message);
+                traffic.Answer(e.Message);
             }
         }
         if (isAttached) gate.Dispose();
@@ -188,22 +191,25 @@ static class GateConsole {
     }
 
     /// <summary>What an operator says to a town. Bad weather and faults are for practice gates.</summary>
-    static void Lead(GateServer gate, HostedGame town, string line) {
+    static void Lead(GateServer gate, HostedGame town, Traffic traffic, string line) {
         (string verb, string rest) = Script.Split(line);
         switch (verb) {
             case "": break;
-            case "help": Console.WriteLine(TownHelp); break;
+            case "help": traffic.Answer(TownHelp); break;
             case "who":
                 string[] players = town.Players().Result;
-                Console.WriteLine(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
+                traffic.Answer(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
                 break;
-            case "say" when rest != "": gate.Loop.Post(() => gate.Services.Announce(rest)); break;
+            case "say" when rest != "":
+                gate.Loop.Post(() => gate.Services.Announce(rest));
+                traffic.Answer("All who are there read it.");
+                break;
             case "home" when rest == Everyone:
                 town.SendAllHome();
-                Console.WriteLine("All go home, and nobody comes in until they have gone.");
+                traffic.Answer("All go home, and nobody comes in until they have gone.");
                 break;
             case "home" when rest != "":
-                Console.WriteLine(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who.");
+                traffic.Answer(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who.");
                 break;
             case "ban" when rest != "":
                 if (!gate.Accounts.Has(rest) && !town.Knows(rest).Result) throw new NotationException($"Nobody called {rest} has been here. Type who.");
@@ -213,19 +219,22 @@ static class GateConsole {
                     gate.Accounts.Bans.Set(banned, true);
                 } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { notNoted = e.Message; }
                 Expel(gate, town, banned);
-                Console.WriteLine(notNoted == null ? $"{banned} is banned."
+                traffic.Answer(notNoted == null ? $"{banned} is banned."
                     : $"{banned} is banned until the town ends. It can't be noted for later, so say it again then: {notNoted}");
                 break;
             case "unban" when rest != "":
                 bool mayReturn = gate.Accounts.Bans.Set(rest, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(rest, out _), false);
-                Console.WriteLine(mayReturn ? $"{rest} can come in again." : $"{rest} is not banned.");
+                traffic.Answer(mayReturn ? $"{rest} can come in again." : $"{rest} is not banned.");
                 break;
             case "password" when rest != "":
                 string password = gate.Accounts.Renew(rest).GetAwaiter().GetResult() ?? throw new NotationException($"{rest} has no account.");
                 Expel(gate, town, gate.Accounts.PlayerOf(rest, out _));         // whoever is in by the old one
-                Console.WriteLine($"The password of {rest} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}");
+                traffic.Answer($"The password of {rest} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}");
                 break;
-            case "hotfix": Mend(town, Number(rest)); break;
+            case "hotfix":
+                Mend(town, Number(rest));
+                traffic.Answer(rest == "0" ? "No game gets a hotfix any more." : $"All games ask the server of patches for hotfix {rest}.");
+                break;
             default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");
         }
     }

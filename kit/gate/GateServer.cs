@@ -15,13 +15,17 @@ sealed class GateServer : IDisposable {
     /// <summary>So many may be connected who haven't logged in: players need a moment for that.</summary>
     public const int Strangers = 400;
 
-    static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
+    const int MostAtTheDoor = 100;
+
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1), betweenLooks = TimeSpan.FromSeconds(5);
 
     readonly List<Session> sessions = [];
     readonly Budget budget = new();
     readonly SlowWork keys = new(Strangers);
     readonly Socket listener;
     readonly KcpListener kcp;
+    readonly SemaphoreSlim door = new(MostAtTheDoor);   // for connections that the gate hasn't looked at yet; the system keeps the others
+    readonly LineLimit stumbles = new(5);
     readonly Lock closing = new();
     int clients;
     bool isClosed;
@@ -33,10 +37,11 @@ sealed class GateServer : IDisposable {
         (listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
         listener.Listen();
         Port = ((IPEndPoint)listener.LocalEndPoint!).Port;
-        Loop = new Loop(e => traffic.Note($"the gate stumbled: {e}"));
+        Loop = new Loop(e => stumbles.Note(traffic.Note, $"the gate stumbled: {e}"));
         Services = new GateServices(this, chatFile);
         kcp = new KcpListener(udp, Loop, network, budget, Welcome);
-        _ = AcceptAsync();
+        new Thread(Accept) { IsBackground = true, Name = "Door" }.Start();
+        Loop.Post(LookRound);
     }
 
     public int Port { get; }
@@ -55,6 +60,11 @@ sealed class GateServer : IDisposable {
     public IGateGame? Game { get; init; }
 
     public GateServices Services { get; }
+
+    /// <summary>
+    /// Whether players may call what they like in the games of others. These do it, and leave their own player's figure if it says so: nothing for a town.
+    /// </summary>
+    public bool LetsPlayersPush { get; init; } = true;
 
     /// <summary>Who its players are.</summary>
     public AccountBook Accounts { get; init; } = new();
@@ -87,22 +97,31 @@ sealed class GateServer : IDisposable {
     /// <summary>Done once the gate is gone, however it went.</summary>
     public TaskCompletionSource Ended { get; } = new(TaskCreationOptions.RunContinuationsAsynchronously);
 
-    async Task AcceptAsync() {
+    /// <summary>On a thread of its own: whoever only waits to be told of connections isn't told any more once there were too many open files.</summary>
+    void Accept() {
         while (true) {
+            door.Wait();
             try {
-                Socket socket = await listener.AcceptAsync().ConfigureAwait(false);
+                Socket socket = listener.Accept();
                 var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint!, Budget = budget };
                 Loop.Post(() => {
+                    door.Release();
                     Welcome(link);
                     if (link.IsOpen) link.Start();
                 });
-            } catch (Exception e) when (e is ObjectDisposedException or SocketException { SocketErrorCode: SocketError.OperationAborted }) {
+            } catch (Exception) when (listener.SafeHandle.IsClosed) {
                 return; // the gate has closed
             } catch (SocketException e) { // such as too many connections: some will go
-                Traffic.Note($"nobody can connect over TCP for a moment: {e.Message}");
-                await Task.Delay(pause).ConfigureAwait(false);
+                door.Release();
+                stumbles.Note(Traffic.Note, $"nobody can connect over TCP for a moment: {e.Message}");
+                Thread.Sleep(pause);
             }
         }
+    }
+
+    void LookRound() {
+        foreach (Session session in sessions.Where(static session => session.IsNobody).ToArray()) session.Vanish();
+        Loop.Post(betweenLooks, LookRound);
     }
 
     void Welcome(Link link) {

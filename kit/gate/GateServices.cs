@@ -23,8 +23,17 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
 
     public void Dispose() => chat.Dispose();
 
-    /// <summary>None when the gate has no such service; then the caller waits in vain, as with a real one.</summary>
+    /// <summary>None when the gate has no such service, or can't read what it is asked; then the caller waits in vain, as with a real one.</summary>
     public byte[]? Answer(Session session, MsRequest request) {
+        try {
+            return Find(session, request);
+        } catch (MessagePackSerializationException e) {
+            session.Note($"asks {request.Service}.{request.Method} for something that can't be read: {e.GetBaseException().Message}");
+            return null;
+        }
+    }
+
+    byte[]? Find(Session session, MsRequest request) {
         ReadOnlyMemory<byte> data = request.Params.Memory;
         switch (request.Service, request.Method) {
             case ("LoginService", "verifySdk"):
@@ -57,12 +66,12 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
             case ("PushService", "unreliablePush"):
                 UnreliablePushRequest push = Read<UnreliablePushRequest>(data);
                 bool mayPush = MayPush(session, push.Service);
-                if (mayPush && push.IsToClient) gate.Push(push.OrgType!, push.OrgIds!, push.Service!, push.Method!, push.Params!);
+                if (mayPush && push.IsToClient) gate.Push(push.OrgType ?? "", [.. (push.OrgIds ?? []).OfType<string>()], push.Service ?? "", push.Method ?? "", push.Params ?? []);
                 return Write(new UnreliablePushResponse { Status = mayPush });
             case ("PushService", "commitAndPush"):
                 CommitAndPushReq reliable = Read<CommitAndPushReq>(data);
                 if (!MayPush(session, reliable.Service)) return Write(new MicroResponse { Ret = [false, "only players may push, and not in the chat's name"] });
-                gate.Push(PushType.PUSH_ORG_TYPE_ENTITY, [reliable.Owner!], reliable.Service!, reliable.Method!, reliable.Params!);
+                gate.Push(PushType.PUSH_ORG_TYPE_ENTITY, [reliable.Owner ?? ""], reliable.Service ?? "", reliable.Method ?? "", reliable.Params ?? []);
                 return Write(new MicroResponse());
             case (ChatServer.Service, { } method): return chat.Answer(session, method, data.ToArray());
             case ("EchoService", _): return request.Params.ToByteArray();
@@ -86,13 +95,13 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
     }
 
     /// <summary>Whoever has logged in may send others what it likes, but the chat alone says who has said what.</summary>
-    static bool MayPush(Session session, string? service) {
-        if (session.IsLoggedIn && service != ChatServer.Service) return true;
+    bool MayPush(Session session, string? service) {
+        if (session.IsLoggedIn && service != ChatServer.Service && gate.LetsPlayersPush) return true;
         session.Note($"may not push in the name of {service}{(session.IsLoggedIn ? "" : ": it has not logged in")}");
         return false;
     }
 
-    static T Read<T>(ReadOnlyMemory<byte> data) => MessagePackSerializer.Deserialize<T>(data);
+    static T Read<T>(ReadOnlyMemory<byte> data) => MessagePackSerializer.Deserialize<T?>(data) ?? throw new MessagePackSerializationException("there is nothing");
 
     static byte[] Write<T>(T record) => MessagePackSerializer.Serialize(record);
 }

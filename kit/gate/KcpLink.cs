@@ -21,7 +21,7 @@ sealed class KcpLink : Link {
     long waiting;                                      // as the budget knows it
     bool isReleased;
 
-    public KcpLink(uint conv, Loop loop, Action<byte[]> send, Action released) {
+    public KcpLink(uint conv, Loop loop, Action<byte[]> send, Action released) : base(loop) {
         (this.loop, this.send, this.released) = (loop, send, released);
         kcp = new Kcp(conv, 996, 64, 64, 10, 2, datagram => {
             if (!Silent) this.send(datagram.ToArray());
@@ -41,8 +41,17 @@ sealed class KcpLink : Link {
         if (Silent || isReleased) return;
         Hear();
         kcp.Input(datagram, Time);
-        while (IsOpen && kcp.TryReceive(out ArraySegment<byte> data)) {
+        if (HasNews) Knock();
+    }
+
+    /// <summary>What it hasn't heard yet fills the client's window: then that has to wait.</summary>
+    protected override bool HasNews => kcp.HasReceived;
+
+    protected override void HearNext() {
+        if (!kcp.TryReceive(out ArraySegment<byte> data)) return;
+        try {
             Handler!.OnMessage(data.Array!, data.Count);
+        } finally {
             Kcp.Buffers.Return(data.Array!);
         }
     }

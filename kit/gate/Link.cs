@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Net;
 using Kestrix.Core;
 using Kestrix.Net;
@@ -5,7 +6,15 @@ using Kestrix.Net;
 namespace Gate;
 
 /// <summary>The gate's end of one client's connection, over whatever transport.</summary>
-abstract class Link : IConnection {
+abstract class Link(Loop loop) : IConnection {
+    const int Rest = 10;                                // so many times as long as it has kept the gate busy a client isn't heard …
+    static readonly long spare = Loop.Ticks(TimeSpan.FromMilliseconds(20));             // … but for a little that everybody may say at once
+    static readonly TimeSpan patienceOfTheSilent = TimeSpan.FromSeconds(60);
+
+    readonly long since = Loop.Now;
+    long rested;
+    bool hasSpoken, isWaiting;
+
     protected IConnectionHandler? Handler { get; private set; }
 
     /// <summary>Runs once when the connection has ended, from whichever side.</summary>
@@ -23,6 +32,9 @@ abstract class Link : IConnection {
 
     /// <summary>The client's address.</summary>
     public required EndPoint Peer { get; init; }
+
+    /// <summary>Where the client is. It says nothing about who that is.</summary>
+    public IPAddress Address => ((IPEndPoint)Peer).Address;
 
     /// <summary>Shared by all links of the gate.</summary>
     public required Budget Budget { get; init; }
@@ -49,6 +61,37 @@ abstract class Link : IConnection {
     }
 
     protected abstract void Send(byte[] data);
+
+    // ---- what the client says
+
+    /// <summary>No client, since it hasn't said a word: those begin.</summary>
+    public bool IsNobody => !hasSpoken && Stopwatch.GetElapsedTime(since) > patienceOfTheSilent;
+
+    /// <summary>Something has come that the gate hasn't heard. It will, when it is the client's turn.</summary>
+    protected void Knock() {
+        if (isWaiting) return;
+        isWaiting = true;
+        if (rested - Loop.Now < spare) loop.Hearing.Add(this);
+        else loop.PostAt(rested, () => loop.Hearing.Add(this));
+    }
+
+    /// <summary>Hears one piece of it.</summary>
+    public void Listen() {
+        long began = Loop.Now;
+        (isWaiting, hasSpoken) = (false, true);
+        try {
+            if (IsOpen) HearNext();
+        } finally {
+            rested = Math.Max(rested, began) + Rest * (Loop.Now - began);
+            if (IsOpen && HasNews) Knock();
+        }
+    }
+
+    protected abstract bool HasNews { get; }
+
+    protected abstract void HearNext();
+
+    // ---- its end
 
     /// <summary>Ends the connection and lets the client know.</summary>
     public void Abort() => End(CloseTransport);

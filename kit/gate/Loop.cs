@@ -16,10 +16,15 @@ sealed class Loop : IDisposable {
         thread.Start();
     }
 
+    /// <summary>For what clients say.</summary>
+    public Hearing Hearing => field ??= new(this);
+
     public static long Now => Stopwatch.GetTimestamp();
 
     /// <summary>The moment so much later than now.</summary>
-    public static long In(TimeSpan delay) => Now + (long)(delay.TotalSeconds * Stopwatch.Frequency);
+    public static long In(TimeSpan delay) => Now + Ticks(delay);
+
+    public static long Ticks(TimeSpan time) => (long)(time.TotalSeconds * Stopwatch.Frequency);
 
     public void Post(Action work) => PostAt(Now, work);
 

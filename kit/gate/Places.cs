@@ -11,6 +11,7 @@ namespace Gate;
 sealed class Places(int most) {
     const int Family = 10, School = 8;                  // so many needn't go from one address when all is full, or such a part of everybody
     const int MostVisits = 5;                           // at once
+    const double BetweenVisits = 5;                     // seconds, of whoever goes on so
     static readonly TimeSpan grace = TimeSpan.FromSeconds(5);
 
     readonly Crowd<Place> all = new(most) { Household = Math.Max(Family, most / School), NeighboursWait = true };
@@ -38,7 +39,7 @@ sealed class Places(int most) {
 
     /// <summary>False for whoever comes again and again: all around see each time that she goes and is there.</summary>
     public bool MayCome(string player) {
-        if (!this.visits.TryGetValue(player, out Turns? visits)) this.visits[player] = visits = new(MostVisits, 1);
+        if (!this.visits.TryGetValue(player, out Turns? visits)) this.visits[player] = visits = new(MostVisits, 1 / BetweenVisits);
         return visits.Take();
     }
 

@@ -73,8 +73,10 @@ sealed class Session : RpcChannel {
 
     public bool IsOpen => link.IsOpen;
 
-    /// <summary>Where the client is. It says nothing about who that is.</summary>
-    public IPAddress Address => WebServer.Plain(((IPEndPoint)link.Peer).Address);
+    /// <summary>See <see cref="Link.IsNobody"/>.</summary>
+    public bool IsNobody => link.IsNobody;
+
+    public IPAddress Address => WebServer.Plain(link.Address);
 
     /// <summary>Who the players of this gate are.</summary>
     public AccountBook Accounts => gate.Accounts;
@@ -179,7 +181,7 @@ sealed class Session : RpcChannel {
                 // Like one that was made for another gate.
             }
             if (key?.Token != token) {
-                Note(key == null ? "doesn't know the public key of this gate" : $"answered with token {key.Token}, not {token}");
+                Note(key == null ? "doesn't know the public key of this gate: its game was given that of another one" : $"answered with token {key.Token}, not {token}");
                 Close();
                 return;
             }

@@ -4,22 +4,21 @@ using System.Threading.Channels;
 namespace Gate;
 
 sealed class TcpLink : Link {
-    const int BlockSize = 4096, MostBlocks = 4; // so much of one client is looked at before the others have their turn
-    const int Pause = 10; // whoever has kept the gate busy waits so many times as long for the next turn
+    const int BlockSize = 4096, MostBlocks = 4;         // so much of one client waits here; the rest waits where it comes from
 
-    static readonly TimeSpan patienceOfTheSilent = TimeSpan.FromSeconds(60), lastWords = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan lastWords = TimeSpan.FromSeconds(5);
 
     readonly Socket socket;
     readonly Loop loop;
     readonly BadNetwork network;
     readonly Channel<byte[]> outgoing = Channel.CreateUnbounded<byte[]>();
-    readonly SemaphoreSlim room = new(MostBlocks); // for blocks that the gate hasn't looked at yet
-    bool hasSpoken;
+    readonly SemaphoreSlim room = new(MostBlocks);
+    readonly Queue<byte[]> said = [];                   // an empty one is the end
     long waiting;
     long lastIn;
     long lastOut;
 
-    public TcpLink(Socket socket, Loop loop, BadNetwork network) {
+    public TcpLink(Socket socket, Loop loop, BadNetwork network) : base(loop) {
         (this.socket, this.loop, this.network) = (socket, loop, network);
         this.socket.NoDelay = true;
     }
@@ -28,13 +27,10 @@ sealed class TcpLink : Link {
 
     public override long Waiting => Interlocked.Read(ref waiting);
 
+    /// <summary>Beside the loop: many lines break at once, and each of them costs as much as a hundred messages.</summary>
     public void Start() {
-        _ = ReceiveAsync();
-        _ = SendAsync();
-        var one = new WeakReference<TcpLink>(this); // whoever has gone by then takes no memory until then
-        loop.Post(patienceOfTheSilent, () => {
-            if (one.TryGetTarget(out TcpLink? link) && !link.hasSpoken) link.Vanish(); // no client: those begin
-        });
+        Task.Run(ReceiveAsync);
+        Task.Run(SendAsync);
     }
 
     async Task ReceiveAsync() {
@@ -43,21 +39,26 @@ sealed class TcpLink : Link {
             while (await socket.ReceiveAsync(buffer).ConfigureAwait(false) is var count and > 0) {
                 byte[] block = buffer[..count];
                 await room.WaitAsync().ConfigureAwait(false); // whoever talks faster than the gate listens has to wait
-                loop.Post(() => network.Pass(loop, ref lastIn, () => {
-                    long began = Loop.Now;
-                    hasSpoken = true;
-                    try {
-                        if (IsOpen) Handler!.OnMessage(block, block.Length);
-                    } finally {
-                        long now = Loop.Now;
-                        loop.PostAt(now + Pause * (now - began), () => room.Release());
-                    }
-                }));
+                Take(block);
             }
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             // The client is gone, like after a last read of nothing.
         }
-        loop.Post(() => network.Pass(loop, ref lastIn, Abort));
+        Take([]);
+    }
+
+    void Take(byte[] block) => loop.Post(() => network.Pass(loop, ref lastIn, () => {
+        said.Enqueue(block);
+        Knock();
+    }));
+
+    protected override bool HasNews => said.Count > 0;
+
+    protected override void HearNext() {
+        if (!said.TryDequeue(out byte[]? block)) return;
+        room.Release();
+        if (block.Length == 0) Abort();
+        else Handler!.OnMessage(block, block.Length);
     }
 
     /// <summary>A client that takes nothing while more and more waits for it is given up.</summary>

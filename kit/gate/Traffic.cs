@@ -30,6 +30,15 @@ sealed class Traffic(TextWriter output) {
 
     public void Note(string text) => Print("-- " + LineLimit.Shorten(text));
 
+    /// <summary>
+    /// For whoever types. On a terminal she knows when that was; in a file it stands among all else, and nobody reads there what was typed.
+    /// </summary>
+    public void Answer(string text) {
+        foreach (string line in text.Split('\n'))
+            if (Console.IsOutputRedirected) Print("-- " + line);
+            else log.WriteLine(line);
+    }
+
     void Print(string text) {
         string time = HasDate ? ServerLog.Date
             : Stopwatch.GetElapsedTime(start).TotalSeconds.ToString("0.000", CultureInfo.InvariantCulture).PadLeft(8);

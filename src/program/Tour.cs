@@ -148,7 +148,7 @@ sealed class Tour(string folder) {
         if (!IsOpen("shop")) { Log.Error("The sign over the fish leads nowhere"); return; }
         Press(Key.Escape);
         GoTo(static () => new(2, 1.33f, -6), 0.6f);         // from where one sees the quay, and the fish
-        Face(0);
+        Face(24);
         OpenMenu();
         Click("Shop");
         KeepWindow("shop", "shop");
@@ -166,7 +166,7 @@ sealed class Tour(string folder) {
     /// <summary>What lies in town, and at each place out on the coast.</summary>
     void LookRound() {
         GoTo(static () => Scene.FindObject("Lighthouse")!.Transform.ToWorld(new(0, 0.4f, -4.5f)), 0.7f);
-        Face(110);
+        Face(80);                                       // the drawers beside her
         Press(Key.E);
         KeepWindow("shells", "bag");
         foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
@@ -217,12 +217,12 @@ sealed class Tour(string folder) {
         Keep("settings");
         ChooseTime("自然流逝", "清晨");
         Click("回到标题");
-        App.RunFrames(5);
+        App.RunFrames(60);                              // until the picture is dark, and the scripts end
         if (!App.RunUntil(() => GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not come back after a restart");
         App.RunFrames(60);
         if (!Is("math.abs(require('bay.day').hour - 6.3) < 0.1")) Log.Error("The morning that was chosen is over after a restart");
         Keep("again");
-        Click("上岸");
+        Click("继续");                                  // not "上岸": she has been there
         App.RunFrames(60);
         OpenMenu();
         Click("设置");

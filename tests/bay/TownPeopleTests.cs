@@ -85,6 +85,17 @@ public sealed class TownPeopleTests {
         for (int i = 0; i < 50; i++) world.Update(0.1f);
         Assert.True(person.Position.X - before > 1, "it waits for nobody");
 
+        bool hasWaved = false;
+        person.Waved += () => hasWaved = true;
+        void Greet(float from) {
+            player.CallServer(nameof(Guest.Go), from, 0f, 0f, 0f, 4f);
+            player.CallServer(nameof(Guest.Greet), person.Id);
+            world.Update(0.1f);
+        }
+        for (int i = 0; i < 5; i++) Greet(person.Position.X - 20);
+        Assert.False(hasWaved, "it hears her from far away");
+        Waiting.Until(() => hasWaved, () => Greet(person.Position.X - 10));
+
         float Approach(int times) {
             for (int i = 0; i < times; i++) {
                 player.CallServer(nameof(Guest.Approach), person.Id);

@@ -155,8 +155,8 @@ local function show(number)
     for _, thing in ipairs(things) do
         if (kind == 1 and not thing.shell or thing.kind == kinds[kind]) and count(thing) > 0 then shown[#shown + 1] = thing end
     end
-    tabs[#kinds].face.sceneObject.active = most == #kinds
-    for i, tab in ipairs(tabs) do tab.face.colour, tab.label.colour = i == kind and ui.accent or ui.slate, i == kind and ui.night or ui.paper end
+    tabs[#kinds].button.sceneObject.active = most == #kinds
+    for i, tab in ipairs(tabs) do ui.mark(tab.button, tab.label, i == kind) end
     grid:ResetScrollRectPosition()
     if grid.ItemCount == #shown then grid:Refresh() else grid.ItemCount = #shown end
     if #shown > 0 then choose(1) else tell() end
@@ -181,7 +181,7 @@ local function build(inside)
     for i, name in ipairs(kinds) do
         local button = ui.button(parts:GetRectTransform(0), name, (i - 1) * 144, 0, 136, function() show(i) end)
         button.transform.size = { 136, 48 }
-        tabs[i] = { face = button.targetGraphic, label = button.sceneObject:getBelow(Label) }
+        tabs[i] = { button = button, label = button.sceneObject:getBelow(Label) }
         tabs[i].label.fontSize = 20
     end
     words.follow(parts, function() if chosen then tell() end end)

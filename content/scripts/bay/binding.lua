@@ -35,7 +35,7 @@ local function swap()
 end
 
 local function line(page, number, name)
-    local x, y = 48 + (number - 1) // 7 * 456, 100 + (number - 1) % 7 * 58
+    local x, y = 48 + (number - 1) // 7 * 456, 100 + (number - 1) % 7 * 72
     ui.text(page, "do" .. name, 24, x, y + 10, 220)
     local button = ui.button(page, "press", x + 216, y, 208, function() ask(name) end)
     local label = button.sceneObject:getBelow(Label)
@@ -47,23 +47,23 @@ end
 
 function binding.make(above, back)
     input = InputSystemManager.Instance
-    local page = ui.plate(above, 0, 0, 976, 688, ui.ink, { 0.5, 0.5 }).transform
-    ui.text(page, "keys", 44, 48, 32, 400)
+    local page = ui.plate(above, 0, 0, 976, 796, ui.ink, { 0.5, 0.5 }).transform
+    ui.text(page, "keys", 44, 48, 24, 400)
     for number, name in ipairs(actions) do line(page, number, name) end
-    ui.text(page, "mouse", 24, 48, 520, 200)
-    words.follow(ui.choice(page, 264, 514, 320, {}, 1, function(number) keys.point(number == 1) end), function(list)
+    ui.text(page, "mouse", 24, 48, 614, 200)
+    words.follow(ui.choice(page, 264, 604, 320, {}, 1, function(number) keys.point(number == 1) end), function(list)
         local chosen = keys.isPointing and 0 or 1
         list:setOptions { words.points, words.turns }
         list.value = chosen
     end)
-    ui.button(page, "back", 48, 584, 200, back)
-    ui.button(page, "first", 264, 584, 208, function()
+    ui.button(page, "back", 48, 692, 200, back)
+    ui.button(page, "first", 264, 692, 208, function()
         keys.keep ""
         keys.point(keys.isPointing)
         tell(nil)
     end)
-    swapButton = ui.button(page, "swap", 720, 584, 208, swap, true)
-    note = ui.label(page, 20, 504, 598, 208, ui.quiet)
+    swapButton = ui.button(page, "swap", 720, 692, 208, swap, true)
+    note = ui.label(page, 20, 504, 706, 208, ui.quiet)
     note.transform.size = { 208, 56 }
     swapButton.sceneObject.active = false
     return page.sceneObject

@@ -64,7 +64,8 @@ local function showTalks()
         button.object.active = one ~= nil
         if one then
             button.label.text = titleOf(one) .. (one.unread > 0 and ("  " .. one.unread) or "")
-            button.face.colour, button.label.colour = one == now and ui.accent or ui.slate, one == now and ui.night or one.unread > 0 and ui.accent or ui.paper
+            ui.mark(button.control, button.label, one == now)
+            if one ~= now and one.unread > 0 then button.label.colour = ui.accent end
         end
     end
 end
@@ -116,10 +117,13 @@ end
 
 -- ---- what comes ----
 
--- What the whole town shall read makes room for nothing else.
+-- What the whole town shall read makes room for nothing else, and is there to its last word.
 local function glanceAt(text, seconds, isForAll)
     if isAnnounced and not isForAll then return end
-    sign.label.text, shownFor, sign.object.active, isAnnounced = cut(sign.label, text), seconds, true, isForAll
+    local label, plate = sign.label, sign.object.transform
+    local wide, high = plate.size.x - 32, isForAll and label:measure(text, plate.size.x - 32).y or 28
+    label.wrap, label.transform.size, plate.size = isForAll, { wide, high }, { plate.size.x, high + 20 }
+    label.text, shownFor, sign.object.active, isAnnounced = isForAll and text or cut(label, text), seconds, true, isForAll
 end
 
 function talk.on.said(message)
@@ -197,7 +201,7 @@ local function build()
         local label = button.sceneObject:getBelow(Label)
         words.unfollow(label)
         label.fontSize = 18
-        buttons[i] = { object = button.sceneObject, face = button.targetGraphic, label = label }
+        buttons[i] = { object = button.sceneObject, control = button, label = label }
     end
     panel:GetButton(0).clicked:add(chat.leave)
     field = ui.field(panel:GetRectTransform(2), "write", 0, 0, 588)

@@ -11,7 +11,7 @@ local eye = { yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, isListenin
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local head <const>, grown <const> = 1.45, 1.95         -- metres up to where it looks, and to the name of somebody as tall as she is
 local enough <const> = 2.2                              -- metres that show her and what is ahead of her
-local steepest <const> = 50                             -- degrees
+local steepest <const>, eaves <const> = 50, 3.2         -- degrees; metres over her feet: from higher up one looks at roofs, not past them
 local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
 local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
 local gaze                                              -- while she sees the whole town: for how long still, and what comes then
@@ -29,6 +29,8 @@ local arms <const> = 2.4                                -- metres within which a
 local seen <const>, slim <const> = { 1.45, 0.8 }, Probe.sphere(0.2)          -- metres up to her face and her hips, and what has to be seen round them
 local settles <const>, swings <const> = 0.3, 150        -- seconds after the player has turned the view, and degrees a second
 local sides <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND
+local walls <const>, lens <const> = sides | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT, Probe.sphere(0.5)
+local post <const> = 0.2                                -- metres: half as wide as what hides nobody
 local untilHidden = 0                                   -- seconds until it is found out again whether she is seen
 local besides, shunned, untilShun = 0, 0, 0             -- on which side walls stand, and how much the camera keeps away from them:
 local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees
@@ -69,12 +71,19 @@ local function sunk(from, yaw, pitch, away)
     return 0
 end
 
+-- The room for a camera that has risen by so many degrees: above the roofs round her it comes nearer.
+local function roomAbove(from, yaw, pitch, more, away, hasRisen)
+    local up, most = math.sin(math.rad(pitch + more)), math.max(eaves - head, away * math.sin(math.rad(pitch)))
+    if more > 0 and up * away > most then away = math.max(enough, most / up) end
+    return roomBehind(from, yaw, pitch + more, away, hasRisen)
+end
+
 -- How many degrees higher there is room enough and she is seen, or the most room. Once it has risen it comes down before the house, not behind it.
 -- And whether there is a height from which her face is seen.
 local function rise(from, yaw, pitch, away)
     local best, most, hasRoom = 0, 0, false
     for more = 0, math.max(0, steepest - pitch), 8 do
-        local free = roomBehind(from, yaw, pitch + more, away, more > 0 or lift > 1)
+        local free = roomAbove(from, yaw, pitch, more, away, more > 0 or lift > 1)
         local hides = scene and 0 or sunk(from, yaw, pitch + more, free)
         hasRoom = hasRoom or free >= math.min(enough, away) and hides < 2
         if hides > 0 then free = math.min(free, enough) / (1 + hides) end
@@ -111,7 +120,7 @@ local function look(delta, from, yaw, pitch, away)
     end
     lift = lift + (last.more - lift) * math.min(1, delta * 5)
     if math.abs(last.more - lift) < 0.01 then lift = last.more else last.free = nil end
-    last.free = last.free or roomBehind(from, yaw, pitch + lift, away, lift > 1)
+    last.free = last.free or roomAbove(from, yaw, pitch, lift, away, lift > 1)
     return last.free
 end
 
@@ -176,13 +185,24 @@ local function between(part, x, y, z, yaw, pitch)
         from.yaw + ((yaw - from.yaw + 540) % 360 - 180) * part, from.pitch + (pitch - from.pitch) * part
 end
 
--- The camera comes round whoever is seen, who stays in the picture: on a straight line it would fly through her. Without room for that it is there at once.
-local function comeRound(seconds, x, y, z, yaw, pitch)
+-- Whether more than a post stands between the camera and somebody's chest, or anything right before the lens.
+local function isCovered(from, yaw, pitch, away)
+    local eye, body, round = placeOf(from, yaw, pitch, away), from - Vector3(0, 0.5, 0), math.rad(yaw)
+    if #Physics.overlap(lens, eye, walls, false, 1) > 0 then return true end
+    local way, side = eye - body, Vector3(math.cos(round) * post, 0, -math.sin(round) * post)
+    return Physics.hit(Ray(body + side, way), way:length(), walls) ~= nil and Physics.hit(Ray(body - side, way), way:length(), walls) ~= nil
+end
+
+-- The camera comes round whoever is seen, who stays in the picture: on a straight line it would fly through her.
+-- Without room for that, or past what would hide all for a moment, it is there at once.
+local function comeRound(seconds, x, y, z, yaw, pitch, away)
     flight = nil
     local hasRoom = seconds > 0 and math.abs((yaw - shown.yaw + 540) % 360 - 180) < widest
-    for part = 0.25, 0.75, 0.25 do
+    for part = 1 / 32, 31 / 32, 1 / 32 do               -- in such steps it misses no board
+        if not hasRoom then break end
         local atX, atY, atZ, turn, down = between(part, x, y, z, yaw, pitch)
-        hasRoom = hasRoom and roomBehind(Vector3(atX, atY, atZ), turn, down, enough) > enough - 0.1
+        local from = Vector3(atX, atY, atZ)
+        hasRoom = roomBehind(from, turn, down, enough) > enough - 0.1 and not isCovered(from, turn, down, shownAway + (away - shownAway) * part)
     end
     if hasRoom then flight = { x = shown.x, y = shown.y, z = shown.z, yaw = shown.yaw, pitch = shown.pitch, since = 0, seconds = seconds }
     else cameras:TransitionLuaVirtualCamera(0) end
@@ -224,13 +244,29 @@ end
 
 -- ---- a moment that is looked at ----
 
-local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
 local tall <const>, chest <const> = 1.5, 1.3            -- metres up to a face and to a chest
-local comes <const> = 0.9                               -- seconds until it is there
+local comes <const>, lights <const> = 0.9, 2.4          -- seconds until it is there, and that nothing ends it while a lantern is lit
+
+-- To the side where nothing comes between: what fades in the middle of a talk is seen more than he who speaks.
+local function drift(middle, away, yaw, pitch, seconds, places)
+    local function hides(turn)
+        local count, eye = 0, placeOf(middle, yaw + turn, pitch, away)
+        for _, place in ipairs(places) do count = count + #view.between(eye, place) end
+        return count
+    end
+    local least = hides(0)
+    for _, speed in ipairs { drifts, -drifts } do
+        if hides(speed * seconds / 2) <= least and hides(speed * seconds) <= least then return speed end
+    end
+    return 0
+end
+
+-- From where it looks by now.
+local function turned() return scene.yaw + math.min(scene.since, scene.drifts) * scene.drift end
 
 -- What still stands before them fades until the moment is over.
 local function clear()
-    local eye = placeOf(scene.middle, scene.yaw + scene.since * drifts, scene.pitch, scene.away)
+    local eye = placeOf(scene.middle, turned(), scene.pitch, scene.away)
     for _, place in ipairs(scene.places) do
         for _, hit in ipairs(view.between(eye, place)) do
             local node = hit.collider.transform
@@ -251,11 +287,14 @@ local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
     away = roomBehind(middle, yaw, pitch, away)
     middle = Vector3(middle.x, middle.y - 0.2, middle.z)
-    scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar }
-    eye.isListening, eye.light = true, hasLight and light or nil
+    scene = {
+        middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar,
+        lights = isNew and (isFar or hasLight) and lights or 0, drift = drift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
+    }
+    eye.isListening, eye.light, hero.partner = true, hasLight and light or nil, places[1] == hero and places[2] or nil
     figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away))
     clear()
-    comeRound(isFar and 0 or comes, middle.x, middle.y, middle.z, yaw, pitch)
+    comeRound(isFar and 0 or comes, middle.x, middle.y, middle.z, yaw, pitch, away)
     if not flight then
         shownAway = away
         lookAt(middle.x, middle.y, middle.z)
@@ -285,24 +324,25 @@ function eye.meet(seconds)
     local turns, most = {}, 100
     local round = math.max(-most, math.min(most, (day.light - eye.yaw + 540) % 360 - 180))
     for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do turns[number] = eye.yaw + round + turn end
-    begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero })          -- from her boots to what she holds up
+    local hand = { x = hero.x, y = hero.y + 0.45, z = hero.z }                   -- so much higher than a chest
+    begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero, hand })    -- from her boots to what she holds up
     local face = math.rad((scene and scene.yaw or eye.yaw) + 25)
     return { x = hero.x - math.sin(face), z = hero.z - math.cos(face) }
 end
 
--- Something elsewhere in town, for so many seconds or until she goes on.
+-- A lantern elsewhere that is lit now, for so many seconds.
 function eye.show(at, seconds)
     local turns, ahead = {}, math.deg(math.atan(at.x - hero.x, at.z - hero.z))
     for number, turn in ipairs { 0, 30, -30, 60, -60, 100, -100, 140, -140, 180 } do turns[number] = ahead + turn end
-    begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true)
+    begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true, nil, true)
 end
 
 local function turnAway(seconds)
     seconds = seconds or scene.isFar and 0 or 0.8
     if scene then unclear() end
-    scene, eye.isListening, eye.light, back = nil, false, nil, seconds
+    scene, eye.isListening, eye.light, hero.partner, back = nil, false, nil, nil, seconds
     figure.keepSeen(hero)
-    comeRound(seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch)
+    comeRound(seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away)
     if not flight then lookAtHer() end
 end
 
@@ -312,7 +352,10 @@ function eye.awaitsLight() return eye.light ~= nil and scene.since > comes end
 -- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that, if there is anything to end.
 function eye.isHers() return not scene and not gaze and back <= 0 end
 function eye.goOn()
-    if scene then turnAway() return true end
+    if scene then
+        if not eye.isHeld() then turnAway() end
+        return true
+    end
     if not gaze or gaze.seconds <= 0 then return false end
     gaze.seconds = 0
     return true
@@ -320,13 +363,36 @@ end
 
 local function lookOn(delta)
     scene.since = scene.since + delta
-    if scene.since > scene.seconds or scene.since > 0.4 and hero.speed > 0.5 then return turnAway() end         -- she may have come running
-    stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, scene.yaw + scene.since * drifts, scene.pitch, scene.away)
+    if scene.since > scene.seconds or scene.since > 0.4 and hero.speed > 0.5 and not eye.isHeld() then return turnAway() end       -- she may have come running
+    stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, turned(), scene.pitch, scene.away)
+end
+
+-- Whether somebody stands between her and the camera.
+local function isTaken(yaw)
+    local from = placeOf(Vector3(hero.x, hero.y + head, hero.z), yaw, eye.pitch, eye.away)
+    for _, other in ipairs(hero.others) do if figure.isBefore(other, from) then return true end end
+    return false
+end
+
+-- She begins, or gets out somewhere: if somebody would be taken for her, she is seen from the nearest side where nobody is, and room enough.
+function eye.greet()
+    if not isTaken(eye.yaw) then return end
+    local from = Vector3(hero.x, hero.y + head, hero.z)
+    for off = 20, 180, 20 do
+        for side = -1, 1, 2 do
+            local yaw = eye.yaw + off * side
+            if not isTaken(yaw) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
+                eye.yaw = yaw
+                return
+            end
+        end
+    end
 end
 
 -- She gets out somewhere.
 function eye.arrive(pitch)
     eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, 0.9, true
+    eye.greet()
 end
 
 -- Whether neither her face nor her belt is seen. Who only has a post before her feet needs no outline.
@@ -365,6 +431,9 @@ function eye.gaze(seconds, done)
 end
 
 function eye.isGazing() return gaze ~= nil end
+
+-- Whether she only looks, and nobody leads her.
+function eye.isHeld() return gaze ~= nil or scene ~= nil and scene.since < scene.lights end
 
 local function gazeOn(delta)
     gaze.seconds = gaze.seconds - delta

@@ -19,6 +19,7 @@ local reach <const>, opening <const> = 45, 0.15                         -- metre
 local finest <const>, turn <const>, mostSteps <const> = 24, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
 local tall <const>, icon <const>, below <const> = 22, 24, 28          -- units: of a name, of a mark, from its middle down to its name
+local crowd <const> = 36                                -- units between two who stand close together
 local sides <const> = { { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 } }       -- where else a name can stand
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
@@ -206,7 +207,7 @@ local function spread()
         one.x, one.z = one.atX, one.atZ
     end
     for _ = 1, 40 do
-        local isFree, apart = true, icon / zoom
+        local isFree, apart = true, crowd / zoom
         for number, a in ipairs(all) do
             for other = number + 1, #all do
                 local b = all[other]
@@ -300,8 +301,8 @@ local function markAt(to)
     local function take(one, go, near)
         local far = ((one.x * zoom - atX) ^ 2 + (one.z * zoom - atY) ^ 2) / (near * wider) ^ 2
         if far < least then best, least = go, far end
-        local sign = one.sign
-        if sign and least > 0.5 and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, least = go, 0.5 end
+        local sign, edge = one.sign, (icon / 2 / thumb) ^ 2     -- a name counts as much as the edge of a mark, and more than what is beside one
+        if sign and least > edge and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, least = go, edge end
     end
     for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
     for _, one in pairs(people) do if one.x then take(one, function() return meet(one) end, one.thumb) end end

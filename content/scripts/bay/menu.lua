@@ -10,6 +10,7 @@ local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
 local due                                               -- a notice that waits until the title is shown
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
+local awaited                                           -- the button that says how far those are who come ashore, while they do
 
 local above <const> = {
     anew = function() return "pause" end,
@@ -63,10 +64,13 @@ local function title()
     page.sceneObject.name = "UI_Sys_LoginPanel"                             -- the tools of testers know it by that
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
-    ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
+    local start = ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true).sceneObject:getBelow(Label)
+    local function call() start.text = deeds.get "greeted" > 0 and words.resume or words.start end         -- nobody fears to begin anew
+    words.follow(start, call)
+    deeds.follow(function() if start:alive() then call() end end)
     local role, saying
     local function wait(isWaiting)                      -- it may take them a moment
-        role.interactable = not isWaiting
+        role.interactable, awaited = not isWaiting, isWaiting and saying or nil
         words.follow(saying, isWaiting and "roleComes" or "role")
     end
     role = ui.button(page.transform, "role", 40, 224, 368, function()
@@ -94,7 +98,8 @@ local function pause()
     for number, item in ipairs {
         { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() show("places") end },
         { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end },
-        { "again", function() GameMain.Instance:RestartGame(false) end }, { "anew", function() show("anew") end }, { "leave", App.quit }
+        { "again", function() menu.hide(); coast.darken("again", function() GameMain.Instance:RestartGame(false) end) end },
+        { "anew", function() show("anew") end }, { "leave", App.quit }
     } do
         local apart = number > 8 and 32 or 0            -- nobody ends the evening who has missed another button
         ui.button(page.transform, item[1], 48 + (number - 1) % 2 * 304, 172 + (number - 1) // 2 * 72 + apart, 288, item[2])
@@ -157,7 +162,7 @@ end
 local function settings()
     local isPhone, page = LC_OnHookHelper.IsMobile(), nil
     local gap, wide = isPhone and 160 or 224, isPhone and 288 or 320
-    local function choice(x, y, ...) return ui.choice(page, x, y - 6, wide, ...) end
+    local function choice(x, y, ...) return ui.choice(page, x, y - 12, wide, ...) end
 
     -- A row for each: its word, and what stands beside it.
     local rows = {
@@ -165,7 +170,7 @@ local function settings()
         { isPhone and "ink" or "window", function(x, y)
             if not isPhone then                         -- a phone has no window
                 ui.toggle(page, x, y - 4, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
-                ui.text(page, "ink", 24, x + 104, y, 160)
+                ui.text(page, "ink", 24, x + 104, y, 168, nil, TextAlign.right)
                 x = x + 280
             end
             ui.toggle(page, x, y - 4, quality.isDrawn(), quality.draw)
@@ -176,12 +181,12 @@ local function settings()
         { "weather", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseWeather), held "weather") end },
     }
     local high = isPhone and (#rows + 1) // 2 or #rows                      -- a phone is low: it has two columns
-    local below = 144 + high * 64
+    local below = 144 + high * 72
     local plate = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, below + (isPhone and 104 or 176), ui.ink, { 0.5, 0.5 })
     page = plate.transform
     ui.text(page, "settings", 44, 48, 32, 400)
     for number, row in ipairs(rows) do
-        local x, y = 48 + (number - 1) // high * 496, 128 + (number - 1) % high * 64
+        local x, y = 48 + (number - 1) // high * 496, 128 + (number - 1) % high * 72
         ui.text(page, row[1], 24, x, y, gap - 8)
         row[2](x + gap, y)
     end
@@ -229,6 +234,7 @@ function menu.update(delta)
         untilLetters = untilLetters - delta
         if untilLetters <= 0 then askForLetters() end
     end
+    if awaited then awaited.text = ("%s %d %%"):format(words.roleComes, roles.part() * 100 // 1) end
     if shown and age < 0.15 then
         age = math.min(0.15, age + delta)
         local t = 1 - (1 - age / 0.15) ^ 3

@@ -11,7 +11,8 @@ local guests <const> = {
     { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "vest_plum", legs = "skirt_green" },
     { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
 }
-local figures, chosen, manager, places, welcome, x, isLeaving, isComing, back, sheet = {}, 3, nil, nil, nil, 0, false, false, nil, nil
+local figures, chosen, manager, places, welcome, x, isLeaving, back, sheet = {}, 3, nil, nil, nil, 0, false, nil, nil
+local load, missing = nil, #guests                      -- their raft, and how many haven't come
 
 local function choose(number)
     if isLeaving then return end
@@ -79,21 +80,22 @@ end
 -- Once all five are there; isWanted says whether anybody still waits for them then.
 function roles.open(canvas, showSheet, whenClosed, isWanted)
     back = whenClosed
-    if #figures > 0 then return show(canvas, showSheet) end
-    local load = not isComing and Scene.load("roles", SceneMode.add)
-    if not load then return end
-    isComing = true
+    if missing == 0 then return show(canvas, showSheet) end
+    load = load or Scene.load("roles", SceneMode.add)
+    if not load then return whenClosed() end            -- why is in the log
     load.completed:add(function()
         stand()
-        local missing = #figures
         for _, one in ipairs(figures) do
             one:whenReady(function()
-                missing, isComing = missing - 1, false
+                missing = missing - 1
                 if missing == 0 and isWanted() then show(canvas, showSheet) end
             end)
         end
     end)
 end
+
+-- How much of them is there, from 0 to 1.
+function roles.part() return load and (load.progress + 1 - missing / #guests) / 2 or 0 end
 
 function roles.close() if roles.isOpen then manager:StopVideo() end end
 

@@ -36,7 +36,8 @@ function rows.new(above, fill, press)
     local function make()
         local parts = template:instantiate():get(UIContainer)
         local row = {
-            object = parts.sceneObject, rect = parts:GetRectTransform(0), picture = parts:GetImage(0), plate = parts:GetImage(1), button = parts:GetButton(0),
+            object = parts.sceneObject, rect = parts:GetRectTransform(0), button = parts:GetButton(0),
+            picture = parts:GetImage(0), plate = parts:GetImage(1), coin = parts:GetImage(2),
             name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2),
         }
         row.button.clicked:add(function() sounds.click(); press(row.number) end)

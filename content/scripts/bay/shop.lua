@@ -5,6 +5,7 @@ local deeds = require "bay.deeds"
 
 local shop = {}
 local stalls, goods, all, list, window = {}, {}, {}, nil, nil
+local coin                                              -- the thing
 
 local function fill(row, number)
     local good, language = goods[number], words.number()
@@ -13,7 +14,10 @@ local function fill(row, number)
     local has, name = bag.count(good.thing.key), good.thing.names[language]
     row.name.text, row.text.text = has > 0 and name .. " × " .. has or name, good.thing.texts[language]          -- no row grows under the finger that buys
     row.says.text = words.price:format(good.price)
-    row.button.interactable, row.button.targetGraphic.colour, row.says.colour = isCheap, isCheap and ui.accent or "#3A4563", isCheap and ui.night or ui.paper
+    row.button.interactable = isCheap
+    ui.mark(row.button, row.says, isCheap, "#3A4563")
+    row.coin.sprite, row.coin.colour, row.coin.sceneObject.active = coin.picture, coin.colour, true
+    row.says.transform.anchoredPosition = { -16, 0 }
 end
 
 local function buy(number)
@@ -44,6 +48,7 @@ function shop.toggle() if window.isOpen then window.close() else shop.open() end
 
 function shop.init()
     read()
+    coin = bag.thing "Coin"
     window = windows.new("shop", 560, 648, function(inside)
         list = rows.new(inside, fill, buy)
         words.follow(list.list, function() if window.isOpen then list.refresh() end end)

@@ -92,7 +92,7 @@ function stars.init(view, text, near)
         draw(place, one, 150, 3, 6)
         local lowest = 0
         for _, star in ipairs(one.below) do lowest = math.min(lowest, star.y) end
-        name(place, one.name, 0, lowest * 150 - 48, 34)
+        name(place, one.name, 0, lowest * 150 - 66, 56)
         map:AddLayerSnapRegion(0, place, number)
     end
     slider = ui.slider(near, 0, 0, 260, 0, function(value) if not isTold then map:SetSlider(value) end end)

@@ -20,7 +20,7 @@ local function has(task) return math.min(task.wanted, bag.count(task.key)) end
 
 local function press(row, text, isLit)
     row.says.text, row.button.interactable, row.button.sceneObject.active = text, true, text ~= ""
-    row.button.targetGraphic.colour, row.says.colour = isLit and ui.accent or "#5C6C94", isLit and ui.night or ui.paper
+    ui.mark(row.button, row.says, isLit, "#5C6C94")
 end
 
 -- All lanterns burn: the feast comes before everything else. And as long as she has met nobody, all that there is to do is to ask.

@@ -130,6 +130,12 @@ function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key)
 
 local function control(above, class, name, ...) return ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
 
+-- What is chosen, or to be pressed next, has the full colour, a little brighter under the pointer.
+function ui.mark(button, label, isMarked, colour)
+    button.targetGraphic.colour, label.colour = isMarked and ui.accent or colour or ui.slate, isMarked and ui.night or ui.paper
+    button.normalTint = isMarked and Colour(0.94, 0.94, 0.94) or Colour(0.77, 0.77, 0.77)
+end
+
 function ui.button(above, key, x, y, width, action, isFirst)
     local button = control(above, Button, "Button", x, y, width, 56)
     local label = button.sceneObject:getBelow(Label)
@@ -137,8 +143,7 @@ function ui.button(above, key, x, y, width, action, isFirst)
     words.follow(label, key)
     if isFirst then
         button.sceneObject.name = "First"                   -- "bay.focus" knows it by that
-        button.targetGraphic.colour, label.colour = ui.accent, ui.night
-        button.normalTint = Colour(0.94, 0.94, 0.94)        -- the full colour, a little brighter under the pointer
+        ui.mark(button, label, true)
     end
     button.clicked:add(sounds.click)
     button.clicked:add(action)
@@ -155,7 +160,7 @@ end
 function ui.toggle(above, x, y, isOn, changed)
     local toggle = control(above, Toggle, "Toggle", x, y, 40, 40)
     toggle.sceneObject:getBelow(Label).text = ""
-    toggle.isOn, toggle.targetGraphic.colour = isOn, "#101624"            -- a well: one sees that it is empty
+    toggle.isOn, toggle.targetGraphic.colour = isOn, "#5C6C94"            -- also without its mark one sees that it is there
     toggle.changed:add(changed)
     return toggle
 end
@@ -163,7 +168,8 @@ end
 local fields, lists = {}, {}                            -- not weak: a key that is being collected would still be found there, and can't be asked any more
 
 function ui.choice(above, x, y, width, options, number, changed)
-    local list = control(above, DropDown, "DropDown", x, y, width, 44)
+    local list = control(above, DropDown, "DropDown", x, y, width, 56)
+    for part, size in pairs { Caption = 24, ["List/Viewport/Content/Item/Text"] = 22 } do list.transform:find(part).sceneObject:get(Label).fontSize = size end
     if LC_OnHookHelper.IsMobile() then list.transform:find "List/Viewport/Content/Item".sizeDelta = { 0, 56 } end       -- a finger is broader than a row
     list:setOptions(options)
     list.value = number - 1

@@ -10,12 +10,13 @@ local swoop = Asset.load("showcase/swoop", ObjectTemplate):instantiate():get(CA_
 local way, sights = Scene.findObject "Way", Scene.findObject "Sights"
 -- Where the lantern is carried: up from the pier, past the tea house and back.
 local stops <const> = { { 2, 2.7, -4 }, { 2, 2.7, 1 }, { 6, 2.7, 2.6 }, { 1.5, 2.7, 3.5 }, { 1.5, 5.6, 15 }, { 1.5, 2.7, 3.5 }, { -6, 2.7, 3 }, { 2, 2.7, 1 } }
-local cameras, track, shot, passed, time, away = nil, CA_TrackManager.Instance, 0, 0, 0, 8
+local marks, cameras, track, shot, passed, time, away = {}, nil, CA_TrackManager.Instance, 0, 0, 0, 8
 
 -- What is set after a transition is reached while the picture goes over.
 local function begin(number)
     local before = shot
     shot, passed = number, 0
+    for i, mark in ipairs(marks) do mark(i == number) end
     if before == 5 then swoop:Release() end
     if number == 5 then return swoop:ActiveCamera(0, seconds[5], nil) end
     if number == 3 then return cameras:LiveVirtualCamera(3) end
@@ -64,7 +65,7 @@ local function squeeze(delta)
     aim(yaw, pitch, away)
 end
 
-for number, name in ipairs(names) do panel:link(number .. "  " .. name, function() if cameras then begin(number) end end) end
+for number, name in ipairs(names) do marks[number] = panel:link(number .. "  " .. name, function() if cameras then begin(number) end end) end
 panel:line "Distance"
 
 town(function()

@@ -60,12 +60,34 @@ local function heightAt(x, z) return heights[(x - west) // tile + (z - south) //
 local x, z, place, walked = places[2][1] + 0.5, places[2][2] + 0.5, 0, 0
 local way, at, isWhole = {}, 1, true
 
+-- Woods and villages, far larger than they are: this is a map.
+local function put(mesh, x, z, size, rise, ahead)
+    if heightAt(x, z) <= 0 then return end
+    local object = SceneObject("Landmark"):add(MeshRenderer)
+    object.mesh, object.materials = Asset.load(mesh, Mesh), { Asset.load("materials/painted", Material), Asset.load("materials/lit-window", Material) }
+    object.transform.position = { x, heightAt(x, z) + size * (rise or 0), z - size * (ahead or 0) }
+    object.transform.localScale = { size, size, size }
+end
+put("coast/mill", 91, 322, 5)
+put("coast/sails", 91, 322, 5, 11.2, 3.75)
+for _, place in ipairs { { -440, 20 }, { -408, 26 }, { -12, 16 }, { 14, 16 }, { -6, 44 } } do put("town/house", place[1], place[2], 4) end
+for _, wood in ipairs { { -300, 470, 180, 110, 34 }, { -200, 190, 60, 40, 12 }, { 20, 760, 250, 90, 24 }, { 560, 560, 80, 110, 14 } } do
+    for i = 1, wood[5] do
+        local away, round = math.sqrt((i - 0.5) / wood[5]), i * 2.4
+        local x, z = wood[1] + wood[3] * away * math.cos(round), wood[2] + wood[4] * away * math.sin(round)
+        put(i % 3 == 0 and "coast/oak" or "coast/pine", x, z, 3.2 + i % 4 * 0.4)
+    end
+end
+
 -- The points so far come with each part that is found, and once more at the end.
 local function take(_, share, points)
     way, isWhole = {}, share == 1
     for i = 1, #points do way[i] = { points[i].x + 0.5, points[i].MeshY / 100, points[i].z + 0.5 } end
     line.pointCount = #way
-    for i, point in ipairs(way) do line:setPoint(i - 1, { point[1], point[2] + 8, point[3] }) end
+    for i, point in ipairs(way) do                      -- drawn without the corners of the cells
+        local before, after = way[math.max(1, i - 2)], way[math.min(#way, i + 2)]
+        line:setPoint(i - 1, { (before[1] + point[1] + after[1]) / 3, point[2] + 8, (before[3] + point[3] + after[3]) / 3 })
+    end
     panel:set(2, ("%.0f %%"):format(100 * share))
 end
 

@@ -45,11 +45,10 @@ local function wear(number, choice)
     clothes:set(lines[number], name(row[choice]))
 end
 for number, row in ipairs(wardrobe) do
-    clothes:link(row[1], function()
+    lines[number] = clothes:line(row[1], nil, function()
         rested = -20
         wear(number, chosen[number] < #row and chosen[number] + 1 or 2)
     end)
-    lines[number] = clothes:line("")
     clothes:set(lines[number], name(row[2]))
 end
 
@@ -69,10 +68,11 @@ end
 acts:link("another state", function() rested = -20; play(playing % #states + 1) end)
 
 local function switch(words, on, off)
-    local isOn = false
-    acts:link(words, function()
+    local isOn, mark = false, nil
+    mark = acts:link(words, function()
         rested = -20
         isOn = not isOn
+        mark(isOn)
         if one.visual then if isOn then on(one.visual) else off(one.visual) end end
     end)
 end

@@ -77,7 +77,7 @@ local function redress()
 end
 
 local panel = Panel("Effects", "alive", "hidden")
-for _, effect in ipairs(effects) do panel:link(effect[1], function() next = nil; switch(effect) end) end
+for _, effect in ipairs(effects) do effect.mark = panel:link(effect[1], function() next = nil; switch(effect) end) end
 panel:link("A blow", function() blow(2.5, 1.2, -0.6) end)
 panel:link("A hundred blows", function()
     for _ = 1, 100 do blow(math.random() * 8 - 3.5, 0.6 + math.random() * 2, math.random() * 4) end
@@ -107,6 +107,9 @@ function Update(delta)
         next = next + 1
     end
     local hidden = 0
-    for _, effect in ipairs(effects) do if effect.gfx and effect.gfx.gfxIsHidden then hidden = hidden + 1 end end
+    for _, effect in ipairs(effects) do
+        effect.mark(effect.handle ~= nil)
+        if effect.gfx and effect.gfx.gfxIsHidden then hidden = hidden + 1 end
+    end
     panel:show(manager:GetGfxCount(), hidden, ("%.1f"):format(speed), colour and "one for all" or "their own")
 end

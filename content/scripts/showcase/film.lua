@@ -19,7 +19,7 @@ cinema.onClose = playOnCloth
 
 local function find(name, found) VideoManager.Instance:ReqDownCdnFiles(name, "", nil, found) end
 
-local pool, films <const>, at = Scene.findObject "Pool", { "lanterns.avi", "boat.avi" }, 1
+local pool, films <const>, at = Scene.findObject "Pool", { "lanterns.avi", "boat.avi" }, 2          -- the other one plays on the cloth
 local plate = ui.plate(ui.canvas("Small film", 1).transform, -32, -32, 384, 292, ui.ink, { 1, 0 })
 local picture = ui.place(SceneObject("Picture", plate.transform):add(RawImage), 16, 16, 352, 198)
 local player, controls = picture.sceneObject:add(MediaPlayer), plate.sceneObject:add(PlayerController)

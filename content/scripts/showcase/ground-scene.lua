@@ -62,6 +62,7 @@ end
 local function turn(number, isThere)
     local thing = things[number]
     thing.isThere = isThere
+    thing.mark(isThere)
     if number == 1 then ladder.active = isThere end
     if number == 3 then
         if isThere then TqSpace.AddAirWall(3, 2) TqSpace.ShowAirWallEffect(3)
@@ -79,11 +80,11 @@ for cx = -11, -8 do stairs[#stairs + 1] = { x = cx + 0.5, y = 0, z = -5.5 } end
 TqSpace.SyncAirWallPoints(3, stairs, true)
 SceneAirWallEfffectController.Instance:SetDefaultMaterial("airwall.mat")
 for number, thing in ipairs(things) do
-    turn(number, number == 2)                           -- the stairs are open at first, and the only way up
-    panel:link(thing[1], function()
+    thing.mark = panel:link(thing[1], function()
         isByHand = true
         turn(number, not thing.isThere)
     end)
+    turn(number, number == 2)                           -- the stairs are open at first, and the only way up
 end
 
 -- ---- a skill, from where she stands to the finger ----

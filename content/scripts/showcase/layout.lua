@@ -7,11 +7,11 @@ local cards <const> = {
     { "Pier", "Boats leave at six and at noon.", "#2B5F8A", "Boat" },
     { "Lighthouse", "Ninety-eight steps, and then the whole bay at once.", "#C8563C", "Lantern" },
     { "Tea house", "Quiet until dusk.", "#8A5A3C", "Cup" },
-    { "Bridge", "Older than the town. Mind the third stone.", "#8D8A86", "Snail" },
+    { "Beach", "Shells in the morning, before the gulls are up.", "#8D8A86", "Snail" },
     { "Market", "Fish on the left, news on the right, everything else in between.", "#9DB35A", "Fish" },
     { "Tower", "The bell rings on the hour.", "#5C7F5B", "Bell" },
-    { "Net yard", "Green nets dry here when the wind turns.", "#3FA7A3", "Rope" },
-    { "Steps", "Two hundred up, two hundred down.", "#A9A7C4", "Feather" }
+    { "Rope walk", "Whatever holds a boat is made here.", "#3FA7A3", "Rope" },
+    { "Gull rock", "Two hundred nests, and one feather for you.", "#A9A7C4", "Feather" }
 }
 
 local pictures = {}
@@ -81,6 +81,7 @@ local rows = line(page.sceneObject, true, 16, axes.width)
 rows.padding = margin(24, 20)
 
 local head = wants(line(page, false, 16), -1, 56, 1)
+head.childAlign = Align.middleLeft
 wants(text(head.transform, "Lantern Bay", 28), -1, -1, 1).wrap = false
 local size = text(head.transform, "", 20, ui.quiet, TextAlign.right)
 size.wrap = false

@@ -18,9 +18,11 @@ local function light(name)
 end
 light "dusk"
 
-panel:link("Day (1)", function() light "day" end)
-panel:link("Dusk, with lamps (2)", function() light "dusk" end)
-panel:link("Fine pages (3)", function() shows = not shows end)
+local marks <const> = {
+    day = panel:link("Day (1)", function() light "day" end),
+    dusk = panel:link("Dusk (2)", function() light "dusk" end)
+}
+local markPages <const> = panel:link("Pages (3)", function() shows = not shows end)
 
 -- The sea has no stored light: its colours by day, and when the sun has gone.
 local water <const>, seas <const> = Asset.load("materials/water", Material), {
@@ -34,7 +36,7 @@ local function switchBalls()
     balls.IsShown = not balls.IsShown
     balls.Place = cove
 end
-panel:link("Probes (4)", switchBalls)
+local markProbes <const> = panel:link("Probes (4)", switchBalls)
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
 
@@ -43,6 +45,9 @@ function Update(delta)
     if Input.wentDown(Key.digit2) then light "dusk" end
     if Input.wentDown(Key.digit3) then shows = not shows end
     if Input.wentDown(Key.digit4) then switchBalls() end
+    for name, mark in pairs(marks) do mark(name == set) end
+    markPages(shows)
+    markProbes(balls.IsShown)
 
     at = math.max(1, math.min(#way - 0.001, at + axis(Key.left, Key.right) * delta * 0.6))
     local from, to, part = way[at // 1], way[at // 1 + 1], at % 1

@@ -73,6 +73,7 @@ end
 local function show(page)
     if open then open:close() end
     open = Panel(page[1])
+    for _, one in ipairs(pages) do one.mark(one == page) end
     open:move(32, 330)
     for i = 2, #page do
         local value = page[i]
@@ -89,7 +90,7 @@ require "showcase.town"(function()
         if thing.sceneObject.name == "Post" and thing.transform.position.z < -12 then thing.sceneObject.active = false end
     end
     local panel = Panel("The look")
-    for _, page in ipairs(pages) do panel:link(page[1], function() show(page) end) end
+    for _, page in ipairs(pages) do page.mark = panel:link(page[1], function() show(page) end) end
     panel:link("Haze over the water", function() Scene.find(RD_SceneEffectConfig):Apply() end)
     panel:link("Light from no lamp", function() even.active = not even.active end)
     panel:link("Keep it as text", keep)

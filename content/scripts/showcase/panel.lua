@@ -1,12 +1,14 @@
 -- A small panel with a title, lines of names and values, words to click, and values to drag:
 --     local panel = Panel("Title", "speed", "height")
 --     panel:show(12, "3 m")
---     panel:link("Stop", function() … end)
+--     local mark = panel:link("Stop", function() … end)
+--     mark(true)
 --     panel:slider(0.5, function(value) … end)
 local Panel = {}
 Panel.__index = Panel
 
-local ink, text, accent <const> = "#1C2333D9", "#F4EFE6", "#FFB45A"
+local ink, text, accent, night <const> = "#1C2333E6", "#F4EFE6", "#FFB45A", "#141A28"
+local plain <const> = Colour(0.92, 0.92, 0.92)
 
 -- Keeps to the upper left corner of what is above.
 local function place(rect, x, y, width, height)
@@ -44,9 +46,19 @@ function Panel.new(_, title, ...)
     return panel
 end
 
--- One more name with a value. Returns its number.
-function Panel:line(name, colour)
-    label(self, name, 20, colour or text)
+local function button(panel, words, x, y, width, action)
+    local button = Asset.load("UI/Button", ObjectTemplate):instantiate(panel.ground.transform):get(Button)
+    place(button.transform, x, y, width, 28)
+    local says = button.transform:find "Text".sceneObject:get(Label)           -- also while the panel is hidden
+    says.text, says.fontSize, says.wrap, says.rect.sizeDelta = words, 18, false, { -8, 0 }
+    button.normalTint = plain                           -- small as they are, they stand out from the dark plate
+    button.clicked:add(action)
+    return button, says
+end
+
+-- One more name with a value. With an action a short name is a button. Returns its number.
+function Panel:line(name, colour, action)
+    if action then button(self, name, 24, self.height + 2, 80, action) else label(self, name, 20, colour or text) end
     self.values[#self.values + 1] = label(self, "", 20, colour or accent, TextAlign.right)
     grow(self, 32)
     return #self.values
@@ -73,17 +85,20 @@ function Panel:slider(value, changed)
     return slider
 end
 
--- Two short ones share a line.
+-- Two short ones share a line. Returns what shows whether it is on.
 function Panel:link(words, action)
     local isShort = utf8.len(words) <= 11
-    local isBeside = isShort and self.half == self.height
-    local button = Asset.load("UI/Button", ObjectTemplate):instantiate(self.ground.transform):get(Button)
-    place(button.transform, isBeside and 156 or 24, self.height + (isBeside and -30 or 2), isShort and 128 or 260, 28)
-    local says = button.transform:find "Text".sceneObject:get(Label)           -- also while the panel is hidden
-    says.text, says.fontSize, says.wrap, says.rect.sizeDelta = words, 18, false, { -8, 0 }
-    button.clicked:add(action)
-    if not isBeside then grow(self, 32) end
-    self.half = isShort and not isBeside and self.height or nil
+    local free = isShort and self.free                  -- the room beside the last short one
+    local button, says = button(self, words, free and 156 or 24, free or self.height + 2, isShort and 128 or 260, action)
+    if isShort then self.free = not free and self.height + 2 or nil end
+    if not free then grow(self, 32) end
+
+    local ground, wasOn = button.targetGraphic.colour, false
+    return function(isOn)
+        if isOn == wasOn then return end
+        wasOn = isOn
+        button.targetGraphic.colour, says.colour = isOn and accent or ground, isOn and night or text
+    end
 end
 
 -- What a colour of the scene means.

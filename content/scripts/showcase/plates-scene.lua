@@ -32,6 +32,10 @@ panel:set(2, "–")
 
 local function tapped(name) return function() panel:set(2, name) end end
 
+-- An element of the interface that keeps to one person; hundreds of them belong into plates.
+local wanted = ui.plate(ui.canvas("Wanted", -1).transform, 0, 0, 132, 40, "#C8563C", { 0.5, 0.5 })
+local wantedWord = ui.label(wanted.transform, 20, 0, 6, 132, ui.paper, TextAlign.centre)
+
 local function write()
     for _, one in ipairs(people) do
         local id, role = one.id, one.role
@@ -40,7 +44,8 @@ local function write()
         HUD_Helper.HUDSetGuildName(id, role[8] and role[8][language] or "")
         if role.shop then HUD_Helper.ShowNpcShopHUD(id, role.shop[language], "coin", tapped "shop") end
     end
-    HUD_Helper.HUDSetStallDisplayText(people.stall, language == 1 and "Fresh fish" or "鲜鱼", "stall_bg", "shell", tapped "stall")
+    HUD_Helper.HUDSetStallDisplayText(people.stall, language == 1 and "Fresh fish" or "鲜鱼", "stall_bg", "stall_icon", tapped "stall")
+    wantedWord.text = language == 1 and "Wanted" or "悬赏"
 end
 
 for i, role in ipairs(cast) do
@@ -59,9 +64,6 @@ HUD_Helper.HUDChangeGuildIcon(people[3].id, "pearl", "Guild1", "#FFFFFF", "#FFFF
 people.stall = plate(head(Scene.findObject "Stall", 0), ERoleType.Stall, "", ECampRelation.FriendActive)
 write()
 
--- An element of the interface that keeps to one person; hundreds of them belong into plates.
-local wanted = ui.plate(ui.canvas("Wanted", -1).transform, 0, 0, 132, 40, "#C8563C", { 0.5, 0.5 })
-ui.label(wanted.transform, 20, 0, 6, 132, ui.paper, TextAlign.centre).text = "Wanted 悬赏"
 local bind = wanted.sceneObject:add(UI_UnitBind)
 bind.yOffset = 1.1
 bind:BindUnitTransoform(pirate.head, people[1].transform, Camera.main, nil)

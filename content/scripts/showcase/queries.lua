@@ -42,7 +42,7 @@ local function ask(words, place, x, z, away, slope, answer)
         words = words, place = place, answer = answer, group = group, slope = slope,
         eye = { x - 0.08 * away, 1 + away * math.sin(down), z - away * math.cos(down) },
     }
-    panel:link(words:match "^.-%?", function() station, isChosen = number, true end)
+    stations[number].mark = panel:link(words:match "^.-%?", function() station, isChosen = number, true end)
     group = SceneObject("Question").transform
 end
 
@@ -253,7 +253,10 @@ function Update(delta)
     local moved = Input.mouseMovement
     still = (moved.x ~= 0 or moved.y ~= 0) and 0 or still + delta
     if since > patience and not isChosen then station, since = station % #stations + 1, 0 end
-    for number, one in ipairs(stations) do one.group.sceneObject.active = number == station end
+    for number, one in ipairs(stations) do
+        one.group.sceneObject.active = number == station
+        one.mark(number == station)
+    end
 
     local now, x, z = stations[station], finger()
     group = now.group

@@ -64,33 +64,33 @@ for i, bus in ipairs(buses) do
     show()
     ui.slider(panel, left, 68, 240, AudioManager.GetVolume(bus[2]) / 100, function(value) AudioManager.SetVolume(bus[2], value * 100) end)
 end
-local function button(y, text, press, left)
-    local made = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), left or 1136, y, 168, 36)
+local function button(left, y, text, press)
+    local made = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), left, y, 144, 44)
     made.sceneObject:getBelow(Label).text = text
     made.clicked:add(press)
 end
-button(10, "Ring", ring)
-button(50, "Hello", function()                       -- the next one is in the other language
+button(1136, 18, "Ring", ring)
+button(1292, 18, "Hello", function()                     -- the next one is in the other language
     AudioManager.PostEvent("Play_Greeting", walker.transform)
     untilSwitch = 1.2
 end)
-button(90, "Banks", WwisePerformanceRuntimePanel.Toggle)
-button(90, "Zones", function() DebugDraw.showShapes = not DebugDraw.showShapes end, 1656)
+button(1136, 74, "Banks", WwisePerformanceRuntimePanel.Toggle)
+button(1292, 74, "Zones", function() DebugDraw.showShapes = not DebugDraw.showShapes end)
 
 local meters = {}
 for i, side in ipairs { "L", "R" } do
     local y = 24 + (i - 1) * 32
-    ui.label(panel, 16, 1344, y - 4, 24, ui.quiet).text = side
-    ui.plate(panel, 1376, y, 448, 16, ui.slate)
-    meters[i] = { bar = ui.plate(panel, 1376, y, 16, 16, ui.accent), y = y, shown = 0 }
+    ui.label(panel, 20, 1472, y - 6, 24, ui.quiet).text = side
+    ui.plate(panel, 1504, y, 320, 16, ui.slate)
+    meters[i] = { bar = ui.plate(panel, 1504, y, 16, 16, ui.accent), y = y, shown = 0 }
 end
-local figures = ui.label(panel, 16, 1376, 98, 270, ui.quiet)
+local figures = ui.label(panel, 20, 1504, 88, 340, ui.quiet)
 
 -- From -48 decibels on, as ears judge it.
 local function show(meter, peak, delta)
     local part = math.max(0, math.min(1, 1 + 20 * math.log(math.max(peak, 1e-6), 10) / 48))
     meter.shown = meter.shown + (part - meter.shown) * math.min(1, delta * (part > meter.shown and 20 or 4))
-    ui.place(meter.bar, 1376, meter.y, math.max(16, 448 * meter.shown), 16)
+    ui.place(meter.bar, 1504, meter.y, math.max(16, 320 * meter.shown), 16)
 end
 
 -- ---- the walk ----
@@ -159,7 +159,7 @@ function Update(delta)
     local now = Sound.figures
     show(meters[1], now.peakLeft, delta)
     show(meters[2], now.peakRight, delta)
-    if Time.frame % 15 == 0 then figures.text = ("%d heard, %d silent, %.1f %% of one core"):format(now.voices, now.silentVoices, now.cpu) end
+    if Time.frame % 15 == 0 then figures.text = ("%d heard, %d silent, %.1f %% of a core"):format(now.voices, now.silentVoices, now.cpu) end
 end
 
 function Close()

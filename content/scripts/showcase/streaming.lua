@@ -13,7 +13,8 @@ local panel = Panel("Streaming", "Sectors there", "On their way", "Memory")
 local rings <const> = { { "Things up to 1.2 m", "#FFE08A" }, { "Things up to 3.6 m", "#FF9E5E" }, { "Things up to 9 m", "#F4EFE6" } }
 for _, ring in ipairs(rings) do
     ring.plate = SceneObject("Ring", panel.canvas.transform):add(Image)
-    ring.plate.colour, ring.plate.transform.pivot, ring.plate.transform.size = "#1C2333D9", { 0.5, 1 }, { 230, 38 }
+    ring.plate.sprite, ring.plate.kind = Asset.load("UI/Plate", Sprite), ImageKind.sliced
+    ring.plate.colour, ring.plate.transform.pivot, ring.plate.transform.size = "#1C2333E6", { 0.5, 1 }, { 230, 38 }
     local name = SceneObject("Name", ring.plate.transform):add(Label)
     name.text, name.colour, name.fontSize, name.align, name.transform.size = ring[1], ring[2], 24, TextAlign.centre | TextAlign.middle, { 230, 38 }
 end

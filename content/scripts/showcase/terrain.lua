@@ -26,26 +26,26 @@ local function lookFar()
     if looksFar then WS_WorldStreamProxy.SetupHorizonViewTerrainParams(3) else WS_WorldStreamProxy.SetupQuarterViewTerrainParams(3) end
 end
 
-panel:link("Levels of detail (1)", function() look "levels" end)
-panel:link("Patches (2)", function() look "patches" end)
-panel:link("Nodes (3)", function() look "nodes" end)
-panel:link("Baked ground (4)", function() look "baked" end)
+local marks <const> = {}
+for number, one in ipairs { { "Levels of detail", "levels" }, { "Patches", "patches" }, { "Nodes", "nodes" }, { "Baked ground", "baked" } } do
+    marks[one[2]] = panel:link(("%s (%d)"):format(one[1], number), function() look(one[2]) end)
+end
 panel:link("Jobs or graphics card (5)", SwitchChooser)
-panel:link("Boxes of the card (6)", function() look "boxes" end)
+marks.boxes = panel:link("Boxes of the card (6)", function() look "boxes" end)
 panel:link("Pictures of the layers (7)", showAtlas)
-panel:link("View to the horizon (8)", lookFar)
+local markFar <const> = panel:link("View to the horizon (8)", lookFar)
 
 local isWet = false
 local function wet()
     isWet = not isWet
     WetLayers(isWet)
 end
-panel:link("Wet rock and paths (9)", wet)
-local height = panel:line("height of the hills")
-panel:set(height, "100 %")
+local markWet <const> = panel:link("Wet rock and paths (9)", wet)
+local hills <const> = panel:line("height of the hills")
+panel:set(hills, "100 %")
 panel:slider(0.5, function(value)
     StretchTerrain(0.2 + value * 1.6)
-    panel:set(height, ("%.0f %%"):format(20 + value * 160))
+    panel:set(hills, ("%.0f %%"):format(20 + value * 160))
 end)
 
 local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.isDown(less) and 1 or 0) end
@@ -61,6 +61,9 @@ function Update(dt)
     if Input.wentDown(Key.digit7) then showAtlas() end
     if Input.wentDown(Key.digit8) then lookFar() end
     if Input.wentDown(Key.digit9) then wet() end
+    for what, mark in pairs(marks) do mark(what == shown) end
+    markFar(looksFar)
+    markWet(isWet)
 
     local faster, right, up = axis(Key.s, Key.w), axis(Key.a, Key.d), axis(Key.q, Key.e)
     isSteered = isSteered or faster ~= 0 or right ~= 0 or up ~= 0

@@ -22,7 +22,7 @@ panel:link("Its own buttons", function() bench.enabled = not bench.enabled end)
 
 -- A crate lies on the scales for each thing that is held. The needle tells what the costliest frame had to give for loads; its last mark is a whole frame.
 local around, needle, scales = Scene.find(GameAround), Scene.findObject("Needle").transform, Scene.findObject("Scales").transform
-local row <const>, highest <const>, size <const> = 6, 8, 0.53          -- crates, crates, metres
+local row <const>, highest <const>, size <const> = 7, 8, 0.375         -- crates, crates, metres
 local frame <const>, round <const> = 1000 / 60, 8                      -- milliseconds, seconds
 local crates, most, shown, time, hasGroup = {}, 0, 0, 0, false
 local canvas = ui.canvas("Signs", 1)
@@ -33,7 +33,7 @@ local function pile(count)
     while #crates < count do
         local number, crate = #crates, SceneObject("Held", scales):add(MeshRenderer)
         crate.mesh, crate.materials = Asset.load("town/crate", Mesh), { Asset.load("materials/painted", Material) }
-        crate.transform.localPosition = { -2.01 + number % row * 0.545, 0.3 + number // row * size * 0.92, (number * 5 % 7 - 3) * 0.02 }
+        crate.transform.localPosition = { -2.07 + number % row * size * 1.03, 0.3 + number // row * size * 0.92, (number * 5 % 7 - 3) * 0.02 }
         crate.transform.localEulerAngles, crate.transform.localScale = { 0, number * 37 % 14 - 7, 0 }, { size, size, size }
         crates[#crates + 1] = crate
     end

@@ -7,7 +7,7 @@ local views <const> = {
     { { 30, 22, -38 }, { 14, -28, 0 } },                -- from the sea
 }
 local order <const> = table.move(day.weathers, 2, #day.weathers, 1, {})         -- the first one is "changes"
-local hour, weather, view, wait, isChosen, eye, panel, clock = 12, #order, 1, 0, false, nil, nil, nil
+local hour, weather, view, wait, isChosen, marks, eye, panel, clock = 12, #order, 1, 0, false, {}, nil, nil, nil
 
 -- One camera of the town stands still where it is put.
 local function look(number)
@@ -17,6 +17,7 @@ end
 
 local function turn(number)
     weather = number
+    for i, mark in ipairs(marks) do mark(i == number) end
     day.set(hour, order[weather])
 end
 
@@ -34,7 +35,6 @@ Scene.load("town", SceneMode.add).completed:add(function()
         if renderer.sceneObject.name == "Cypress" and renderer.transform.position.y > 9 then renderer.sceneObject.active = false end
     end
     day.init()
-    day.set(hour, order[weather])
     panel = Panel("The bay", "hour")
     clock = panel:slider(hour / 24, function(value)
         if math.abs(value * 24 - hour) < 0.001 then return end          -- it goes along with the hour
@@ -42,7 +42,8 @@ Scene.load("town", SceneMode.add).completed:add(function()
         day.set(hour, order[weather])
     end)
     panel:line("weather")
-    for number, kind in ipairs(order) do panel:link(("%d  %s"):format(number, kind), function() choose(number) end) end
+    for number, kind in ipairs(order) do marks[number] = panel:link(("%d  %s"):format(number, kind), function() choose(number) end) end
+    turn(weather)
 end)
 
 function Update(delta)

@@ -30,8 +30,8 @@ sealed class GuiSkin {
         TextField = new(Label) { Padding = new(8, 8, 6, 6), RichText = false, Margin = new(4, 4, 4, 4) };
         var dark = Colour.Parse("#10151F");
         Framed(TextField, Plate(dark, quiet with { A = 0.5f }), Plate(dark, quiet), Plate(dark, accent));
-        Window = new(Label) { Padding = new(12, 12, 40, 12) };
-        Framed(Window, Plate(ink with { A = 0.85f }));
+        Window = new(Label) { Padding = new(12, 12, 40, 12), FontSize = 20 };
+        Framed(Window, Plate(ink with { A = 0.9f }));
     }
 
     static void Set(GuiStyle style, Colour text) => style.Normal.Text = style.Hovered.Text = style.Pressed.Text = text;

@@ -12,7 +12,6 @@ namespace Bay;
 public partial class Guest(string? id) : BaseAvatar(id) {
     const float Sight = 40, Calls = 15;
     const int StaysSeconds = 20, BetweenGreetings = 500; // milliseconds
-    static readonly TimeSpan betweenLooks = TimeSpan.FromSeconds(0.5);
     const float Fastest = 15, MostAhead = 30, StepOfSight = 2;      // metres: in a second, at once after a line that stood still, and at the edge of sight
     const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
@@ -21,6 +20,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
 
+    readonly Pace looks = new(0.5, 8);
     bool hasGone;
     long greeted;
     int letters;
@@ -102,8 +102,10 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         if (isFirst) NotePlace();
     }
 
+    double Now => GameServer.GetEntity<Town>(nameof(Town))!.Age;
+
     bool MayReach(Vector3 place) {
-        double now = GameServer.GetEntity<Town>(nameof(Town))!.Age;
+        double now = Now;
         float seconds = (float)(now - went), far = Vector3.Distance(place, Position);
         (went, ahead, rides) = (now, Math.Min(MostAhead, ahead + seconds * Fastest), Math.Min(Rides, rides + seconds / BetweenRides));
         if (far <= ahead) ahead -= far;
@@ -122,11 +124,12 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     /// <summary>Is on the way to somebody, who waits for it if that isn't far.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
-    public void Approach(string personId) {
-        if (PersonOf(personId) is { } person && Vector3.DistanceSquared(person.Position, Position) < Calls * Calls) person.Wait();
-    }
+    public void Approach(string personId) => PersonOf(personId)?.Wait();
 
-    Townsperson? PersonOf(string personId) => personId == null ? null : Space<Town>()?.GetEntity(personId) as Townsperson;
+    /// <summary>Whom it can mean from where it stands.</summary>
+    Townsperson? PersonOf(string personId) =>
+        personId != null && Space<Town>()?.GetEntity(personId) is Townsperson person && Vector3.DistanceSquared(person.Position, Position) < Calls * Calls
+            ? person : null;
 
     /// <summary>Notes how often, or how far, something was done.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
@@ -145,7 +148,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Wear(string look) {
         if (!IsText(look)) return;
-        if (nextLook == null) AddTimer(betweenLooks, _ => PutOn());
+        if (nextLook == null) AddTimer(TimeSpan.FromSeconds(looks.Next(Now)), _ => PutOn());
         nextLook = look;
     }
 

@@ -19,7 +19,9 @@ public class Town(string? id) : BaseSpace(id) {
     readonly List<Guest> guests = [];               // asked for in every frame
     Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
-    float time, untilTold = TellSeconds, untilDoorsTold;
+    readonly Pace swings = new(Step, 2);
+    float time, untilTold = TellSeconds;
+    double doorsTold;                               // at which age they are
     bool hasSwung;
     int next;                                       // of the people
     TownNotes? notes;
@@ -65,9 +67,8 @@ public class Town(string? id) : BaseSpace(id) {
             people[next].Live(Step, guests, people, ways);
             next = (next + 1) % people.Count;
         }
-        untilDoorsTold -= seconds;
-        if (hasSwung && untilDoorsTold <= 0) {
-            (hasSwung, untilDoorsTold) = (false, Step);
+        if (hasSwung && Age >= doorsTold) {
+            hasSwung = false;
             foreach (Guest guest in Listening()) TellDoors(guest);
         }
         untilTold -= seconds;
@@ -93,6 +94,7 @@ public class Town(string? id) : BaseSpace(id) {
     internal void Swing(int door, bool isOpen) {
         if (door is < 0 or >= MostDoors || !(isOpen ? doors.Add(door) : doors.Remove(door))) return;
         notes?.Doors = [.. doors];
+        if (!hasSwung) doorsTold = Age + swings.Next(Age);
         hasSwung = true;
     }
 

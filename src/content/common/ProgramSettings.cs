@@ -68,8 +68,8 @@ static class ProgramSettings {
         }
     }
 
-    // A service's user may have no name.
-    static string HowToGive(string folder) => $"Give all of it to the user who runs this server, as root: chown -R {geteuid()} {folder}";
+    /// <summary>What to tell whoever has started this as a user that may not write there. A service's user may have no name.</summary>
+    public static string HowToGive(string folder) => $"Give all of it to the user who runs this server, as root: chown -R {geteuid()} {folder}";
 
     [DllImport("libc")] static extern uint geteuid();
 

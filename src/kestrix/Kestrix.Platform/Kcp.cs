@@ -77,6 +77,9 @@ public sealed class Kcp : IDisposable {
     /// <summary>Something has arrived whose acknowledgement waits for the next update.</summary>
     public bool HasToAcknowledge => inOrderCount + ackCount > 0;
 
+    /// <summary>There is something to receive.</summary>
+    public bool HasReceived => readNext != recvNext;
+
     /// <summary>Copies the bytes; they leave with the next flush for which the window has room.</summary>
     public void Send(ReadOnlySpan<byte> data) {
         if (sendEnd != sendNext) {

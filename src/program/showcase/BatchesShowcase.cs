@@ -56,7 +56,7 @@ public sealed unsafe class BatchesShowcase : Component {
         surface.SetTexture("_MainTex", Window());
         material = renderer.Register(surface);
         Build();
-        var panel = Pieces.Plate(Pieces.Screen().Transform, Pieces.Ink with { A = 0.85f }, "Panel");
+        var panel = Pieces.Plate(Pieces.Screen().Transform, Pieces.Panel, "Panel");
         panel.Rect.At(32, 32, 420, 112);
         Pieces.Text(panel.Transform, "50,000 things, 20 kinds", 28).Rect.At(24, 12, 380, 44);
         counts = Pieces.Text(panel.Transform, "", 20, Pieces.Accent);

@@ -21,7 +21,7 @@ public sealed class Caption : Component {
     protected override void OnStart() {
         var canvas = new SceneObject("Caption", Transform).Add<Canvas>();
         (canvas.ReferenceSize, canvas.SortingOrder) = (new(1920, 1080), 100);
-        plate = Pieces.Plate(canvas.Transform, Pieces.Ink with { A = 0.85f });
+        plate = Pieces.Plate(canvas.Transform, Pieces.Panel);
         plate.PointerTarget = false;
         text = Pieces.Text(plate.Transform, Text, Size, align: TextAlign.Centre | TextAlign.Middle);
         plate.Rect.SetAnchors(Place, Place);

@@ -35,7 +35,7 @@ public sealed partial class CodeLanterns : Component {
     void Compare(string? newer) {
         var canvas = new SceneObject("Code", Transform).Add<Canvas>();
         canvas.ReferenceSize = new(1920, 1080);
-        var plate = Pieces.Plate(canvas.Transform, Pieces.Ink with { A = 0.85f });
+        var plate = Pieces.Plate(canvas.Transform, Pieces.Panel);
         plate.Rect.At(32, 32, 800, newer == null ? 104 : 184);
         const string shipped = "new(2 * lantern / (count - 1) - 1, 0, 0)";
         Write("Shipped", newer == null ? shipped : $"<s>{shipped}</s>", 16, newer == null ? Pieces.Accent : Pieces.Quiet);

@@ -38,7 +38,7 @@ public sealed partial class LightShowcase : Component {
         air.Sky = sky = air.Sky!.Copy();
         glow = Glow!;
         foreach (var light in Scene.FindAll<Light>()) if (light.Kind == LightKind.Point) lamps.Add(light);
-        var panel = Pieces.Plate(Pieces.Screen().Transform, Pieces.Ink with { A = 0.85f }, "Panel");
+        var panel = Pieces.Plate(Pieces.Screen().Transform, Pieces.Panel, "Panel");
         panel.Rect.At(32, 32, 560, 72);
         for (int i = 0; i < looks.Length; i++) {
             int look = i;

@@ -7,16 +7,15 @@ namespace Client.Showcase;
 /// <summary>How much is there, how much comes just now, and how much has gone.</summary>
 public sealed class LoadingPanel {
     Rect place = new(24, 24, 290, 0);
-    GuiStyle? number, name;
+    GuiStyle? number;
     int arriving, gone;
     float speed;
 
     /// <summary>Inside OnGui.</summary>
     public void Draw(int arriving, int gone, float speed) {
         (this.arriving, this.gone, this.speed) = (arriving, gone, speed);
-        name ??= new(GuiStyle.Label) { FontSize = 18 };
         if (number == null) {
-            number = new(name) { Align = Align.MiddleRight };
+            number = new(GuiStyle.Label) { Align = Align.MiddleRight };
             number.Normal.Text = Pieces.Accent;
         }
         place = Pieces.Window(71, place, Content, "Loaded on the way", minWidth: 290);
@@ -32,7 +31,7 @@ public sealed class LoadingPanel {
 
     void Row(string title, string value) {
         using var row = Gui.Row();
-        Gui.Label(title, name);
+        Gui.Label(title);
         Gui.Space();
         Gui.Label(value, number);
     }

@@ -10,7 +10,7 @@ namespace Client.Showcase;
 public sealed partial class Meadow : Component {
     const int Sides = 72, Rings = 40;
     const float Hills = 78, Edge = 330;                 // metres from the middle
-    const int Tufts = 4200, Blades = 5;
+    const int Tufts = 2600, Blades = 5;
     const float Reach = 34;
 
     static readonly Colour light = Colour.Parse("#9DB35A"), dark = Colour.Parse("#71884A");
@@ -53,9 +53,9 @@ public sealed partial class Meadow : Component {
             }
     }
 
-    // The feet of the blades have the colour of the ground, so that they seem to grow out of it.
+    // The feet of the blades have the colour of the ground, so that they seem to grow out of it. Farther away there are fewer.
     void Grow(Random random) {
-        float angle = random.NextSingle() * MathF.Tau, away = Reach * MathF.Sqrt(random.NextSingle());
+        float angle = random.NextSingle() * MathF.Tau, away = Reach * MathF.Pow(random.NextSingle(), 0.7f);
         var place = away * new Vector2(MathF.Sin(angle), MathF.Cos(angle));
         float far = (place / clear).Length();
         if (far < 1 || Calc.Noise(place.X / 3.1f, place.Y / 3.1f) * 1.5f < random.NextSingle() + 0.3f / far) return;

@@ -38,14 +38,14 @@ public sealed partial class OlderShowcase : Component {
     static ResourceManager Manager => ResourceManager.Instance;
 
     protected override void OnStart() {
-        plate = Pieces.Plate(Transform, Pieces.Ink with { A = 0.85f });
+        plate = Pieces.Plate(Transform, Pieces.Panel);
         plate.Rect.At(1268, 32, 620, 404);
-        Pieces.Text(plate.Transform, "Loaded by calls of an older game", 36).Rect.At(24, 16, 572, 52);
+        Pieces.Text(plate.Transform, "Loaded by calls of an older game", 28).Rect.At(24, 16, 572, 52);
         state = Pieces.Text(plate.Transform, "", 20, Pieces.Accent);
         state.Rect.At(24, 68, 572, 32);
         picture = Pieces.Plate(plate.Transform, Pieces.Paper);
         picture.Rect.At(24, 312, 72, 72);
-        greeting = Pieces.Text(plate.Transform, "", 36);
+        greeting = Pieces.Text(plate.Transform, "", 28);
         greeting.Rect.At(116, 312, 480, 72);
 
         server = PracticeDelivery.Open(served, BytesPerSecond);

@@ -16,12 +16,11 @@ sealed class PathsPanel {
     readonly Button[] ways = new Button[names.Length];
     readonly Button gate;
     readonly Label title, answer;
-    readonly Colour plain;
 
     public PathsPanel(Transform parent, Action<PathsSmoothing> choose, Action turnGate) {
         var canvas = new SceneObject("Canvas", parent).Add<Canvas>();
         canvas.ReferenceSize = new(1920, 1080);
-        var plate = Pieces.Plate(canvas.Transform, Pieces.Ink with { A = 0.85f }, "Panel");
+        var plate = Pieces.Plate(canvas.Transform, Pieces.Panel, "Panel");
         plate.Rect.SetAnchors(new(1, 0), new(1, 0));
         plate.Rect.Pivot = new(1, 0);
         plate.Rect.Size = new(Width, Top + 3 * ButtonHeight + 3 * Gap + Edge);
@@ -39,7 +38,6 @@ sealed class PathsPanel {
         }
         gate = Add("", 2, 2, Gap);
         gate.Clicked.Add(turnGate);
-        plain = gate.TargetGraphic!.Colour;
 
         Button Add(string text, int column, int row, float lower = 0) {
             var button = Pieces.Control<Button>(plate.Transform, text);
@@ -51,11 +49,7 @@ sealed class PathsPanel {
     public void Say(string what, string found = "") => (title.Text, answer.Text) = (what, found);
 
     public void Show(PathsSmoothing chosen, bool gateClosed) {
-        for (int i = 0; i < ways.Length; i++) {
-            bool isChosen = i == (int)chosen;
-            ways[i].TargetGraphic!.Colour = isChosen ? Pieces.Accent : plain;
-            ways[i].SceneObject.GetBelow<Label>()!.Colour = isChosen ? Pieces.Night : Pieces.Paper;
-        }
+        for (int i = 0; i < ways.Length; i++) ways[i].Stress(i == (int)chosen);
         gate.SceneObject.GetBelow<Label>()!.Text = gateClosed ? "Open the gate" : "Close the gate";
     }
 }

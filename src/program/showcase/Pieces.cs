@@ -12,6 +12,7 @@ static class Pieces {
     public static readonly Colour
         Night = Colour.Parse("#141A28"),
         Ink = Colour.Parse("#1C2333"),
+        Panel = Ink with { A = 0.9f },
         Slate = Colour.Parse("#2A3349"),
         Paper = Colour.Parse("#F4EFE6"),
         Quiet = Colour.Parse("#A9A7C4"),
@@ -30,7 +31,7 @@ static class Pieces {
     /// <summary>A canvas that takes up the same part of small and large windows.</summary>
     public static Canvas Screen() {
         var canvas = new SceneObject("Canvas").Add<Canvas>();
-        canvas.ReferenceSize = new(1280, 720);
+        canvas.ReferenceSize = new(1920, 1080);
         return canvas;
     }
 

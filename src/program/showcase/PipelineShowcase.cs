@@ -60,7 +60,7 @@ public sealed partial class PipelineShowcase : Component {
         }
         foreach (var glow in Pipeline!.Paths[0].Features.OfType<InsideGlowOutlineRenderFeature>()) glow.settings.target = first;
         RenderPipeline.Current = Pipeline;
-        var panel = Pieces.Plate(Pieces.Screen().Transform, Pieces.Ink with { A = 0.85f }, "Panel");
+        var panel = Pieces.Plate(Pieces.Screen().Transform, Pieces.Panel, "Panel");
         panel.Rect.At(32, 32, 320, 40 + Pipeline!.Paths[0].Features.Count * 48);
         int row = 0;
         foreach (var feature in Pipeline.Paths[0].Features) {

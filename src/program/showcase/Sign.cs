@@ -20,7 +20,7 @@ public sealed class Sign : Component {
     /// <summary>Of a screen with 1080 rows.</summary>
     [Stored] public float Size { get; set; } = 34;
     /// <summary>Of the plate.</summary>
-    [Stored] public Colour Colour { get; set => Show(Text, field = value); } = Pieces.Ink with { A = 0.85f };
+    [Stored] public Colour Colour { get; set => Show(Text, field = value); } = Pieces.Panel;
     /// <summary>Of the words.</summary>
     [Stored] public Colour Ink { get; set; } = Pieces.Paper;
 

@@ -18,7 +18,7 @@ public sealed partial class TerrainSwitches : Component {
         isThere = true;
         var canvas = new SceneObject("Canvas").Add<Canvas>();
         canvas.ReferenceSize = new(1920, 1080);
-        var panel = Pieces.Plate(canvas.Transform, Pieces.Ink with { A = 0.85f }, "Panel");
+        var panel = Pieces.Plate(canvas.Transform, Pieces.Panel, "Panel");
         panel.Rect.At(32, 32, 304, 208);
         Pieces.Text(panel.Transform, "Drawn by").Rect.At(24, 16, 256, 32);
         var kinds = Pieces.Control<DropDown>(panel.Transform).SceneObject.Add<ButtonSwitch>();

@@ -21,7 +21,7 @@ public sealed partial class CustomGrassRenderFeature : RenderFeature {
         protected override void Draw(RenderView view, CommandList commands) {
             // Who walks through the grass bends it.
             if (WorldViews.PlayerPlace is { } player) ShaderValues.Global.SetVector(GrassShaderPropertyId.Walker, new(player(), 1));
-            ShaderValues.Global.SetFloat(GrassShaderPropertyId.Reach, Gpu.SaveWork ? 0.6f : 1);
+            ShaderValues.Global.SetFloat(GrassShaderPropertyId.Reach, GrassRenderer.Reach);
             GrassRendererManager.Instance.Culling(view.Camera);
         }
     }

@@ -120,18 +120,20 @@ public unsafe partial class GrassRenderer {
         for (int i = 0; i < _batches.Count; i++) {
             var batch = _batches[i].Ptr;
             var box = _meshes[batch->MeshIndex]!.Bounds;
+            float far = _materials[batch->MaterialIndex].GetFloat(GrassShaderPropertyId.Far) * Reach;
             foreach (var layer in batch->Elements) {
                 if (layer.Proxy->HeapBlock.Empty) continue;
                 inputs[count++] = new() {
                     Layer = layer, GrassDataOffset = (int)layer.Proxy->HeapBlock.begin,
-                    GrassBoundsCenter = box.Centre, GrassBoundsExtent = box.Extents,
+                    GrassBoundsCenter = box.Centre, GrassBoundsExtent = box.Extents, Far = far,
                 };
             }
             _visibilityRange[i] = new() { Offset = first };
             first += batch->NumGrasses;
         }
         var cull = new GrassCullingJob {
-            CullingMode = GrassCullingMode.Chunk, Inputs = inputs, FrustumPlanes = _frustumPlanes, CullingOutput = _visibilityMask.Pointer,
+            CullingMode = GrassCullingMode.Chunk, Inputs = inputs, FrustumPlanes = _frustumPlanes, Eye = camera.Transform.Position,
+            CullingOutput = _visibilityMask.Pointer,
         };
         var list = new GrassVisibilityJob {
             GrassBatches = _batches, GrassVisibilityMask = _visibilityMask.Pointer,

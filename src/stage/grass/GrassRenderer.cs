@@ -17,6 +17,9 @@ namespace Vexmoor.CustomScene.Runtime.Grass;
 public unsafe partial class GrassRenderer : IDisposable {
     const int InitialBufferCount = 512, MaxGrassCount = 1048576;
 
+    /// <summary>How far off grass is drawn, as a part of what its materials say.</summary>
+    internal static float Reach => Gpu.SaveWork ? 0.6f : 1;
+
     /// <summary>Light that came before the grass.</summary>
     Texture? PendingLightmap, PendingShadowMask, PendingHighResLightmap, PendingHighResShadowMask;
     Vector4 PendingLightmapST, PendingHighResLightmapST, PendingHighResUVRect;

@@ -9,5 +9,5 @@ static class GrassShaderPropertyId {
         Lightmap = "_CustomLightmap", LightmapST = "_LmST", ShadowMask = "_CustomShadowMask",
         HighResLightmap = "_HighResLightmap", HighResShadowMask = "_HighResShadowmask",
         HighResLightmapST = "_HighResLightmapST", HighResUVRect = "_HighResUVRect",
-        VisibilityBuffer = "GrassVisibilityBuffer", VisibleOffset = "_GrassVisibleOffset", Walker = "_GrassWalker", Reach = "_GrassReach";
+        VisibilityBuffer = "GrassVisibilityBuffer", VisibleOffset = "_GrassVisibleOffset", Walker = "_GrassWalker", Reach = "_GrassReach", Far = "_GrassFar";
 }

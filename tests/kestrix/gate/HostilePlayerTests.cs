@@ -20,8 +20,8 @@ public sealed class HostilePlayerTests : IDisposable {
     public void Dispose() => run.Dispose();
 
     /// <summary>Somebody who has reached the services, and hasn't said who it is.</summary>
-    VexmoorClient Stranger() {
-        VexmoorClient client = run.Client();
+    VexmoorClient Stranger(GateServer? gate = null) {
+        VexmoorClient client = run.Client(gate == null ? null : [$"127.0.0.1:{gate.Port}"]);
         NetworkStatus? services = null;
         client.InitNetwork(1, status => services = status);
         run.Until(() => services == NetworkStatus.Success);
@@ -173,5 +173,29 @@ public sealed class HostilePlayerTests : IDisposable {
         Assert.True(Push("News", "truth"));
         run.Until("push News truth ");
         Assert.Single(run.Heard, line => line.StartsWith("push", StringComparison.Ordinal));
+        using var town = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null)) { LetsPlayersPush = false };
+        stranger = Stranger(town);
+        stranger.VerifyWithoutSDK("eve", (success, _) => verified = success);
+        run.Until(() => verified == true);
+        Assert.False(Push("News", "leave your figure"));
+    }
+
+    /// <summary>Anybody can send it as often as he likes, and each of them would fill a page.</summary>
+    [Fact]
+    public void What_cannot_be_read_is_told_in_a_line() {
+        foreach (string call in (string[])["LoginService.verifySdk", "LoginService.verifyWithoutSdk", "KestrixGate.bind", "PushService.commitAndPush"])
+            foreach (byte[] request in (byte[][])[[0xC0], [0xDF, 255, 255, 255, 255]])
+                Stranger().CallService(call.Split('.')[0], call.Split('.')[1], request, static (_, _) => { });
+        run.Until(() => run.Saw("for something that can't be read") == 8);
+        Assert.Equal(0, run.Saw("stumbled"));
+    }
+
+    /// <summary>Else somebody fills the lines of all others, and they are cut off.</summary>
+    [Fact]
+    public void What_all_hear_counts_by_its_bytes() {
+        VexmoorClient client = Stranger();
+        Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(LoginTickets.Issue("ada")), Groups = { "pier" } });
+        var ask = new Ask { Message = new Said { Target = "pier", Kind = 2, Parts = { Enumerable.Repeat(new Part { Text = new('灯', 500) }, 4) } } };
+        Assert.InRange(Enumerable.Range(0, 20).Count(_ => Chat(client, "send", ask).Code == 0), 10, 19);
     }
 }

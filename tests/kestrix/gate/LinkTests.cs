@@ -49,6 +49,34 @@ public sealed class LinkTests : IDisposable {
         Waiting.Until(() => budget.Allows(1 << 20, true), "it no longer counts what nobody will take");
     }
 
+    [Fact]
+    public void However_many_lines_of_a_network_talk_others_are_heard_next() {
+        var heard = new List<string>();
+        var done = new ManualResetEventSlim();
+        void Speak(string from) => new Talker(loop, () => {
+            heard.Add(from);
+            if (heard.Count == 101) done.Set();
+        }) { Peer = new IPEndPoint(IPAddress.Parse(from), 1), Budget = budget }.Speak();
+        loop.Post(() => {
+            for (int i = 0; i < 100; i++) Speak("192.0.2.1");
+            loop.Post(() => Speak("198.51.100.1"));
+        });
+        done.Comes();
+        Assert.InRange(heard.IndexOf("198.51.100.1"), 0, 2);
+    }
+
+    /// <summary>Says one thing.</summary>
+    sealed class Talker(Loop loop, Action heard) : Link(loop) {
+        public override string Transport => "none";
+        public override long Waiting => 0;
+        public void Speak() => Knock();
+        protected override bool HasNews => false;
+        protected override void HearNext() => heard();
+        protected override void Send(byte[] data) { }
+        protected override void CloseTransport() { }
+        protected override void DropTransport() { }
+    }
+
     sealed class Slow : IConnectionHandler {
         public ManualResetEventSlim Heard { get; } = new();
 

@@ -103,9 +103,13 @@ public sealed class UpdateTests : UpdateTest {
         var taken = new DeliveryTree(offered);          // what was made elsewhere
         Assert.Equal((true, 0), (taken.Take(Folder + "/delivery") > 0, taken.Take(Folder + "/delivery")));
         Assert.Throws<FormatException>(() => taken.Take(Folder));              // what lies beside it isn't for everybody
+        Copy(Folder + "/delivery", Folder + "/earlier");
+        Offer(2);
+        taken.Take(Folder + "/delivery");
+        Assert.Throws<FormatException>(() => taken.Take(Folder + "/earlier"));             // games refuse to go back by it
         StartLauncher();
         RunToEnd();
-        Assert.Equal("patch 1", Sign());
+        Assert.Equal("patch 2", Sign());
     }
 
     [Fact]

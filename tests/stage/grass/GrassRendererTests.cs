@@ -54,7 +54,7 @@ public sealed unsafe class GrassRendererTests : EngineTest {
         var config = Open(new GrassStreamingConfigData.Source {
             MeshDatas = [new() { MeshIndex = 0 }, new() { MeshIndex = 0 }, new() { MeshIndex = 7 }],
             MaterialDatas = [new() {
-                ShaderAssetIndex = 1, RenderQueue = -1, VectorProperties = [], FloatProperties = [],
+                ShaderAssetIndex = 1, RenderQueue = -1, VectorProperties = [], FloatProperties = new() { ["_GrassFar"] = 150 },
                 TextureProperties = [], TextureScales = [], TextureOffsets = [], Keywords = [],
             }],
         }).GetRootObject<GrassStreamingConfigData>();
@@ -127,7 +127,11 @@ public sealed unsafe class GrassRendererTests : EngineTest {
         grass.RemoveGrassProxy(77);
         Add(2, [11]);                                   // its mesh is missing
         Assert.Equal([9], Seen());
-        eye.Transform.Position += new Vector3(100, 0, 0);
+        eye.Transform.Position -= new Vector3(0, 0, 80);
+        Assert.Equal([9], Seen());
+        eye.Transform.Position -= new Vector3(0, 0, 80);        // farther off than its material draws any
+        Assert.Empty(Seen());
+        eye.Transform.Position += new Vector3(100, 0, 160);
         Assert.Empty(Seen());
     }
 

@@ -21,7 +21,7 @@ namespace Client.Showcase;
 /// replicate to it is compared with what they have.
 /// </summary>
 public sealed partial class HarboursShowcase : Component {
-    const int MostPolls = 100, MostLines = 2;
+    const int MostPolls = 100;
     const float PatienceSeconds = 5, LoadSeconds = 4;
 
     static readonly Colour west = Colour.Parse("#8CF0DC"), east = Colour.Parse("#FFC47A");
@@ -37,12 +37,12 @@ public sealed partial class HarboursShowcase : Component {
     [Stored] public LineRenderer? EastWay { get; set; }
 
     readonly Stopwatch real = Stopwatch.StartNew();
-    readonly List<string> lines = [];
+    readonly SaidLines lines = new(3);
     readonly FakeClient client = new(new MiniGate(), false);
     FerryHosts hosts = null!;
     FerryLine? line;
     LoginInfo? boat;
-    Rect place = new(24, Math.Max(Screen.Height, 720) - 216, 420, 0);
+    Rect place = new(24, Math.Max(Screen.Height, 720) - 240, 420, 0);
     double since;
     float other, load, course;
     FrameworkUse? framework;
@@ -96,7 +96,7 @@ public sealed partial class HarboursShowcase : Component {
         if (Player is not ClientAccount me) return;
         if (account.CurrentLoginPhase == LoginPhase.INIT && load == 0) {
             me.CallServer("Login", MessagePackSerializer.Serialize(new MixedLoginToken { Username = "Mira" }));
-            Say("Waiting in the queue");
+            Say("Waiting in the queue.");
             load = 1;
         } else if (account.Choice is { } boats && load == 1) {
             me.CallServer("Choose", boats[1]);
@@ -161,14 +161,11 @@ public sealed partial class HarboursShowcase : Component {
         way.SetPoint(way.PointCount - 1, to);
     }
 
-    void Say(string what) {
-        lines.Add(what);
-        if (lines.Count > MostLines) lines.RemoveAt(0);
-    }
+    void Say(string what) => lines.Add(what);
 
     protected override void OnGui() => place = Pieces.Window(84, place, _ => {
-        Gui.Label(Player is FerryOnClient ferry ? $"{ferry.Flag} flag, trips: {ferry.Trips}, crates aboard: {ferry.Hold.Crates}" : "Not in yet");
-        foreach (string said in lines) Gui.Label(said);
+        Gui.Label(Player is FerryOnClient ferry ? $"The boat with the {ferry.Flag} flag, trips: {ferry.Trips}, crates: {ferry.Hold.Crates}" : "Not in yet");
+        lines.Draw();
         using (Gui.Row()) {
             if (Gui.Button("Load a crate", width: Gui.Full)) Load(1);
             if (Gui.Button("Cut the line", width: Gui.Full)) Break();

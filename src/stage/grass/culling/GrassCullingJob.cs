@@ -11,6 +11,7 @@ public unsafe struct GrassCullingJob : IItemJob {
     public GrassCullingMode CullingMode;
     public NativeArray<GrassCullingJobInput> Inputs;
     public NativeArray<Vector4> FrustumPlanes;
+    public Vector3 Eye;
     public byte* CullingOutput;
 
     public void Run(int index) { if (Inputs[index].Layer.Nodes != null) Walk(Inputs[index], 0, false); }
@@ -18,6 +19,7 @@ public unsafe struct GrassCullingJob : IItemJob {
     void Walk(in GrassCullingJobInput input, int index, bool isInside) {
         if (index < 0) return;
         var node = input.Layer.Nodes + index;
+        if (input.Far > 0 && Vector3.Max(Vector3.Abs(Eye - node->Center) - node->Extents, default).Length() > input.Far) return;
         if (!isInside)
             switch (Runtime.FrustumPlanes.Intersect(FrustumPlanes, new AABB(node->Center, node->Extents))) {
                 case Runtime.FrustumPlanes.IntersectResult.Out: return;

@@ -9,4 +9,6 @@ public struct GrassCullingJobInput {
     public int GrassDataOffset;
     /// <summary>The box of the mesh.</summary>
     public Vector3 GrassBoundsCenter, GrassBoundsExtent;
+    /// <summary>Metres from the eye beyond which its shader draws none; 0 when it doesn't say.</summary>
+    public float Far;
 }
