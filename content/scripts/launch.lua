@@ -54,7 +54,7 @@ end
 -- Where nobody leads her she comes to rest; beside open windows only at the end of her way.
 local function steer(delta, leads)
     local top = windows.top()
-    ways.goesOn = leads or top ~= nil and top.frame ~= nil and not coast.isAway() and not tools.isFlying and not eye.isGazing()
+    ways.goesOn = leads or top ~= nil and top.frame ~= nil and not coast.isAway() and not tools.isFlying and not eye.isHeld()
     if leads then return lead(delta) end
     stones.drop()
     while delta > 0 and not coast.isAway() do
@@ -150,6 +150,7 @@ local parts <const> = {
 
 function menu.onStart()
     isPlaying = true
+    eye.greet()
     menu.hide()
     if arrival.isDue() then tell(lessons.begin) else lessons.begin() end
 end
@@ -174,7 +175,7 @@ function Update(delta)
         if not windows.leave() and not eye.goOn() then menu.open() end          -- a talk ends first
     end
     if not Camera.main then return end                  -- somebody has closed the world's eye: it rests until that opens again
-    local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isGazing()
+    local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isHeld()
     for number = 1, #parts do                           -- a third faster than "ipairs", which is a call for each
         local update = parts[number].update
         if update then update(delta, leads) end

@@ -12,7 +12,7 @@ sealed class FirstStep {
     const int BetweenClicks = 20;
 
     // Where players have accounts, there are notices and an agreement before the quay.
-    static readonly string[] onward = ["Go ashore", "上岸", "I agree", "同意", "Read on", "继续阅读", "Close", "关闭"];
+    static readonly string[] onward = ["Go ashore", "上岸", "Go on", "继续", "I agree", "同意", "Read on", "继续阅读", "Close", "关闭"];
 
     readonly Action made;
     Vector3 from;

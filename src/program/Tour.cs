@@ -217,12 +217,12 @@ sealed class Tour(string folder) {
         Keep("settings");
         ChooseTime("自然流逝", "清晨");
         Click("回到标题");
-        App.RunFrames(5);
+        App.RunFrames(60);                              // until the picture is dark, and the scripts end
         if (!App.RunUntil(() => GameMain.Instance is { IsShown: true }, 60)) Log.Error("The game did not come back after a restart");
         App.RunFrames(60);
         if (!Is("math.abs(require('bay.day').hour - 6.3) < 0.1")) Log.Error("The morning that was chosen is over after a restart");
         Keep("again");
-        Click("上岸");
+        Click("继续");                                  // not "上岸": she has been there
         App.RunFrames(60);
         OpenMenu();
         Click("设置");

@@ -20,6 +20,7 @@ local stop, isThere, waited                             -- where she is going, w
 local from, isOpen                                      -- where she was; whether the coast is there at all
 local unseen                                            -- what else shall happen while the picture is dark
 local whenThere                                         -- what she does as soon as she has got out
+local afterDark                                         -- what ends this picture
 local above <const>, below <const> = 40, 30             -- metres over the sea from which she looks far, and from which she no longer does
 local looksFar = false
 
@@ -90,7 +91,10 @@ local function arrive()
     stop, from, coast.goal = nil, nil, nil
 end
 
-function coast.isAway() return stop ~= nil end
+-- For what takes a while: the picture says what comes, and is dark before it begins.
+function coast.darken(name, call) coast.goal, afterDark = name, call end
+
+function coast.isAway() return stop ~= nil or afterDark ~= nil end
 
 -- The splash screen has gone, and the title is there.
 function coast.isOpen() return isOpen end
@@ -122,6 +126,11 @@ local function ride(delta)
 end
 
 function coast.update(delta)
+    if afterDark then
+        if coast.veil == 1 then return afterDark() end  -- one frame later, when it has been seen
+        coast.veil = math.min(1, coast.veil + delta / fade)
+        return
+    end
     if stop then return ride(delta) end
     if isOpen then coast.veil = math.max(0, coast.veil - delta / fade) end
     look()

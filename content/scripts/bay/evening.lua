@@ -77,15 +77,18 @@ end
 -- In the middle of its paper.
 local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
 
--- She sees it come on, wherever it stands.
+-- She sees it come on, wherever it stands, and however she has left whoever thanked her.
 local function reveal()
     local one = unseen
     unseen = nil
-    if hero.speed < 0.5 then eye.show(paper(one), shown) end
+    eye.show(paper(one), shown)
     burn(one, isLit(one))
 end
 
--- Where somebody is now, or lives.
+-- Whether his thanks are still to be followed by the light: nobody says anything else before that.
+function evening.owesLight() return unseen ~= nil end
+
+-- Where somebody is now, or was seen last.
 local function place(one) return evening.places[one.who] or one.home end
 
 -- Decided once, from where both are now: whoever is near by, or nearer than any place one can ride to, is walked to.

@@ -245,11 +245,28 @@ end
 -- ---- a moment that is looked at ----
 
 local tall <const>, chest <const> = 1.5, 1.3            -- metres up to a face and to a chest
-local comes <const> = 0.9                               -- seconds until it is there
+local comes <const>, lights <const> = 0.9, 2.4          -- seconds until it is there, and that nothing ends it while a lantern is lit
+
+-- To the side where nothing comes between: what fades in the middle of a talk is seen more than he who speaks.
+local function drift(middle, away, yaw, pitch, seconds, places)
+    local function hides(turn)
+        local count, eye = 0, placeOf(middle, yaw + turn, pitch, away)
+        for _, place in ipairs(places) do count = count + #view.between(eye, place) end
+        return count
+    end
+    local least = hides(0)
+    for _, speed in ipairs { drifts, -drifts } do
+        if hides(speed * seconds / 2) <= least and hides(speed * seconds) <= least then return speed end
+    end
+    return 0
+end
+
+-- From where it looks by now.
+local function turned() return scene.yaw + math.min(scene.since, scene.drifts) * scene.drift end
 
 -- What still stands before them fades until the moment is over.
 local function clear()
-    local eye = placeOf(scene.middle, scene.yaw + scene.since * drifts, scene.pitch, scene.away)
+    local eye = placeOf(scene.middle, turned(), scene.pitch, scene.away)
     for _, place in ipairs(scene.places) do
         for _, hit in ipairs(view.between(eye, place)) do
             local node = hit.collider.transform
@@ -270,8 +287,11 @@ local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
     away = roomBehind(middle, yaw, pitch, away)
     middle = Vector3(middle.x, middle.y - 0.2, middle.z)
-    scene = { middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar }
-    eye.isListening, eye.light = true, hasLight and light or nil
+    scene = {
+        middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar,
+        lights = isNew and (isFar or hasLight) and lights or 0, drift = drift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
+    }
+    eye.isListening, eye.light, hero.partner = true, hasLight and light or nil, places[1] == hero and places[2] or nil
     figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away))
     clear()
     comeRound(isFar and 0 or comes, middle.x, middle.y, middle.z, yaw, pitch, away)
@@ -310,17 +330,17 @@ function eye.meet(seconds)
     return { x = hero.x - math.sin(face), z = hero.z - math.cos(face) }
 end
 
--- Something elsewhere in town, for so many seconds or until she goes on.
+-- A lantern elsewhere that is lit now, for so many seconds.
 function eye.show(at, seconds)
     local turns, ahead = {}, math.deg(math.atan(at.x - hero.x, at.z - hero.z))
     for number, turn in ipairs { 0, 30, -30, 60, -60, 100, -100, 140, -140, 180 } do turns[number] = ahead + turn end
-    begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true)
+    begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true, nil, true)
 end
 
 local function turnAway(seconds)
     seconds = seconds or scene.isFar and 0 or 0.8
     if scene then unclear() end
-    scene, eye.isListening, eye.light, back = nil, false, nil, seconds
+    scene, eye.isListening, eye.light, hero.partner, back = nil, false, nil, nil, seconds
     figure.keepSeen(hero)
     comeRound(seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away)
     if not flight then lookAtHer() end
@@ -332,7 +352,10 @@ function eye.awaitsLight() return eye.light ~= nil and scene.since > comes end
 -- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that, if there is anything to end.
 function eye.isHers() return not scene and not gaze and back <= 0 end
 function eye.goOn()
-    if scene then turnAway() return true end
+    if scene then
+        if not eye.isHeld() then turnAway() end
+        return true
+    end
     if not gaze or gaze.seconds <= 0 then return false end
     gaze.seconds = 0
     return true
@@ -340,13 +363,36 @@ end
 
 local function lookOn(delta)
     scene.since = scene.since + delta
-    if scene.since > scene.seconds or scene.since > 0.4 and hero.speed > 0.5 then return turnAway() end         -- she may have come running
-    stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, scene.yaw + scene.since * drifts, scene.pitch, scene.away)
+    if scene.since > scene.seconds or scene.since > 0.4 and hero.speed > 0.5 and not eye.isHeld() then return turnAway() end       -- she may have come running
+    stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, turned(), scene.pitch, scene.away)
+end
+
+-- Whether somebody stands between her and the camera.
+local function isTaken(yaw)
+    local from = placeOf(Vector3(hero.x, hero.y + head, hero.z), yaw, eye.pitch, eye.away)
+    for _, other in ipairs(hero.others) do if figure.isBefore(other, from) then return true end end
+    return false
+end
+
+-- She begins, or gets out somewhere: if somebody would be taken for her, she is seen from the nearest side where nobody is, and room enough.
+function eye.greet()
+    if not isTaken(eye.yaw) then return end
+    local from = Vector3(hero.x, hero.y + head, hero.z)
+    for off = 20, 180, 20 do
+        for side = -1, 1, 2 do
+            local yaw = eye.yaw + off * side
+            if not isTaken(yaw) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
+                eye.yaw = yaw
+                return
+            end
+        end
+    end
 end
 
 -- She gets out somewhere.
 function eye.arrive(pitch)
     eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, 0.9, true
+    eye.greet()
 end
 
 -- Whether neither her face nor her belt is seen. Who only has a post before her feet needs no outline.
@@ -385,6 +431,9 @@ function eye.gaze(seconds, done)
 end
 
 function eye.isGazing() return gaze ~= nil end
+
+-- Whether she only looks, and nobody leads her.
+function eye.isHeld() return gaze ~= nil or scene ~= nil and scene.since < scene.lights end
 
 local function gazeOn(delta)
     gaze.seconds = gaze.seconds - delta

@@ -206,19 +206,20 @@ function figure.keepSeen(first, second, from) shown = { first, second or nil, fr
 
 local function away(one, eye) return math.sqrt((one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2) end
 
--- Whether somebody hides one of them from the camera.
+-- Whether somebody hides one of them from the camera, and whether it is the first. Who would be greeted next may hide her no more than others.
 function figure.isBefore(one, eye)
     eye = shown.from or eye
-    local x, z, hides = one.x - eye.x, one.z - eye.z, false
+    local x, z, hides, hidesFirst = one.x - eye.x, one.z - eye.z, false, false
     for number = 1, #shown do
         local other = shown[number]
-        if other == one then return false end
+        if other == one then return hidesFirst and not shown.from, hidesFirst end
         local dx, dz = other.x - eye.x, other.z - eye.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
         local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - other.y) < 1.5
         hides = hides or isBetween and not other.isAway and far < sees * sees
+        if number == 1 then hidesFirst = hides end
     end
-    return hides
+    return hides, hidesFirst
 end
 
 -- From where the picture is seen, found once in a frame; tall and wide: how much of what is a metre ahead lies above the middle, and beside it.
@@ -259,7 +260,10 @@ function figure:giveWay(delta, place, eye, mayHide)
     end
     self.isClose = (away(place, from or eye) < least or from and away(place, eye) < close) and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
     if from and (place == first or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
-    local wanted, step = (self.isClose or cuts or mayHide and figure.isBefore(place, eye)) and 0 or 1, delta * 8
+    local hides, hidesFirst = false, false
+    if mayHide then hides, hidesFirst = figure.isBefore(place, eye) end
+    self.isInWay = self.isClose or hidesFirst
+    local wanted, step = (self.isClose or cuts or hides) and 0 or 1, delta * 8
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
 end
 

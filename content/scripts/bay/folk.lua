@@ -1,5 +1,6 @@
 -- What "people/town.txt" says below each of its people: names, clothes, dialogue, and what somebody misses.
 --     folk.of.angler.asks[words.number()]
+--     folk.of.angler.home               where he lives, or was seen last; "homes" has those of all who go by that
 --     folk.called "angler"              name, title and guild
 local words = require "bay.words"
 
@@ -49,10 +50,12 @@ end
 for _, row in ipairs(Asset.rows "people/town") do
     local one = folk.of[row.who]
     if not one then
-        local x, y, z = row.places:match "(%S+)%s+(%S+)%s+(%S+)"
-        one = { who = row.who, looks = {}, home = { x = tonumber(x), y = tonumber(y), z = tonumber(z) } }
+        one = { who = row.who, looks = {}, homes = {} }
         folk.of[row.who], folk.all[#folk.all + 1] = one, one
     end
+    local x, y, z = row.places:match "(%S+)%s+(%S+)%s+(%S+)"
+    one.homes[#one.homes + 1] = { x = tonumber(x), y = tonumber(y), z = tonumber(z) }
+    one.home = one.homes[1]
     for _, below in ipairs(row.below or {}) do take(one, below) end
 end
 for _, one in ipairs(folk.all) do check(one) end

@@ -2,10 +2,10 @@
 local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
 
 -- Veil: how much hides the picture while the sea brings her back. Others, leaves: the places of those whom she walks round, and of open doors.
--- Act: what she does while she stands, such as "Aim".
+-- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her.
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {} }
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
-local radius <const>, away <const> = 0.3, 0.62          -- metres: of her, and that she keeps from others
+local radius <const>, away <const>, arm <const> = 0.3, 0.62, 1.2        -- metres: of her, that she keeps from others, and from whoever talks with her
 local wades <const>, deep <const>, bank <const> = -0.5, -0.6, 1.2           -- how deep she wades and where she is fetched; what is higher is a pier
 local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
 local state, landed
@@ -76,15 +76,14 @@ end
 -- Where her feet really are: to the eye she rises softly over steps, and what a foot gets onto doesn't wait for that.
 local function sole() return vy == 0 and math.abs(under - hero.y) < ground.step and under or hero.y end
 
--- Out of somebody who gives way, little by little, and never off a pier.
-local function squeeze(x, z, other)
+-- Out of somebody who gives way, or an arm's length from him, little by little, and never off a pier or into a wall.
+local function squeeze(x, z, other, away)
     local dx, dz = x - other.x, z - other.z
     local far = math.sqrt(dx * dx + dz * dz)
     if far < 0.01 then dx, dz, far = math.random() - 0.5, math.random() - 0.5, 1 end
-    local part = math.min(away - far, 0.03) / far
-    local toX, toZ = x + dx * math.max(part, 0.01), z + dz * math.max(part, 0.01)
-    local floor = ground.below(toX, hero.y + ground.step, toZ, 1)
-    if floor then return toX, toZ end
+    local part = math.max(math.min(away - far, 0.03) / far, 0.01)
+    dx, dz = ground.slide(x, hero.y, z, dx * part, dz * part, radius)
+    if ground.below(x + dx, hero.y + ground.step, z + dz, 1) then return x + dx, z + dz end
     return x, z
 end
 
@@ -92,10 +91,11 @@ end
 local function passRound(others, x, z)
     for number = 1, #others do
         local other = others[number]
-        local dx, dz, away = x - other.x, z - other.z, other.room or away
+        local isPartner = other == hero.partner
+        local dx, dz, away = x - other.x, z - other.z, (other.room or away) + (isPartner and arm - away or 0)
         local far = dx < away and dx > -away and math.sqrt(dx * dx + dz * dz) or away
-        if far < away and other.givesWay then
-            if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other) end
+        if far < away and (other.givesWay or isPartner) then
+            if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other, away) end
         elseif far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
             local nx, nz, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z
             local into = math.max(0, -stepX * nx - stepZ * nz)

@@ -64,7 +64,10 @@ local function title()
     page.sceneObject.name = "UI_Sys_LoginPanel"                             -- the tools of testers know it by that
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
     name.font = Asset.load("fonts/title", Font)
-    ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true)
+    local start = ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true).sceneObject:getBelow(Label)
+    local function call() start.text = deeds.get "greeted" > 0 and words.resume or words.start end         -- nobody fears to begin anew
+    words.follow(start, call)
+    deeds.follow(function() if start:alive() then call() end end)
     local role, saying
     local function wait(isWaiting)                      -- it may take them a moment
         role.interactable, awaited = not isWaiting, isWaiting and saying or nil
@@ -95,7 +98,8 @@ local function pause()
     for number, item in ipairs {
         { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() show("places") end },
         { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end },
-        { "again", function() GameMain.Instance:RestartGame(false) end }, { "anew", function() show("anew") end }, { "leave", App.quit }
+        { "again", function() menu.hide(); coast.darken("again", function() GameMain.Instance:RestartGame(false) end) end },
+        { "anew", function() show("anew") end }, { "leave", App.quit }
     } do
         local apart = number > 8 and 32 or 0            -- nobody ends the evening who has missed another button
         ui.button(page.transform, item[1], 48 + (number - 1) % 2 * 304, 172 + (number - 1) // 2 * 72 + apart, 288, item[2])

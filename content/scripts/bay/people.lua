@@ -4,7 +4,7 @@ local hero, things, sight = require "bay.hero", require "bay.things", require "b
 local diary, figure, looks = require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
 local map, coast, ground, day = require "bay.map", require "bay.coast", require "bay.ground", require "bay.day"
-local deeds, evening, tasks = require "bay.deeds", require "bay.evening", require "bay.tasks"
+local deeds, evening, tasks, folk = require "bay.deeds", require "bay.evening", require "bay.tasks", require "bay.folk"
 
 local people = {}
 local world, hasArrived
@@ -12,6 +12,7 @@ local settles <const> = 3                               -- seconds in which she 
 local settling = false                                  -- from then on and from each guest who comes into sight, until she has taken a step
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local leaving = {}                                      -- bodies of those who have gone
+local absent = {}                                       -- and on the maps what stands for whoever lives here and is out of sight
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const>, beside <const> = 0.7, 45           -- metres; degrees
@@ -49,6 +50,7 @@ local function body(neighbour)
     -- She is on her way to him.
     function body:wait() world:Approach(neighbour) end
     function body:use()
+        if evening.owesLight() and eye.isListening then return eye.goOn() end
         hero.wave(self.place)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
@@ -177,7 +179,27 @@ local function place(who)
     evening.places[who] = first and first.place
 end
 
+-- On the maps he is where he lives, or was seen last.
+local function miss(who, which)
+    local at, object = folk.of[who].homes[which], SceneObject("Absent " .. who)
+    object.transform.position = { at.x, at.y, at.z }
+    local one = { who = who, which = which, object = object, dot = map.follow(object.transform, function() return evening.places[who] or at end) }
+    map.call(one.dot, function() return plates.nameOf(who, which) end)
+    map.draw(one.dot, evening.dot(who))
+    absent[#absent + 1] = one
+end
+
+local function find(who, which)
+    for number, one in ipairs(absent) do
+        if one.who == who and one.which == which then
+            one.object:destroy()
+            return table.remove(absent, number)
+        end
+    end
+end
+
 local function come(neighbour)
+    find(neighbour.Who, neighbour.Which)
     bodies[neighbour] = body(neighbour)
     if settling and neighbour.Who == "hero" then settling = settles end
     place(neighbour.Who)
@@ -187,6 +209,11 @@ local function come(neighbour)
 end
 
 local function leave(neighbour)
+    local home, at = folk.of[neighbour.Who] and folk.of[neighbour.Who].homes[neighbour.Which], bodies[neighbour].place
+    if home then
+        home.x, home.y, home.z = at.x, at.y, at.z
+        miss(neighbour.Who, neighbour.Which)
+    end
     things.remove(bodies[neighbour])
     sight.remove(bodies[neighbour])
     bodies[neighbour]:forget()
@@ -215,6 +242,7 @@ function people.init()
     world.DoorsChanged:add(function() things.recall(function(number) return world:IsOpen(number) end) end)
     deeds.follow(function()
         for neighbour, body in pairs(bodies) do if neighbour.Who ~= "hero" then map.draw(body.dot, evening.dot(neighbour.Who)) end end
+        for _, one in ipairs(absent) do map.draw(one.dot, evening.dot(one.who)) end
     end)
     world.Came:add(come)
     world.Left:add(leave)
@@ -226,6 +254,7 @@ function people.init()
         if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)
     world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
+    for _, one in ipairs(folk.all) do for which in ipairs(one.homes) do miss(one.who, which) end end
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
     rehearse()
 end

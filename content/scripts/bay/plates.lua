@@ -25,7 +25,9 @@ local function own(names, which)
     return list[(which - 1) % #list + 1] or ""
 end
 
-function plate:name() return self.called or own(folk.called(self.who), self.which) end
+function plates.nameOf(who, which) return own(folk.called(who), which) end
+
+function plate:name() return self.called or plates.nameOf(self.who, self.which) end
 
 local function write(one)
     local _, title, guild = folk.called(one.who)

@@ -7,6 +7,8 @@ local wide <const> = 155                                -- degrees of an open do
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
 local keeps <const> = 0.6                               -- whatever has the hint counts as so much nearer: it doesn't change under the player's hand
+local last = { since = 0 }                              -- what the last hint was about: "thing"
+local remembers <const>, passes <const> = 1, 3          -- seconds in which the key still means that where nothing else is, and metres that she may run on
 local face <const> = 1.3                                -- metres over the ground
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
@@ -119,8 +121,11 @@ function things.recall(isOpen)
     bar()
 end
 
--- What the hint says. What only the pointer is over she goes to.
-function things.use() if near then near:use() else sight.meetPointed() end end
+-- What the hint says, or has said a moment ago. What only the pointer is over she goes to.
+function things.use()
+    local thing = near or Time.game - last.since < remembers and last.thing
+    if thing and away(thing) < (thing.reach + passes) ^ 2 then thing:use() else sight.meetPointed() end
+end
 
 -- All bells, for a moment that everybody hears.
 function things.ring() for _, thing in ipairs(all) do if thing.rings then thing:use() end end end
@@ -138,14 +143,15 @@ local function isBehindWall(thing)
     return Physics.hit(Ray(from, way), way:length(), UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT) ~= nil
 end
 
--- What she could use now, or whom she could greet: he is seen then, unless the camera stands in him. In a talk others give way, and can be greeted next.
+-- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera.
+-- In a talk others give way, and can be greeted next.
 local function find()
     local before, best, x, z = near, math.huge, hero.x, hero.z
     near = nil
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
-        local isOut = thing.figure and thing.figure.isClose and not eye.isListening
+        local isOut = thing.figure and thing.figure.isInWay and not eye.isListening
         if dx * dx + dz * dz < reach * reach and not isOut then         -- few are: only these are looked at closely
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
@@ -170,6 +176,7 @@ function things.update(delta, isPlaying)
     end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(not eye.isListening) end
+    if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
     local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
     quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())

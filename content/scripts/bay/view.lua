@@ -9,8 +9,9 @@ local view = { wide = 48 }                              -- degrees, from the low
 local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
 local tall <const>, chest <const>, body <const>, slim <const> = 1.5, 1.3, Probe.sphere(0.3), Probe.sphere(0.2)   -- metres up to a face and to a chest
 local pitches <const>, good <const> = { 8, 22, 38 }, 1.6 -- it looks down on nobody who is seen well enough from his own height
--- What counts how much against a direction. Ground never fades; metres are those that lack behind the camera.
-local counts <const> = { wall = 1, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05, lantern = 2, lamp = 0.6 }
+-- What counts how much against a direction. Ground never fades, and of a house that does a ghost is left; metres are those that lack behind the camera.
+local counts <const> = { wall = 1, house = 3, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05,
+    lantern = 2, lamp = 0.6 }
 -- Degrees, where the picture is looked through: to the right and down, at tall posts and low ones; and at its upper edge.
 local through <const> = { { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 } }
 local above <const> = { -16, 0, 16 }
@@ -63,7 +64,8 @@ local function faults(middle, away, yaw, pitch, places, light, isNew)
     local eye, sum = view.placeOf(middle, yaw, pitch, free), (away - free) * counts.metre
     for _, place in ipairs(places) do
         for _, hit in ipairs(view.between(eye, place)) do
-            sum = sum + (hit.collider.sceneObject.layer == UT_Layer.ID_GROUND and counts.ground or counts.wall)
+            local layer = hit.collider.sceneObject.layer
+            sum = sum + (layer == UT_Layer.ID_GROUND and counts.ground or layer == UT_Layer.ID_SCENEOBJECT and counts.house or counts.wall)
         end
         if view.isCrowned(eye, place) then sum = sum + counts.crown end
     end

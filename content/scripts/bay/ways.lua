@@ -154,21 +154,27 @@ local function left()
     return long
 end
 
+local function farFrom(to) return math.sqrt((to.x - hero.x) ^ 2 + (to.z - hero.z) ^ 2) + math.max(0, math.abs(to.y - hero.y) - 1) end
+
 function ways.update(delta, leads)
     if not ways.goesOn or not goal and not guest then return end
     local to, far = guest and guest.where(), nil
+    if guest and not to then return ways.stop() end
+    waits, untilLook = waits + delta, untilLook - delta
     if guest then
-        if not to then return ways.stop() end
-        far = math.sqrt((to.x - hero.x) ^ 2 + (to.z - hero.z) ^ 2) + math.max(0, math.abs(to.y - hero.y) - 1)
+        far = farFrom(to)
         if far < guest.near then
             rest()
-            if hero.speed > 0.5 or not leads then return end           -- out of breath, or the player still reads something
+            if hero.speed > 0.5 or not leads then       -- out of breath, or the player still reads something
+                if untilLook <= 0 and to.body then to.body:wait() end
+                untilLook = untilLook > 0 and untilLook or looks
+                return
+            end
             local call = guest.call
             ways.stop()
             return call and call()
         end
     end
-    waits, untilLook = waits + delta, untilLook - delta
     if untilLook > 0 then return end
     untilLook = looks
     local long = goal and left() or far
@@ -218,6 +224,8 @@ end
 function ways.lead(delta, right, ahead)
     if right ~= 0 or ahead ~= 0 then return ways.stop() end
     if not goal then return end
+    local to = guest and guest.where()
+    if to and farFrom(to) < guest.near then return rest() end          -- at each step: in a long frame she would run into him
     local slot = 4 * at - 2
     local dx, dz, isDetail = points[slot] / 100 - hero.x, points[slot + 2] / 100 - hero.z, points[slot + 3] == 0
     local far, isLast = math.sqrt(dx * dx + dz * dz), at == points[1]

@@ -5,7 +5,7 @@ internal static class MeshImporter {
     internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin", "light"];
     internal static readonly string[] ShapesNames = ["shapes", "skin", "light"];
     internal static readonly string[] ShapeNames =
-        ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "squares", "sides", "bevel", "taper", "uneven", "flat", "open"];
+        ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "holds", "squares", "sides", "bevel", "taper", "uneven", "flat", "open"];
     internal static readonly string[] SkinNames = ["bones", "weights"], BoneNames = ["name", "position", "rotation"];
 
     public static byte[] Import(ContentNode file) => MeshFile.Write(Read(file));
@@ -63,7 +63,7 @@ internal static class MeshImporter {
         file.Allow(ShapesNames);
         var bones = file.Get("skin") is { } skin ? Bones(skin) : ([], []);
         var builder = new ShapeBuilder();
-        var boneOf = new List<byte>();
+        var bonesOf = new List<(byte Moves, byte Holds)>();
         foreach (var shape in file.Get("shapes")!.List) {
             shape.Allow(ShapeNames);
             var turn = shape.Get("rotation")?.Vector3 ?? default;
@@ -93,19 +93,24 @@ internal static class MeshImporter {
             }
             builder.Finish(first, shape.Get("taper")?.Number ?? 1, shape.Get("uneven")?.Number ?? 0,
                 shape.Get("foot")?.Colour, shape.Get("flat")?.Bool ?? false);
-            int bone = 0;
-            if (shape.Get("bone") is { } name && (bone = Array.IndexOf(bones.Item1, name.Text)) < 0)
-                throw name.Fault($"there is no bone \"{name.Text}\" in \"skin\"");
-            while (boneOf.Count < builder.VertexCount) boneOf.Add((byte)bone);
+            byte bone = shape.Get("bone") is { } moves ? Bone(moves) : (byte)0, other = shape.Get("holds") is { } holds ? Bone(holds) : bone;
+            while (bonesOf.Count < builder.VertexCount) bonesOf.Add((bone, other));
         }
         var mesh = builder.ToMesh();
         mesh.ComputeTangents();
         if (bones.Item1.Length > 0) {
-            var (indices, weights) = (new byte[boneOf.Count * 4], new float[boneOf.Count * 4]);
-            for (int v = 0; v < boneOf.Count; v++) (indices[v * 4], weights[v * 4]) = (boneOf[v], 1);
+            var (indices, weights) = (new byte[bonesOf.Count * 4], new float[bonesOf.Count * 4]);
+            for (int v = 0; v < bonesOf.Count; v++) {
+                (indices[v * 4], indices[v * 4 + 1]) = bonesOf[v];
+                (weights[v * 4], weights[v * 4 + 1]) = bonesOf[v].Moves == bonesOf[v].Holds ? (1, 0) : (0.5f, 0.5f);
+            }
             mesh.Skin = new(bones.Item1, bones.Item2, indices, weights);
         }
         return mesh;
+
+        byte Bone(ContentNode name) => Array.IndexOf(bones.Item1, name.Text) is >= 0 and var found
+            ? (byte)found
+            : throw name.Fault($"there is no bone \"{name.Text}\" in \"skin\"");
     }
 
     // One number means the same in all directions.

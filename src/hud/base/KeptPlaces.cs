@@ -6,7 +6,9 @@ namespace Client.Hud;
 
 /// <summary>Elements of the interface that one must be able to read, as boxes of the canvas: what hovers over the world stays out of them.</summary>
 sealed class KeptPlaces {
-    const float Gap = 6;
+    const float Gap = 6, Habit = 24;                     // units: between two boxes, and that another side must be nearer
+
+    static readonly List<Vector4> nobody = [];
 
     readonly List<UIRect> elements = [];
     readonly List<Vector4> boxes = [], around = [];
@@ -36,16 +38,17 @@ sealed class KeptPlaces {
     }
 
     /// <summary>
-    /// The shortest move that brings a box off the elements, and off these faces if it can be, and leaves it on the canvas; none when there is no room.
-    /// It changes to another side only for good reason.
+    /// The shortest move that brings a box off the elements, and off these people or at least their faces if it can be, and leaves it on the canvas;
+    /// none when there is no room. It changes to another side only for good reason.
     /// </summary>
-    public Vector2 WayOut(Vector4 box, Vector2 half, Vector2 before, List<Vector4> faces) {
+    public Vector2 WayOut(Vector4 box, Vector2 half, Vector2 before, List<Vector4> people, List<Vector4> faces) =>
+        Find(box, half, before, people) ?? Find(box, half, before, faces) ?? Find(box, half, before, nobody) ?? default;
+
+    Vector2? Find(Vector4 box, Vector2 half, Vector2 before, List<Vector4> others) {
         around.Clear();
         around.AddRange(boxes);
-        around.AddRange(faces);
-        if (Find(box, half, before) is { } way) return way;
-        around.RemoveRange(boxes.Count, faces.Count);
-        return Find(box, half, before) ?? default;
+        around.AddRange(others);
+        return Find(box, half, before);
     }
 
     /// <summary>The same for an element that may be one of them, in pixels, and only off those that one taps: else it would flee from the pointer.</summary>
@@ -66,7 +69,7 @@ sealed class KeptPlaces {
                 var way = new Vector2(
                     x < 0 ? 0 : x % 2 == 0 ? around[x / 2].Z - box.X + Gap : around[x / 2].X - box.Z - Gap,
                     y < 0 ? 0 : y % 2 == 0 ? around[y / 2].W - box.Y + Gap : around[y / 2].Y - box.W - Gap);
-                float counts = way.Length() + (way - before).Length() / 2;
+                float counts = way.Length() + Math.Min((way - before).Length() / 2, Habit);
                 var moved = box + new Vector4(way, way.X, way.Y);
                 if (counts >= least || moved.X < -half.X || moved.Y < -half.Y || moved.Z > half.X || moved.W > half.Y || Meet(moved, around)) continue;
                 (best, least) = (way, counts);

@@ -19,8 +19,8 @@ namespace Client.Hud;
 sealed unsafe class PlateRoom : IDisposable {
     const float FadesPerSecond = 5, Margin = 12;
     const int MostFaces = 10;                            // that words keep off: with each more it takes far longer to find their place
-    // Metres from the head's anchor down to the middle of the face, and half of the face.
-    const float HeadTop = 0.35f, FaceSize = 0.15f;
+    // Metres from the head's anchor down to the middle of the face, and half of the face; down to hat and hips, and half of the shoulders.
+    const float HeadTop = 0.35f, FaceSize = 0.15f, HatTop = 0.15f, HipsTop = 1.1f, Shoulders = 0.26f;
     /// <summary>Who is seen less than this isn't tapped: what lets a face shine through has more.</summary>
     public const float LeastTapped = 0.3f;
     const int LooksPerFrame = 16, LooksAtRest = 4;                               // from an eye that stands, walls come and go only with those who walk
@@ -47,7 +47,7 @@ sealed unsafe class PlateRoom : IDisposable {
 
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
-    List<Vector4> talking = [], wereTalking = [];                                // faces of those who speak and of the player, now and in the last frame
+    readonly List<Vector4> talking = [], standing = [];                          // faces of those who speak and of the player, and how they stand there
     List<(Transform? Head, Vector4 Box)> names = [], wereNames = [];             // that can be read
     readonly List<Vector4> marks = [];                   // where small pictures hover: of two at one place the one that came first is seen
     int nextLook;
@@ -65,14 +65,13 @@ sealed unsafe class PlateRoom : IDisposable {
         plates.Clear();
         LookForWalls(view.MainCameraPos);
         inPicture.Clear();
-        (talking, wereTalking) = (wereTalking, talking);
         (names, wereNames) = (wereNames, names);
-        talking.Clear();
         names.Clear();
         marks.Clear();
         float step = Time.RealDelta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
         var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
+        LookWhoTalks(view, eye, unitsPerMetre);
         foreach (var one in HUD_Helper.Live) {
             if (one is RoleEmojiComponent { HasSeat: true } picture) {           // small enough to lie over others, but not over the house before it
                 var (over, isOver) = picture.Anchor(true, view);
@@ -96,8 +95,6 @@ sealed unsafe class PlateRoom : IDisposable {
             float depth = Vector3.Dot(at - view.MainCameraPos, ahead), scale = view.ScaleAt(at), metre = unitsPerMetre / Math.Max(depth, eye.Near);
             var place = view.ToCanvas(at);
             var (face, faceSize) = (place - new Vector2(0, HeadTop * metre), role.HeadHUDTransform != null ? FaceSize * metre : 0);
-            if (faceSize > 0 && talking.Count < MostFaces && (role.Speaks || role.RoleType == ERoleType.Player))
-                talking.Add(new(face - new Vector2(faceSize), face.X + faceSize, face.Y + faceSize));
             if (role.Extent == default) {
                 if (faceSize > 0) Add(role, new() { Box = nowhere, Wanted = 1, Depth = depth, Face = face, FaceSize = faceSize });
                 continue;
@@ -106,7 +103,7 @@ sealed unsafe class PlateRoom : IDisposable {
             var box = role.Extent * scale + new Vector4(place, place.X, place.Y);
             if (role.Speaks) {
                 var inside = IntoPicture(box, view.HalfCanvasSize - new Vector2(Margin));
-                role.Aside = kept.WayOut(box + new Vector4(inside, inside.X, inside.Y), view.HalfCanvasSize, role.Aside, wereTalking);
+                role.Aside = kept.WayOut(box + new Vector4(inside, inside.X, inside.Y), view.HalfCanvasSize, role.Aside, standing, talking);
                 role.Shift = inside + role.Aside;
             } else role.Shift = role.Aside = default;
             box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
@@ -133,11 +130,6 @@ sealed unsafe class PlateRoom : IDisposable {
             Vector4 BoxOf(Vector4 extent) =>
                 isFar || extent == default ? nowhere : extent * scale + new Vector4(place + role.Shift, place.X + role.Shift.X, place.Y + role.Shift.Y);
         }
-        float seenDepth = Vector3.Dot(Seen.At - view.MainCameraPos, ahead);
-        if (Seen.Metres > 0 && seenDepth > eye.Near) {
-            var (spot, size) = (view.ToCanvas(Seen.At), Seen.Metres * unitsPerMetre / seenDepth);
-            talking.Add(new(spot - new Vector2(size), spot.X + size, spot.Y + size));
-        }
         foreach (var (one, box, at, depth) in Signs) {
             var place = view.ToCanvas(at);
             float metre = unitsPerMetre / Math.Max(depth, eye.Near);
@@ -151,6 +143,30 @@ sealed unsafe class PlateRoom : IDisposable {
         for (int i = 0; i < owners.Count; i++) order.Pointer[i] = i;
         var sorted = Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer });
         job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, owners.Count, sorted);
+    }
+
+    /// <summary>Where words find no place but on somebody's body, they keep off the faces.</summary>
+    void LookWhoTalks(in DrawView view, Camera eye, float unitsPerMetre) {
+        talking.Clear();
+        standing.Clear();
+        var ahead = eye.Transform.Forward;
+        foreach (var one in HUD_Helper.Live) {
+            if (one is not RoleHUDComponent { HasSeat: true, HeadHUDTransform: not null } role || !role.Speaks && role.RoleType != ERoleType.Player) continue;
+            if (role.Anchor(false, view) is not (var at, true) || talking.Count == MostFaces) continue;
+            float metre = unitsPerMetre / Math.Max(Vector3.Dot(at - view.MainCameraPos, ahead), eye.Near);
+            var place = view.ToCanvas(at);
+            talking.Add(Below(HeadTop - FaceSize, HeadTop + FaceSize, FaceSize));
+            standing.Add(Below(HatTop, HipsTop, Shoulders));
+
+            Vector4 Below(float top, float bottom, float side) =>
+                new(place.X - side * metre, place.Y - bottom * metre, place.X + side * metre, place.Y - top * metre);
+        }
+        float depth = Vector3.Dot(Seen.At - view.MainCameraPos, ahead);
+        if (Seen.Metres <= 0 || depth <= eye.Near) return;
+        var (spot, size) = (view.ToCanvas(Seen.At), Seen.Metres * unitsPerMetre / depth);
+        var light = new Vector4(spot - new Vector2(size), spot.X + size, spot.Y + size);
+        talking.Add(light);
+        standing.Add(light);
     }
 
     void Add(IGivesWay owner, Plate plate) {

@@ -424,7 +424,7 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
-    public void What_is_said_lies_on_no_button_and_on_the_face_of_nobody_who_talks() {
+    public void What_is_said_lies_on_no_button_and_on_nobody_who_talks() {
         stage.Arrive();
         Screen.SetSize(1000, 1000);
         var button = new SceneObject("Interface").Add<Canvas>().SceneObject.Transform;
@@ -438,7 +438,7 @@ public sealed class PlateTests : EngineTest {
         var (left, right, bottom, top) = (ground.Min(static v => v.X), ground.Max(static v => v.X), ground.Min(static v => v.Y), ground.Max(static v => v.Y));
         Assert.True(right - left > 100);
         Assert.False(left < 150 && right > -150 && top > 100, $"it lies on the button, from {left}, {bottom} to {right}, {top}");
-        Assert.False(left < 7 && right > -7 && top > 76 && bottom < 89, $"it lies on the face, from {left}, {bottom} to {right}, {top}");
+        Assert.False(left < 11 && right > -11 && top > 51 && bottom < 91, $"it lies on him, from {left}, {bottom} to {right}, {top}");
         var hint = new SceneObject("Hint", button).Add<Engine.UI.Image>().Rect;
         (hint.Size, hint.AnchoredPosition) = (new(100, 40), new(0, 120));
         HUD_Helper.HUDKeepFree(hint);
