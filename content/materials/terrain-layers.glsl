@@ -279,7 +279,7 @@ vec3 colourAt(vec2 uv, vec3 normal) {
 
 // Cliffs are hewn: they have blocks, of which each looks its own way. In three dimensions, so that there is no seam where a cliff turns.
 vec3 hewn(vec3 normal, inout vec3 colour) {
-    const vec3 size = vec3(7, 3.8, 7);
+    const vec3 size = vec3(4.6, 2.5, 4.6);
     float covers = max(length(dFdx(place)), length(dFdy(place))) / size.y;
     float share = smoothstep(0.55, 0.75, length(normal.xz)) * (1 - smoothstep(0.25, 0.8, covers));
     if (share <= 0) return normal;

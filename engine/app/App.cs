@@ -72,10 +72,15 @@ public static class App {
         }
     }
 
+    const int BrokenOff = 130;                          // the exit code of whatever somebody ends with Ctrl+C
+
     // With the first frame: until then nobody would look, and the system ends the program. So it does when one request has had no answer.
     static void HearSignals() {
         foreach (var signal in (ReadOnlySpan<PosixSignal>)[PosixSignal.SIGINT, PosixSignal.SIGTERM])
-            signals.Add(PosixSignalRegistration.Create(signal, static asked => { asked.Cancel = !quitAsked; Quit(); }));
+            signals.Add(PosixSignalRegistration.Create(signal, static asked => {
+                asked.Cancel = !quitAsked;
+                Quit(asked.Signal == PosixSignal.SIGINT && !HasWindow ? BrokenOff : 0);             // a test that wasn't over hasn't passed
+            }));
     }
 
     /// <summary>Runs frames until the program quits; gives the exit code.</summary>

@@ -102,7 +102,7 @@ public static class Gpu {
     internal static void RaiseCollected(RenderView view) => Safely.Raise(Collected, view);
 
     internal static void Forget() {
-        (Collected, LastFrame, DrawsFrames) = (null, default, true);
+        (Collected, LastFrame, DrawsFrames, SaveWork) = (null, default, true, false);
         lateShaders.Clear();
     }
 }

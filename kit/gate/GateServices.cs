@@ -66,7 +66,8 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
             case ("PushService", "unreliablePush"):
                 UnreliablePushRequest push = Read<UnreliablePushRequest>(data);
                 bool mayPush = MayPush(session, push.Service);
-                if (mayPush && push.IsToClient) gate.Push(push.OrgType ?? "", [.. (push.OrgIds ?? []).OfType<string>()], push.Service ?? "", push.Method ?? "", push.Params ?? []);
+                string[] ids = [.. (push.OrgIds ?? []).OfType<string>()];
+                if (mayPush && push.IsToClient) gate.Push(push.OrgType ?? "", ids, push.Service ?? "", push.Method ?? "", push.Params ?? []);
                 return Write(new UnreliablePushResponse { Status = mayPush });
             case ("PushService", "commitAndPush"):
                 CommitAndPushReq reliable = Read<CommitAndPushReq>(data);
@@ -101,7 +102,8 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
         return false;
     }
 
-    static T Read<T>(ReadOnlyMemory<byte> data) => MessagePackSerializer.Deserialize<T?>(data) ?? throw new MessagePackSerializationException("there is nothing");
+    static T Read<T>(ReadOnlyMemory<byte> data) =>
+        MessagePackSerializer.Deserialize<T?>(data) ?? throw new MessagePackSerializationException("there is nothing");
 
     static byte[] Write<T>(T record) => MessagePackSerializer.Serialize(record);
 }

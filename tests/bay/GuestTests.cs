@@ -34,5 +34,15 @@ public sealed class GuestTests {
             (guest.Things["Shell"], guest.Things.Count, guest.Look, guest.Texts.Count, guest.Deeds.Count, guest.Deeds["deed 1"]));
         Assert.InRange(guest.Title.Length, 1, 24);
         Assert.Equal(0, guest.Position.X);
+
+        // Each of them goes to all around; the last place counts all the same, since games say it again and again.
+        for (int i = 1; i <= 200; i++) player.CallServer(nameof(Guest.Go), i / 100f, 0f, 0f, 0f, (float)i);
+        player.CallServer(nameof(Guest.Carry), "Rope", 1);
+        Until(() => guest.Things.ContainsKey("Rope"));
+        Assert.InRange(guest.Position.X, 0.1f, 1);
+        Until(() => {
+            player.CallServer(nameof(Guest.Go), 2f, 0f, 0f, 0f, 1f);
+            return guest is { Position.X: 2, Speed: 1 };
+        });
     }
 }

@@ -67,7 +67,7 @@ public sealed class RestartTests : IDisposable {
     void Restart() {
         GameMain.Instance!.RestartGame(false);
         App.RunFrames(5);
-        Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance is { IsShown: true }, 60));
+        Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance is { IsShown: true }));
         Assert.Empty(run.Errors);
     }
 

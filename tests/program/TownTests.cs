@@ -32,8 +32,7 @@ public sealed class TownTests : IDisposable {
         run.End();
 
         run.Start();
-        App.RunUntil(() => Vector3.Distance(before, Hero) < 0.5f, 5);
-        Assert.InRange(Vector3.Distance(before, Hero), 0, 0.5f);
+        Assert.True(App.RunUntil(() => Vector3.Distance(before, Hero) < 0.5f), $"she is at {Hero}, and was at {before}");
         run.End();
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }

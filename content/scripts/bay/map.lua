@@ -19,11 +19,11 @@ local reach <const>, opening <const> = 45, 0.15                         -- metre
 local finest <const>, turn <const>, mostSteps <const> = 24, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
 local tall <const>, icon <const>, below <const> = 22, 24, 28          -- units: of a name, of a mark, from its middle down to its name
-local crowd <const> = 36                                -- units between two who stand close together
+local crowd <const>, gap <const> = 36, 5                -- units between two who stand close together, and beside a name
 local sides <const> = { { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 } }       -- where else a name can stand
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
-local middleX, middleZ, zoom = 0, 0, 10                 -- the middle of the large map, and its units for a metre
+local middleX, middleZ, zoom = 0, 0, 12                 -- the middle of the large map, and its units for a metre
 -- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
@@ -248,13 +248,13 @@ local function writeNames()
     nameOthers(all)
     local function isFree(x, y, wide)
         for _, other in ipairs(taken) do
-            if math.abs(x - other.x) < (wide + other.wide) / 2 and math.abs(y - other.y) < (tall + other.tall) / 2 then return false end
+            if math.abs(x - other.x) < (wide + other.wide) / 2 + gap and math.abs(y - other.y) < (tall + other.tall) / 2 then return false end
         end
         return true
     end
     for _, one in ipairs(all) do
         local x, y, wide, text = one.x * zoom, one.z * zoom - below, width(one.text), ""
-        local beside = (wide + icon) / 2 + 2
+        local beside = (wide + icon) / 2 + gap
         one.sign = nil
         for _, way in ipairs(sides) do
             local right, up = way[1] * beside, way[2] * below

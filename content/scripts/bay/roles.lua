@@ -74,6 +74,8 @@ local function show(canvas, showSheet)
     ui.button(page.transform, "back", 584, 24, 256, leave)
     sheet = page.sceneObject
     showSheet(sheet, leave)
+    local mine = hero.figure.look
+    for number, look in ipairs(guests) do if look.skin == mine.skin and look.top == mine.top then chosen = number end end
     choose(chosen)
 end
 

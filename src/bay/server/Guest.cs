@@ -11,7 +11,8 @@ namespace Bay;
 [EntityType(EntityTypeEnum.ServerAvatar)]
 public partial class Guest(string? id) : BaseAvatar(id) {
     const float Sight = 40, Calls = 15;
-    const int StaysSeconds = 20, BetweenGreetings = 500; // milliseconds
+    const int StaysSeconds = 20;
+    static readonly TimeSpan soon = TimeSpan.FromSeconds(0.5), late = TimeSpan.FromSeconds(10);     // others see what it wears; late if it is never content
     const float Fastest = 15, MostAhead = 30, StepOfSight = 2;      // metres: in a second, at once after a line that stood still, and at the edge of sight
     const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
@@ -20,13 +21,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
 
-    readonly Pace looks = new(0.5, 8);
+    readonly Allowance steps = new(25, 25), paces = new(8, 4), walks = new(MostAhead, Fastest), rides = new(Rides, 1 / BetweenRides), looks = new(5, 0.1),
+        greetings = new(1, 2);
     bool hasGone;
-    long greeted;
     int letters;
     string? nextLook;
-    double went;
-    float ahead = MostAhead, rides = Rides;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyList<float> Place { get; set; } = [];
@@ -92,32 +91,27 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     // What its player does. Games can say anything: what can't be is not noted.
 
-    /// <summary>Whoever goes farther than anybody can walk has taken a ride, and there are only so many: until the next one it stays where it was.</summary>
+    /// <summary>
+    /// Whoever goes farther than anybody can walk has taken a ride, and there are only so many: until the next one it stays where it was. Games say ten times a
+    /// second where they are and how fast, also when nothing is new: so what was too much comes again.
+    /// </summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Go(float x, float y, float z, float face, float speed) {
-        if (!float.IsFinite(x + y + z + face) || !MayReach(new(x, y, z))) return;
+        double now = Now, far = Vector3.Distance(new(x, y, z), Position);
+        if (!float.IsFinite(x + y + z + face) || !steps.Take(now) || !walks.Take(now, far) && !rides.Take(now)) return;
         bool isFirst = !hasGone;
-        (hasGone, Speed) = (true, float.IsFinite(speed) ? speed : 0);
+        hasGone = true;
+        if (!float.IsFinite(speed)) speed = 0;
+        if (speed != Speed && paces.Take(now)) Speed = speed;
         ChangeTransform(x, y, z, 0, face, 0);
         if (isFirst) NotePlace();
     }
 
     double Now => GameServer.GetEntity<Town>(nameof(Town))!.Age;
 
-    bool MayReach(Vector3 place) {
-        double now = Now;
-        float seconds = (float)(now - went), far = Vector3.Distance(place, Position);
-        (went, ahead, rides) = (now, Math.Min(MostAhead, ahead + seconds * Fastest), Math.Min(Rides, rides + seconds / BetweenRides));
-        if (far <= ahead) ahead -= far;
-        else if (rides >= 1) rides--;
-        else return false;
-        return true;
-    }
-
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Greet(string personId) {
-        if (Environment.TickCount64 - greeted < BetweenGreetings) return; // all around hear each of them
-        greeted = Environment.TickCount64;
+        if (!greetings.Take(Now)) return;
         this.CallOther(nameof(TownspersonOnClient.Wave));
         if (PersonOf(personId) is { } person) person.Answer();
     }
@@ -148,7 +142,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Wear(string look) {
         if (!IsText(look)) return;
-        if (nextLook == null) AddTimer(TimeSpan.FromSeconds(looks.Next(Now)), _ => PutOn());
+        if (nextLook == null) AddTimer(looks.Take(Now) ? soon : late, _ => PutOn());
         nextLook = look;
     }
 

@@ -12,6 +12,7 @@ namespace Bay;
 /// </summary>
 public class Town(string? id) : BaseSpace(id) {
     const float Step = 0.1f, TellSeconds = 60;      // the tick rate: clients smooth what lies between; and how often the hour is told
+    const float UntilDoors = 3;                     // seconds, when somebody uses them without end
     const float MostAtOnce = 1;                     // seconds: after a long pause nobody has to catch up
     const int MostDoors = 256;
 
@@ -19,7 +20,7 @@ public class Town(string? id) : BaseSpace(id) {
     readonly List<Guest> guests = [];               // asked for in every frame
     Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
-    readonly Pace swings = new(Step, 2);
+    readonly Allowance swings = new(20, 0.5);
     float time, untilTold = TellSeconds;
     double doorsTold;                               // at which age they are
     bool hasSwung;
@@ -94,7 +95,7 @@ public class Town(string? id) : BaseSpace(id) {
     internal void Swing(int door, bool isOpen) {
         if (door is < 0 or >= MostDoors || !(isOpen ? doors.Add(door) : doors.Remove(door))) return;
         notes?.Doors = [.. doors];
-        if (!hasSwung) doorsTold = Age + swings.Next(Age);
+        if (!hasSwung) doorsTold = Age + (swings.Take(Age) ? Step : UntilDoors);
         hasSwung = true;
     }
 
