@@ -26,7 +26,7 @@ public sealed class TownWorld : ITownView {
     int hotfix = -1;
     GuestOnClient? arrived; // after a lost connection there is another one
     int arrivals;
-    string? look;
+    string? look, worn;
 
     /// <summary>People and kinds of weather as texts of the content have them.</summary>
     public TownWorld(string people, string weather = "") {
@@ -186,7 +186,10 @@ public sealed class TownWorld : ITownView {
         deeds.Arrive(player.Deeds ?? [], player);
         things.Arrive(player.Things ?? [], player);
         texts.Arrive(player.Texts ?? [], player);
-        if (look != null && look != player.Look) player.CallServer(nameof(Guest.Wear), look);
+        // Whoever has just made an account of her own comes in as somebody new, in the clothes that she has.
+        bool isNew = player.Look is null or "";
+        if ((isNew ? look ?? worn : look) is { } wanted && wanted != player.Look) player.CallServer(nameof(Guest.Wear), wanted);
+        if (!isNew) worn = player.Look;
         Arrived?.Invoke();
     }
 

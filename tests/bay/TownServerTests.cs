@@ -74,9 +74,12 @@ public sealed class TownServerTests : IDisposable {
         jonas.Came += who => seen = who.Who == "hero" ? who : seen;
         int arrivals = 0;
         mira.Arrived += () => arrivals++;
+        long last = Stopwatch.GetTimestamp();           // their hour goes on as that of the town does
         void Until(Func<bool> so) => Waiting.Until(so, () => {
-            mira.Update(0.02f, 2, 1, 0, 0, 0);
-            jonas.Update(0.02f, 5, 1, 0, 90, 0);
+            float passed = (float)Stopwatch.GetElapsedTime(last).TotalSeconds;
+            last = Stopwatch.GetTimestamp();
+            mira.Update(passed, 2, 1, 0, 0, 0);
+            jonas.Update(passed, 5, 1, 0, 90, 0);
         });
         Until(() => arrivals == 1 && seen != null);
         mira.Look = "skin=tan";
