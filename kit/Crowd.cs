@@ -17,6 +17,14 @@ sealed class Crowd<T>(int places) where T : class {
     public int Household { get; init; }
 
     /// <summary>
+    /// Households with more than that have no more than half of all places together: else whoever has ten addresses takes all, with as many from each as a
+    /// school may have. 0 when it doesn't matter.
+    /// </summary>
+    public int Family { get; init; }
+
+    bool HasManyGroups => Family > 0 && networks.Values.Where(one => one.Above?.Above == all && one.Count > Family).Sum(static one => one.Count) > places / 2;
+
+    /// <summary>
     /// Whether those who come from the most crowded network have to wait: else the last two of a school would send each other away, again and again.
     /// </summary>
     public bool NeighboursWait { get; init; }
@@ -27,7 +35,7 @@ sealed class Crowd<T>(int places) where T : class {
         string[] own = Networks.Of(from);
         if (all.Count >= places) {
             Network crowded = networks.Values.MaxBy(ShareOf)!;
-            if (Household > 0 && ShareOf(crowded) <= 1 || NeighboursWait && own.Contains(crowded.Name)) return one;
+            if (Household > 0 && ShareOf(crowded) <= 1 && !HasManyGroups || NeighboursWait && own.Contains(crowded.Name)) return one;
             while (crowded.Ones.Count == 0) crowded = crowded.Parts.Values.MaxBy(static part => part.Count)!;
             gone = Take(crowded);
         }

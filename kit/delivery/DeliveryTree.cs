@@ -58,7 +58,7 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
     /// </summary>
     public bool HasChanges(ShippedContent content) {
         if (FeedOf(FeedFile, content.Tree) is not { } feed) return false;
-        string latest = (string)Read(feed)["data"]!["client_config"]!["latest_version"]!;
+        string latest = LatestIn(feed);
         if (!LauncherUtils.ParseVersion(latest, out _, out _, out uint patch)) return false;
         if (patch + 1 < NextPatch(content.Version)) return true;
         string records = Path.Combine(PackageFolder(content.Version, patch), PatchMetaContainer.FileName);
@@ -84,9 +84,12 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
 
     // One for each content that something was published for.
     string[] Feeds => !File.Exists(FeedFile) ? []
-        : [.. Directory.GetFiles(Path.GetDirectoryName(FeedFile)!, Path.GetFileName(FeedFile) + "*").Where(static one => !one.EndsWith(New, StringComparison.Ordinal))];
+        : [.. Directory.GetFiles(Path.GetDirectoryName(FeedFile)!, Path.GetFileName(FeedFile) + "*")
+            .Where(static one => !one.EndsWith(New, StringComparison.Ordinal))];
 
     static string BaseOf(string feed) => (string?)Read(feed)["base_tree_sha256"] ?? "";
+
+    static string LatestIn(string feed) => (string)Read(feed)["data"]!["client_config"]!["latest_version"]!;
 
     static JsonNode Read(string feed) {
         try {
@@ -162,7 +165,8 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         if (!Directory.Exists(other.Contents) && !File.Exists(other.FeedFile))
             throw new FormatException($"{from} is no copy of a folder \"patches\": that has a folder \"{Path.GetFileName(Contents)}\" in it");
         if (other.Feeds.Any(feed => PatchIn(feed) < PatchIn(Path.Combine(folder, Path.GetRelativePath(from, feed)))))
-            throw new FormatException($"{from} is older than what is offered here, and games that have that refuse it. The way back is a patch with an older game");
+            throw new FormatException(
+                $"{from} is older than what is offered here, and games that have that refuse it. The way back is a patch with an older game");
         var feeds = new List<string>();
         int count = 0;
         foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories)) {
@@ -180,7 +184,7 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
     }
 
     static uint PatchIn(string feed) =>
-        File.Exists(feed) && LauncherUtils.ParseVersion((string?)Read(feed)["data"]!["client_config"]!["latest_version"], out _, out _, out uint patch) ? patch : 0;
+        File.Exists(feed) && LauncherUtils.ParseVersion(LatestIn(feed), out _, out _, out uint patch) ? patch : 0;
 
     static bool HaveSame(string one, string other) =>
         new FileInfo(one).Length == new FileInfo(other).Length && ContentTree.DigestOf(one) == ContentTree.DigestOf(other);

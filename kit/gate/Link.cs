@@ -9,6 +9,7 @@ namespace Gate;
 abstract class Link(Loop loop) : IConnection {
     const int Rest = 10;                                // so many times as long as it has kept the gate busy a client isn't heard …
     static readonly long spare = Loop.Ticks(TimeSpan.FromMilliseconds(20));             // … but for a little that everybody may say at once
+    static readonly long mostRest = Loop.Ticks(TimeSpan.FromMilliseconds(200));         // it isn't her fault when the machine is busy meanwhile
     static readonly TimeSpan patienceOfTheSilent = TimeSpan.FromSeconds(60);
 
     readonly long since = Loop.Now;
@@ -82,7 +83,7 @@ abstract class Link(Loop loop) : IConnection {
         try {
             if (IsOpen) HearNext();
         } finally {
-            rested = Math.Max(rested, began) + Rest * (Loop.Now - began);
+            rested = Math.Max(rested, began) + Math.Min(Rest * (Loop.Now - began), mostRest);
             if (IsOpen && HasNews) Knock();
         }
     }

@@ -14,7 +14,7 @@ sealed class Places(int most) {
     const double BetweenVisits = 5;                     // seconds, of whoever goes on so
     static readonly TimeSpan grace = TimeSpan.FromSeconds(5);
 
-    readonly Crowd<Place> all = new(most) { Household = Math.Max(Family, most / School), NeighboursWait = true };
+    readonly Crowd<Place> all = new(most) { Household = Math.Max(Family, most / School), Family = Family, NeighboursWait = true };
     readonly Dictionary<string, Place> players = [];
     readonly Dictionary<string, Turns> visits = [];     // also of those who have gone
 

@@ -181,7 +181,8 @@ sealed class Session : RpcChannel {
                 // Like one that was made for another gate.
             }
             if (key?.Token != token) {
-                Note(key == null ? "doesn't know the public key of this gate: its game was given that of another one" : $"answered with token {key.Token}, not {token}");
+                Note(key == null ? "doesn't know the public key of this gate: its game was given that of another one"
+                    : $"answered with token {key.Token}, not {token}");
                 Close();
                 return;
             }

@@ -145,8 +145,10 @@ public sealed class EveningTests : IDisposable {
         Do("evening.places.lamplighter.body:use()");
         App.RunFrames(30);
         Assert.True(Is("evening.isLit 'lamplighter' and not folk.of.lamplighter.burns"));
+        Do("evening.places.lamplighter.body:use()");     // another greeting doesn't come before the light, and nothing ends that
+        App.RunFrames(20);
         Do("require('bay.eye').goOn()");
-        App.RunFrames(30);
+        App.RunFrames(10);
         const string away = "(Camera.main.transform.position.x - {0}.x) ^ 2 + (Camera.main.transform.position.z - {0}.z) ^ 2 < 10 ^ 2";
         Assert.True(Is("folk.of.lamplighter.burns and " + string.Format(away, "folk.of.lamplighter.lantern")));
         App.RunFrames(240);
@@ -180,6 +182,13 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("not require('bay.eye').isListening and not require('bay.menu').isOpen"));
         Escape();
         Assert.True(Is("require('bay.menu').isOpen"));
+        Escape();
+
+        // In a slow picture she makes long steps, and still stops before him.
+        Assert.True(Is("require('bay.hero').stand(4, 4.9, 13.8, 270) and require('bay.sight').visit(function() return evening.places.friend end)"));
+        App.RunFrames(30, 0.5f);
+        const string far = "((evening.places.friend.x - require('bay.hero').x) ^ 2 + (evening.places.friend.z - require('bay.hero').z) ^ 2) ^ 0.5";
+        Assert.True(Is($"{far} > 1.1 and {far} < 2.5"), $"she stands at {Hero}");
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -8,7 +8,7 @@ local hour <const> = 300                                -- seconds; they are sho
 local all, near = {}, nil
 local keeps <const> = 0.6                               -- whatever has the hint counts as so much nearer: it doesn't change under the player's hand
 local last = { since = 0 }                              -- what the last hint was about: "thing"
-local remembers <const>, passes <const> = 1, 3          -- seconds in which the key still means that where nothing else is, and metres that she may run on
+local remembers <const>, passes <const> = 0.6, 3        -- seconds in which the key still means that where nothing else is, and metres that she may run on
 local face <const> = 1.3                                -- metres over the ground
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
@@ -105,6 +105,7 @@ end
 function things.remove(thing)
     lively:remove(thing)
     if near == thing then near = nil end
+    if last.thing == thing then last.thing = nil end
     for number, one in ipairs(all) do
         if one == thing then table.remove(all, number); return end
     end

@@ -63,6 +63,13 @@ public sealed class SharingTests {
     }
 
     [Fact]
+    public void Whoever_has_ten_addresses_leaves_half_of_a_town_to_others() {
+        var places = new Places(300);
+        for (int i = 0; i < 300; i++) Assert.True(places.Take("Guest " + i, new([192, 0, (byte)(i / 34), 1]), out _));
+        Assert.Equal(150, Enumerable.Range(0, 200).Count(i => places.Take("Mira " + i, new([10, 1, (byte)i, 1]), out _)));
+    }
+
+    [Fact]
     public async Task Slow_work_has_turns_and_an_end() {
         var work = new SlowWork(20);
         var done = new List<int>();
