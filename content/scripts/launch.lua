@@ -29,6 +29,7 @@ local function hangSigns()
             boat = place, use = function() evening.travel(place) end,
         }
         thing.sign = signs.add(above, place, "boat", function() sight.meet(thing) end)         -- she goes there first, and may still think better of it
+        if place == "feast" then evening.ferry = thing end
         things.add(thing)
         sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)
     end

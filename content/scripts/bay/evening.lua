@@ -9,6 +9,7 @@
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
 --     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
+--     evening.ferry                     what takes her to the feast, among the things
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
 --     evening.guests.angler             where he stands at the feast
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
@@ -134,9 +135,10 @@ function evening.goToPier()
     return evening.reach(pier, function() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end)
 end
 
--- Once all burn, both maps show the boat.
+-- Once all burn, both maps show the boat, and it comes before whoever stands beside it.
 local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
+    if evening.ferry then evening.ferry.weight = isDue and 0.02 or nil end
     if isDue == (toFeast ~= nil) then return end
     if isDue then toFeast = map.add("feast", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else
