@@ -358,9 +358,9 @@ public sealed class FacadeTests : IDisposable {
         avatar.GameClient.BindAvatarInternal("ada", right);
         // The practice gate doesn't know this kind of right and refuses; the game then closes both connections itself.
         run.Until("gate failed GateConnectFailed");
+        run.Until(() => run.Gate.Sessions.Count == 1);
         run.For(100);
         Assert.DoesNotContain("gate disconnected", run.Heard);
-        Assert.Equal(1, run.Gate.Sessions.Count);
     }
 
     [Fact]
