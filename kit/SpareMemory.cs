@@ -1,11 +1,9 @@
-using System.Runtime.InteropServices;
+using Engine;
 
 namespace Kit;
 
 /// <summary>What a process has needed once and needs no more.</summary>
 static class SpareMemory {
-    const int MapThreshold = -3;
-
     /// <summary>
     /// Takes a moment, in which nothing else runs. Each connection also has memory outside of the collector's, for its compression. From now on
     /// blocks of so many bytes go back as soon as they are free: else each thread of a film keeps its pictures, 20 MB every time that it begins anew.
@@ -16,18 +14,7 @@ static class SpareMemory {
         GC.Collect(GC.MaxGeneration, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         // The first one after everything has moved takes five times as long: else that is a frame which somebody sees.
         GC.Collect(0);
-        if (!OperatingSystem.IsLinux()) return;
-        try {
-            SetOption(MapThreshold, large);
-            Trim(0);
-        } catch (EntryPointNotFoundException) {
-            // Other C libraries than the usual one keep nothing back.
-        }
+        SystemMemory.KeepBelow(large);
+        SystemMemory.GiveBack();
     }
-
-    [DllImport("libc", EntryPoint = "malloc_trim")]
-    static extern int Trim(nint pad);
-
-    [DllImport("libc", EntryPoint = "mallopt")]
-    static extern int SetOption(int what, int value);
 }

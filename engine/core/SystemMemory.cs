@@ -19,6 +19,9 @@ public static class SystemMemory {
     internal static void KeepMuch() =>                  // what is larger are textures, and goes back with them
         Tell((MapThreshold, 1 << 20), (TrimThreshold, 64 << 20), (TopPad, 16 << 20));
 
+    /// <summary>Blocks of so many bytes go back to the system as soon as they are free.</summary>
+    public static void KeepBelow(int large) => Tell((MapThreshold, large));
+
     /// <summary>
     /// What lies free between the blocks in use goes back to the system. It takes up to a tenth of a second, so it belongs where nobody sees a frame.
     /// </summary>
