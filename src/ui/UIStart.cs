@@ -20,6 +20,7 @@ public static class UIStart {
             LC_CursorManager.Instance.ForgetScripts();
             SetUsualMode();
         });
+        steps.AtEnd(SkillInputManager.Instance.ForgetScripts);         // it outlives the game, and the next one's clock begins anew
         steps.Add("SkillInputManager.Update", static () => SkillInputManager.Instance.Update());
         steps.Add("LC_CursorManager.Init", static () => LC_CursorManager.Instance.Init());
         steps.Add("LC_CursorManager.UpdateLogic", static () => LC_CursorManager.Instance.UpdateLogic());

@@ -4,6 +4,7 @@ using System.Runtime.CompilerServices;
 using Client.Base;
 using Client.Content;
 using Client.Game;
+using Client.UI;
 using Engine;
 using Engine.Scenes;
 
@@ -36,7 +37,10 @@ public sealed class RunsTests {
     static List<(WeakReference What, FieldInfo? Field)> Play() {
         using var run = new Run();
         run.Start();
+        Assert.False(SkillInputManager.Instance.IsInMoveCooldown(), "an aim of the last run still takes the clicks");
         App.RunFrames(100);
+        SkillInputManager.Instance.SetState((int)SkillState.ReleasingSkill, 1, 0);
+        SkillInputManager.Instance.SetState((int)SkillState.Regular, -1, -1);
         var held = new List<(WeakReference, FieldInfo?)>();
         foreach (var component in Scene.FindAll<Component>()) held.Add((new(component), null));
         foreach (var (field, value) in Objects()) held.Add((new(value), field));
