@@ -1,5 +1,5 @@
 -- A lantern fly that keeps the player company: it hovers over her shoulder, and now and then, when she stands still, flies out and round.
-local hero, eye, names = require "bay.hero", require "bay.eye", require "bay.names"
+local hero, eye, names, ground = require "bay.hero", require "bay.eye", require "bay.names", require "bay.ground"
 
 local firefly = {}
 local shoulder <const>, rests <const> = { 0.5, 0.85, -0.15 }, 9           -- over it: seen from any side, it is in nobody's face
@@ -10,7 +10,7 @@ for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still
 local isBehind = false
 local at, frame, looks <const> = shoulder, 0, 10        -- frames until it looks again for walls
-local chest <const>, walls <const> = 1.1, UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
+local chest <const> = 1.1
 
 local function tell(...)
     for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
@@ -24,9 +24,8 @@ local function follow(place)
 end
 
 local function isFree(place)
-    local from, to = Vector3(hero.x, hero.y + chest, hero.z), hero.transform:toWorld { place[1] * 1.3, chest + place[2], place[3] * 1.3 }
-    local way = to - from
-    return not Physics.hit(Ray(from, way), way:length(), walls)
+    local to = hero.transform:toWorld { place[1] * 1.3, chest + place[2], place[3] * 1.3 }
+    return not ground.hides(Vector3(hero.x, hero.y + chest, hero.z), to)
 end
 
 local function place()

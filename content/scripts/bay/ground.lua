@@ -1,7 +1,8 @@
 -- What a figure stands on and bumps into.
 local ground = { step = 0.5 }                           -- metres: nobody climbs a higher one without a jump
 local fall <const>, way <const> = Ray(Vector3(), Vector3(0, -1, 0)), Ray(Vector3(), Vector3())       -- one for all: the host copies what it gets
-local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT        -- people are passed round, not bumped into
+local walls <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
+local solid <const> = UT_Layer.MASK_DEFAULT | walls     -- people are passed round, not bumped into
 
 -- Where the sole of a foot touches: its middle and four places round it, so that nobody falls between two planks.
 local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
@@ -46,6 +47,12 @@ function ground.slide(x, y, z, dx, dz, radius)
         dx, dz = dx - nx * into, dz - nz * into
     end
     return 0, 0
+end
+
+-- Whether a wall or a hill stands between two places; spare: metres before the second one where nothing counts.
+function ground.hides(from, to, spare)
+    local way = to - from
+    return Physics.hit(Ray(from, way), way:length() - (spare or 0), walls) ~= nil
 end
 
 -- Whether there is room to stand for somebody who comes back here: no edge within a step.

@@ -15,7 +15,7 @@ local leaving = {}                                      -- bodies of those who h
 local absent = {}                                       -- and on the maps what stands for whoever lives here and is out of sight
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
-local apart <const>, beside <const> = 0.7, 45           -- metres; degrees
+local apart <const>, hears <const>, beside <const> = 0.7, 7, 45        -- metres; degrees
 local pier <const> = { x = 2, y = 1.33, z = -9 }
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
 
@@ -260,7 +260,17 @@ function people.init()
     rehearse()
 end
 
+-- Whoever has gone on hears no more of it.
+local function heed()
+    if not talker then return end
+    local at = talker:alive() and talker.head.position
+    if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then return end
+    if at then talker:hush() end
+    talker = nil
+end
+
 function people.update(delta)
+    heed()
     for _ = 1, math.ceil(#leaving / 10) do part() end   -- of a crowd that leaves at once, nobody stands about for seconds
     local at = eye.isGazing() and hero.x ^ 2 + hero.z ^ 2 > 60 ^ 2 and pier or hero           -- who sees the town from the water sees who is there
     world:Update(delta, at.x, at.y, at.z, hero.face, hero.speed)

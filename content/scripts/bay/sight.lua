@@ -3,7 +3,7 @@
 -- And who stands in the way of the camera fades.
 local hero, ways = require "bay.hero", require "bay.ways"
 local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
-local figure, turns, eye = require "bay.figure", require "bay.turns", require "bay.eye"
+local figure, turns, eye, ground = require "bay.figure", require "bay.turns", require "bay.eye", require "bay.ground"
 
 local sight = {}
 local bodies, inWay = {}, {}
@@ -22,7 +22,6 @@ local talks <const> = 5                                 -- metres, from farther 
 local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that still mean it, and that are drawn
 local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
 local finger <const> = 0.05                             -- of the height of a phone's picture, beside whatever a finger still means
-local walls <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 
 -- Gives somebody something to hit.
 function sight.add(body)
@@ -91,10 +90,7 @@ local function pointer()
     return Vector3(Input.mousePosition.x, Input.mousePosition.y, 0)
 end
 
-local function isHidden(from, place, height)
-    local way = Vector3(place.x - from.x, place.y + height - from.y, place.z - from.z)
-    return Physics.hit(Ray(from, way), way:length() - 0.3, walls) ~= nil
-end
+local function isHidden(from, place, height) return ground.hides(from, Vector3(place.x, place.y + height, place.z), 0.3) end
 
 -- What a place on the screen means: of all that is seen, the nearest that is drawn there, else what is nearest to it in the picture.
 local function pick(at)

@@ -1,6 +1,7 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
+local ground = require "bay.ground"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
@@ -138,10 +139,8 @@ function things.sign() return near and hint.text ~= "" and near.sign or nil end
 
 -- Nobody is greeted through a wall.
 local function isBehindWall(thing)
-    if not thing.figure then return false end
-    local from = Vector3(hero.x, hero.y + face, hero.z)
-    local way = Vector3(thing.place.x, thing.place.y + face, thing.place.z) - from
-    return Physics.hit(Ray(from, way), way:length(), UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT) ~= nil
+    local at = thing.place
+    return thing.figure and ground.hides(Vector3(hero.x, hero.y + face, hero.z), Vector3(at.x, at.y + face, at.z))
 end
 
 -- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera.

@@ -87,8 +87,9 @@ public class EventLoopTests {
         int dropped = 0, read = 0, refused = 0;
         var queue = new LoopQueue<int>(loop, _ => Interlocked.Increment(ref dropped));
         Task reader = Task.Factory.StartNew(async () => {
-            while (read < writers * each / 2) {
+            while (true) {
                 while (queue.TryRead(out _)) read++;
+                if (read >= writers * each / 2) break;              // before it waits: all may have been written by now
                 await queue.Signal;
             }
             queue.End();
