@@ -263,7 +263,7 @@ end
 -- Whoever has gone on hears no more of it.
 local function heed()
     if not talker then return end
-    local at = talker:alive() and talker.head.position
+    local at = talker:alive() and talker.speech > 0 and talker.head.position
     if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then return end
     if at then talker:hush() end
     talker = nil
