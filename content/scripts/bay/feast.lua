@@ -15,7 +15,7 @@ local band <const> = {
 local people, walking, arrived, drummer, isPlaying = nil, {}, 0, nil, false
 local afar <const> = 50                                 -- metres from which a step of some centimetres can't be seen
 -- Lanterns that rise over the mole: so many in a second at first, and all night; and seconds in which most of them become fewer.
-local many <const>, few <const>, thins <const> = 20, 1, 100
+local many <const>, few <const>, thins <const> = 30, 1, 100
 local sky, flames, released = nil, nil, -math.huge       -- and when they were let go
 local turns <const> = 4                                 -- in how many frames all have taken one there
 local frame = 0

@@ -3,7 +3,6 @@
 --     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
 --                                       the best of these directions, for those who are to be seen; and perhaps for a light, most of all one that is new
 --     view.between(eye, place)          all that stands before somebody
---     view.covered(eye, yaw, pitch, away)         how much of the picture is, from none to 13
 local room, day = require "bay.room", require "bay.day"
 
 local view = { wide = 48 }                              -- degrees, from the lower edge of the picture to the upper
@@ -45,11 +44,13 @@ function view.isCrowned(eye, place)
     return not Physics.hit(Ray(head + side, way), hit.distance + 1, walls) and not Physics.hit(Ray(head - side, way), hit.distance + 1, walls)
 end
 
--- In how many of those places something stands nearer than whoever is looked at.
-function view.covered(eye, yaw, pitch, away)
-    local count = 0
+-- In how many of those places something stands nearer than whoever is looked at. The ground before his feet doesn't count.
+local function covered(eye, yaw, pitch, away)
+    local count, drop = 0, away * math.sin(math.rad(pitch)) + 1.2
     for _, way in ipairs(through) do
-        if #Physics.sweepAll(slim, Ray(eye, view.towards(yaw + way[1], pitch + way[2])), away * 0.9, walls) > 0 then count = count + 1 end
+        local down = math.max(0.01, math.sin(math.rad(pitch + way[2])))
+        local far = math.max(0.1, math.min(away * 0.9, drop / down))
+        if #Physics.sweepAll(slim, Ray(eye, view.towards(yaw + way[1], pitch + way[2])), far, walls) > 0 then count = count + 1 end
     end
     return count
 end
@@ -81,7 +82,7 @@ local function faults(middle, away, yaw, pitch, places, light, isNew)
         end
         if view.isCrowned(eye, place) then sum = sum + counts.crown end
     end
-    sum = sum + view.covered(eye, yaw, pitch, free) * counts.post
+    sum = sum + covered(eye, yaw, pitch, free) * counts.post
     for _, side in ipairs(above) do
         if Physics.hit(Ray(eye, view.towards(yaw + side, pitch - view.wide / 2 + 2)), 40, walls) then sum = sum + counts.roof end
     end
