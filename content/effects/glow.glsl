@@ -8,6 +8,8 @@ uniform colour _Color = vec4(1);
 uniform colour _BaseColor = vec4(1);                // what scripts make of an effect
 uniform float _Core = 1.6;
 uniform float _Band = 0;
+uniform float _Ring = 0;                            // how broad its line is
+uniform float _Star = 0;                            // 1: with four points
 uniform float _Near = 0;                            // metres from the eye where it is all there; nearer ones would fill the picture
 #include limits.glsl
 
@@ -25,7 +27,8 @@ void main() {
 }
 #fragment
 void main() {
-    float away = _Band > 0 ? abs(uv.y) : length(uv);
+    float away = _Band > 0 ? abs(uv.y) : _Star > 0 ? sqrt(abs(uv.x)) + sqrt(abs(uv.y)) : length(uv);
+    if (_Ring > 0) away = abs(away - 1 + _Ring) / _Ring;
     float soft = clamp(1 - away, 0, 1);
     pixel = limited(vec4(tint.rgb, tint.a * pow(soft, _Core)), place);
 }

@@ -12,7 +12,9 @@ varying vec4 tint;
 void main() {
     uv = vertexUv0.xy * 2 - 1;
     tint = vertexColour * _Color;
-    gl_Position = toClip(toWorld(vertexPosition));
+    vec3 place = toWorld(vertexPosition);
+    tint.a *= smoothstep(1.5, 5, distance(place, camera.position));           // nearer ones would fill the picture
+    gl_Position = toClip(place);
 }
 #fragment
 void main() {

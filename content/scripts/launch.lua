@@ -82,17 +82,18 @@ local function celebrate(delta)
     local view = Camera.main.transform
     local from, ahead = view.position, view.forward
     feast.update(delta, from.x + ahead.x * 4, from.z + ahead.z * 4, hero)         -- whoever stands behind the camera needs no body
+    if not arrival.isOpen then feast.glow(evening.isOver() and day.isNight()) end
 end
 
 -- She plays her part in a cutscene, and is led again when it is over.
-local function tell(done, name)
+local function tell(done, name, others)
     hero.isAway = true
     films.rest()
     arrival.play(function()
         hero.isAway = false
         films.goOn()
         done()
-    end, name)
+    end, name, others)
 end
 
 -- Where lanterns rise it is night, whatever the player has chosen; one that has begun stays as it is.
@@ -103,13 +104,15 @@ function evening.onFeast()
         day.set(day.isNight() and day.hour or 20.6, "clear")
         tell(function()
             arrival.cut()                               -- it ends far out, and two thousand people stand on the way back
+            feast.release()
             day.goOn()
             require "bay.account".say(words.theEnd)
-        end, "Feast")
+        end, "Feast", { Rising = feast.lanterns() })
     end
 end
 
-coast.onThere, coast.isWhole = sight.rehearse, feast.isWhole
+local function isWhole() return feast.isWhole() and people.isWhole() end
+coast.onThere, coast.isWhole, arrival.isWhole = sight.rehearse, isWhole, isWhole
 
 -- How a click on the map leads her there.
 require "bay.map".reach = evening.reach
@@ -117,18 +120,22 @@ require "bay.map".reach = evening.reach
 -- Wherever she stands, she sees all the lights of the town from the water, and nothing over them. The bell rings, and whoever is in sight waves.
 local lights <const> = { isWhole = true, leave = eye.goOn }
 function evening.onLast()
-    windows.cover(lights)
-    arrival.cut()
-    eye.gaze(7, function()
+    local function comeBack()
         windows.uncover(lights)
         arrival.cut()
+    end
+    windows.cover(lights)
+    eye.gaze(math.huge, comeBack)                       -- she looks there, and it is dark until they have come
+    arrival.cut(function()
+        eye.gaze(7, comeBack)
+        things.ring()
+        people.cheer()
     end)
-    things.ring()
-    people.cheer()
 end
 
 function evening.onAnew()
     tasks.anew()
+    feast.douse()
     require "bay.finds".anew()
     day.goOn(true)
 end

@@ -20,9 +20,9 @@ public sealed class ArrivalTests : IDisposable {
         int layers = Camera.Main!.Layers.Bits;
         GoAshore();
         Assert.True(App.RunUntil(() => Playing == 1), "no cutscene plays");
-        App.RunFrames(60 * 9);                          // she is on the pier by now
         var guest = Scene.FindObject("Guest")!.Transform.Find("Figure");
-        Assert.NotNull(guest?.SceneObject.GetBelow<RD_Renderer>());
+        Assert.True(guest?.SceneObject.GetBelow<RD_Renderer>() != null, "it begins without her");
+        App.RunFrames(60 * 9);                          // she is on the pier by now
         Assert.Equal("CutSenceCarma", Live);
         Press(Key.Escape);
         App.RunFrames(60);

@@ -21,7 +21,7 @@ public sealed class EveningTests : IDisposable {
     public void What_was_found_and_lit_is_there_the_next_time_and_the_last_lantern_begins_the_feast() {
         run.Start();
         Assert.True(Is("#wishes() >= 12"));
-        // Each thing can be taken from a place to which she can walk from where the boats put in, or from the pier.
+        // Each thing can be taken from a place to which she can walk from where the boats put in, or from the pier, and so can she come near it.
         Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + """
             local out = {}
             for _, who in ipairs(wishes()) do
@@ -30,6 +30,8 @@ public sealed class EveningTests : IDisposable {
                 local from = Vector3(stop[1], TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2])
                 local isThere, _, y = TqSpace.FindReachable(from, Vector3(lies.x, lies.y, lies.z), one.thing.reach)
                 if not isThere or math.abs(y - lies.y) >= 3 then out[#out + 1] = who end
+                local near, x, _, z = TqSpace.FindReachable(from, Vector3(one.seek.x, one.seek.y, one.seek.z), 3)
+                if not near or (x - lies.x) ^ 2 + (z - lies.z) ^ 2 > 24 ^ 2 then out[#out + 1] = who .. " is told wrong" end
             end
             return table.concat(out, " ")
             """)![0]);
@@ -114,6 +116,7 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("evening.isLit 'angler'"));
         Greet(30);
         Assert.True(App.RunUntil(static () => Is("require('bay.eye').isGazing()")), "all lanterns burn, and she doesn't see them");
+        Assert.True(App.RunUntil(static () => Is("require('bay.arrival').veil < 1")) && Is("require('bay.people').isWhole()"), "the town is empty");
         App.RunFrames(30);
         SimulatedInput.Click(Screen.Width / 2f, Screen.Height * 0.8f);
         App.RunFrames(5);
@@ -127,6 +130,39 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(60);
         Assert.True(TapsBoat() && Is("not coast.isAway()"));            // she can still think better of it
         Assert.True(App.RunUntil(static () => Is("coast.isAway()")));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>Two friends sit beside each other, and somebody else who misses something comes before whoever has just spoken.</summary>
+    [Fact]
+    public void The_key_that_turns_a_page_greets_nobody_else() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        App.RunFrames(120);
+        Assert.True(Is("standBeside('angler', 20) or standBeside('angler', 80) or standBeside('angler', 140) or standBeside('angler', 200)"));
+        App.RunFrames(30);
+        Do("""
+            local at = evening.places.angler
+            require('bay.things').add {
+                place = { x = at.x, y = at.y, z = at.z + 0.1 }, height = 1, reach = 4, weight = 0.001, figure = at.body.figure,
+                says = function() return 'greet' end, use = function() greeted = true end
+            }
+            at.body:use()
+            """);
+        string[] told = [.. Enumerable.Range(0, 3).Select(static _ => {
+            App.RunFrames(20);
+            string says = Is("require('bay.eye').isListening") ? "listens" : "has heard it";
+            SimulatedInput.Press(Key.E);
+            App.RunFrames(2);
+            SimulatedInput.Release(Key.E);
+            return says;
+        })];
+        Assert.Equal(["listens", "listens", "has heard it"], told);
+        Assert.True(Is("greeted == nil"));
+        App.RunFrames(600);
+        Do("require('bay.things').use()");
+        Assert.True(Is("greeted"), "later it does");
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -1,13 +1,16 @@
 -- The beginning of the evening and its end are told by cutscenes. Each comes once for a player, and can be left at any moment.
 --     arrival.play(function() … end)    shows how she arrives; calls when it is over, however it ends
---     arrival.play(function() … end, "Feast")
+--     arrival.play(function() … end, "Feast", { Rising = lanterns })           and what else plays a part in it
 local figure, looks, ui, words = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words"
 local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", require "bay.windows", require "bay.deeds"
 
 -- While it is awaited the title stays: the camera would fly to her through the lantern on the pier.
 local arrival = { isOpen = false, isWhole = true, isAwaited = false, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
+local patience <const> = 5                              -- seconds that the picture waits for those who belong into it
 local id, guest, frame, text, blend, seconds, whenOver, isCut
+local isLoaded, isCast, isDue = false, false, false     -- a cutscene is there, and so is she; it is to begin as soon as both hold
+local waited, whenOpen = 0, nil                         -- for how long the picture has been dark, and what comes when it is no longer
 
 -- Only where somebody watches, and before anybody in town knows her. A test or a picture that wants it sets "arrived" to 0.
 function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 and deeds.get "greeted" == 0 end
@@ -31,9 +34,12 @@ local function build()
     keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 
--- The picture comes back at once, from behind a veil, and not on a flight through the town.
-function arrival.cut()
-    arrival.veil, isCut = 1, Time.frame
+-- Whether all who belong into the picture are there: nobody may appear in it after a cut.
+function arrival.isWhole() return true end
+
+-- The picture comes back at once, from behind a veil, and not on a flight through the town; and not before all are there. Calls just before.
+function arrival.cut(opens)
+    arrival.veil, isCut, waited, whenOpen = 1, Time.frame, 0, opens
     if blend then return end
     blend = Camera.main.sceneObject:get(CameraBrain).defaultBlend
     seconds, blend.seconds = blend.seconds, 0
@@ -43,33 +49,36 @@ local function finish()
     if not arrival.isOpen then return end
     windows.uncover(arrival)
     local done = whenOver
-    id, frame.active, arrival.isAwaited = nil, false, false
+    id, frame.active, arrival.isAwaited, isDue = nil, false, false, false
     say(nil)
     if guest then guest:close() end
     guest = nil
     if done then done() end
 end
 
--- Her own figure plays the guest. Comes it late or never, the rest plays without it.
-local function cast(play)
+-- Her own figure plays the guest. Comes it never, the rest plays without it.
+local function cast(play, others)
+    local parts = cutscenes:GetPlayDirector(play).sceneObject:get(TL_SceneDynamicModelChange)
+    if not parts then isCast = true return end
+    for part, object in pairs(others or {}) do parts:BindModelByName(part, object) end
     guest = figure.make(looks.mine(), false)
     local one = guest
     one:whenReady(function(visual)
         if guest ~= one or id ~= play then return end
-        local director = cutscenes:GetPlayDirector(play)
-        local parts = director and director.sceneObject:get(TL_SceneDynamicModelChange)
-        if not parts then return end
         visual:DestroyPlayable(true)                    -- the cutscene moves it
         parts:BindModelByName("Guest", one.object)
         parts:BindModelByName("Rim", one.object)
+        isCast = true
     end)
 end
 
-function arrival.play(done, name)
+local function begin() if cutscenes:Play(id) ~= TL_Manager.ErrorCode.SUCCESS then arrival.leave() end end
+
+function arrival.play(done, name, others)
     if arrival.isOpen then return end
     windows.cover(arrival)
-    arrival.isAwaited = not name
-    if not name then Settings.setInt("arrived", 1) end
+    arrival.isAwaited, isLoaded, isCast, isDue, waited = not name, false, false, true, 0
+    if name then arrival.cut() else Settings.setInt("arrived", 1) end
     if not frame then build() end
     frame.active, whenOver = true, done
     calls.hear("ShowWord", say)
@@ -77,12 +86,10 @@ function arrival.play(done, name)
     calls.hear("PlayAudio", function(name) AudioManager.PostEvent2D(name) end)
     id = cutscenes:Apply()
     local play, byJobs = id, figure.byJobs
-    cutscenes:Load(id, (name or "Arrival") .. "_Export.asset", true, finish, function()
-        if arrival.isAwaited then arrival.cut() end
-        arrival.isAwaited = false
+    cutscenes:Load(id, (name or "Arrival") .. "_Export.asset", false, finish, function()
         figure.byJobs = false                           -- jobs have no bones that a cutscene could move
-        cast(play)
-        figure.byJobs = byJobs
+        cast(play, others)
+        figure.byJobs, isLoaded, waited = byJobs, true, 0
     end)
 end
 
@@ -102,7 +109,19 @@ function arrival.close()
 end
 
 function arrival.update(delta)
+    waited = waited + math.min(delta, 0.1)              -- a slow machine has fewer chances in a second
+    if isDue then
+        if not isLoaded or not isCast and waited < patience then return end
+        isDue, arrival.isAwaited = false, false
+        arrival.cut(begin)
+    end
     if arrival.veil <= 0 or Time.frame < isCut + 2 then return end       -- the camera has gone there by then, however long a frame takes
+    if arrival.veil == 1 and not arrival.isWhole() and waited < patience then return end
+    if whenOpen then
+        local call = whenOpen
+        isCut, whenOpen = Time.frame, nil
+        return call()
+    end
     arrival.veil = math.max(0, arrival.veil - math.min(delta, 0.1) / 0.6)
     if blend then blend.seconds, blend = seconds, nil end
 end

@@ -264,7 +264,7 @@ function day.chooseWeather(number)
 end
 
 -- When lanterns are the brightest.
-function day.isNight() return day.hour > 20.6 or day.hour < 4.5 end
+function day.isNight() return day.hour >= 20.6 or day.hour < 4.5 end
 
 -- All at once.
 function day.set(hour, weather)

@@ -11,6 +11,7 @@
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 --     evening.ferry                     what takes her to the feast, among the things
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
+--     evening.pursue(folk.of.angler)    leads her to where his thing is to be looked for, or with it to him
 --     evening.guests.angler             where he stands at the feast
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
@@ -49,6 +50,10 @@ local function lay(one)
     }
     local solid = finds.build(one.wants, object.transform).transform
     solid.localScale, solid.localEulerAngles = { large, large, large }, { 0, 205, 8 }
+    if one.heard then
+        one.thing.solid = solid
+        one.thing.rings = Asset.load("people/heard", ObjectTemplate):instantiate(object.transform):get(ParticleEmitter)
+    end
     things.add(one.thing)
     sight.addThing(one.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })
 end
@@ -113,6 +118,13 @@ function evening.visit(one)
     local guest = coast.nearest(hero) == "feast" and evening.guests[one.who]
     local function where() return guest or place(one) end
     return evening.reach(where(), function() return sight.visit(where) end)
+end
+
+-- To where one looks for what he misses, as far as his words have told it; once she has it, or where they tell nothing, to him.
+function evening.pursue(one)
+    local at = one.seek
+    if has(one) or not at then return evening.visit(one) end
+    return evening.reach(at, function() return ways.go(Vector3(at.x, at.y, at.z)) end)
 end
 
 -- Who has asked and still waits stands out on both maps.
@@ -269,22 +281,33 @@ local function sound(delta)
     untilHeard = rests
     for _, one in ipairs(wishes) do
         local at = one.heard and one.thing and one.lies
-        if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then AudioManager.PostEvent(one.heard, one.thing.object.transform) end
+        if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then
+            AudioManager.PostEvent(one.heard, one.thing.object.transform)
+            one.thing.rings:play()
+            one.thing.since = 0
+        end
     end
 end
 
+-- What is heard is also seen to move.
+local function swing(thing, delta)
+    thing.since = thing.since + delta
+    thing.solid.localEulerAngles = { 0, 205, 8 + 34 * math.sin(thing.since * 11) * math.exp(-1.4 * thing.since) }
+end
+
 -- Marks go with those who walk about.
-local function follow()
+local function follow(delta)
     for number = 1, #wishes do
         local one = wishes[number]
         local at = one.mark and place(one)
         if at then map.move(one.mark, at.x, at.z) end
+        if one.thing and one.thing.since then swing(one.thing, delta) end
     end
 end
 
 function evening.update(delta, leads)
     sound(delta)
-    follow()
+    follow(delta)
     local stop = coast.stops.feast
     if leads and not evening.isOver() and (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < mole ^ 2 and evening.isFeast() then
         isLast = false

@@ -246,6 +246,7 @@ end
 -- ---- a moment that is looked at ----
 
 local tall <const>, chest <const> = 1.5, 1.3            -- metres up to a face and to a chest
+local walled <const> = 3                                -- places in which the picture is covered, when much of it is
 local comes <const>, lights <const> = 0.9, 2.4          -- seconds until it is there, and that nothing ends it while a lantern is lit
 
 -- To the side where nothing comes between: what fades in the middle of a talk is seen more than he who speaks.
@@ -338,8 +339,20 @@ function eye.show(at, seconds)
     begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true, nil, true)
 end
 
+-- How much stands between her and a camera on that side.
+local function coveredFrom(yaw)
+    local from = Vector3(hero.x, hero.y + head, hero.z)
+    local free = roomBehind(from, yaw, eye.pitch, eye.away)
+    return view.covered(placeOf(from, yaw, eye.pitch, free), yaw, eye.pitch, free)
+end
+
+-- She is seen again from where she was seen before, unless a wall covers much of that picture: then from where the talk was.
 local function turnAway(seconds)
     seconds = seconds or scene.isFar and 0 or 0.8
+    if seconds > 0 and scene and hero.speed <= 0.5 then
+        local before = coveredFrom(eye.yaw)
+        if before >= walled and coveredFrom(turned()) <= before / 2 then eye.yaw = turned() end
+    end
     if scene then unclear() end
     scene, eye.isListening, eye.light, hero.partner, back = nil, false, nil, nil, seconds
     figure.keepSeen(hero)

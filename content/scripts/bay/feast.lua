@@ -14,6 +14,9 @@ local band <const> = {
 }
 local people, walking, arrived, drummer, isPlaying = nil, {}, 0, nil, false
 local afar <const> = 50                                 -- metres from which a step of some centimetres can't be seen
+-- Lanterns that rise over the mole: so many in a second at first, and all night; and seconds in which most of them become fewer.
+local many <const>, few <const>, thins <const> = 20, 1, 100
+local sky, flames, released = nil, nil, -math.huge       -- and when they were let go
 local turns <const> = 4                                 -- in how many frames all have taken one there
 local frame = 0
 
@@ -117,6 +120,35 @@ function feast.update(delta, x, z, guest)
     play(guest)
 end
 
+function feast.douse()
+    if sky and sky:alive() then sky:destroy() end
+    sky, flames = nil, nil
+end
+
+local function makeSky() sky = Asset.load("effects/sky-lanterns", ObjectTemplate):instantiate() end
+
+-- They play a part in the last cutscene, and go on rising when it is over.
+function feast.lanterns()
+    feast.douse()
+    makeSky()
+    return sky
+end
+
+function feast.release() released = Time.game end
+
+-- Whoever comes there, or back from the cutscene, finds them high in the air already.
+function feast.glow(isLit)
+    if isLit and not flames then
+        if not sky or not sky:alive() then makeSky() end
+        flames = sky.transform:child(0).sceneObject:get(ParticleEmitter)
+        flames.sceneObject.active = false               -- the cutscene's own are too high by now to be seen from below
+        flames.prewarm = true
+    end
+    if not flames then return end
+    flames.rate, flames.emits = math.max(few, many * math.exp((released - Time.game) / thins)), isLit
+    if not flames.sceneObject.active then flames.sceneObject.active = true end
+end
+
 -- How many there are, those on their way along the shore too.
 function feast.people() return people and #people.people or 0 end
 
@@ -126,6 +158,8 @@ function feast.isWhole() return not isPlaying or people:isWhole() end
 function feast.close()
     if people then people:close() end
     people, walking, arrived, isPlaying, feast.friends = nil, {}, 0, false, 0
+    feast.douse()
+    released = -math.huge
 end
 
 return feast

@@ -3,6 +3,7 @@
 --     mira.transform.position = { 2, 0, 5 }
 --     mira:play("Walking", 1.2)
 --     mira:wear("hat", "cap_red")                      -- or nil
+--     mira.plate = plates.add(…)                       -- his name, which is only seen with him
 --     mira:close()
 local quality = require "bay.quality"
 
@@ -21,6 +22,7 @@ local detail <const>, pace <const> = 1, Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
 -- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture, unless she is as near.
 local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
+local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- metres up to a face, beside her middle, and up to the top of her head
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local poses <const>, fresh = 5, {}                      -- frames from the first state that jobs are told until a body is seen in it; who waits for that
 local last = 0
@@ -222,6 +224,25 @@ function figure.isBefore(one, eye)
     return hides, hidesFirst
 end
 
+-- Whether she stands before somebody's face: his name would lie on her.
+local function isBehindHer(one, eye, size)
+    local her = shown[1]
+    if not her or her == one or shown.from then return false end
+    local x, z, dx, dz = one.x - eye.x, one.z - eye.z, her.x - eye.x, her.z - eye.z
+    local far, along = x * x + z * z, x * dx + z * dz
+    if along <= 0 or along >= far or (x * dz - z * dx) ^ 2 > broad * broad * far then return false end
+    local height = eye.y + (one.y + face * size - eye.y) * along / far          -- of the line of sight, where she stands
+    return height > her.y and height < her.y + tall
+end
+
+-- Whether he stands between two who talk.
+local function isAmid(one)
+    local first, second = shown[1], shown[2]
+    local dx, dz, x, z = second.x - first.x, second.z - first.z, one.x - first.x, one.z - first.z
+    local far, along = dx * dx + dz * dz, x * dx + z * dz
+    return along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far
+end
+
 -- From where the picture is seen, found once in a frame; tall and wide: how much of what is a metre ahead lies above the middle, and beside it.
 local view = {}
 local function look()
@@ -258,13 +279,16 @@ function figure:giveWay(delta, place, eye, mayHide)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
         cuts = far < sees and place ~= first and place ~= shown[2] and away(place, eye) < far - apart and isCut(place, self.alpha > 0.5)
     end
-    self.isClose = (away(place, from or eye) < least or from and away(place, eye) < close) and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
+    local isNear = away(place, from or eye) < least or from and (away(place, eye) < close or shown[2] and isAmid(place))
+    self.isClose = isNear and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
     if from and (place == first or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
     local hides, hidesFirst = false, false
     if mayHide then hides, hidesFirst = figure.isBefore(place, eye) end
     self.isInWay = self.isClose or hidesFirst
     local wanted, step = (self.isClose or cuts or hides) and 0 or 1, delta * 8
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
+    local plate = self.plate
+    if plate then plate:hide(not self:isVisible() or plate.speech <= 0 and isBehindHer(place, eye, self.look.size or 1)) end
 end
 
 -- Whether the player sees it: outlines, plates, hints and the pointer mean nobody else.

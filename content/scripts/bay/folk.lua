@@ -18,6 +18,7 @@ local function take(one, row)
     local at = row.x and { x = row.x, y = row.y, z = row.z, turn = row.side }
     if row.wears then one.looks[#one.looks + 1] = look(row.wears)
     elseif row.wants then one.wants, one.where, one.lies, one.line = row.wants, row.where, at, row.line
+    elseif row.goes then one.seek, one.goes = at, row.goes
     elseif at then one.lantern = at
     else for name, value in pairs(row) do if name ~= "line" and name ~= "below" then one[name] = value end end end
 end

@@ -18,6 +18,7 @@ function guest:use()
     if self.plate then
         local says = evening.greet(self.place.who) or words.bandSays
         self.plate:say(says, 4 + #says * 0.05)
+        things.heed(self, says)
     elseif self.place.act == "idle" then
         self.place.act = "wave"                         -- and goes on with it, as so many do
         self.figure:play("Wave", self.place.pace)
@@ -40,6 +41,7 @@ function guests.meet(one)
     local self = setmetatable({ place = one, figure = one.figure, height = tall, reach = 3.2 }, guest)
     if one.who then
         self.plate, one.body = plates.add(one.figure.object, tall, one.who, one.which or 1), self
+        one.figure.plate = self.plate
         things.add(self)
         sight.addThing(self, one.figure.object, { 0, tall / 2, 0 }, { 0.55 * size, tall * 0.93, 0.55 * size })
     else sight.addPlace(self, one, tall * 0.93, 0.5 * size) end

@@ -11,11 +11,13 @@ local world, hasArrived
 local settles <const> = 3                               -- seconds in which she finds out that somebody stands where she has arrived,
 local settling = false                                  -- from then on and from each guest who comes into sight, until she has taken a step
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
+local seenX, seenZ, since = 0, 0, 0                     -- from where she sees them, and for how many seconds she has been there
 local leaving = {}                                      -- bodies of those who have gone
 local absent = {}                                       -- and on the maps what stands for whoever lives here and is out of sight
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const>, hears <const>, beside <const> = 0.7, 7, 45        -- metres; degrees
+local leap <const>, answers <const> = 20, 0.5           -- metres that nobody walks in a frame; seconds until the town has said who is there
 local pier <const> = { x = 2, y = 1.33, z = -9 }
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
 
@@ -35,6 +37,7 @@ local function body(neighbour)
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
     }
     body.plate, body.place.body = plates.add(object, body.height, who, which), body
+    one.plate = body.plate
     local function change() one:dress(looks.read(neighbour.Look)) end
     if isPlayer then
         body.plate:call(neighbour.Name)
@@ -51,18 +54,22 @@ local function body(neighbour)
     -- She is on her way to him.
     function body:wait() world:Approach(neighbour) end
     function body:use()
-        if evening.owesLight() and eye.isListening then return eye.goOn() end
+        local isTalking = eye.isListening and talker == self.plate
+        if eye.isListening and evening.owesLight() or isTalking and not self.hasMore then return eye.goOn() end
         hero.wave(self.place)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
-        local small = not evening.hasNews(who) and (tasks.greet(who) or self.isTold and tasks.ask(who))
+        self.hasMore = evening.hasNews(who)
+        local small = not self.hasMore and (tasks.greet(who) or self.isTold and tasks.ask(who))
         local says = small or evening.greet(who) or words.hero
+        self.hasMore = self.hasMore and not evening.isLit(who)           -- who has asked also says where to look
         self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
         if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
         talker = self.plate
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
         eye.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)
+        things.heed(self, says)
         if upright[look.right] then one:wear("right", upright[look.right]) end
         if look.mount then
             local ahead = math.deg(math.atan(hero.x - self.place.x, hero.z - self.place.z))
@@ -273,10 +280,18 @@ function people.update(delta)
     heed()
     for _ = 1, math.ceil(#leaving / 10) do part() end   -- of a crowd that leaves at once, nobody stands about for seconds
     local at = eye.isGazing() and hero.x ^ 2 + hero.z ^ 2 > 60 ^ 2 and pier or hero           -- who sees the town from the water sees who is there
+    since = (at.x - seenX) ^ 2 + (at.z - seenZ) ^ 2 < leap ^ 2 and since + delta or 0
+    seenX, seenZ = at.x, at.z
     world:Update(delta, at.x, at.y, at.z, hero.face, hero.speed)
     if not settling or coast.isAway() then return end
     settling = hero.speed <= 0.5 and settling - delta
     if settling and settling > 0 then stepAside() end
+end
+
+-- Whether all whom she would see where she is now can be seen.
+function people.isWhole()
+    for _, body in pairs(bodies) do if not body.figure.isReady then return false end end
+    return since > answers
 end
 
 -- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.

@@ -78,7 +78,6 @@ end
 local view, moment                                      -- from where it is seen, and the seconds of this frame
 local function fade(body)
     body.figure:giveWay(moment, body.place, view, inWay[body.id] or eye.isListening)
-    body.plate:hide(not body.figure:isVisible())
     return body.figure.alpha ~= 1
 end
 

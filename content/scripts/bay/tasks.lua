@@ -32,13 +32,14 @@ local function fillFeast(row, button)
     press(row, button, true)
 end
 
--- Somebody who waits for his lantern, and the way to him.
+-- Somebody who waits for his lantern, and the way to what he misses, or to him.
 local function fillWant(row, one)
     local thing, language = bag.thing(one.wants), words.number()
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
     row.name.text, row.text.text = folk.both(one) .. ": " .. thing.names[language], one.asks[language] .. "\n" .. one.waits[language]
     row.name.colour, row.text.colour = ui.accent, ui.paper
-    press(row, words.goTo:format(folk.short(one)), bag.count(one.wants) > 0)
+    local isFound = bag.count(one.wants) > 0
+    press(row, not isFound and one.goes and one.goes[language] or words.goTo:format(folk.short(one)), isFound)
 end
 
 local function fill(row, number)
@@ -54,11 +55,11 @@ local function fill(row, number)
     row.button.interactable = not isIt
 end
 
--- To whoever wants it, wherever he walks.
+-- To whoever wants it, wherever he walks, or where it is to be looked for.
 local function go(number)
     local task = shown[number]
     windows.close()
-    if task == feast then ways.tell(evening.goToPier()) else ways.tell(evening.visit(task.wants and task or task.who)) end
+    if task == feast then ways.tell(evening.goToPier()) else ways.tell(task.wants and evening.pursue(task) or not task.wants and evening.visit(task.who)) end
 end
 
 local function refresh(isNew)

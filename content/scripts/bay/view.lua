@@ -3,6 +3,7 @@
 --     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
 --                                       the best of these directions, for those who are to be seen; and perhaps for a light, most of all one that is new
 --     view.between(eye, place)          all that stands before somebody
+--     view.covered(eye, yaw, pitch, away)         how much of the picture is, from none to 13
 local room, day = require "bay.room", require "bay.day"
 
 local view = { wide = 48 }                              -- degrees, from the lower edge of the picture to the upper
@@ -12,8 +13,10 @@ local pitches <const>, good <const> = { 8, 22, 38 }, 1.6 -- it looks down on nob
 -- What counts how much against a direction. Ground never fades, and of a house that does a ghost is left; metres are those that lack behind the camera.
 local counts <const> = { wall = 1, house = 3, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05,
     lantern = 2, lamp = 0.6 }
--- Degrees, where the picture is looked through: to the right and down, at tall posts and low ones; and at its upper edge.
-local through <const> = { { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 } }
+-- Degrees, where the picture is looked through: to the right and down, at tall posts, low ones and crates before their feet; and at its upper edge.
+local through <const> = {
+    { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 }, { -18, 20 }, { -6, 21 }, { 6, 21 }, { 18, 20 },
+}
 local above <const> = { -16, 0, 16 }
 local far <const>, half <const> = 14, 0.7               -- metres behind a head; and to both sides of it, where a wall goes on and a post doesn't
 
@@ -40,6 +43,15 @@ function view.isCrowned(eye, place)
     if not hit then return false end
     local side = Vector3(way.z * half, 0, -way.x * half)
     return not Physics.hit(Ray(head + side, way), hit.distance + 1, walls) and not Physics.hit(Ray(head - side, way), hit.distance + 1, walls)
+end
+
+-- In how many of those places something stands nearer than whoever is looked at.
+function view.covered(eye, yaw, pitch, away)
+    local count = 0
+    for _, way in ipairs(through) do
+        if #Physics.sweepAll(slim, Ray(eye, view.towards(yaw + way[1], pitch + way[2])), away * 0.9, walls) > 0 then count = count + 1 end
+    end
+    return count
 end
 
 local near <const> = 0.75                               -- of the way to the middle
@@ -69,9 +81,7 @@ local function faults(middle, away, yaw, pitch, places, light, isNew)
         end
         if view.isCrowned(eye, place) then sum = sum + counts.crown end
     end
-    for _, way in ipairs(through) do
-        if #Physics.sweepAll(slim, Ray(eye, view.towards(yaw + way[1], pitch + way[2])), free * 0.9, walls) > 0 then sum = sum + counts.post end
-    end
+    sum = sum + view.covered(eye, yaw, pitch, free) * counts.post
     for _, side in ipairs(above) do
         if Physics.hit(Ray(eye, view.towards(yaw + side, pitch - view.wide / 2 + 2)), 40, walls) then sum = sum + counts.roof end
     end
