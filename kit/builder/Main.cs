@@ -77,8 +77,9 @@ if (isSource) {
     if (isWell && command == "") {
         PatchKeys.ForBuild(options.GetValueOrDefault("--key")).WritePublicHalf(target);
         CodeMarks.Write(root, target, program == null ? null : Path.GetDirectoryName(Path.GetFullPath(program)));
-        ContentTree.Write(target, Path.Combine(cache, "tree.list"));
-        ScriptNames.Write(Path.Combine(target, ContentTree.ScriptNamesFile), Path.Combine(root, "scripts"), ScriptNames.Offered);
+        Parallel.Invoke(
+            () => ContentTree.Write(target, Path.Combine(cache, "tree.list")),
+            () => ScriptNames.Write(Path.Combine(target, ContentTree.ScriptNamesFile), Path.Combine(root, "scripts"), ScriptNames.Offered));
         if (program != null && options.TryGetValue("--editors", out string? project))
             new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);
     }
