@@ -1,6 +1,7 @@
 using Builder;
 using Client.Base;
 using Client.Game;
+using Client.Scripts;
 using Engine;
 
 const string help = """
@@ -76,7 +77,9 @@ if (isSource) {
     if (isWell && command == "") {
         PatchKeys.ForBuild(options.GetValueOrDefault("--key")).WritePublicHalf(target);
         CodeMarks.Write(root, target, program == null ? null : Path.GetDirectoryName(Path.GetFullPath(program)));
-        ContentTree.Write(target, Path.Combine(cache, "tree.list"));
+        Parallel.Invoke(
+            () => ContentTree.Write(target, Path.Combine(cache, "tree.list")),
+            () => ScriptNames.Write(Path.Combine(target, ContentTree.ScriptNamesFile), Path.Combine(root, "scripts"), ScriptNames.Offered));
         if (program != null && options.TryGetValue("--editors", out string? project))
             new EditorFiles(Path.GetFullPath(project), Path.GetFullPath(program), typesKey).Renew(Console.Error.WriteLine);
     }

@@ -156,6 +156,10 @@ static class Making {
                 : build.Count == 0 ? $"patch {version} takes them back to it"
                 : $"patch {version} with {build.Count} files, {build.Bytes / 1024.0 / 1024:0.0} MB";
             Console.WriteLine($"Players with {shipped.Name}: {what}");
+            if (build.Missing.Count > 0)
+                Console.Error.WriteLine(
+                    $"warning: {shipped.Name} has no {string.Join(", no ", build.Missing)}, which scripts of the patch use: " +
+                    "they fail there. Its players need the new game");
             return build.Left;
         }
     }

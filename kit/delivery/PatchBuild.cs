@@ -4,6 +4,7 @@ using System.Text;
 using Builder;
 using Client.Content;
 using Client.Game;
+using Client.Scripts;
 using Tq5.Security;
 
 namespace Delivery;
@@ -14,7 +15,7 @@ namespace Delivery;
 /// </summary>
 sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shipped, string next) {
     const long LargestPackage = 256 << 20;
-    const string Scripts = "Recovery/LuaPayload", ScriptSources = "scripts.bundle";     // the sources are for single scenes, without the game
+    const string Payload = "Recovery/LuaPayload", ScriptSources = "scripts.bundle";     // the sources are for single scenes, without the game
 
     // They only say which scripts there are, and the patch has a list of its own.
     static readonly string[] lists = [.. new[] {
@@ -25,6 +26,9 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
 
     /// <summary>What a patch can't change. Players need the whole new game for that.</summary>
     public List<string> Left { get; } = [];
+
+    /// <summary>What its scripts say of the program, and that of these players doesn't have.</summary>
+    public List<string> Missing { get; private set; } = [];
 
     /// <summary>How many files are in it.</summary>
     public int Count => changed.Count;
@@ -71,15 +75,17 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
 
     // Scripts are replaced by the last part of their name.
     void FindChangedScripts() {
-        var lost = new List<string>();
-        string folder = Path.Combine(next, Scripts);
+        List<string> lost = [], came = [], stayed = [];
+        string folder = Path.Combine(next, Payload);
         if (!Directory.Exists(folder)) return;
         var scripts = Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)
             .ToLookup(static file => Path.GetFileNameWithoutExtension(file).ToLowerInvariant());
         foreach (var same in scripts)
             foreach (string file in same) {
                 string path = Path.GetRelativePath(folder, file).Replace('\\', '/');
-                if (shipped.Has($"{Scripts}/{path}", file)) continue;
+                bool isSame = shipped.Has($"{Payload}/{path}", file);
+                (isSame ? stayed : came).Add(path);
+                if (isSame) continue;
                 string name = $"LuaOverride/{same.Key}.lua";
                 if (same.Count() > 1) lost.Add(path);
                 else changed[name] = new(name, 0, name, () => File.ReadAllBytes(file));
@@ -88,12 +94,27 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
             throw new InvalidDataException(
                 "Nothing was published, since players would get only a part of the scripts. A patch replaces them by the last part of their names, " +
                 $"so these need names that no script in another folder has: {string.Join(", ", lost)}");
+        Missing = FindMissing(came, stayed);
+    }
+
+    // What scripts say that players have already was no trouble there.
+    List<string> FindMissing(List<string> came, List<string> stayed) {
+        string list = Path.Combine(next, ContentTree.ScriptNamesFile);
+        if (shipped.ScriptNames.Count == 0 || !File.Exists(list)) return [];
+        var missing = ScriptNames.Read(ScriptNames.OfferedIn(list)).Except(shipped.ScriptNames).ToHashSet();
+        if (missing.Count == 0) return [];
+        var said = ScriptNames.SaidIn(list);
+        missing.IntersectWith(came.SelectMany(script => said.GetValueOrDefault(script, [])));
+        missing.ExceptWith(stayed.SelectMany(script => said.GetValueOrDefault(script, [])));
+        // "Tide.Level" says it all.
+        return [.. missing.Where(name => !missing.Any(other => other[0] != '.' && (other.StartsWith(name + ".", StringComparison.Ordinal)
+            || name[0] == '.' && other.EndsWith(name, StringComparison.Ordinal)))).Select(static name => name.TrimStart('.')).Order(StringComparer.Ordinal)];
     }
 
     void FindWhatIsLeft() {
         var all = Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/'));
         foreach (string file in all.Order(StringComparer.Ordinal)) {
-            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Scripts, StringComparison.Ordinal)) continue;
+            if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Payload, StringComparison.Ordinal)) continue;
             if (file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file) || file == ScriptSources) continue;
             string now = Path.Combine(next, file);
             if (shipped.Has(file, now)) continue;

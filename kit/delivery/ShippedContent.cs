@@ -11,6 +11,7 @@ sealed class ShippedContent {
     const string Packed = "VFS/";
 
     readonly Dictionary<string, string> files = new(StringComparer.Ordinal);
+    readonly List<string> offered = [];                     // to scripts: a line for each class of the program
 
     ShippedContent(string tree, uint version, DateTime made, string key) => (Tree, Version, Made, Key) = (tree, version, made, key);
 
@@ -25,6 +26,9 @@ sealed class ShippedContent {
     /// <summary>The public key that it trusts.</summary>
     public string Key { get; }
 
+    /// <summary>What scripts can have of its program. Empty when that wasn't noted yet.</summary>
+    public HashSet<string> ScriptNames => field ??= Client.Scripts.ScriptNames.Read(offered);
+
     /// <summary>For the operator, who has given out several.</summary>
     public string Name => string.Create(CultureInfo.InvariantCulture, $"the game of {Made.ToLocalTime():d MMMM yyyy, HH:mm}");
 
@@ -37,6 +41,7 @@ sealed class ShippedContent {
         foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
             if (Path.GetRelativePath(folder, file).Replace('\\', '/') is var name && !name.StartsWith(Packed, StringComparison.Ordinal))
                 content.files[name] = ContentTree.DigestOf(file);
+        content.offered.AddRange(Client.Scripts.ScriptNames.OfferedIn(Path.Combine(folder, ContentTree.ScriptNamesFile)));
         return content;
     }
 
@@ -54,12 +59,13 @@ sealed class ShippedContent {
 
     static string DigestOf(byte[] data) => Sha256Util.ToHex(Sha256Util.Hash(data));
 
-    // ---- as a text: tree, version, time and key, then a line for each file ----
+    // ---- as a text: tree, version, time and key, then a line for each file, and for each class without a file's name ----
 
     public void Write(string path) => File.WriteAllText(path, string.Join('\n', (string[])[
         Tree, Version.ToString(CultureInfo.InvariantCulture), Made.ToString("O", CultureInfo.InvariantCulture),
         Key.Replace("\n", "\\n", StringComparison.Ordinal),
-        .. files.OrderBy(static file => file.Key, StringComparer.Ordinal).Select(static file => $"{file.Key}\t{file.Value}")]));
+        .. files.OrderBy(static file => file.Key, StringComparer.Ordinal).Select(static file => $"{file.Key}\t{file.Value}"),
+        .. offered.Select(static line => "\t" + line)]));
 
     public static ShippedContent Read(string path) {
         try {
@@ -68,7 +74,9 @@ sealed class ShippedContent {
                 lines[0], uint.Parse(lines[1], CultureInfo.InvariantCulture),
                 DateTime.Parse(lines[2], CultureInfo.InvariantCulture, DateTimeStyles.RoundtripKind),
                 lines[3].Replace("\\n", "\n", StringComparison.Ordinal));
-            foreach (string line in lines.AsSpan(4)) content.files[line[..line.IndexOf('\t')]] = line[(line.IndexOf('\t') + 1)..];
+            foreach (string line in lines.AsSpan(4))
+                if (line.StartsWith('\t')) content.offered.Add(line[1..]);
+                else content.files[line[..line.IndexOf('\t')]] = line[(line.IndexOf('\t') + 1)..];
             return content;
         } catch (Exception e) when (e is FormatException or IndexOutOfRangeException or ArgumentException) {
             throw new InvalidDataException($"{path} is damaged: put a copy of it back, or take it away");

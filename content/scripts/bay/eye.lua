@@ -36,6 +36,7 @@ local besides, shunned, untilShun = 0, 0, 0             -- on which side walls s
 local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees
 local shown, flight = {}, nil                           -- what is looked at, and from which side; and from where the camera comes round to that
 local widest <const> = 130                              -- degrees
+local company <const>, broad <const> = 5, 0.6           -- metres to those to whom she has come, and beside a line of sight that her back ends
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -367,14 +368,22 @@ local function lookOn(delta)
     stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, turned(), scene.pitch, scene.away)
 end
 
--- Whether somebody stands between her and the camera.
+-- Whether her back hides somebody to whom she has come.
+local function hides(other, x, z)
+    local toHerX, toHerZ, toX, toZ = hero.x - x, hero.z - z, other.x - x, other.z - z
+    if (other.x - hero.x) ^ 2 + (other.z - hero.z) ^ 2 > company ^ 2 or math.abs(other.y - hero.y) > 1.5 then return false end
+    return toHerX * toX + toHerZ * toZ > toHerX ^ 2 + toHerZ ^ 2 and (toHerX * toZ - toHerZ * toX) ^ 2 < broad ^ 2 * (toX ^ 2 + toZ ^ 2)
+end
+
+-- Whether somebody stands between her and the camera, or behind her where she gets out.
 local function isTaken(yaw)
-    local from = placeOf(Vector3(hero.x, hero.y + head, hero.z), yaw, eye.pitch, eye.away)
-    for _, other in ipairs(hero.others) do if figure.isBefore(other, from) then return true end end
+    local from, round = placeOf(Vector3(hero.x, hero.y + head, hero.z), yaw, eye.pitch, eye.away), math.rad(yaw)
+    local x, z = from.x + eye.aside * math.cos(round), from.z - eye.aside * math.sin(round)
+    for _, other in ipairs(hero.others) do if figure.isBefore(other, from) or arrives and hides(other, x, z) then return true end end
     return false
 end
 
--- She begins, or gets out somewhere: if somebody would be taken for her, she is seen from the nearest side where nobody is, and room enough.
+-- She begins, or gets out somewhere: if somebody would be taken for her, or isn't seen, she is seen from the nearest side where nobody is, and room enough.
 function eye.greet()
     if not isTaken(eye.yaw) then return end
     local from = Vector3(hero.x, hero.y + head, hero.z)

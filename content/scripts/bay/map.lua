@@ -20,10 +20,11 @@ local finest <const>, turn <const>, mostSteps <const> = 24, 1.25, 160   -- units
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
 local tall <const>, icon <const>, below <const> = 22, 24, 28          -- units: of a name, of a mark, from its middle down to its name
 local crowd <const>, gap <const> = 36, 5                -- units between two who stand close together, and beside a name
+local strays <const>, close <const> = 54, 12            -- units from somebody's place to his mark at the most, and from which zoom on each has one
 local sides <const> = { { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 } }       -- where else a name can stand
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
-local middleX, middleZ, zoom = 0, 0, 12                 -- the middle of the large map, and its units for a metre
+local middleX, middleZ, zoom = 0, 0, close              -- the middle of the large map, and its units for a metre
 -- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
@@ -73,7 +74,7 @@ function map.add(name, atX, atZ, icon, go)
     local id = objects:AddObj(MapObjType.TrsDoor, 0, atX, atZ, icon)
     objects:SetObjUltraVision(id, true)
     drawn.yaw = nil
-    names[id] = { id = id, x = atX, z = atZ, go = go, isLoose = icon ~= nil }
+    names[id] = { id = id, x = atX, z = atZ, go = go, isLoose = icon ~= nil, isSomebody = type(name) == "function" }
     places[id] = words.follow({ alive = function() return places[id] end }, function() names[id].text = type(name) == "function" and name() or words[name] end)
     return id
 end
@@ -106,20 +107,27 @@ end
 
 local function forgetGone()
     for id, one in pairs(people) do
-        if not one.transform:alive() then objects:DelObjById(id); people[id] = nil end
+        if not one.transform:alive() then
+            objects:DelObjById(id)
+            people[id], spreadAt = nil, nil
+        end
     end
 end
 
+local function holdOne(one, isHeld)
+    local at = one.transform:alive() and one.transform.position
+    one.x, one.z, one.atX, one.atZ, one.joins, one.isJoined = at and at.x, at and at.z, nil, nil, nil, nil
+    objects:SetObjActive(one.id, true)
+    objects:SetObjTransform(one.id, not isHeld and at and one.transform or nil)
+end
+
 local function hold(isHeld)
-    for id, one in pairs(people) do
-        local at = one.transform:alive() and one.transform.position
-        one.x, one.z, one.atX, one.atZ = at and at.x, at and at.z, nil, nil
-        objects:SetObjTransform(id, not isHeld and at and one.transform or nil)
-    end
+    for _, one in pairs(people) do holdOne(one, isHeld) end
     for id, one in pairs(names) do
         if one.atX then
-            one.x, one.z, one.atX, one.atZ = one.atX, one.atZ, nil, nil
+            one.x, one.z, one.atX, one.atZ, one.joins, one.isJoined = one.atX, one.atZ, nil, nil, nil, nil
             objects:SetObjWorldPosition(id, one.x, one.z)
+            objects:SetObjActive(id, true)
         end
     end
     spreadAt = nil
@@ -186,26 +194,14 @@ local function nameOthers(all)
     for _, one in ipairs(all) do known[one.text] = true end
     for id, one in pairs(people) do
         one.text, one.sign = one.name and one.name() or "", nil
-        if one.x and not known[one.text] then others[#others + 1] = one else objects:SetObjText(id, "") end
+        if one.x and not known[one.text] and not one.isJoined then others[#others + 1] = one else objects:SetObjText(id, "") end
     end
     table.sort(others, function(a, b) return a.id < b.id end)
     table.move(others, 1, #others, #all + 1, all)
 end
 
--- Whoever stands in a crowd moves aside until nobody's mark lies over another one. Places stay where they are, and who has two marks keeps them together.
-local function spread()
-    local all, marked = {}, {}
-    for _, one in pairs(names) do
-        if one.isLoose then marked[one.text] = one end
-        all[#all + 1] = one
-    end
-    for _, one in pairs(people) do if one.x and not marked[one.name and one.name()] then all[#all + 1] = one end end
-    all[#all + 1] = { id = 0, x = hero.x, z = hero.z, go = map.leave }          -- her arrow stays, too
-    table.sort(all, function(a, b) return a.id < b.id end)
-    for _, one in ipairs(all) do
-        one.atX, one.atZ = one.atX or one.x, one.atZ or one.z
-        one.x, one.z = one.atX, one.atZ
-    end
+-- Whoever stands in a crowd moves aside until nobody's mark lies over another one. Places stay where they are.
+local function part(all)
     for _ = 1, 40 do
         local isFree, apart = true, crowd / zoom
         for number, a in ipairs(all) do
@@ -224,26 +220,92 @@ local function spread()
         end
         if isFree then break end
     end
+end
+
+-- Where so many people stand together that their marks would end up elsewhere, one stands for them all, in their middle. Gives the marks that are left.
+local function join(all)
+    local left, isTaken = {}, {}
+    for _, first in ipairs(all) do
+        if first.go and not first.isSomebody then left[#left + 1], isTaken[first] = first, true end
+    end
+    for _, first in ipairs(all) do
+        local group, x, z = { not isTaken[first] and first or nil }, 0, 0
+        isTaken[first] = true
+        for _, one in ipairs(group) do                  -- it grows meanwhile
+            x, z = x + one.x, z + one.z
+            for _, other in ipairs(all) do
+                if not isTaken[other] and (other.x - one.x) ^ 2 + (other.z - one.z) ^ 2 < (crowd / zoom) ^ 2 then
+                    group[#group + 1], isTaken[other] = other, true
+                end
+            end
+        end
+        if #group > 2 then
+            for _, one in ipairs(group) do one.isJoined = one ~= first end
+            first.x, first.z, first.joins = x / #group, z / #group, #group
+            first.middleX, first.middleZ = first.x, first.z
+            group = { first }
+        end
+        table.move(group, 1, #group, #left + 1, left)
+    end
+    return left
+end
+
+-- Who has two marks keeps them together.
+local function spread()
+    local all, marked = {}, {}
+    for _, one in pairs(names) do
+        if one.isLoose then marked[one.text] = one end
+        all[#all + 1] = one
+    end
+    for _, one in pairs(people) do if one.x and not marked[one.name and one.name()] then all[#all + 1] = one end end
+    all[#all + 1] = { id = 0, x = hero.x, z = hero.z, go = map.leave }          -- her arrow stays, too
+    table.sort(all, function(a, b) return a.id < b.id end)
+    local function begin()
+        for _, one in ipairs(all) do
+            one.atX, one.atZ, one.joins, one.isJoined = one.atX or one.x, one.atZ or one.z, nil, nil
+            one.x, one.z = one.atX, one.atZ
+        end
+    end
+    begin()
+    part(all)
+    local isAstray = false
+    for _, one in ipairs(all) do isAstray = isAstray or (one.x - one.atX) ^ 2 + (one.z - one.atZ) ^ 2 > (strays / zoom) ^ 2 end
+    if isAstray and zoom < close then
+        begin()
+        part(join(all))
+    end
     for _, one in pairs(people) do
         local mark = one.x and marked[one.name and one.name()]
-        if mark then one.x, one.z = mark.x, mark.z end
+        if mark then one.x, one.z, one.isJoined = mark.x, mark.z, mark.isJoined or mark.joins ~= nil end
         if one.x then objects:SetObjWorldPosition(one.id, one.x, one.z) end
+        objects:SetObjActive(one.id, not one.isJoined)
     end
-    for _, one in pairs(names) do objects:SetObjWorldPosition(one.id, one.x, one.z) end
+    for _, one in pairs(names) do
+        objects:SetObjWorldPosition(one.id, one.x, one.z)
+        objects:SetObjActive(one.id, not one.isJoined)
+    end
 end
 
 -- Below its mark if there is room, else beside or above it. A name that would lie over another one, or over a mark, comes when one looks closer.
 local function writeNames()
+    for _, one in pairs(people) do
+        if not one.x and one.transform:alive() then     -- he has come since
+            holdOne(one, true)
+            spreadAt = nil
+        end
+    end
     if spreadAt ~= zoom then
         spreadAt = zoom
         spread()
     end
     local all, taken = {}, { { x = hero.x * zoom, y = hero.z * zoom, wide = icon, tall = icon } }
     for _, one in pairs(names) do
-        all[#all + 1] = one
-        taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon }
+        all[#all + 1] = not one.isJoined and one or nil
+        taken[#taken + 1] = not one.isJoined and { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon } or nil
     end
-    for _, one in pairs(people) do if one.x then taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon } end end
+    for _, one in pairs(people) do
+        if one.x and not one.isJoined then taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon } end
+    end
     table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
     nameOthers(all)
     local function isFree(x, y, wide)
@@ -253,14 +315,15 @@ local function writeNames()
         return true
     end
     for _, one in ipairs(all) do
-        local x, y, wide, text = one.x * zoom, one.z * zoom - below, width(one.text), ""
+        local called, text = one.joins and words.markMany:format(one.joins) or one.text, ""
+        local x, y, wide = one.x * zoom, one.z * zoom - below, width(called)
         local beside = (wide + icon) / 2 + gap
         one.sign = nil
         for _, way in ipairs(sides) do
             local right, up = way[1] * beside, way[2] * below
             if isFree(x + right, y + up, wide) then
                 one.sign = { x = x + right, y = y + up, wide = wide, tall = tall }
-                text, taken[#taken + 1] = one.text, one.sign
+                text, taken[#taken + 1] = called, one.sign
                 objects:SetObjTextOffset(one.id, right, up)
                 break
             end
@@ -294,11 +357,20 @@ local function meet(one)
     return at ~= nil and map.reach(at, function() return sight.visit(one.where) end)
 end
 
+-- Those for whom one mark stands have one each again.
+local function lookCloser(at)
+    middleX, middleZ, zoom = at.middleX, at.middleZ, close
+    place()
+    writeNames()
+end
+
 -- What the mark or name at a place does; nothing where there is none. Of two equally near marks, one with a name comes first.
 local function markAt(to)
     local best, least, atX, atY = nil, 1, to.x * zoom, to.z * zoom
     local wider = middle.sceneObject.active and 3 or 1                   -- nobody aims as well with a stick or keys
     local function take(one, go, near)
+        if one.isJoined then return end
+        if one.joins then go = function() lookCloser(one) end end
         local far = ((one.x * zoom - atX) ^ 2 + (one.z * zoom - atY) ^ 2) / (near * wider) ^ 2
         if far < least then best, least = go, far end
         local sign, edge = one.sign, (icon / 2 / thumb) ^ 2     -- a name counts as much as the edge of a mark, and more than what is beside one
@@ -374,7 +446,6 @@ local function build()
     end)
     trigger:on(PointerEventKind.down):add(function() isDragged = false end)
     trigger:on(PointerEventKind.click):add(function(event) if not isDragged then go(event.position) end end)
-    trigger:on(PointerEventKind.wheel):add(function(event) zoomBy(turn ^ event.wheel.y, event.position) end)
     parts.sceneObject:get(CP_UIMapScroll).m_OnPinch = function(atX, atY, by)
         isDragged = true                                -- the finger that lifts last means no place to go to
         zoomBy(2 ^ (by / Screen.height * 3), Vector2(atX, atY))
@@ -449,8 +520,13 @@ local function showSmall(isShown)
     smallView:SetActive(isShown)
 end
 
--- By pad and keys; false when she has gone where they led her.
+-- By pad, keys and wheel; false when she has gone where they led her.
 local function lead(delta)
+    if Input.wheel.y ~= 0 then
+        local window, at = parts:GetRectTransform(1), Input.mousePosition
+        local inside, size = window:toLocal { at.x, at.y, 0 }, window.size
+        zoomBy(turn ^ Input.wheel.y, math.abs(inside.x) < size.x / 2 and math.abs(inside.y) < size.y / 2 and at or middle.position)
+    end
     delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
     local over, zooms, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
     if keys.isDown "MoveForward" then zooms = zooms + 1 end
@@ -478,7 +554,7 @@ function map.update(delta)
         if map.isOpen then map.leave() elseif windows.isOpen or not windows.top() then map.open() end
     end
     showSmall(not windows.isWhole())
-    if Time.frame % looks == 0 and not map.isOpen then forgetGone() end
+    if Time.frame % looks == 0 then forgetGone() end
     showWay()
     follow()
     if not map.isOpen then return end

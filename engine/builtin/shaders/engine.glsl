@@ -395,6 +395,17 @@ float runsDown(vec3 place, vec3 n) {
     return smoothstep(0.16, 0.02, off) * smoothstep(0.35, 0.95, drop) * step(0.35, which);
 }
 
+// Seen from above: how far below the top of a cube the highest roof lies, as a part of its side. Its middle is known along x and z, then 1 / its side and its top.
+uniform sampler2D _SnowRoofTex = white;
+
+// How much of the snow comes down to a place.
+float fallsOn(vec3 place) {
+    vec4 cube = light._SnowRoofs;
+    vec3 at = vec3(place.xz - cube.xy, cube.w - place.y) * cube.z;
+    if (cube.z <= 0 || max(abs(at.x), abs(at.y)) > 0.5) return 1;
+    return smoothstep(0.9, 0.4, (at.z - texture(_SnowRoofTex, at.xy + 0.5).r) / cube.z);           // metres
+}
+
 // The light that a surface of a colour sends back: rain makes it dark and bright with what it mirrors, snow lies on what faces up.
 // Grown: 1 for what grows, where snow comes later.
 vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
@@ -403,7 +414,7 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
     float wet = light._isRain.x * light._RainMaskIntensity.x, snow = light._SnowTransition.x;
     if (snow > 0) {
         float early = patchesAt(place.xz) * 0.25 + patchesAt(place.zx * 4.7) * 0.15 + mix(light._SnowTerrainBlend.x, light._SnowGrassBlend.x, grown);
-        float lies = smoothstep(0, 0.2, n.y * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow));
+        float lies = smoothstep(0, 0.2, n.y * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow)) * fallsOn(place);
         colour = mix(colour, vec3(0.9, 0.95, 1) * light._SnowBrightness.x, lies);
         wet *= 1 - lies;
     }

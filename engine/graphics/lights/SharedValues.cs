@@ -7,7 +7,7 @@ namespace Engine.Graphics;
 /// shaders find them there under their names, as four numbers each.
 /// </summary>
 internal static class SharedValues {
-    const int Count = 35, MostNearLights = 8;
+    const int Count = 36, MostNearLights = 8;
 
     static readonly (ValueName Name, Vector4 Unset)[] single = [
         // Colours and light of a place.
@@ -17,7 +17,7 @@ internal static class SharedValues {
         // Shadows of clouds: none without darkness.
         ("_CloudTexUVTillingOffset", new(1, 1, 0, 0)), ("_CloudTexSpeedDarkness", default), ("_CloudShadowColor", Vector4.One),
         // Rain and snow.
-        ("_isRain", default), ("_RainMaskIntensity", default), ("_SnowTransition", default), ("_SnowBrightness", default), ("_SnowTerrainBlend", default), ("_SnowGrassBlend", default),
+        ("_isRain", default), ("_RainMaskIntensity", default), ("_SnowTransition", default), ("_SnowBrightness", default), ("_SnowTerrainBlend", default), ("_SnowGrassBlend", default), ("_SnowRoofs", default),
         // Rings in water, threads that run down, the colour of what wet things mirror.
         ("_RainRippleScale", new(0.12f)), ("_RainDistortionIntensity", new(0.1f)), ("_RainFlowRange", default), ("_RainFlowScale", new(0.15f)), ("_RainMaskSpeed", default), ("_RainColor", new(25.3f)),
         // Haze by height alone.

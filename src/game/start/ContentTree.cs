@@ -10,6 +10,9 @@ public static class ContentTree {
     const string ListFile = "Recovery/content-tree.txt";
     public const string DigestFile = "Recovery/rodavadezov-tree.sha256", ArchiveDigestFile = "Recovery/rodavadezov-archive.sha256";
 
+    /// <summary>What scripts can have of the program with which the content was built.</summary>
+    public const string ScriptNamesFile = "Recovery/script-names.txt";
+
     // The files have other times in each copy.
     const string TimeFile = "Recovery/made.txt";
 
@@ -27,7 +30,7 @@ public static class ContentTree {
     }
 
     /// <summary>One of these lists itself.</summary>
-    public static bool IsOwn(string path) => path is ListFile or DigestFile or ArchiveDigestFile or TimeFile;
+    public static bool IsOwn(string path) => path is ListFile or DigestFile or ArchiveDigestFile or TimeFile or ScriptNamesFile;
 
     /// <summary>When the content was built.</summary>
     public static DateTime TimeOf(string root) =>

@@ -26,8 +26,12 @@ sealed class KeptPlaces {
         this.canvas = canvas;
         elements.RemoveAll(static one => !one.Alive());
         boxes.Clear();
-        foreach (var one in elements) if (one.SceneObject.ActiveInTree) boxes.Add(BoxOf(one));
+        Vector2 beside = Pointer.FingerSize / 4 * Unit;      // so that no finger hits a sign instead of a button
+        foreach (var one in elements)
+            if (one.SceneObject.ActiveInTree) boxes.Add(BoxOf(one) + (IsTapped(one) ? new(-beside, beside.X, beside.Y) : default(Vector4)));
     }
+
+    static bool IsTapped(UIRect element) => element.SceneObject.Get<Graphic>() is { PointerTarget: true };
 
     Vector2 Unit => canvas / new Vector2(Math.Max(Screen.Width, 1), Math.Max(Screen.Height, 1));
 
@@ -56,8 +60,7 @@ sealed class KeptPlaces {
         if (canvas == default) return default;
         around.Clear();
         foreach (var one in elements)
-            if (one != element && one.Alive() && one.SceneObject is { ActiveInTree: true } other && other.Get<Graphic>() is { PointerTarget: true })
-                around.Add(BoxOf(one));
+            if (one != element && one.Alive() && one.SceneObject.ActiveInTree && IsTapped(one)) around.Add(BoxOf(one));
         return (Find(BoxOf(element), canvas / 2, before * Unit) ?? default) / Unit;
     }
 

@@ -10,7 +10,7 @@ namespace Client.Scripts.Generator;
 /// <summary>Reads the lists of exported classes of an assembly, and writes a function for each of their members.</summary>
 [Generator]
 public sealed class ExportGenerator : IIncrementalGenerator {
-    const string attributeName = "Client.Scripts.ExportAttribute";
+    const string attributeName = "Client.Scripts.ExportAttribute", namesKey = "Client.Scripts.Names";
 
     static readonly DiagnosticDescriptor fault = new("LUA001", "Scripts can't have what a list offers them", "{0}", "Scripts", DiagnosticSeverity.Error, true);
 
@@ -44,20 +44,25 @@ public sealed class ExportGenerator : IIncrementalGenerator {
 
             """);
         foreach (var list in lists) text.Append($"[assembly: System.Reflection.AssemblyMetadata(\"{attributeName}\", \"{list}\")]\n");
+        int top = text.Length;
         text.Append("\nnamespace Client.Scripts {\n\n");
         var forms = new ValueForms(exported);
         var withheld = new WithheldList(found.Compilation);
         var additions = new Additions(exported);
         var entries = new List<(INamedTypeSymbol? List, string Entry)>();
+        var names = new List<string>();
         foreach (var e in exported.Values.Where(static e => e.Into == null)) {
             stop.ThrowIfCancellationRequested();
             var offer = new Offer(e, additions, forms, withheld).Find();
             if (e.IsOwn) faults.AddRange(withheld.LeftOf(e.Type).Select(static n => $"There is no {n} that scripts could get: take it out of Withheld.cs"));
             faults.AddRange(offer.Faults.Select(static f =>
                 $"Scripts can't have {WithheldList.NameOf(f.Member)}, since it {f.Why}: export what is missing, or say in Withheld.cs why they don't get it"));
-            if (new TypeWriter(text, e, offer, forms).Write(found.Compilation.AssemblyName!) is { } entry) entries.Add((e.IsOwn ? e.List : lists[0], entry));
+            if (new TypeWriter(text, e, offer, forms).Write(found.Compilation.AssemblyName!) is not { } entry) continue;
+            entries.Add((e.IsOwn ? e.List : lists[0], entry));
+            names.Add(string.Join(" ", offer.Labels.Prepend(e.Name)));
         }
         text.Append("}\n");
+        text.Insert(top, $"[assembly: System.Reflection.AssemblyMetadata(\"{namesKey}\", \"{string.Join("\\n", names)}\")]\n");
         foreach (var list in lists) {
             text.Append($"\nnamespace {list!.ContainingNamespace} {{\n    static unsafe partial class {list.Name} {{\n");
             text.Append("        /// <summary>What scripts see of this area, to be added at its start.</summary>\n");

@@ -21,6 +21,10 @@ sealed class Offer(Exported exported, Additions additions, ValueForms forms, Wit
     /// <summary>Constants, fields, properties, events, and classes that lie within this one.</summary>
     public List<(string Label, ISymbol Member)> Values { get; } = [];
     public List<(string Label, List<Form> Forms)> Methods { get; } = [];
+    /// <summary>All names that scripts can say of it.</summary>
+    public IEnumerable<string> Labels => exported.Type.TypeKind == TypeKind.Enum
+        ? exported.Type.GetMembers().OfType<IFieldSymbol>().Where(static value => value.HasConstantValue).Select(value => exported.NameOf(value.Name))
+        : Values.Select(static value => value.Label).Concat(Methods.Select(static method => method.Label));
     /// <summary>Members that scripts can't have, and why.</summary>
     public List<(ISymbol Member, string Why)> Faults { get; } = [];
 

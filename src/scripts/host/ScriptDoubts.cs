@@ -8,7 +8,7 @@ namespace Client.Scripts;
 public static partial class ScriptDoubts {
     /// <summary>The lines of a script where something was meant otherwise. Another script of the folder may use what this one defines.</summary>
     public static List<(int Line, string Text)> In(string script, string folder) {
-        string code = Ignored().Replace(script, static m => Any().Replace(m.Value, m.Value[0] == '-' ? " " : "_"));
+        string code = CodeOf(script);
         var found = new List<(int, string)>();
         foreach (Match function in Function().Matches(code))
             if (Missed(function.Groups["name"].Value, function.Groups["local"].Success, code, folder) is { } meant)
@@ -21,6 +21,9 @@ public static partial class ScriptDoubts {
 
         int LineOf(Capture at) => code.AsSpan(0, at.Index).Count('\n') + 1;
     }
+
+    /// <summary>Without what comments and texts say, which keep their places.</summary>
+    internal static string CodeOf(string script) => Ignored().Replace(script, static m => Any().Replace(m.Value, m.Value[0] == '-' ? " " : "_"));
 
     // A function that nobody calls, though it is named like one that the program calls.
     static string? Missed(string name, bool isLocal, string code, string folder) {

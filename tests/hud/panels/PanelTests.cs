@@ -234,6 +234,10 @@ public sealed class PanelTests : EngineTest {
             return Jobs.Vertices[2].X - Jobs.Vertices[0].X;
         }
         Assert.Equal(0, Width());
+        for (int right = 0; right < 400 && Width() == 0; right += 20) map.Rect.AnchoredPosition = new(right, 0);
+        Assert.True(Width() > 50);
+        App.Device = DeviceProfile.Phone;               // a finger would hit both
+        Assert.Equal(0, Width());
         map.SceneObject.Active = false;
         Assert.True(Width() > 50);
     }

@@ -3,6 +3,7 @@ using System.Text.Json.Nodes;
 using Builder;
 using Client.Content;
 using Client.Game;
+using Client.Scripts;
 using Delivery;
 using Engine.Scenes;
 using Kit;
@@ -142,6 +143,35 @@ public sealed class PatchBuildTests : ResourceTest {
             new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), ShippedContent.Of(Shipped), Folder + "/out").Write(1));
         Assert.Contains("town/lantern.lua", refused.Message);
         Assert.False(Directory.Exists(Folder + "/delivery"));
+    }
+
+    [Fact]
+    public void What_an_older_program_lacks_for_the_scripts_of_a_patch_is_told() {
+        Assert.Superset(new HashSet<string> { "Label", "Label.text", ".text", "LightKind.point" }, ScriptNames.Read(ScriptNames.Offered));
+        Put("scripts/town/gull.lua", "return function(gull) return gull.Height end");
+        Put("scripts/town/sea.lua", "return Tide.Level");
+        Offer("Label text", "Tide Level");
+        Copy(Folder + "/out", Shipped);
+
+        // Bells are new, and so is that a tide turns. "Height" and "Wing" are of the scripts, though the program has such names by now.
+        Put("scripts/town/sea.lua", "local sea = { Wing = 1, bell = Bell.Ring(Tide.Level .. 'Hour') } -- Tide.Moon\nsea.bell:Swing(sea.Wing, Tide.Turn)");
+        Offer("Bell Ring Swing Hour", "Label text", "Tide Level Turn Moon Height Wing");
+        string notes = Folder + "/notes.txt";
+        ShippedContent.Of(Shipped).Write(notes);
+        Assert.Equal(["Bell.Ring", "Swing", "Tide.Turn"], MissingIn(notes));
+        File.WriteAllLines(notes, File.ReadAllLines(notes).Where(static line => line[0] != '\t'));        // as releases once noted it
+        Assert.Empty(MissingIn(notes));
+
+        void Offer(params string[] names) {
+            Publish();
+            ScriptNames.Write(Path.Combine(Folder, "out", ContentTree.ScriptNamesFile), Folder + "/in/scripts", names);
+        }
+
+        List<string> MissingIn(string notes) {
+            var build = new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), ShippedContent.Read(notes), Folder + "/out");
+            Assert.NotNull(build.Write(1));
+            return build.Missing;
+        }
     }
 
     [Fact]

@@ -5,6 +5,7 @@ using Engine;
 using Engine.Assets;
 using Engine.Collisions;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
 
@@ -66,6 +67,33 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
         read.Finish();
         var pixels = MemoryMarshal.Cast<byte, ushort>(read.Result!);
         Assert.Equal((ushort.MaxValue, 0.425), (pixels[0], Math.Round(pixels[4 * 8 + 4] / 65535.0, 3)));
+    }
+
+    [Fact]
+    public void Snow_lies_where_the_sky_is_seen() {
+        foreach (var (place, size) in (ReadOnlySpan<(Vector3, Vector3)>)[(new(0, -0.5f, 0), new(20, 1, 20)), (new(4, 5, 2), new(4, 0.2f, 4))]) {
+            var part = Cube(place);                     // the ground, and a roof
+            (part.Transform.LocalScale, part.Material) = (size, new(Shader.Find("Standard")));
+            part.Material.SetColour("_Color", Colour.Black);
+        }
+        Camera Above(float height) {
+            var eye = new SceneObject("Eye") { Transform = { Position = new(0, height, 0), EulerAngles = new(90, 0, 0) } }.Add<Camera>();
+            (eye.Orthographic, eye.HalfHeight, eye.Near) = (true, 8, 0.1f);
+            return eye;
+        }
+        var snow = new SceneObject("Snow").Add<RD_SnowController>();
+        (snow.roofCamera, snow.roofShader) = (Above(12), Parse<Shader>("materials/light-depth.glsl"));
+        snow.roofCamera.Enabled = false;
+        App.RunFrames(1);
+        (snow.isSnow, snow.snowGenerated) = (true, 1);
+        App.RunFrames(2);
+        var under = Above(3);
+        under.Target = new(16, 16);
+        under.Render();
+        var seen = Texture2D.CopyOf(under.Target);
+        float At(int x, int z) => seen.GetPixel(8 + x, 8 + z).R;
+        Assert.InRange(At(4, 2), 0, 0.1f);
+        Assert.True(MathF.Min(At(-4, 2), MathF.Min(At(4, -3), At(-4, -3))) > 0.3f);
     }
 
     [Fact]

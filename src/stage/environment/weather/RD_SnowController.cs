@@ -12,11 +12,13 @@ namespace Client.Stage;
 /// <summary>Snow: flakes round the camera, a cover that grows and melts, ice on the water.</summary>
 public sealed partial class RD_SnowController : Component {
     const float Jump = 10;                              // metres from one frame to the next
+    const int RoofPixels = 256;                         // a side: few enough for a soft edge
 
     static readonly ValueName
         isIceName = "isIce", isSnowName = "isSnow", normalOffset = "_NormalYOffset", transition = "_SnowTransition",
         iceNormal = "_IceNormalTex", normalScale = "_IceNormalScale", depthFade = "_IceDepthFade",
         iceColourName = "_IceColor", isIceOnName = "isIceOn",
+        roofsName = "_SnowRoofTex", roofsCube = "_SnowRoofs",
         terrainBlend = "_SnowTerrainBlend", grassBlend = "_SnowGrassBlend", brightness = "_SnowBrightness";
 
     /// <summary>It snows.</summary>
@@ -28,6 +30,9 @@ public sealed partial class RD_SnowController : Component {
     [Stored] public float iceNormalScale = 0.075f, iceDepthFade = 3.5f;
     /// <summary>The flakes.</summary>
     [Stored] public ObjectTemplate? snowEffect;
+    /// <summary>Looks straight down at roofs, under which no snow lies, and what it draws them with.</summary>
+    [Stored] public Camera? roofCamera;
+    [Stored] public Shader? roofShader;
     /// <summary>How much of the cover comes or goes in a second.</summary>
     [Stored] public float snowIncreaseSpeed = 0.2f, snowDecreaseSpeed = 0.2f;
 
@@ -37,6 +42,7 @@ public sealed partial class RD_SnowController : Component {
     SceneObject? currentSnowInstance;
     ParticleEmitter? snowParticleSystem;
     Vector3 lastPlace;
+    RenderTexture? roofs;
 
     /// <summary>The cover, from 0 to 1.</summary>
     public float snowGenerated { get => Calc.Clamp(_snowGeneratedUI, 0, 1); set => _snowGeneratedUI = Calc.Clamp(value, 0, 1); }
@@ -50,6 +56,7 @@ public sealed partial class RD_SnowController : Component {
     protected override void OnUpdate() {
         Apply();
         snowGenerated = Calc.Approach(snowGenerated, isSnow ? 1 : 0, (isSnow ? snowIncreaseSpeed : snowDecreaseSpeed) * Time.Delta);
+        if (snowGenerated > 0 && roofs == null) DrawRoofs();
         if (isSnow && !currentSnowInstance.Alive()) CreateEffect();      // there was no camera, or it has gone with that
         if (!snowParticleSystem.Alive()) return;
         if (!currentSnowInstance!.Active) currentSnowInstance.Active = true;
@@ -59,6 +66,18 @@ public sealed partial class RD_SnowController : Component {
         var place = currentSnowInstance.Transform.Position;
         if (isSnow && Vector3.Distance(place, lastPlace) > Jump) FillAir(snowParticleSystem);
         lastPlace = place;
+    }
+
+    /// <summary>Once, since houses stand still.</summary>
+    void DrawRoofs() {
+        if (!roofCamera.Alive() || !roofShader.Alive()) return;
+        float side = roofCamera.HalfHeight * 2;
+        (roofCamera.Aspect, roofCamera.Far) = (1, roofCamera.Near + side);
+        roofs = new(RoofPixels, RoofPixels, TextureFormat.R16, depth: true, linear: true) { Name = "Roofs" };
+        LightDepthTextureRenderFeature.Draw(roofCamera, roofShader, roofs);
+        var from = roofCamera.Transform.Position;
+        values.SetTexture(roofsName, roofs);
+        values.SetVector(roofsCube, new(from.X, from.Z, 1 / side, from.Y - roofCamera.Near));
     }
 
     /// <summary>The flakes of before fall on where the camera was.</summary>
@@ -73,6 +92,7 @@ public sealed partial class RD_SnowController : Component {
         Scene.Loaded -= OnSceneLoaded;
         if (currentSnowInstance.Alive()) currentSnowInstance.Destroy();
         ClearValues();
+        roofs?.DestroyNow();
     }
 
     /// <summary>Another scene begins without snow. One that is added to those that are there changes nothing.</summary>
