@@ -5,6 +5,7 @@ namespace Engine;
 /// <summary>How the system's library deals out the memory that neither the runtime nor scripts collect. Where it can't be told, nothing happens.</summary>
 public static class SystemMemory {
     const int SmallBlocks = 1, TrimThreshold = -1, TopPad = -2, MapThreshold = -3;
+    const int UsualSmall = 128;                         // bytes
 
     /// <summary>
     /// Small blocks join their neighbours when they are given back. Else all of them do when somebody next wants a large one: scripts give back thousands,
@@ -14,10 +15,11 @@ public static class SystemMemory {
 
     /// <summary>
     /// For a driver that draws with the processor: for every picture it takes many megabytes and gives them back. What the process keeps needn't be mapped
-    /// and cleared each time, a quarter of a large picture's work.
+    /// and cleared each time, a quarter of a large picture's work. Its threads write into locks that were given back a moment ago: small blocks must lie
+    /// apart again, where that does no harm, or the process ends.
     /// </summary>
     internal static void KeepMuch() =>                  // what is larger are textures, and goes back with them
-        Tell((MapThreshold, 1 << 20), (TrimThreshold, 64 << 20), (TopPad, 16 << 20));
+        Tell((MapThreshold, 1 << 20), (TrimThreshold, 64 << 20), (TopPad, 16 << 20), (SmallBlocks, UsualSmall));
 
     /// <summary>Blocks of so many bytes go back to the system as soon as they are free.</summary>
     public static void KeepBelow(int large) => Tell((MapThreshold, large));

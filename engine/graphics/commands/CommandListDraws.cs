@@ -53,6 +53,7 @@ public sealed unsafe partial class CommandList {
         if (set.File.Writes) context.Gl.MemoryBarrier(MemoryBarrierMask.AllBarrierBits);
         if (context.IsSoftware && waitingCorners > CornersAtOnce) {
             context.Gl.Flush();
+            context.Fences.Hold();
             waitingCorners = 0;
         }
         return others;

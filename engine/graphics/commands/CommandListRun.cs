@@ -31,8 +31,8 @@ public sealed unsafe partial class CommandList {
 
     static void FollowContext(GlContext context) {
         if (streamGeneration == GlContext.Generation) return;
-        stream = new(context.Gl);
-        shelf = new(context.Gl);
+        stream = new(context.Gl, context.Fences);
+        shelf = new(context.Gl, context.Fences);
         streamGeneration = GlContext.Generation;
         cameraIsOld = true;
     }
@@ -94,12 +94,14 @@ public sealed unsafe partial class CommandList {
                 }
                 case CommandKind.CopyBuffer: {
                     var b = buffers[index];
+                    context.Fences.Hold();
                     if (b.Source!.GlId != 0 && b.Target.GlId != 0)
                         gl.CopyNamedBufferSubData(b.Source.GlId, b.Target.GlId, b.Offset, b.TargetOffset, (nuint)b.Bytes);
                     break;
                 }
                 case CommandKind.WriteBuffer: {
                     var b = buffers[index];
+                    context.Fences.Hold();
                     if (b.Target.GlId != 0) gl.CopyNamedBufferSubData(place.Buffer, b.Target.GlId, place.Offset + b.Offset, b.TargetOffset, (nuint)b.Bytes);
                     break;
                 }
@@ -269,6 +271,7 @@ public sealed unsafe partial class CommandList {
         GL gl, Texture source, int sourceMip, int sourceLayer, RectInt part,
         Texture target, int targetMip, int targetLayer, int x, int y, int layers) {
         if (source.GlId == 0 || target.GlId == 0) return;
+        GlContext.Current!.Fences.Hold();
         source.BeforeRead();
         if (target.Format is TextureFormat.Astc5x5 or TextureFormat.Astc6x6 or TextureFormat.Astc8x8 && source.Format != target.Format) {
             CopyBlocks(gl, source, sourceMip, sourceLayer, part, target, targetMip, targetLayer, x, y);

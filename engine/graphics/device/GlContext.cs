@@ -35,6 +35,7 @@ internal sealed unsafe partial class GlContext {
 
     /// <summary>The programs that the driver keeps ready.</summary>
     public readonly AwakePrograms Awake;
+    public readonly GpuFences Fences;
 
     // What is bound now.
     uint program, vertexArray, target;
@@ -67,6 +68,7 @@ internal sealed unsafe partial class GlContext {
         for (int i = 0, count = Int(GetPName.NumExtensions); i < count; i++)
             extensions.Add(Marshal.PtrToStringUTF8((nint)Gl.GetString(StringName.Extensions, (uint)i)) ?? "");
         Awake = new(this);
+        Fences = new(Gl, IsSoftware);
         MakesProgramsBeside = Has("GL_KHR_parallel_shader_compile") || Has("GL_ARB_parallel_shader_compile");
         ConstantBytes = Int(GetPName.MaxUniformBlockSize);
         ConstantAlignment = Math.Max(16, Int(GetPName.UniformBufferOffsetAlignment));
@@ -134,7 +136,11 @@ internal sealed unsafe partial class GlContext {
     public long Long(GetPName name) => Gl.GetInteger64(name);
 
     /// <summary>Shows what was copied into the window.</summary>
-    public void Swap() => SDL_GL_SwapWindow((SDL_Window*)window);
+    public void Swap() {
+        Fences.Hold();
+        SDL_GL_SwapWindow((SDL_Window*)window);
+        Fences.Hold();
+    }
 
     public void SetSwapInterval(int refreshes) {
         SDL_GL_SetSwapInterval(refreshes);              // a driver that can't wait goes on without
@@ -149,7 +155,11 @@ internal sealed unsafe partial class GlContext {
     }
     public void UseVertices(uint id) { if (vertexArray != id) Gl.BindVertexArray(vertexArray = id); }
 
-    public void UseTarget(uint framebuffer) { if (target != framebuffer) Gl.BindFramebuffer(FramebufferTarget.Framebuffer, target = framebuffer); }
+    public void UseTarget(uint framebuffer) {
+        if (target == framebuffer) return;
+        Fences.Hold();
+        Gl.BindFramebuffer(FramebufferTarget.Framebuffer, target = framebuffer);
+    }
 
     public void UseViewport(int x, int y, int width, int height) {
         if (viewport == (x, y, width, height)) return;

@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 namespace Engine.Graphics;
 
 /// <summary>Memory that both sides see, for constants that stay: written once, then read by frame after frame until it is given back.</summary>
-internal sealed unsafe class GpuShelf(GL gl) {
+internal sealed unsafe class GpuShelf(GL gl, GpuFences fences) {
     const int PageBytes = 1 << 20, Step = 256;          // constants may begin at its multiples on every card
 
     /// <summary>Room for one block; empty without a buffer.</summary>
@@ -31,11 +31,11 @@ internal sealed unsafe class GpuShelf(GL gl) {
     /// <summary>What was given back is free once the GPU is through with all that was recorded before.</summary>
     public void EndFrame(bool isAllRun) {
         if (given.Count > 0 && isAllRun) {
-            busy.Enqueue((given, gl.FenceSync(SyncCondition.SyncGpuCommandsComplete, SyncBehaviorFlags.None)));
+            busy.Enqueue((given, fences.Make()));
             given = spare.TryPop(out var list) ? list : [];
         }
-        while (busy.TryPeek(out var oldest) && gl.ClientWaitSync(oldest.Fence, SyncObjectMask.Bit, 0) is not GLEnum.TimeoutExpired) {
-            gl.DeleteSync(oldest.Fence);
+        while (busy.TryPeek(out var oldest) && fences.IsPassed(oldest.Fence)) {
+            fences.Give(oldest.Fence);
             busy.Dequeue();
             foreach (var place in oldest.Places) {
                 if (!free.TryGetValue(place.Bytes, out var places)) free.Add(place.Bytes, places = []);

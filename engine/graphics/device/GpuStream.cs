@@ -3,7 +3,7 @@ using Silk.NET.OpenGL;
 namespace Engine.Graphics;
 
 /// <summary>Memory that both sides see, for what goes to the GPU once: written, used by the next commands, free again when they are done.</summary>
-internal sealed unsafe class GpuStream(GL gl) {
+internal sealed unsafe class GpuStream(GL gl, GpuFences fences) {
     const int ChunkBytes = 4 << 20;
 
     sealed class Chunk { public uint Buffer; public int Number; public byte* Memory; public int Bytes, Used; public nint Fence; }
@@ -38,14 +38,14 @@ internal sealed unsafe class GpuStream(GL gl) {
     public void EndFrame() {
         if (current is { Used: > 0 }) { full.Add(current); current = null; }
         foreach (var c in full) {
-            c.Fence = gl.FenceSync(SyncCondition.SyncGpuCommandsComplete, SyncBehaviorFlags.None);
+            c.Fence = fences.Make();
             busy.Add(c);
         }
         full.Clear();
         for (int i = 0; i < busy.Count; i++) {
             var c = busy[i];
-            if (gl.ClientWaitSync(c.Fence, SyncObjectMask.Bit, 0) is GLEnum.TimeoutExpired) break;      // later ones are not done either
-            gl.DeleteSync(c.Fence);
+            if (!fences.IsPassed(c.Fence)) break;      // later ones are not done either
+            fences.Give(c.Fence);
             (c.Fence, c.Used) = (0, 0);
             if (c.Bytes > ChunkBytes && free.Count > 4) Delete(c); else free.Add(c);
             busy.RemoveAt(i--);

@@ -47,7 +47,8 @@ internal sealed class ProgramDraft {
                 ProgramCache.Save(context, program, Stages);
                 DropShaders(gl);                        // it may be long until somebody draws with it
             }
-            gl.Finish();                                // from here on the main connection sees it
+            // From here on the main connection sees it. A driver that draws with the processor has done it by now, and would wait for the whole picture.
+            if (context.IsSoftware) gl.Flush(); else gl.Finish();
         } finally { lock (shaders) { state = IsDone; Monitor.PulseAll(shaders); } }
     }
 

@@ -27,7 +27,7 @@ internal sealed unsafe class ReadBack : Operation<byte[]> {
             if (info.IsBlocks) gl.GetCompressedTextureSubImage(texture.GlId, mip, 0, 0, layer, w, h, 1, (uint)bytes.Length, null);
             else gl.GetTextureSubImage(texture.GlId, mip, 0, 0, layer, w, h, 1, info.Pixels, info.Type, (uint)bytes.Length, null);
             gl.BindBuffer(BufferTargetARB.PixelPackBuffer, 0);
-            fence = gl.FenceSync(SyncCondition.SyncGpuCommandsComplete, SyncBehaviorFlags.None);
+            fence = context.Fences.Make();
         }
         Begin();
     }
@@ -38,7 +38,7 @@ internal sealed unsafe class ReadBack : Operation<byte[]> {
         if (GlContext.Current is { } context && buffer.GlId != 0) {
             Stage(context.Gl);
             context.Gl.CopyNamedBufferSubData(buffer.GlId, staging, 0, 0, (nuint)bytes.Length);
-            fence = context.Gl.FenceSync(SyncCondition.SyncGpuCommandsComplete, SyncBehaviorFlags.None);
+            fence = context.Fences.Make();
         }
         Begin();
     }
@@ -52,10 +52,8 @@ internal sealed unsafe class ReadBack : Operation<byte[]> {
         if (!source.Alive()) { Error = $"\"{source.Name}\" was destroyed before it was read"; Drop(); return true; }
         if (staging == 0) { Result = bytes; return true; }
         if (GlContext.Current is not { } context) { Error = "The GPU is gone"; return true; }
-        var gl = context.Gl;
-        var state = gl.ClientWaitSync(fence, SyncObjectMask.Bit, wait || Time.IsExact ? 5_000_000_000ul : 0);
-        if (state == GLEnum.TimeoutExpired) return false;
-        fixed (byte* to = bytes) gl.GetNamedBufferSubData(staging, 0, (nuint)bytes.Length, to);
+        if (!context.Fences.IsPassed(fence, wait || Time.IsExact ? 5_000_000_000ul : 0)) return false;
+        fixed (byte* to = bytes) context.Gl.GetNamedBufferSubData(staging, 0, (nuint)bytes.Length, to);
         Drop();
         Result = bytes;
         return true;
@@ -63,7 +61,7 @@ internal sealed unsafe class ReadBack : Operation<byte[]> {
 
     void Drop() {
         if (staging == 0 || GlContext.Current is not { } context) return;
-        context.Gl.DeleteSync(fence);
+        context.Fences.Give(fence);
         context.Gl.DeleteBuffer(staging);
         staging = 0;
     }

@@ -105,6 +105,7 @@ public abstract unsafe class Texture : Asset {
     internal void Send(RectInt part, int mip, int layer, void* pixels) {
         if (GlId == 0) return;
         var gl = GlContext.Current!.Gl;
+        if (mip == 0 && layer == 0) GlContext.Current.Fences.Hold();
         var info = Info;
         var (w, h) = ((uint)part.Width, (uint)part.Height);
         if (info.IsBlocks) {
