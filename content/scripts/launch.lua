@@ -106,7 +106,7 @@ function evening.onFeast()
             arrival.cut()                               -- it ends far out, and two thousand people stand on the way back
             feast.release()
             day.goOn()
-            require "bay.account".say(words.theEnd)
+            require "bay.account".say(words.theEnd, 1, 15)
         end, "Feast", { Rising = feast.lanterns() })
     end
 end

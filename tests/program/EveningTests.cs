@@ -134,39 +134,6 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    /// <summary>Two friends sit beside each other, and somebody else who misses something comes before whoever has just spoken.</summary>
-    [Fact]
-    public void The_key_that_turns_a_page_greets_nobody_else() {
-        run.Start();
-        Do("require('bay.menu').onStart()");
-        App.RunFrames(120);
-        Assert.True(Is("standBeside('angler', 20) or standBeside('angler', 80) or standBeside('angler', 140) or standBeside('angler', 200)"));
-        App.RunFrames(30);
-        Do("""
-            local at = evening.places.angler
-            require('bay.things').add {
-                place = { x = at.x, y = at.y, z = at.z + 0.1 }, height = 1, reach = 4, weight = 0.001, figure = at.body.figure,
-                says = function() return 'greet' end, use = function() greeted = true end
-            }
-            at.body:use()
-            """);
-        string[] told = [.. Enumerable.Range(0, 3).Select(static _ => {
-            App.RunFrames(20);
-            string says = Is("require('bay.eye').isListening") ? "listens" : "has heard it";
-            SimulatedInput.Press(Key.E);
-            App.RunFrames(2);
-            SimulatedInput.Release(Key.E);
-            return says;
-        })];
-        Assert.Equal(["listens", "listens", "has heard it"], told);
-        Assert.True(Is("greeted == nil"));
-        App.RunFrames(600);
-        Do("require('bay.things').use()");
-        Assert.True(Is("greeted"), "later it does");
-        run.End();
-        Assert.Empty(run.Errors);
-    }
-
     /// <summary>His stands at the top of the town, and he speaks of it on the quay.</summary>
     [Fact]
     public void A_lantern_far_off_is_seen_as_it_is_lit_and_then_she_is() {

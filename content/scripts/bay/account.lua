@@ -9,7 +9,7 @@ local guest <const>, publisher <const>, wrong <const> = 3, 32, 401
 local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local canvas, menu, start                               -- start: what happens when she is in
 local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
-local stays <const> = 5                                 -- seconds
+local stays <const>, plateStays = 5, 5                  -- seconds
 local isOfGame                                          -- they go at once when a menu covers the game
 local isDoubted = false
 local open
@@ -34,14 +34,15 @@ function account.status()
     return account.name ~= "" and (isDoubted and words.oldSignIn or words.signedIn):format(account.name) or words.nobody
 end
 
-function account.say(text, wait)
+function account.say(text, wait, seconds)
     if text == "" then return end
     if not plate then
         plate = ui.plate(ui.canvas("Word", ui.told, ui.phone).transform, 0, -128, 640, 64, ui.slate, { ui.phone and 0.5 or 1, 0 })
         plate.pointerTarget = false
         plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
     end
-    plateText.text, plateTime, isOfGame = text, stays + (wait or 0), not windows.isWhole()
+    plateText.text, plateStays, isOfGame = text, seconds or stays, not windows.isWhole()
+    plateTime = plateStays + (wait or 0)
     plate.transform.size = { plateText:measure(text, 1200).x + 64, 64 }
     plateText.rect.size = { plateText:measure(text, 1200).x + 8, 36 }
     plate.sceneObject.active = not wait
@@ -54,7 +55,7 @@ function account.update(delta)
     local room = math.max(0, wide - plate.transform.size.x) / 2
     local beside = math.max(-room, math.min(room, (eye.free - 0.5) * wide))         -- windows, if it fits there
     plate.transform.anchoredPosition = { ui.phone and beside or -24, 48 + 80 * account.above }       -- in the middle it hides legs, in the corner thumbs
-    plate.sceneObject.active = plateTime > 0 and plateTime <= stays
+    plate.sceneObject.active = plateTime > 0 and plateTime <= plateStays
     if plateTime <= 0 then plateTime = nil end
 end
 

@@ -18,7 +18,6 @@ function guest:use()
     if self.plate then
         local says = evening.greet(self.place.who) or words.bandSays
         self.plate:say(says, 4 + #says * 0.05)
-        things.heed(self, says)
     elseif self.place.act == "idle" then
         self.place.act = "wave"                         -- and goes on with it, as so many do
         self.figure:play("Wave", self.place.pace)

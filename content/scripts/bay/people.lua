@@ -54,22 +54,18 @@ local function body(neighbour)
     -- She is on her way to him.
     function body:wait() world:Approach(neighbour) end
     function body:use()
-        local isTalking = eye.isListening and talker == self.plate
-        if eye.isListening and evening.owesLight() or isTalking and not self.hasMore then return eye.goOn() end
+        if evening.owesLight() and eye.isListening then return eye.goOn() end
         hero.wave(self.place)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
-        self.hasMore = evening.hasNews(who)
-        local small = not self.hasMore and (tasks.greet(who) or self.isTold and tasks.ask(who))
+        local small = not evening.hasNews(who) and (tasks.greet(who) or self.isTold and tasks.ask(who))
         local says = small or evening.greet(who) or words.hero
-        self.hasMore = self.hasMore and not evening.isLit(who)           -- who has asked also says where to look
         self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
         if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
         talker = self.plate
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
         eye.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)
-        things.heed(self, says)
         if upright[look.right] then one:wear("right", upright[look.right]) end
         if look.mount then
             local ahead = math.deg(math.atan(hero.x - self.place.x, hero.z - self.place.z))

@@ -9,7 +9,6 @@ local hour <const> = 300                                -- seconds; they are sho
 local all, near = {}, nil
 local keeps <const> = 0.6                               -- whatever has the hint counts as so much nearer: it doesn't change under the player's hand
 local last = { since = 0 }                              -- what the last hint was about: "thing"
-local heard = { till = 0 }                              -- who has just said something, until it is read, and where she was then: "thing", "x", "z"
 local remembers <const>, passes <const> = 0.6, 3        -- seconds in which the key still means that where nothing else is, and metres that she may run on
 local face <const> = 1.3                                -- metres over the ground
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
@@ -108,7 +107,6 @@ function things.remove(thing)
     lively:remove(thing)
     if near == thing then near = nil end
     if last.thing == thing then last.thing = nil end
-    if heard.thing == thing then heard.thing = nil end
     for number, one in ipairs(all) do
         if one == thing then table.remove(all, number); return end
     end
@@ -125,21 +123,8 @@ function things.recall(isOpen)
     bar()
 end
 
--- Whoever turns a page greets nobody else with the same key, before it can have been read or she has gone on.
-function things.heed(thing, says)
-    heard.thing, heard.till, heard.x, heard.z = thing, Time.game + 1 + #says * 0.03, hero.x, hero.z         -- a Chinese character has three bytes
-end
-
-local function talker()
-    local isOver = not eye.isListening and (Time.game > heard.till or (hero.x - heard.x) ^ 2 + (hero.z - heard.z) ^ 2 > 1)
-    if isOver then heard.thing = nil end
-    return heard.thing
-end
-
--- What the hint says, or has said a moment ago. What only the pointer is over she goes to. In a talk it goes on.
+-- What the hint says, or has said a moment ago. What only the pointer is over she goes to.
 function things.use()
-    local speaks = talker()
-    if speaks and (eye.isListening or not near) then return speaks:use() end
     local thing = near or Time.game - last.since < remembers and last.thing
     if thing and away(thing) < (thing.reach + passes) ^ 2 then thing:use() else sight.meetPointed() end
 end
@@ -159,14 +144,14 @@ local function isBehindWall(thing)
 end
 
 -- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera.
+-- In a talk others give way, and can be greeted next.
 local function find()
     local before, best, x, z = near, math.huge, hero.x, hero.z
-    local speaks = talker()
     near = nil
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
-        local isOut = thing.figure and (thing.figure.isInWay and not eye.isListening or speaks and thing ~= speaks)
+        local isOut = thing.figure and thing.figure.isInWay and not eye.isListening
         if dx * dx + dz * dz < reach * reach and not isOut then         -- few are: only these are looked at closely
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
