@@ -4,6 +4,8 @@ namespace Gate;
 
 /// <summary>The gate's one thread: runs everything in the order in which it is due, so nothing in here needs a lock.</summary>
 sealed class Loop : IDisposable {
+    const double LongestWait = 3600;                        // seconds; more than some weeks can't be waited for at once
+
     readonly PriorityQueue<Action, (long Due, long Order)> work = new();
     readonly Action<Exception> failed;
     readonly Thread thread;
@@ -53,11 +55,11 @@ sealed class Loop : IDisposable {
             while (!ended) {
                 if (!work.TryPeek(out _, out (long Due, long Order) first)) {
                     Monitor.Wait(work);
-                } else if (first.Due > Now) {
-                    Monitor.Wait(work, TimeSpan.FromSeconds((double)(first.Due - Now) / Stopwatch.Frequency) + TimeSpan.FromMilliseconds(1));
-                } else {
-                    return work.Dequeue();
+                    continue;
                 }
+                long left = first.Due - Now;                // one look: this thread may be held up between two
+                if (left <= 0) return work.Dequeue();
+                Monitor.Wait(work, TimeSpan.FromSeconds(Math.Min((double)left / Stopwatch.Frequency, LongestWait)) + TimeSpan.FromMilliseconds(1));
             }
             return null;
         }
