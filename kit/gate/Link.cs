@@ -109,6 +109,6 @@ abstract class Link(Loop loop) : IConnection {
         Budget.Add(-Unfinished);
         IsOpen = false;
         how();
-        Ended?.Invoke();
+        Ended.Tell();
     }
 }

@@ -82,7 +82,7 @@ public sealed class ResHandle : IDisposable {
         var callback = Callback;
         long id = HandleId;
         Callback = null;
-        try { callback?.Invoke(this); } finally { NewResourceManager.RequestEnds?.Invoke(id); }
+        try { callback.Tell(this); } finally { NewResourceManager.RequestEnds.Tell(id); }
     }
 
     internal void Reset() {

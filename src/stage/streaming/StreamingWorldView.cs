@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 
 namespace Client.Stage;
 
@@ -32,7 +33,7 @@ public sealed class StreamingWorldView(bool isMainView) {
 
     public int NumLayers => LayerSettings.Length;
 
-    public Vector3 GetViewPosition() => ViewPositionFunc?.Invoke() ?? default;
+    public Vector3 GetViewPosition() => ViewPositionFunc.Ask(default);
 
     public float GetLayerViewRange(int layerIdx) => NumLayers == 0 ? 0 : ViewRangeScale * Settings(layerIdx).GetViewRange();
 

@@ -314,7 +314,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
     }
 
     void Tell(UpdateChildDelegate? call, int slot, int id, Vector2 place) {
-        try { call?.Invoke(slot, id, (int)place.Y, (int)place.X); } catch (Exception e) { Log.Exception(e, this); }
+        call.Each(one => one(slot, id, (int)place.Y, (int)place.X), this);
     }
 
     // ---- scrolling ----
@@ -342,8 +342,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         seenLine = line;
         bool isEnd = seen > lineCount ? line == 0 && last >= 1 : seen + line == lineCount && last > line;
         try {
-            if (line == 0 && last < 0) ScrollToTopCallback?.Invoke();
-            if (isEnd) ScrollToBottomCallback?.Invoke();
+            if (line == 0 && last < 0) ScrollToTopCallback.Each(one => one());
+            if (isEnd) ScrollToBottomCallback.Each(one => one());
         } catch (Exception e) { Log.Exception(e, this); }
     }
 

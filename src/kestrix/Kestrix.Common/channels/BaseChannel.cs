@@ -146,7 +146,7 @@ public abstract class BaseChannel {
         isClosing = true;
         OnClosing(reason);
         _bIsClosed = true;
-        Guard(() => OnClosedEvent?.Invoke(reason));
+        OnClosedEvent.Tell(reason);
     }
 
     protected virtual void OnClosing(ChannelClosedReason reason) { }

@@ -53,13 +53,13 @@ public sealed class ChannelSS : BaseChannel {
         (string Name, object?[] Args)[] held = [.. _taskList];
         _taskList.Clear();
         foreach ((string name, object?[] args) in held) Guard(() => SendRequest(name, args));
-        Guard(() => OnConnectedEvent?.Invoke(this, channelAddr));
+        OnConnectedEvent.Tell(this, channelAddr);
     }
 
     public void OnConnectFailed(ChannelAttachResponseStatus reason) {
         State = ChannelState.DISCONNECTED;
         StopConnectTimer();
-        Guard(() => OnConnectFailedEvent?.Invoke(ChannelAddr, reason));
+        OnConnectFailedEvent.Tell(ChannelAddr, reason);
     }
 
     void StopConnectTimer() {
@@ -81,7 +81,7 @@ public sealed class ChannelSS : BaseChannel {
     protected override void OnRequest(ChannelDataPack data, ChannelContext context) {
         string method = data.MethodName ?? "";
         try {
-            _DoMetrics?.Invoke(method);
+            _DoMetrics.Tell(method);
         } catch (Exception e) {
             Log.Warn($"{e}");
         }
@@ -96,7 +96,7 @@ public sealed class ChannelSS : BaseChannel {
 
     protected override void OnClosing(ChannelClosedReason reason) {
         StopConnectTimer();
-        Guard(() => OnChannelSSClosedEvent?.Invoke(ChannelAddr, reason));
+        OnChannelSSClosedEvent.Tell(ChannelAddr, reason);
         State = ChannelState.DISCONNECTED;
     }
 

@@ -39,7 +39,7 @@ public abstract class MicroRequest {
 
     protected static void Call<R>(Action<RpcStatus, R?>? callback, RpcStatus status, R? reply) {
         try {
-            callback?.Invoke(status, reply);
+            callback.Tell(status, reply);
         } catch (Exception e) {
             ExceptionHandler.Default.HandleException(e);
         }
