@@ -31,7 +31,7 @@ public sealed partial class GameServer {
         string entityType, string? entityId, object? userdata, Action<T>? initializer, Action<bool, string, T?>? completion) where T : ServerEntity {
         T entity = CreateEntityInternal<T>(entityType, entityId, userdata, null, null, CreateEntityFlag.CREATING_IN_DB);
         try {
-            initializer.Tell(entity);
+            if (initializer != null) initializer(entity);                 // an error in it is the maker's answer: there is no entity then
             if (entity.IsDestroyed()) throw new InvalidOperationException($"{entity} has ended before it was stored");
             entity.CreateInDatabase(userdata, (ok, message) => {
                 if (ok && entity.IsDestroyed()) (ok, message) = (false, $"{entity} has ended while it was being stored");

@@ -156,7 +156,7 @@ public partial class BaseCustomAccount {
         try {
             GameServer.CreatePersistentEntity<BaseAvatar>(AvatarType, avatarId, null, avatar => {
                 avatar.SetUsernameAndUid(username, uid);
-                initializer.Tell(avatar);
+                if (initializer != null) initializer(avatar);
             }, (ok, message, avatar) => OnAvatarStored(ok, message, username, avatar, complete));
         } catch (Exception e) {
             Log.Exception(e, $"{this} create avatar in database failed");

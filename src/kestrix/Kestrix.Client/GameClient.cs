@@ -124,7 +124,7 @@ public sealed partial class GameClient : BaseGameClient {
     }
 
     internal void NotifyBindAvatar() {
-        GateClient.Guard(() => Listener?.OnBindAvatar()); // the gate waits for the steps that follow
+        Calls.Safely(() => Listener?.OnBindAvatar()); // the gate waits for the steps that follow
         CleanAvatarEntities();
     }
 

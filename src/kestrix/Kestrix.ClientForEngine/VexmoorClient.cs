@@ -57,7 +57,7 @@ public sealed partial class VexmoorClient : IDisposable {
     };
 
     public static void Uninitialize() {
-        foreach (VexmoorClient left in _gameClients.Values.ToArray()) Tell(left.Dispose);
+        foreach (VexmoorClient left in _gameClients.Values.ToArray()) Calls.Safely(left.Dispose);
         KestrixFramework.Shutdown();
         Log.Info("DrovikClient Shutdown.");
     }

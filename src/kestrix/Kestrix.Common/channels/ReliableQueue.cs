@@ -70,7 +70,7 @@ public sealed class ReliableQueue {
             buffer.RemoveFirst();
             earlyBytes -= Size(first.Value);
             try {
-                OnRecvFn.Tell(first.Value.Message, null);
+                OnRecvFn?.Invoke(first.Value.Message, null);
             } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
                 Log.Warn($"Exception in OnRecvFn: {e}");
             }
