@@ -191,16 +191,16 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public override void SaveEntity(Action<bool, string?>? saveCallback) {
         if (hasGone) NotePlace();
         PutOn();
-        int told = game == null ? 0 : Told[game];
-        string? teller = game;
-        base.SaveEntity((isSaved, why) => {
-            if (isSaved && told > kept) GameServer.StoreImpl.AfterWriting(() => {
-                if (game != teller || !HasClient) return;
-                kept = told;
-                this.CallClient(nameof(GuestOnClient.Keep), told);
-            });
-            saveCallback?.Invoke(isSaved, why);
-        });
+        (string? teller, int told) = (game, game == null ? 0 : Told[game]);
+        base.SaveEntity(saveCallback + ((isSaved, _) => {
+            if (isSaved && told > kept) GameServer.StoreImpl.AfterWriting(() => Confirm(teller, told));
+        }));
+    }
+
+    void Confirm(string? teller, int told) {
+        if (game != teller || !HasClient) return;       // another one plays with it by now
+        kept = told;
+        this.CallClient(nameof(GuestOnClient.Keep), told);
     }
 
     void NotePlace() => Place = [Position.X, Position.Y, Position.Z, Yaw];
