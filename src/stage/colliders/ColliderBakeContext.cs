@@ -38,5 +38,7 @@ public sealed class ColliderBakeContext {
 
     public void SyncComputeShader() { if (Delegates.ComputeShader is { } find) ComputeShader = find(); }
 
-    public void SyncCenterPosition() { if ((OnGetCenterPosition ?? Delegates.GetCenterPosition) is { } find) CenterPosition = find(); }
+    public void SyncCenterPosition() {
+        if ((OnGetCenterPosition ?? Delegates.GetCenterPosition)?.Invoke() is { } place && float.IsFinite(place.X + place.Z)) CenterPosition = place;
+    }
 }

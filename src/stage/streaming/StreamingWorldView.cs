@@ -21,6 +21,8 @@ public struct LayerSettings {
 public sealed class StreamingWorldView(bool isMainView) {
     const float LeastUnloadRange = 20;                  // of a view that sees nothing
 
+    KnownPlace place;
+
     public bool IsMainView = isMainView;
     /// <summary>Where it is; at the origin without one.</summary>
     public Func<Vector3>? ViewPositionFunc;
@@ -32,7 +34,7 @@ public sealed class StreamingWorldView(bool isMainView) {
 
     public int NumLayers => LayerSettings.Length;
 
-    public Vector3 GetViewPosition() => ViewPositionFunc?.Invoke() ?? default;
+    public Vector3 GetViewPosition() => ViewPositionFunc is { } find ? place.Ask(find) : default;
 
     public float GetLayerViewRange(int layerIdx) => NumLayers == 0 ? 0 : ViewRangeScale * Settings(layerIdx).GetViewRange();
 

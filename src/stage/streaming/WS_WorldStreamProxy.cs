@@ -25,6 +25,7 @@ public static class WS_WorldStreamProxy {
     static readonly string[] _kAMDGpuTokens = ["AMD", "Radeon"];
     static readonly Dictionary<int, Stack<ViewRange>> m_kViewParamsStacks = [];
     static Vector3 StaticViewPosition;
+    static KnownPlace groundCentre;
 
     /// <summary>What <see cref="StreamingWorld.worldState"/> was last: 2 when the world is there, 4 when it can't come.</summary>
     public static int CurStreamWorldState;
@@ -62,7 +63,7 @@ public static class WS_WorldStreamProxy {
         OnQualityChange(level);
         devices.QualityChange -= OnQualityChange;
         devices.QualityChange += OnQualityChange;
-        GPUDrivenTerrainBase.CenterPositionDel = TracePosition;
+        GPUDrivenTerrainBase.CenterPositionDel = static () => groundCentre.Ask(TracePosition);
         bool isEmulator = IsEmulator();
         if (isEmulator) {
             Facade.CompatibleMode = true;
