@@ -117,7 +117,7 @@ public sealed class IOManager : IExecutor {
             work += ((ITimerManagerTick)TimerManager.Instance).HandleScheduledTasks(MaxTimersPerPoll, MaxTimersPerPoll);
             if (!IsOver(run) && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task)) {
                 work++;
-                task.Callback?.Invoke(task.State);
+                Do(task);
             }
             return work;
         } finally {
@@ -220,12 +220,14 @@ public sealed class IOManager : IExecutor {
 
     /// <summary>Lines for the console, mostly. They belong to this run, not to the next one.</summary>
     void WriteWhatIsLeft() {
-        for (int left = _lowPriorityTasks.Count; left > 0 && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task); left--) {
-            try {
-                task.Callback?.Invoke(task.State);
-            } catch (Exception e) {
-                ExceptionHandler.Default.HandleException(e);
-            }
+        for (int left = _lowPriorityTasks.Count; left > 0 && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task); left--) Do(task);
+    }
+
+    static void Do((Action<object?>? Callback, object? State) task) {
+        try {
+            task.Callback?.Invoke(task.State);
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
         }
     }
 
