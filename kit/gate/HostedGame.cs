@@ -124,7 +124,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         else if (lastPlayed != 0 && Stopwatch.GetElapsedTime(lastPlayed, now) > calm) {
             lastPlayed = 0;
             SpareMemory.GiveBack();
-            Emptied?.Invoke();
+            Emptied.Tell();
         }
     }
 

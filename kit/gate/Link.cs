@@ -111,7 +111,7 @@ abstract class Link(Loop loop) : IConnection {
         try {
             how();
         } finally {
-            Ended?.Invoke();
+            Ended.Tell();
         }
     }
 }

@@ -25,7 +25,6 @@ public static class WS_WorldStreamProxy {
     static readonly string[] _kAMDGpuTokens = ["AMD", "Radeon"];
     static readonly Dictionary<int, Stack<ViewRange>> m_kViewParamsStacks = [];
     static Vector3 StaticViewPosition;
-    static KnownPlace groundCentre;
 
     /// <summary>What <see cref="StreamingWorld.worldState"/> was last: 2 when the world is there, 4 when it can't come.</summary>
     public static int CurStreamWorldState;
@@ -63,7 +62,7 @@ public static class WS_WorldStreamProxy {
         OnQualityChange(level);
         devices.QualityChange -= OnQualityChange;
         devices.QualityChange += OnQualityChange;
-        GPUDrivenTerrainBase.CenterPositionDel = static () => groundCentre.Ask(TracePosition);
+        GPUDrivenTerrainBase.CenterPositionDel = TracePosition;
         bool isEmulator = IsEmulator();
         if (isEmulator) {
             Facade.CompatibleMode = true;
@@ -205,7 +204,7 @@ public static class WS_WorldStreamProxy {
 
     static Vector3 _tracePosition() {
         if (CustomTracePosition is { } custom) return custom();
-        if (CameraBrain?.Invoke() is not { } brain) return default;
+        if (CameraBrain.Ask(null) is not { } brain) return default;
         return brain.Live?.Follow is { } target && target.Alive() ? target.Position : brain.Transform.Position + brain.Transform.Forward * BeforeCamera;
     }
 
@@ -224,7 +223,7 @@ public static class WS_WorldStreamProxy {
     /// <summary>After a jump within the world: calls back once everything is there at the new place; at once where nothing will come.</summary>
     public static void WaitForPlace(Action callback) {
         if (Facade.World is not { worldState: <= StreamingWorld.EWorldState.Initialized } world) {
-            Answers.Give(callback);
+            callback.Answer();
             return;
         }
         SystemMemory.GiveBack();                        // what the last place needed; nobody sees these frames
