@@ -47,13 +47,13 @@ public sealed class Pool<T>(Func<T> make, Action<T>? renew = null, Action<T>? dr
     public bool GiveBack(T thing) {
         if (idle.Has(thing)) return false;
         (thing as IRenewed)?.Renew();
-        renew?.Invoke(thing);
+        renew.Tell(thing);
         if (idle.Has(thing)) return false;              // it has given itself back on the way
         if (idle.Count < most) idle.Add(thing);
-        else drop?.Invoke(thing);
+        else drop.Tell(thing);
         return true;
     }
 
     /// <summary>Drops all that nobody has.</summary>
-    public void Clear() { while (TakeOldest() is { } thing) drop?.Invoke(thing); }
+    public void Clear() { while (TakeOldest() is { } thing) drop.Tell(thing); }
 }

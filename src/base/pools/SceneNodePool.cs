@@ -35,13 +35,13 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
         m_dLastUsedTime = Time.Game;
         lock (m_kObjects) {
             if (m_kObjects.TakeIdle() is { } idle) {
-                OnGetObject?.Invoke(idle);
+                OnGetObject.Tell(idle);
                 return idle;
             }
         }
         m_iCreateObjectCount++;
         var made = Activator.CreateInstance(m_ReferenceType)!;
-        OnCreateObject?.Invoke(made);
+        OnCreateObject.Tell(made);
         return made;
     }
 
@@ -49,7 +49,7 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
     public void PushItem(object reference) {
         lock (m_kObjects) {
             if (!m_kObjects.GiveBack(reference)) throw new Exception("The reference has been released.");
-            OnPushObject?.Invoke(reference);
+            OnPushObject.Tell(reference);
         }
         m_iPushObjectCount++;
         m_iUsingReferenceCount--;
@@ -60,7 +60,7 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
     public void RemoveAll() {
         lock (m_kObjects) {
             m_iRemoveReferenceCount += m_kObjects.Count;
-            while (m_kObjects.TakeOldest() is { } idle) OnReleaseObject?.Invoke(idle);
+            while (m_kObjects.TakeOldest() is { } idle) OnReleaseObject.Tell(idle);
         }
     }
 }

@@ -34,7 +34,7 @@ public partial class Timer : IPool, IDisposable, IRenewed {
 
     /// <summary>Advances the timer, which fires at most once; false when it is done.</summary>
     public bool Update(float deltaTime) {
-        if (IsCancelled || IsCompleted || Callbacks.HasEnded(Callback)) return false;
+        if (IsCancelled || IsCompleted || Calls.HasEnded(Callback)) return false;
         remaining -= deltaTime;
         if (remaining > 0) return true;
 

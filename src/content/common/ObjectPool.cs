@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Content;
+using Engine;
 
 namespace Vexmoor.Runtime.Resource;
 
@@ -13,7 +14,7 @@ public sealed class ObjectPool<T>(
 
     public T Get() {
         var item = _pool.Take();
-        actionOnGet?.Invoke(item);
+        actionOnGet.Tell(item);
         return item;
     }
 
@@ -26,12 +27,12 @@ public sealed class ObjectPool<T>(
     public void Recycle(T? item) {
         if (item == null || _pool.Has(item)) return;
         if (_pool.Count >= maxCapacity) {
-            actionOnDestroy?.Invoke(item);
+            actionOnDestroy.Tell(item);
             return;
         }
         try { actionOnRelease?.Invoke(item); } catch (Exception e) {
             AssetLogger.ReleaseLogError($"[ObjectPool] Error releasing object of type {typeof(T).Name}: {e.Message}\n{e.StackTrace}");
-            actionOnDestroy?.Invoke(item);
+            actionOnDestroy.Tell(item);
             return;
         }
         _pool.GiveBack(item);

@@ -61,7 +61,7 @@ public sealed partial class PathFindData : IPool, IDisposable, IRenewed {
     }
 
     // Whatever goes wrong there, the way is found.
-    void Tell(float progress) { try { OnCompleteCallback?.Invoke(Serial, progress, PointPathList); } catch (Exception e) { Log.Exception(e); } }
+    void Tell(float progress) { OnCompleteCallback.Tell(Serial, progress, PointPathList); }
 
     public partial void Renew();
     public void Revive() { }

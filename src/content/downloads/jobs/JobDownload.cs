@@ -197,7 +197,7 @@ public abstract partial class JobDownload : RS_JobFileWorker {
             all += file.FileSize;
             if (AlreadyInvoked(file)) done += file.FileSize;
         }
-        OnBlock!(m_iGuid, Math.Min(1, (float)done / all), got);
+        OnBlock!.Tell(m_iGuid, Math.Min(1, (float)done / all), got);
     }
 
     // One serves the job for as long as it lives; what a broken attempt has left in it goes.

@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 
 namespace Client.Hud;
 
@@ -19,7 +20,7 @@ public sealed class MObjectPool<T>(MObjectPool<T>.CreateObj creater, Action<T>? 
     /// <summary>An idle one, or a new one.</summary>
     public T Get() {
         var element = pool.Take();
-        actionOnGet?.Invoke(element);
+        actionOnGet.Tell(element);
         return element;
     }
 

@@ -18,7 +18,7 @@ public sealed class ObjectPoolGroup<BaseT>(Action<BaseT>? actionOnGet, Action<Ba
         if (!m_AllPoolMap.TryGetValue(typeof(T), out var pool)) m_AllPoolMap.Add(typeof(T), pool = new(static () => new T(), actionOnRelease));
         if (pool.Count == 0) countAll++;
         var element = pool.Take();
-        actionOnGet?.Invoke(element);
+        actionOnGet.Tell(element);
         return (T)element;
     }
 
