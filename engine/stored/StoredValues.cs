@@ -121,7 +121,8 @@ sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
 
     public override T? Copy(T? value) => value?.Twin is T twin ? twin : value;
 
-    public override bool IsLike(T? first, T? second) => ReferenceEquals(Copy(first), second);
+    // What is gone can't come back.
+    public override bool IsLike(T? first, T? second) => first is { IsGone: true } || ReferenceEquals(Copy(first), second);
 
     public override bool CanRefer => true;
 

@@ -242,29 +242,22 @@ public sealed partial class RD_Gfx {
         Prepare();
         RD_GfxManager.Instance.Forget(this);            // somebody may have begun it while it lay idle
         m_eGfxState = GfxState.GS_INACTIVE;
-        Transform.LocalScale = authoredScale;           // which the size of its last parent has changed
-        foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Reset();
         if (!SceneObject.Active) SceneObject.Active = true;
+        SceneObject.Settle();
+        foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Reset();
         Init();
         Active();
         RequestPostEffect(true);
     }
 
-    /// <summary>Its pool takes it back, as it was when it came.</summary>
+    /// <summary>Its pool takes it back.</summary>
     public void OnReleaseToPool() {
         if (!this.Alive()) return;
         ReleaseAttachedGfxs();
         RD_GfxManager.Instance.Forget(this);
         DeactiveRenderer();
-        EnableShearMatrix(-1);
         RequestPostEffect(false);
-        m_kResHandle = -1;
-        (gfxCasterTag, m_cachedTrans, isHiddenByUser, gfxIsHidden) = (GfxCasterTag.Scene, null, false, false);
-        (m_bStartScale, m_kScaleCurve, m_kFollowTarge, m_kFacingTarget, m_bOnlyFollowPos, m_iDefaultLayer) = (false, null, null, null, false, -1);
-        Transform.Rotation = authoredRotation;          // its pool keeps how it stands in the world
-        SceneObject.Layer = authoredLayer;
-        foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Undo();
-        UndoLooks();
+        m_kResHandle = 0;
         SceneObject.Active = false;
     }
 
@@ -294,7 +287,7 @@ public sealed partial class RD_Gfx {
 
     protected override void OnDestroyed() {
         RequestPostEffect(false);                       // it may go with its owner, and never come back to its pool
-        RD_GfxManager.Instance.Forget(this);
+        RD_GfxManager.Instance.Lose(this);
     }
 
     // ---- hidden by somebody, or for want of room ----
@@ -310,5 +303,11 @@ public sealed partial class RD_Gfx {
         if (this.Alive()) ShowUnlessHidden();
     }
 
-    void ShowUnlessHidden() => SceneObject.Active = !gfxIsHidden && !isHiddenByUser;
+    void ShowUnlessHidden() {
+        bool isShown = !gfxIsHidden && !isHiddenByUser;
+        if (SceneObject.Active == isShown) return;
+        SceneObject.Active = isShown;
+        if (!isShown || m_eGfxState == GfxState.GS_INACTIVE) return;
+        foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Particle particles && layer.Alive()) particles.GoOn(m_eGfxState == GfxState.GS_PAUSE);
+    }
 }

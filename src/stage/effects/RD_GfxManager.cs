@@ -84,17 +84,19 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     /// <summary>Ends an effect, and gives it back to its pool. One that ends in two steps gets another number for the second, unless it may not wait.</summary>
     public void UnRegisterGfx(long iGfxID, bool mayDelay = true) {
         if (!m_kGfxRegisterDataMap.Remove(iGfxID, out var data)) return;
-        var (gfx, speed) = (data.m_kGfx, data.m_fPlaySpeed);
+        var (gfx, speed, endsItself) = (data.m_kGfx, data.m_fPlaySpeed, data.m_bAutoDestory);
         m_kGfxRegisterDataPool.Dealloc(data);
         if (gfx == null) return;
         gfx.gfxHandleId = -1;
         try {
-            if (!gfx.Alive()) RD_GfxLodManager.Instance.UnRegister(gfx);
-            else if (mayDelay && gfx.m_bDelayDeactive && !gfx.m_bHasDelay) {
+            if (!gfx.Alive()) {
+                RD_GfxLodManager.Instance.UnRegister(gfx);
+                if (endsItself) GiveBack(gfx, true);
+            } else if (mayDelay && gfx.m_bDelayDeactive && !gfx.m_bHasDelay) {
                 gfx.m_bHasDelay = true;
                 gfx.ActiveNormalLayer(false);
                 gfx.ShowDeactiveGfx();
-                RegisterGfx(gfx, true, gfx.m_fDelayDuration, speed);
+                RegisterGfx(gfx, true, gfx.m_fDelayDuration, speed > 0 ? speed : 1);          // one that was frozen ends all the same
             } else End(gfx);
         } catch (Exception e) { Log.Exception(e, gfx); }
     }
@@ -102,9 +104,25 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     static void End(RD_Gfx gfx) {
         RD_GfxLodManager.Instance.UnRegister(gfx);
         gfx.Deactive();
+        GiveBack(gfx, false);
+    }
+
+    static void GiveBack(RD_Gfx gfx, bool isGone) {
         long pooled = gfx.m_kResHandle;
-        gfx.m_kResHandle = -1;
-        if (pooled > 0) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, pooled, false);
+        gfx.m_kResHandle = 0;
+        if (pooled > 0) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, pooled, isGone);
+    }
+
+    /// <summary>It was destroyed, maybe with what it hung on. If nobody else has its number, the pool hears of it with the next step.</summary>
+    internal void Lose(RD_Gfx gfx) { if (!IsRegistered(gfx) || FindGfxRegisterData(gfx.gfxHandleId) is not { m_bAutoDestory: true }) Forget(gfx); }
+
+    /// <summary>
+    /// Somebody goes back to a pool: effects in their second step, whose number nobody knows any more, would go on with whoever gets the object next.
+    /// </summary>
+    internal void EndLeftBelow(SceneObject o) {
+        var below = ListPool<RD_Gfx>.Pop();
+        foreach (var gfx in o.GetAllBelow(true, below)) if (gfx.m_bHasDelay && IsRegistered(gfx)) UnRegisterGfx(gfx.gfxHandleId, false);
+        ListPool<RD_Gfx>.Push(below);
     }
 
     /// <summary>Its pool has taken it back, or it is gone: nothing of it stays here.</summary>

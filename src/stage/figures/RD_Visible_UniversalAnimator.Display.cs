@@ -12,9 +12,13 @@ public sealed partial class RD_Visible_UniversalAnimator {
             if (m_kPartRenderList[i].Alive()) renderers(m_kPartRenderList[i], with);
     }
 
-    void SetGfxLayer(int layer) { foreach (var (gfx, _) in m_kPartGfxs.Values) if (gfx.Alive()) gfx.SceneObject.Layer = layer; }
+    void SetGfxLayer(int layer) {
+        ForgetLostGfxs();
+        foreach (var (gfx, _) in m_kPartGfxs.Values) gfx.SceneObject.Layer = layer;
+    }
 
     public override void ChangeVisible(bool active) {
+        ForgetLostGfxs();
         base.ChangeVisible(active);
         foreach (var (type, part) in m_kAllParts) if (type != RoleModelPartType.Body) part.ChangeVisible(active);
     }
@@ -51,6 +55,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     // ---- colours, outlines, rims ----
 
     public override void SetRenderColor(float r, float g, float b, float a) {
+        ForgetLostGfxs();
         base.SetRenderColor(r, g, b, a);
         foreach (var part in m_kAllParts.Values) part.SetPartColor(new(r, g, b, a));
     }

@@ -22,6 +22,8 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
     Vector2 m_fInitParticleStartSize;
     bool m_bIsInited;
 
+    public override partial void Renew();
+
     public override void Init() {
         if (m_bIsInited) return;
         m_kParticleSystem ??= SceneObject.Get<ParticleEmitter>();
@@ -78,6 +80,12 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
         base.Pause(fDeltaTime);
         if (m_kParticleSystem.Alive()) m_kParticleSystem.Pause(false);
         return true;
+    }
+
+    /// <summary>It is seen again: its emitter may not begin by itself, or not be meant to go on.</summary>
+    internal void GoOn(bool isPaused) {
+        if (!m_kParticleSystem.Alive()) return;
+        if (isPaused) m_kParticleSystem.Pause(false); else m_kParticleSystem.Play(false);
     }
 
     void Begin() {
