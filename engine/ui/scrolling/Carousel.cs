@@ -52,6 +52,8 @@ public partial class Carousel : Component, IPointerDrag {
     [Stored] public UIEvent<float> Moved { get; } = new();
     /// <summary>The item that it snaps to, -1 before there is one.</summary>
     public int SelectedItem { get; private set; } = -1;
+    /// <summary>None is, until one is selected: that is told, whichever it is.</summary>
+    public void ForgetSelected() => SelectedItem = -1;
     /// <summary>Another item is selected; told when it is known to which one it snaps.</summary>
     [Stored] public UIEvent<int> Selected { get; } = new();
 

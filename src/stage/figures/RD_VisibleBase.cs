@@ -154,6 +154,7 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     public virtual void Deactivate() {
         m_bIsDeactivate = true;
         SetShadowActive(false);
+        foreach (var com in m_kVisibleComs.Values) com.Release();           // what it has left behind would never fade
     }
 
     public virtual void Activate() {

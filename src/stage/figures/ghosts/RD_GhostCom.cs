@@ -48,7 +48,6 @@ public sealed class RD_GhostCom : RD_BaseCom {
         float alphaTime = Convert.ToSingle(objs[1], null);
         m_fInterval = Convert.ToSingle(objs[0], null) is > 0 and var interval ? interval : 0.1f;
         (m_fAlphaSpeed, m_kColor) = (1 / (alphaTime > 0 ? alphaTime : 0.5f), (Colour)objs[2]);
-        if (!m_kParent.Alive()) m_kParent = new SceneObject("GhostRoot") { Layer = root.SceneObject.Layer }.Transform;
         m_fTempTime = m_fInterval;
     }
 
@@ -104,7 +103,8 @@ public sealed class RD_GhostCom : RD_BaseCom {
     };
 
     void copyRender() {
-        if (!m_kRoot.Alive() || !m_kParent.Alive()) return;
+        if (!m_kRoot.Alive()) return;
+        if (!m_kParent.Alive()) m_kParent = new SceneObject("GhostRoot") { Layer = m_kRoot.SceneObject.Layer }.Transform;      // the last one went with its scene
         int before = m_kCopyDatas.Count;
         m_kRoot.GetAllRenders(m_TempList);
         foreach (var part in m_TempList) {
@@ -126,9 +126,8 @@ public sealed class RD_GhostCom : RD_BaseCom {
         node.LocalScale = shown.Transform.WorldScale;
         mesh.Enabled = true;
         if (shown is SkinnedRenderer skinned) {
-            var baked = m_kMeshPool.GetObject<Mesh>();
-            skinned.Bake(baked);
-            mesh.Mesh = baked;
+            mesh.Mesh = copy.Baked = m_kMeshPool.GetObject<Mesh>();
+            skinned.Bake(copy.Baked);
         } else if (shown is MeshRenderer still) {
             mesh.Mesh = still.Mesh;
             if (DOTSPathResolver.EnableDOTS && part.DOTSAnimator != null) {
@@ -207,8 +206,8 @@ public sealed class RD_GhostCom : RD_BaseCom {
     }
 
     static void TakeMesh(RD_GhostData copy) {
-        if (copy.meshRenderer!.Mesh is { Name: GhostName } baked) m_kMeshPool.PushItem(baked);
-        copy.meshRenderer.Mesh = null;
+        if (copy.Baked != null) m_kMeshPool.PushItem(copy.Baked);
+        copy.meshRenderer!.Mesh = copy.Baked = null;
     }
 
     static void Drop(object idle) {
