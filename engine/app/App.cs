@@ -254,6 +254,7 @@ public static class App {
         ended = true;
         Safely.Raise(AppState.Quitting);
         Component.Quits.Run();
+        Asset.ForgetChanges();
         Scene.StopAll();
         Life.EndDue();                                  // what went with the scenes
         End();
