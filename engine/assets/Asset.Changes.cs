@@ -25,7 +25,7 @@ public abstract partial class Asset {
         open.Clear();
         foreach (var asset in all) {
             asset.isOpen = false;
-            Safely.Run(asset.GoBack);
+            Calls.Safely(asset.GoBack);
         }
     }
 
@@ -43,7 +43,7 @@ public abstract partial class Asset {
     }
 
     private protected virtual void Restore() {
-        if (Anew?.Invoke() is not { } fresh) return;
+        if (Anew.Ask(null) is not { } fresh) return;
         TakeOver(fresh);
         fresh.End();
     }

@@ -70,7 +70,7 @@ public abstract class Operation : Wait {
         MainThread.Check();
         completed = null;
         if (IsDone || isStepping || !Arrives) return;
-        Safely.Run(Abandon);
+        Calls.Safely(Abandon);
         IsDone = true;
     }
 

@@ -75,7 +75,7 @@ public partial class Animator : Component {
 
     internal void Tell(ClipEvent e) {
         bool isHeard = SceneObject.Call(e.Method, e.Boxed) || Passed != null;
-        Safely.Raise(Passed, e.Method, e.Argument);
+        Passed.Tell(e.Method, e.Argument, this);
         if (isHeard || e.HasWarned) return;
         e.HasWarned = true;
         Log.Warning($"Nobody hears the event \"{e.Method}\" of a motion: no component of \"{Name}\" has such a method, and nobody listens to Animator.Passed", this);
