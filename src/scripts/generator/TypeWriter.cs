@@ -10,7 +10,8 @@ namespace Client.Scripts.Generator;
 sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, ValueForms forms, ClassAnnotation? annotation = null) {
     // What goes on by itself, and what the player has beside the game.
     static readonly HashSet<string> lasting = ["Scene.Active", "RenderPipeline.ColourReaders", "RenderPipeline.DepthReaders", "TextInput.Clipboard"];
-    // Methods of assets that change them, though they answer something.
+    // Most methods of assets that answer nothing change them. Not so this one, but these.
+    const string unchanging = "Font.Add";
     static readonly HashSet<string> changing = ["Texture2D.Load", "Texture2D.Pack"];
 
     readonly StringBuilder list = new();
@@ -158,8 +159,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
         // Those of objects come first where a class has both: they say what must stand before the ":".
         bool isMixed = all.Exists(f => f.Hidden != all[0].Hidden);
         var usable = all.OrderByDescending(static f => f.Hidden).ThenBy(static f => f.IsAdded).ThenBy(f => Rank(f.Method)).ToList();
-        bool changes = usable.Exists(static f => f.Method is { IsStatic: false } m
-            && (m.ReturnsVoid || IsPart(m.ReturnType) && m.ReturnType.Name != "SceneObject" || changing.Contains($"{m.ContainingType.Name}.{m.Name}")));
+        bool changes = usable.Exists(static f => f.Method is { IsStatic: false } m && $"{m.ContainingType.Name}.{m.Name}" is var method && method != unchanging
+            && (m.ReturnsVoid || IsPart(m.ReturnType) && m.ReturnType.Name != "SceneObject" || changing.Contains(method)));
         string fn = isConstructor ? "New" : "Call_" + label, self = $"var o = {Owner(label != "__tostring", changes)}; ";
         var body = new StringBuilder(all.TrueForAll(static f => f.IsAdded) && !isConstructor ? $"Read.Called<{name}>(s); " : "");
         if (!isMixed && usable[0].Hidden == 1 && !isConstructor) body.Append(self);
