@@ -169,9 +169,12 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     void Deliver(Queue<long> ids, int count) {
         for (; count > 0 && ids.TryDequeue(out long id); count--) {
-            if (!m_kCallbackDataDic.Remove(id, out var data)) continue;
+            if (!m_kCallbackDataDic.TryGetValue(id, out var data)) continue;
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
                 try { data.pooledSceneNode.OnGet(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
+                // What comes alive in there may have given it up.
+                if (m_kCallbackDataDic.GetValueOrDefault(id) != data) continue;
+                m_kCallbackDataDic.Remove(id);
                 // Its scripts have ended: nobody else gives it back.
                 if (Calls.HasEnded(data.callback)) DeallocByID((PrefabType)data.pooledSceneNode.loadType, id, false);
                 else Call(data.callback, id);

@@ -18,12 +18,16 @@ abstract class SceneRequest(RequestType type) : IRecycle {
     /// <summary>Of an unload: what brought the scene, as others may have its name.</summary>
     public SceneLoad? Load;
 
+    /// <summary>Of an unload: what it was taken out of, which has to stay as long as the scene does.</summary>
+    public AssetElement? Element;
+
     /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
     public int Generation;
 
     public void Recycle() {
         Generation++;
-        (HandleId, SceneName, State, IsCancelled, RequestTime, Operation, Load) = (0, "", RequestState.Pending, false, 0, null, null);
+        Element?.Dispose();
+        (HandleId, SceneName, State, IsCancelled, RequestTime, Operation, Load, Element) = (0, "", RequestState.Pending, false, 0, null, null, null);
     }
 }
 

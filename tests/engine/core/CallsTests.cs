@@ -29,7 +29,7 @@ public class CallsTests : EngineTest {
         int answers = 0;
         Ask();
         Assert.Equal(1, answers);
-        for (int i = 0; i < 3; i++) App.RunFrame();
+        App.RunFrames(3);
         Assert.InRange(answers, 3, 4);
 
         void Ask() => new Action<bool>(_ => { answers++; Ask(); }).Answer(false);
