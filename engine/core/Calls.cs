@@ -74,9 +74,14 @@ static partial class Calls {
 
     /// <summary>The same for hooks of any kind: "ask" asks it.</summary>
     [return: NotNullIfNotNull(nameof(otherwise))]
-    public static R Ask<D, R>(this D? hook, Func<D, R> ask, R otherwise, object? by = null) where D : Delegate {
+    public static R Ask<D, R>(this D? hook, Func<D, R> ask, R otherwise, object? by = null) where D : Delegate =>
+        hook.Ask(ask, static (hook, ask) => ask(hook), otherwise, by);
+
+    /// <summary>The same without garbage, for what happens in many frames: the function gets the hook and the values.</summary>
+    [return: NotNullIfNotNull(nameof(otherwise))]
+    public static R Ask<D, T, R>(this D? hook, T values, Func<D, T, R> ask, R otherwise, object? by = null) where D : Delegate {
         if (hook == null || HasEnded(hook)) return otherwise;
-        try { return ask(hook) ?? otherwise; } catch (Exception e) when (IsOwn(e)) { Report(e, by); return otherwise; }
+        try { return ask(hook, values) ?? otherwise; } catch (Exception e) when (IsOwn(e)) { Report(e, by); return otherwise; }
     }
 
     /// <summary>Does a step of our own whose error must not keep the next ones from happening.</summary>

@@ -27,10 +27,13 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
     }
 
     static List<Diagnostic> FaultsIn(Compilation project, List<string> exceptions, CancellationToken cancelled) {
-        var files = project.SyntaxTrees.Where(t => {
-            string path = t.FilePath.Replace('\\', '/');
-            return !exceptions.Exists(e => e.EndsWith("/", StringComparison.Ordinal) ? path.Contains("/" + e) : path.EndsWith("/" + e, StringComparison.Ordinal));
-        }).ToList();
+        // A folder, a file, or one listener in a file.
+        bool IsFree(SyntaxTree file, string listener = "") {
+            string path = "/" + file.FilePath.Replace('\\', '/');
+            return exceptions.Exists(e => e.EndsWith("/", StringComparison.Ordinal) ? path.Contains("/" + e) : (path + listener).EndsWith("/" + e, StringComparison.Ordinal));
+        }
+
+        var files = project.SyntaxTrees.Where(t => !IsFree(t)).ToList();
         var names = new HashSet<string>(files.SelectMany(t => ListenersIn(t.GetRoot(cancelled))));
         return files.AsParallel().AsOrdered().WithCancellation(cancelled).SelectMany(tree => {
             SemanticModel? model = null;
@@ -40,6 +43,7 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
                 model ??= project.GetSemanticModel(tree);
                 if (model.GetSymbolInfo(call, cancelled).Symbol is not IMethodSymbol { MethodKind: MethodKind.DelegateInvoke } invoke) continue;
                 if (call.Expression is not MemberBindingExpressionSyntax && (!invoke.ReturnsVoid || !CanBeSet(model.GetSymbolInfo(listener, cancelled).Symbol))) continue;
+                if (IsFree(tree, ":" + listener.ToString().Split('.').Last())) continue;
                 faults.Add(Diagnostic.Create(isDirect, call.GetLocation(), listener.ToString()));
             }
             return faults;

@@ -108,7 +108,10 @@ abstract class Link(Loop loop) : IConnection {
         if (!IsOpen) return;
         Budget.Add(-Unfinished);
         IsOpen = false;
-        how();
-        Ended.Tell();
+        try {
+            how();
+        } finally {
+            Ended.Tell();
+        }
     }
 }

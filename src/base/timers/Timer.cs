@@ -39,7 +39,7 @@ public class Timer : IPool, IDisposable {
         if (remaining > 0) return true;
 
         try {
-            Callback.Tell();
+            Callback?.Invoke();
         } catch (Exception e) {
             GS_Debug.LogError($"[Timer] Error executing timer {TimerId}: {e.Message}\n{e.StackTrace}");
         }

@@ -135,7 +135,8 @@ public sealed unsafe partial class TencentImAdapter : INetworkLibrary {
                 array.SetDouble(3, (long)body);
                 array.SetInt(4, result.errorCode);
             }
-            try { m_kRequestLuaCallback.Tell(); } finally { reading = default; }
+            m_kRequestLuaCallback.Tell();
+            reading = default;
         }
     }
 

@@ -170,7 +170,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     }
 
     static void Call(Action<AssetElement?>? callback, AssetElement? element) {
-        try { callback.Tell(element); } catch (Exception e) { AssetLogger.ReleaseLogError($"DelayedCallback error: {e.Message}\ntrace: {e.StackTrace}"); }
+        try { callback?.Invoke(element); } catch (Exception e) { AssetLogger.ReleaseLogError($"DelayedCallback error: {e.Message}\ntrace: {e.StackTrace}"); }
     }
 
     // Whoever has waited long enough; then a tenth of the others, and what keeps a crowd from getting old together; then

@@ -33,7 +33,7 @@ public sealed class ObjectPool<T>(
             actionOnDestroy.Tell(item);
             return;
         }
-        try { actionOnRelease.Tell(item); } catch (Exception e) {
+        try { actionOnRelease?.Invoke(item); } catch (Exception e) {
             AssetLogger.ReleaseLogError($"[ObjectPool] Error releasing object of type {typeof(T).Name}: {e.Message}\n{e.StackTrace}");
             actionOnDestroy.Tell(item);
             return;

@@ -45,7 +45,7 @@ static class PatchArrivals {
                 if (File.Exists(PathOf(member.Path))) continue;
                 string installed = LauncherUtils.GetPatchedFilePath(member.Path);
                 if (!outdated.Contains(member.Path) && (PatchManifestGate.HasSame(member) || PatchManifestGate.IsFile(member, installed))) continue;
-                if (mustExist.Ask(member.Path, false)) return $"{member.Path} didn't come as the signed list has it";
+                if (mustExist != null && mustExist(member.Path)) return $"{member.Path} didn't come as the signed list has it";
                 if (File.Exists(installed)) outdated.Add(member.Path);
             }
             return null;

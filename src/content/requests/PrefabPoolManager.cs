@@ -134,7 +134,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
                         handle.BindAsset(AssetLoader.Instance.GetAssetElementByHash(task.AssetHash));
                         handle.BindSceneNodeInstance(task.SceneNode, task.PrefabType);
                         task.SceneNode.Active = handle.DefaultActiveValue;           // not before: it would be seen for a picture where it was last
-                        task.Callback.Each(one => one(task.HandleId, task.AssetHash, task.SceneNode));
+                        task.Callback?.Invoke(task.HandleId, task.AssetHash, task.SceneNode);
                     } else {                            // somebody has destroyed it meanwhile: another one takes its place
                         TryGetInstanceFromPool(handle.AssetName, task.PrefabType, handle.Priority, task.HandleId, task.Callback);
                         ReleaseTemplate(task.AssetHash);
@@ -172,7 +172,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         ReleaseTemplate(task.AssetHash);
         if (NewResourceManager.Instance.GetHandle(task.HandleId) is not { } handle) return;
         handle.BindAsset(null);
-        try { task.Callback.Each(one => one(task.HandleId, 0, null)); } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
+        task.Callback.Each(one => one(task.HandleId, 0, null));
     }
 
     void DestroySome(PrefabType type, PrefabTypePoolConfig config) {

@@ -51,7 +51,9 @@ sealed class LocalStore : IStore {
         Lock();
         try {
             if (!File.Exists(_storageFile)) Write([]);
-            try {
+            isFailing = _dirty; // then the last end could write nothing, and here is more than there
+            if (!isFailing) try {
+                texts.Clear();
                 _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8), out _dirty);
                 foreach (BsonElement collection in _doc) changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
                 foreach ((string collection, string id) in changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
@@ -83,9 +85,10 @@ sealed class LocalStore : IStore {
         held = null;
     }
 
-    /// <summary>What lies in a file stays.</summary>
+    /// <summary>What lies in a file stays. One that has ended takes it again, as it is by then.</summary>
     public void ClearStore() {
         if (!_isFileStorage) _doc = [];
+        else if (held == null) InitLocalStore();
     }
 
     public void Flush() {
@@ -101,8 +104,13 @@ sealed class LocalStore : IStore {
         List<(string Collection, byte[] Text)> news = [];
         foreach ((string collection, string id) in changed) {
             if (!texts.TryGetValue(collection, out Dictionary<string, byte[]>? records)) texts[collection] = records = [];
-            if (LoadEntity(collection, id) is (true, { } record)) records[id] = StoreText.WriteRecord(id, record);
-            else records.Remove(id);
+            try {
+                if (LoadEntity(collection, id) is (true, { } record)) records[id] = StoreText.WriteRecord(id, record);
+                else records.Remove(id);
+            } catch (Exception e) { // too deep, for one: only this one stays in the file as it was
+                Log.Error($"{id} of \"{collection}\" can't be written, and what is new of it is lost when the server ends: {e.Message}");
+                continue;
+            }
             news.Add((collection, records.GetValueOrDefault(id) ?? StoreText.WriteEnd(id)));
         }
         changed.Clear();
@@ -223,6 +231,16 @@ sealed class LocalStore : IStore {
         records.Remove(id);
         if (_isFileStorage) changed.Add((collection, id));
         _dirty = true;
+    }
+
+    /// <summary>
+    /// Makes good what the host itself notes in an entity's record, where somebody has spoilt it by hand: else the entity couldn't be found, or not be saved.
+    /// </summary>
+    public void Mend(string collection, string id) {
+        if (LoadEntity(collection, id).Item2 is not { } record) return;
+        record["_id"] = id;
+        foreach (string name in (string[])[ServerEntity.FX_RESERVED_KEY_DB_VERSION, ServerEntity.FX_RESERVED_KEY_DB_TERM])
+            if (record.GetValue(name, null) is { IsNumeric: false }) record.Remove(name);
     }
 
     /// <summary>Nothing that is wrong with a record keeps its player out: it stays in the file for whoever can mend it, and she begins anew.</summary>

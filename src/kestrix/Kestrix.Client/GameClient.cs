@@ -61,6 +61,7 @@ public sealed partial class GameClient : BaseGameClient {
         var agent = new MicroClientGateAgent(_gateSelector, listener => new MicroInvoker(false, listener, this), Listener, _backoffTimes);
         _microClientGateAgent?.Stop();
         _microClientGateAgent = agent;
+        GateConnector.Start();
         if (!startWithoutConnect) agent.Start();
         return true;
     }
@@ -124,7 +125,7 @@ public sealed partial class GameClient : BaseGameClient {
     }
 
     internal void NotifyBindAvatar() {
-        GateClient.Guard(() => Listener?.OnBindAvatar()); // the gate waits for the steps that follow
+        Calls.Safely(() => Listener?.OnBindAvatar()); // the gate waits for the steps that follow
         CleanAvatarEntities();
     }
 

@@ -141,7 +141,7 @@ public sealed class GateClient(GameClient gameClient) {
     internal bool IsCurrent(GateClientHandler handler) => _handler == handler;
 
     internal void OnConnected(GateClientHandler handler) {
-        Guard(ConnectedEvent);
+        ConnectedEvent.Tell();
         if (KestrixFramework.EnableGateEncrypt) handler.RequestEncryptToken();
         else OnServerConnected(handler);
     }
@@ -159,15 +159,7 @@ public sealed class GateClient(GameClient gameClient) {
         }
     }
 
-    internal void OnDisconnected() => Guard(DisconnectEvent);
-
-    internal static void Guard(Action? subscribers) {
-        try {
-            subscribers.Tell();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
+    internal void OnDisconnected() => DisconnectEvent.Tell();
 
     internal void HandleConnectResponse(ConnectResult result) {
         bool connected = result is ConnectResult.OK_CONNECTED or ConnectResult.OK_RECONNECTED;

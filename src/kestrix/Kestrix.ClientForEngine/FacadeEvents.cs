@@ -41,19 +41,9 @@ public sealed partial class VexmoorClient {
         OnLoginQueueNotify = null;
     }
 
-    /// <summary>What fails in the game is reported, and the step that the game hears of goes on.</summary>
-    static void Tell(Action raise) {
-        try {
-            raise();
-        } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
-
     // For the listener and the entities.
     internal void RaiseKickOut(DisconnectClientReason reason, byte[] customData) => OnKickOut.Tell(reason, customData);
-    // Nothing follows that a failure could hold up.
-    internal void RaiseMsgReceived(uint msgId, ReadOnlyMemory<byte> memory) => 
+    internal void RaiseMsgReceived(uint msgId, ReadOnlyMemory<byte> memory) =>
         OnMsgReceived.Each((msgId, memory), static (one, told) => one(told.msgId, told.memory));
     internal void RaiseLoginQueueNotify(long queueNo, long totalQueNum, long remaingWaitTime) =>
         OnLoginQueueNotify.Each(one => one(queueNo, totalQueNum, remaingWaitTime));

@@ -221,11 +221,7 @@ public sealed class IOManager : IExecutor {
     /// <summary>Lines for the console, mostly. They belong to this run, not to the next one.</summary>
     void WriteWhatIsLeft() {
         for (int left = _lowPriorityTasks.Count; left > 0 && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task); left--) {
-            try {
-                task.Callback.Tell(task.State);
-            } catch (Exception e) {
-                ExceptionHandler.Default.HandleException(e);
-            }
+            task.Callback.Tell(task.State);
         }
     }
 

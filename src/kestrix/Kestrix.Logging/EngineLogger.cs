@@ -12,10 +12,10 @@ public sealed class EngineLogger(string name, LogManager logManager) : ILogger {
     public void Log<TState>(LogLevel level, int eventId, TState state, Exception? exception, Func<TState, Exception?, string> formatter) {
         if (!IsEnabled(level)) return;
         string line = $"[{DateTime.Now:yyyy-MM-dd HH:mm:ss.ffff}][{Tags[(int)level]}][{Environment.CurrentManagedThreadId}]{formatter(state, exception)}";
-        if (level <= LogLevel.Information) EngineLoggerHelper.LogNormal.Tell(line);
-        else if (level == LogLevel.Warning) EngineLoggerHelper.LogWarning.Tell(line);
-        else EngineLoggerHelper.LogError.Tell(line);
-        if (exception != null) EngineLoggerHelper.LogException.Tell(exception);
+        if (level <= LogLevel.Information) EngineLoggerHelper.LogNormal(line);
+        else if (level == LogLevel.Warning) EngineLoggerHelper.LogWarning(line);
+        else EngineLoggerHelper.LogError(line);
+        if (exception != null) EngineLoggerHelper.LogException(exception);
     }
 
     public override string ToString() => _name;

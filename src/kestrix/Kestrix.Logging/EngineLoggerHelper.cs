@@ -16,8 +16,8 @@ public static class EngineLoggerHelper {
     }
 
     // The console may be replaced at any time, so look it up for every line.
-    static void WriteNormal(string text) => EngineConsole.LogNormal.Tell(text);
-    static void WriteWarning(string text) => EngineConsole.LogWarning.Tell(text);
-    static void WriteError(string text) => EngineConsole.LogError.Tell(text);
-    static void WriteException(Exception exception) => EngineConsole.LogException.Tell(exception);
+    static void WriteNormal(string text) => EngineConsole.LogNormal(text);
+    static void WriteWarning(string text) => EngineConsole.LogWarning(text);
+    static void WriteError(string text) => EngineConsole.LogError(text);
+    static void WriteException(Exception exception) => EngineConsole.LogException(exception);
 }

@@ -41,10 +41,7 @@ public sealed partial class NW_VUVNetworkManager {
         LogIn(client, Tries, (token, _) => {
             bool goesOn = isAutoConnectServer && client == EngineClient;
             if (goesOn && token == null) m_bInitGameNetWork = true;
-            try { callBack.Tell(token); } catch {
-                if (goesOn) m_bInitGameNetWork = true;
-                throw;
-            }
+            callBack.Tell(token);
             if (goesOn && token != null && client == EngineClient) EnterGame(client);
         });
     }

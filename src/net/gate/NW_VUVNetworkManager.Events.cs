@@ -101,9 +101,8 @@ public sealed partial class NW_VUVNetworkManager {
         m_bInitGameNetWork = true;
         GS_Debug.LogError("OnKickOut:{0}", reason);
         if (reason == DisconnectClientReason.MIGRATE_OK) return;
-        try {
-            if (reason == DisconnectClientReason.BE_KICKED) m_kKickCallback.Tell(result);
-        } finally { DealConnectServer((int)reason + KICK_OUT_REASON); }
+        if (reason == DisconnectClientReason.BE_KICKED) m_kKickCallback.Tell(result);
+        DealConnectServer((int)reason + KICK_OUT_REASON);
     }
 
     // ---- the services

@@ -271,6 +271,6 @@ public static class VersionNoticeUtil {
     }
 
     static void Call<T>(Action<T>? callback, T value, string step) {
-        try { callback.Tell(value); } catch (Exception e) { GS_Debug.LogError($"{step}, Failed to invoke callback, error:{e.Message}\n{e.StackTrace}"); }
+        try { callback?.Invoke(value); } catch (Exception e) { GS_Debug.LogError($"{step}, Failed to invoke callback, error:{e.Message}\n{e.StackTrace}"); }
     }
 }

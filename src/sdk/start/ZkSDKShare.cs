@@ -25,7 +25,7 @@ public static class ZkSDKShare {
 
     public static void OnShareCallback(string sdkId, string functionName, ZkSDKBaseRet result) {
         Log.I(TAG, $"OnShareCallback() sdkId:{sdkId} functionName:{functionName} result:{result.code}");
-        try { ShareRetEvent.Tell(result); } catch (Exception e) { Log.E(TAG, e.ToString()); }
+        ShareRetEvent.Tell(result);
     }
 
     public static void InviteDiscord(string discordLink) => ZkSDKImpl.OpenUrl(discordLink);

@@ -53,7 +53,7 @@ public partial class GPUDrivenTerrainBase {
     public void RuntimeBake(RenderView view) {
         ScheduleBuildLODJob(view);
         if (!terrainMaterial.Alive()) return;
-        var centre = CenterPositionDel.Ask(Ahead(view.Camera));
+        var centre = CenterPositionDel != null ? CenterPositionDel.Ask(centerPosition) : Ahead(view.Camera);
         if (float.IsFinite(centre.X) && float.IsFinite(centre.Z)) centerPosition = centre;
         using var commands = CommandList.Take("Terrain bake");
         if (BakeWhole(view, commands)) return;

@@ -313,9 +313,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         if (cell.Alive()) cell.SceneObject.Active = id < itemCount;
     }
 
-    void Tell(UpdateChildDelegate? call, int slot, int id, Vector2 place) {
-        call.Each(one => one(slot, id, (int)place.Y, (int)place.X), this);
-    }
+    void Tell(UpdateChildDelegate? call, int slot, int id, Vector2 place) =>
+        call.Each((slot, id, place), static (one, cell) => one(cell.slot, cell.id, (int)cell.place.Y, (int)cell.place.X), this);
 
     // ---- scrolling ----
 

@@ -117,7 +117,7 @@ public partial class LoopList {
     void Bind(int i) {
         var cell = cells[i];
         int child = -1;
-        child = renderFunc.Ask(one => one(i), -1, this);
+        child = renderFunc.Ask(i, static (one, i) => one(i), -1, this);
         if (i >= cells.Count || cells[i] != cell || i > contentIndexEnd) {              // the list is another one meanwhile
             if (child >= 0) Recover(i);
             return;
@@ -146,7 +146,7 @@ public partial class LoopList {
         Recover(i);
     }
 
-    void Recover(int cell) => recoverFunc.Each(one => one(cell), this);
+    void Recover(int cell) => recoverFunc.Each(cell, static (one, cell) => one(cell), this);
 
     // ---- a child ----
 

@@ -154,14 +154,6 @@ public abstract class BaseChannel {
     /// <summary>Closed, or about to be.</summary>
     protected bool IsClosing => isClosing;
 
-    protected static void Guard(Action callback) {
-        try {
-            callback();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
-
     public void UpdateLastRecvTime() => _lastRecvMessageTime = Stopwatch.GetTimestamp();
 
     public bool IsAlive() => Stopwatch.GetElapsedTime(_lastRecvMessageTime).TotalSeconds <= KEEPALIVE_TIMEOUT_SECONDS;

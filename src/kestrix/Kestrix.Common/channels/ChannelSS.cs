@@ -52,7 +52,7 @@ public sealed class ChannelSS : BaseChannel {
         State = ChannelState.CONNECTED;
         (string Name, object?[] Args)[] held = [.. _taskList];
         _taskList.Clear();
-        foreach ((string name, object?[] args) in held) Guard(() => SendRequest(name, args));
+        foreach ((string name, object?[] args) in held) Calls.Safely(() => SendRequest(name, args));
         OnConnectedEvent.Tell(this, channelAddr);
     }
 
@@ -80,17 +80,13 @@ public sealed class ChannelSS : BaseChannel {
 
     protected override void OnRequest(ChannelDataPack data, ChannelContext context) {
         string method = data.MethodName ?? "";
-        try {
-            _DoMetrics.Tell(method);
-        } catch (Exception e) {
-            Log.Warn($"{e}");
-        }
+        _DoMetrics.Tell(method);
         _entity.CallEntityRpcMethod(RpcKind.CHANNEL_SERVER_ONLY, method, data.Parameters, context);
     }
 
     public void Close() {
         if (IsClosing) return;
-        Guard(SendCloseFrame);
+        Calls.Safely(SendCloseFrame);
         OnClosed(ChannelClosedReason.ACTIVE_CLOSED);
     }
 
@@ -101,6 +97,12 @@ public sealed class ChannelSS : BaseChannel {
     }
 
     public bool NeedHeartBeat() => State == ChannelState.CONNECTED && Stopwatch.GetElapsedTime(_lastSendMessageTime).TotalSeconds >= 1;
+
+    /// <summary>All its periods begin now.</summary>
+    internal void Renew() {
+        _lastRecvMessageTime = _lastSendOrRecvDataTime = Stopwatch.GetTimestamp();
+        ReliableQueue?.Renew();
+    }
 
     public bool IsRecvTimeout() => ReliableQueue?.IsRecvTimeout() ?? false;
 

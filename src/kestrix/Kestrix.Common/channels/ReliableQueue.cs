@@ -70,7 +70,7 @@ public sealed class ReliableQueue {
             buffer.RemoveFirst();
             earlyBytes -= Size(first.Value);
             try {
-                OnRecvFn.Tell(first.Value.Message, null);
+                OnRecvFn?.Invoke(first.Value.Message, null);
             } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
                 Log.Warn($"Exception in OnRecvFn: {e}");
             }
@@ -101,6 +101,9 @@ public sealed class ReliableQueue {
         Log.Warn($"expect sn: {RecvNext}, actual sn: {first.Value.Sn}");
         return true;
     }
+
+    /// <summary>A gap that is open has only now come to be.</summary>
+    internal void Renew() => RecvBuffer?.First?.Value.RecvTime = Stopwatch.GetTimestamp();
 
     public void Update() { }
 }

@@ -26,7 +26,7 @@ public abstract class AbstractExecutorService : IExecutor {
 
         public void Run() {
             try {
-                action.Tell();
+                action?.Invoke();
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
             } finally {

@@ -118,7 +118,11 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
     }
 
     void SafeInvokeOnError() {
-        OnError.Tell($"Error in OnError event handler, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}");
+        try {
+            OnError?.Invoke();
+        } catch (Exception e) {
+            Log.Exception(e, $"Error in OnError event handler, uniqueID: {_uniqueID}, local: {LocalEndPoint}, remote: {RemoteEndPoint}");
+        }
     }
 
     /// <summary>Handles what is queued, in batches, and sends what came of it after each.</summary>

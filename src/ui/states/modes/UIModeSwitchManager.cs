@@ -80,7 +80,7 @@ public static class UIModeSwitchManager {
 
     static UISwitchApplyResult ApplyToAll(GameOperatingMode mode) {
         IUIModeSwitchable[] units = [.. s_Registered];
-        try { BeforeSetModeApply.Tell(units); } catch (Exception e) { Log.Warning("[UIModeSwitchManager] BeforeSetModeApply: " + e.Message); }
+        try { BeforeSetModeApply?.Invoke(units); } catch (Exception e) { Log.Warning("[UIModeSwitchManager] BeforeSetModeApply: " + e.Message); }
         UISwitchApplyResult result = default;
         foreach (var unit in units)
             if (IsNullOrDestroyed(unit)) s_Registered.Remove(unit);
