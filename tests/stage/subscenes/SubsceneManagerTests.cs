@@ -87,6 +87,7 @@ public sealed class SubsceneManagerTests : EngineTest {
     public void A_file_that_could_not_come_is_asked_for_with_the_next_piece() {
         var lost = Load("bay_a");
         files.Deliver();
+        Assert.Contains("not Loaded", TakeError());
         files["bay.vsf"] = DataFileWriter.Write(Piece(Block(-3.5f, red)));
         var next = Load("bay_a");
         files.Deliver();
