@@ -25,7 +25,7 @@ public sealed class BundleLoader : IRecycle {
     internal string? OpenFile { get; private set; }
 
     /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
-    internal int Generation { get; private set; }
+    [Kept("it counts the users")] internal int Generation { get; private set; }
 
     public int Refs => _refs;
     public string BundleName => BundleHash.ToString(CultureInfo.InvariantCulture);
@@ -255,7 +255,7 @@ public sealed class BundleLoader : IRecycle {
         Generation++;
         if (_bundleCreateRequest is { } late) CloseWhenOpen(late, BundleHash, OpenFile);
         Close();
-        (BundleHash, LoadStep, OpenFile) = (0, LoaderState.ELoaderInit, null);
+        (BundleHash, IsBundle, LoadStep, OpenFile) = (0, false, LoaderState.ELoaderInit, null);
         (_bundleCreateRequest, _checkIsComplete) = (null, false);
         (_downloadFailedCount, _refs) = (0, 0);
         _callBackToAssetDict.Clear();

@@ -22,12 +22,13 @@ public static class LC_PingHelper {
     const int MaxActivePings = 20, TimedOut = 999, NoAnswer = -1;
 
     static readonly List<PingTask> activePings = new(32);
-    static readonly Queue<PingTask> pendingPings = new(128), pingPool = new(32);
+    static readonly Queue<PingTask> pendingPings = new(128);
+    static readonly Pool<PingTask> pingPool = new(static () => new());
 
     /// <summary>The callback gets host and milliseconds, 999 when the seconds are over. Waiting for its turn counts.</summary>
     public static void StartPing(string host, float timeout, Action<string, int>? onCompleted) {
         if (float.IsNaN(timeout)) throw new ArgumentException("the timeout of a ping must be a number of seconds");
-        if (!pingPool.TryDequeue(out var task)) task = new();
+        var task = pingPool.Take();
         (task.Host, task.Ping, task.OnCompleted, task.StartTime, task.Timeout) = (host, null, onCompleted, Time.Game, timeout);
         pendingPings.Enqueue(task);
     }
@@ -72,7 +73,7 @@ public static class LC_PingHelper {
 
     static void Recycle(PingTask task) {
         (task.Ping, task.OnCompleted) = (null, null);
-        pingPool.Enqueue(task);
+        pingPool.GiveBack(task);
     }
 
     static async Task<int> Measure(string host, float timeout) {
