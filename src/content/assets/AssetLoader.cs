@@ -53,7 +53,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     /// <summary>
     /// The element of a path, with one more user; none, after a callback without one, when the path is unknown. A smaller
     /// priority starts earlier. For an asset that is there, the callback comes with the next frame.
-    /// One whose download has failed is fetched anew.
+    /// What has failed is fetched anew, whoever still holds it.
     /// </summary>
     public AssetElement? LoadAssetByPriority(string assetPath, int priority, Action<AssetElement?>? callback) {
         SetOldVariantsAside();
@@ -61,7 +61,7 @@ public class AssetLoader : Singleton<AssetLoader> {
         if (_assetRecord.TryGetValue(key, out var known)) {
             known.AddRef();
             if (known.TryAgain()) _pendingAsset.Enqueue(known, priority);
-            if (!known.IsDone || known.MustFail) known.AddPending(callback);
+            if (!known.IsDone) known.AddLoadCompleted(callback);
             else if (callback != null) _delayedCallbacks.Add(new(known, callback));
             return known;
         }
@@ -197,7 +197,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     // Out of the queue first: one that throws must not come again.
     void StartFirst(AssetElement element) {
         _pendingAsset.Remove(element);
-        if (!element.ShouldLoad && !element.MustFail) return;
+        if (!element.ShouldLoad) return;
         try { element.LoadAssetAsyncImplement(); } catch (Exception e) {
             AssetLogger.ReleaseLogError($"LoadAssetAsyncImplement error, exception: {e.Message}\ntrace: {e.StackTrace}");
             element.Fail();
