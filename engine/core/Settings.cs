@@ -73,7 +73,7 @@ public static class Settings {
                 isCleared = isDue = false;
             }
             try {
-                using var turn = WholeFile.Turn(path);
+                using var turn = WholeFile.Hold(path);
                 var all = isWhole ? [] : Read() ?? new(values);
                 foreach (string key in keys) if (values.TryGetValue(key, out string? value)) all[key] = value;
                 WholeFile.Write(path, Text(all));

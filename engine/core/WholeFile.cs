@@ -25,18 +25,6 @@ public static partial class WholeFile {
         DropLeft(path);
     }
 
-    /// <summary>
-    /// For whoever reads a file and writes it anew: the programs of a machine that do so with the same one take turns. None when another one has stayed for
-    /// seconds, or nothing can be written there.
-    /// </summary>
-    public static IDisposable? Turn(string path) {
-        for (long end = Environment.TickCount64 + Patience * 2; Environment.TickCount64 < end; Thread.Sleep(5))
-            try { return new FileStream(path + ".lock", FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None); }
-            catch (Exception e) when (e is UnauthorizedAccessException or DirectoryNotFoundException) { return null; }
-            catch (IOException) { }                     // somebody has it
-        return null;
-    }
-
     // What programs that were killed in the middle have left beside it.
     static void DropLeft(string path) {
         string name = Path.GetFileName(path) + ".";
