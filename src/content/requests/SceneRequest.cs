@@ -19,6 +19,9 @@ abstract partial class SceneRequest(RequestType type) : IRecycle, IRenewed {
     /// <summary>Of an unload: what brought the scene, as others may have its name.</summary>
     public SceneLoad? Load;
 
+    /// <summary>Of an unload: what it was taken out of, which has to stay as long as the scene does.</summary>
+    public AssetElement? Element;
+
     /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
     [Kept("it counts the users")] public int Generation;
 
@@ -26,6 +29,7 @@ abstract partial class SceneRequest(RequestType type) : IRecycle, IRenewed {
 
     public void Recycle() {
         Generation++;
+        Element?.Dispose();
         Renew();
     }
 }

@@ -12,7 +12,7 @@ public sealed class SC_SceneStreamingParticleSystemController : Singleton<SC_Sce
     static Vector2 m_kVisibleEdgeRange = new(40 * 40, 50 * 50);
 
     readonly HashSet<ParticleEmitter> m_kSet = [];
-    readonly List<(ParticleEmitter System, bool Comes)> pending = [];       // as it happened: a copy may go and come again between two steps
+    readonly List<(ParticleEmitter[] Systems, bool AreHere)> pending = [];      // in the order in which they came and went: a pool gives the same ones again
     float m_fUpdateTime;
 
     public static void SetPlayer(Transform? player) => m_kPlayerTrans = player;
@@ -36,9 +36,9 @@ public sealed class SC_SceneStreamingParticleSystemController : Singleton<SC_Sce
     }
 
     /// <summary>They count from the next step on.</summary>
-    public void AddStreamingParticleSystems(ParticleEmitter[] systems) { foreach (var system in systems) pending.Add((system, true)); }
+    public void AddStreamingParticleSystems(ParticleEmitter[] systems) => pending.Add((systems, true));
 
-    public void RemoveStreamingParticleSystems(ParticleEmitter[] systems) { foreach (var system in systems) pending.Add((system, false)); }
+    public void RemoveStreamingParticleSystems(ParticleEmitter[] systems) => pending.Add((systems, false));
 
     /// <summary>Every second frame.</summary>
     public void Update() {
@@ -51,7 +51,7 @@ public sealed class SC_SceneStreamingParticleSystemController : Singleton<SC_Sce
     public HashSet<ParticleEmitter> DebugGetParticleSystems() => m_kSet;
 
     void Flush() {
-        foreach (var (system, comes) in pending) if (comes) m_kSet.Add(system); else m_kSet.Remove(system);
+        foreach (var (systems, areHere) in pending) if (areHere) m_kSet.UnionWith(systems); else m_kSet.ExceptWith(systems);
         pending.Clear();
     }
 }
