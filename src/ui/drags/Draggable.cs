@@ -51,7 +51,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag, IRenewe
     public Camera? m_kUICamera;
 
     readonly Dictionary<Graphic, bool> m_kOriginGraphicState = [];
-    readonly PassedHover below = new();
+    PassedHover below = new();
     UIRect? m_kRectTransform, m_kTopPanel;
     Transform? m_kOriginParent;
     int originIndex;

@@ -159,6 +159,7 @@ public sealed class RoleTests : EngineTest {
             return mesh;
         };
         var figure = wardrobe.Dress("head");
+        figure.SetRenderColor(1, 1, 1, 1);
         for (int i = 0; i < 2; i++) {
             figure.OpenGhost(0.1f, 0.5f, Colour.White);
             wardrobe.Step();

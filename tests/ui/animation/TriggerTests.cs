@@ -1,5 +1,6 @@
 using Client.UI;
 using Engine;
+using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
 using Engine.Tests;

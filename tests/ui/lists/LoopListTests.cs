@@ -131,6 +131,7 @@ public class LoopListTests : EngineTest {
             list.Clear();
             free.Clear();
             made.Clear();
+            App.RunFrames(1);
         }
     }
 
