@@ -41,7 +41,7 @@ public partial class BaseCustomAccount {
         } catch (MessagePackSerializationException e) {
             Log.Error($"{this} got a token that can't be read: {e.Message}");
         }
-        if (username != null) OrEnd(DisconnectClientReason.LOGIC_ERROR, () => HandleLogin(username, token));
+        if (username != null) OrEnd(() => HandleLogin(username, token));
         else Log.Error("username is null");
     }
 
@@ -71,7 +71,7 @@ public partial class BaseCustomAccount {
                 End(DisconnectClientReason.AVATAR_SERVICE_FAILED);
                 return;
             }
-            OrEnd(DisconnectClientReason.LOGIC_ERROR, () => HandleLoginResponse(response!));
+            OrEnd(() => HandleLoginResponse(response!));
         });
     }
 
@@ -145,7 +145,7 @@ public partial class BaseCustomAccount {
         if (IsEnding) return;
         EngineMetrics.Instance.IncAccountEnqueue();
         string hint = $"{GameServer.ClusterId}";
-        GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), hint, (_, error) => OrEnd(DisconnectClientReason.QUEUE_SERVICE_FAILED, () => {
+        GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), hint, (_, error) => OrEnd(() => {
             EngineMetrics.Instance.DecAccountEnqueue();
             if (IsDestroyed()) return;
             if (error != null) {
@@ -158,7 +158,7 @@ public partial class BaseCustomAccount {
                 QueryLoginQueue(username);
                 _queryLoginQueueTiemrId = AddRepeatTimer(queuePollInterval, _ => QueryLoginQueue(username));
             }
-        }));
+        }, DisconnectClientReason.QUEUE_SERVICE_FAILED));
     }
 
     LoginQueueRequest QueueRequest(string username) => new() { Username = username, ClusterId = GameServer.ClusterId };
@@ -174,7 +174,7 @@ public partial class BaseCustomAccount {
                 ResetQueryLoginQueueTimer();
                 SetLoginPhase(LoginPhase.LOGIN);
                 Log.Info($"{this} queryQueue ok, now enter game");
-                OrEnd(DisconnectClientReason.LOGIC_ERROR, OnQueueFinished);
+                OrEnd(OnQueueFinished);
             } else {
                 Log.Info($"{this} queryQueue queue sequence {response.Sequence}, total num: {response.Total}, remaining waiting seconds: {response.Waiting}");
                 OnQueryLoginQueue(response.Sequence, response.Total, response.Waiting);

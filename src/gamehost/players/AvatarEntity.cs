@@ -197,7 +197,7 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
     }
 
     /// <summary>Takes a step of the way in that a game may have a mistake in. The entity ends with it, or its client would wait for ever.</summary>
-    private protected void OrEnd(DisconnectClientReason reason, Action step) {
+    private protected void OrEnd(Action step, DisconnectClientReason reason = DisconnectClientReason.LOGIC_ERROR) {
         try {
             step();
         } catch {

@@ -15,7 +15,7 @@ public class BaseAccount : BaseCustomAccount {
 
     public override void DoLogin() {
         var query = new BsonDocument("_id", GetUsername());
-        DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, null, (ok, message, documents) => OrEnd(DisconnectClientReason.LOGIC_ERROR, () => {
+        DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, null, (ok, message, documents) => OrEnd(() => {
             if (IsDestroyed()) return;
             if (CurrentLoginPhase != LoginPhase.LOGIN) {
                 Log.Warn($"{this} find account callback, but phase is in {CurrentLoginPhase}");
@@ -42,7 +42,7 @@ public class BaseAccount : BaseCustomAccount {
 
     public virtual void CreateAccount() {
         var account = new BsonDocument { { "_id", GetUsername() }, { AVATARS_KEY, new BsonArray() } };
-        DbInsertOneDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, (BsonDocument)account.DeepClone(), null, (ok, _, _) => OrEnd(DisconnectClientReason.LOGIC_ERROR, () => {
+        DbInsertOneDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, (BsonDocument)account.DeepClone(), null, (ok, _, _) => OrEnd(() => {
             if (IsDestroyed()) return;
             if (!ok) {
                 Log.Error($"{this} create account in database failed");
@@ -96,7 +96,7 @@ public class BaseAccount : BaseCustomAccount {
     /// <summary>Makes a figure and puts it on the account's list.</summary>
     public virtual void CreateCharacter(Action<bool, string?>? complete, Action<BaseAvatar>? initializer) => CreateAvatar((ok, message, username, avatarId) => {
         if (ok) {
-            OrEnd(DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED, () => UpdateAccount(username, avatarId!, complete));
+            OrEnd(() => UpdateAccount(username, avatarId!, complete), DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED);
             return;
         }
         Log.Error($"fail to create avatar, msg: {message}");
@@ -117,7 +117,7 @@ public class BaseAccount : BaseCustomAccount {
         _accountDoc[AVATARS_KEY].AsBsonArray.Add(avatarId);
         var options = new FindAndModifyOptions { New = true, WriteMajority = true };
         (BsonDocument query, BsonDocument update) = (new("_id", username), new("$set", _accountDoc.DeepClone()));
-        DbFindAndModifyDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, update, options, (ok, _, _) => OrEnd(DisconnectClientReason.LOGIC_ERROR, () => {
+        DbFindAndModifyDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, update, options, (ok, _, _) => OrEnd(() => {
             if (!ok) {
                 Log.Error($"{this} update account in database failed");
                 // Nobody would ever find the figure.
