@@ -33,7 +33,10 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
     public string GateId => "practice";
-    public string Ip => "";
+
+    /// <summary>What is kept of it says only who comes from the same place.</summary>
+    public string Ip => string.Join(' ', session.Home.Select(static network => Convert.ToHexStringLower(LoginTickets.Hash("home", network).AsSpan(0, 4))));
+
     public int Port => 0;
 
     /// <summary>By which name its player is in the town.</summary>
@@ -47,6 +50,9 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
             if (value != null && hasLeft) IOManager.Instance.ExecuteAsync(Leave);
         }
     }
+
+    /// <summary>For how long it has kept the game's thread busy lately.</summary>
+    public long Taken { get; set; }
 
     /// <summary>When it had a figure last; when it came, if it had none yet.</summary>
     public long LastOwned { get; set; } = Stopwatch.GetTimestamp();

@@ -71,7 +71,7 @@ public sealed class SharingTests {
 
     [Fact]
     public async Task Slow_work_has_turns_and_an_end() {
-        var work = new SlowWork(20);
+        var work = new Rounds(20);
         var done = new List<int>();
         using var begins = new ManualResetEventSlim();
         Task<bool> Do(int what, IPAddress from) => work.Do(from, () => {
