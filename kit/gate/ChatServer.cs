@@ -37,8 +37,8 @@ sealed class ChatServer : IDisposable {
     readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
     readonly Dictionary<Session, Turns> turns = [];
     readonly Shares room = new(1000, 150);                                     // how much may be said, since many hear it and it is kept
-    readonly Shares lines = new(60, 7.5);                                      // in groups, where nobody gets a word in otherwise
-    readonly ConditionalWeakTable<Said, string[]> homes = [];                  // in which networks each was said, since the gate has begun
+    readonly Shares lines = new(30, 7.5);                                      // in groups, where nobody gets a word in otherwise
+    readonly ConditionalWeakTable<Said, string[]> homes = [];                  // in which networks each was said
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
     readonly List<string> refused = [];                                        // the chat filter: nobody hears what has one of these rude words
@@ -369,14 +369,15 @@ sealed class ChatServer : IDisposable {
 
     bool IsLetter(Said said) => said.Kind == Player && this.letters.TryGetValue(said.Target, out List<Said>? letters) && letters.Contains(said);
 
-    // In the file a message has its voices with it, and a count of 1 while it waits for a player. What was said never changes, so the file may be written
+    // In the file a message has its voices with it, its networks as groups, and a count of 1 while it waits for a player. What was said never changes, so the file may be written
     // beside.
     Ask Entry(Said said, bool isLetter) {
+        string[] home = homes.TryGetValue(said, out string[]? its) ? its : [];
         if (said.Parts.Any(static part => part.Kind == Voice)) {
             said = said.Clone();
             foreach (Part part in said.Parts) if (part.Kind == Voice) part.File = voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
         }
-        return new() { Message = said, Count = isLetter ? 1u : 0 };
+        return new() { Message = said, Count = isLetter ? 1u : 0, Groups = { home } };
     }
 
     void Recall(Ask happened) {
@@ -385,6 +386,7 @@ sealed class ChatServer : IDisposable {
             else Clear(happened.User, happened.Target, happened.Kind);
             return;
         }
+        if (happened.Groups.Count > 0) homes.Add(said, [.. happened.Groups]);
         foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part, said);
         last++;
         known.Add(said.Sender);

@@ -33,10 +33,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
     public string GateId => "practice";
-
-    /// <summary>What is kept of it says only who comes from the same place.</summary>
-    public string Ip => string.Join(' ', session.Home.Select(static network => Convert.ToHexStringLower(LoginTickets.Hash("home", network).AsSpan(0, 4))));
-
+    public string Ip => string.Join(' ', session.Home);
     public int Port => 0;
 
     /// <summary>By which name its player is in the town.</summary>
