@@ -1,10 +1,11 @@
 using System.Net;
+using Engine;
 
 namespace Kit;
 
 /// <summary>
-/// Work that strangers can ask for faster than it is done: one piece after the other, and the networks have their turns, however much is asked from each. For any
-/// thread.
+/// Work that strangers can ask for faster than it is done: one piece after the other, and the networks have their turns, however much is asked from
+/// each. For any thread.
 /// </summary>
 /// <param name="mostWaiting">When it is more, those have to go who have waited longest, of the most crowded network.</param>
 /// <param name="begin">Has something done soon where this work belongs; on any free thread unless told otherwise.</param>
@@ -21,7 +22,7 @@ sealed class Rounds(int mostWaiting = int.MaxValue, Action<Action>? begin = null
             (isFirst, isAtIt) = (!isAtIt, true);
         }
         if (isFirst) begin(Next);
-        gone?.GiveUp?.Invoke();
+        gone?.GiveUp.Tell();
     }
 
     /// <summary>Ends with a <see cref="TimeoutException"/> when too much is asked from there.</summary>
@@ -39,7 +40,7 @@ sealed class Rounds(int mostWaiting = int.MaxValue, Action<Action>? begin = null
         var turn = new TaskCompletionSource(work == null ? TaskCreationOptions.None : TaskCreationOptions.RunContinuationsAsynchronously);
         Add(from, () => {
             try {
-                work?.Invoke();
+                if (work != null) work();
             } catch (Exception e) {
                 turn.SetException(e);
                 return;

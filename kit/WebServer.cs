@@ -60,7 +60,7 @@ sealed class WebServer : IDisposable {
         Address = app.Urls.First();
     }
 
-    /// <summary>Each hello costs a signature, which takes as long as a hundred requests, and whoever begins can leave at once: so they come one after the other.</summary>
+    /// <summary>Each hello costs a signature, as long as a hundred requests take, and whoever begins can leave at once: so they have their turns.</summary>
     TlsHandshakeCallbackOptions Handshake(X509Certificate2 certificate) {
         var shown = new SslServerAuthenticationOptions { ServerCertificateContext = SslStreamCertificateContext.Create(certificate, null, offline: true) };
         return new() {

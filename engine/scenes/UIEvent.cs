@@ -14,13 +14,14 @@ public partial class UIEvent : StoredCalls {
     public void Clear() => listeners.Clear();
 
     internal override void Forget() => listeners.Forget();
+    internal override void ForgetScripts() => listeners.ForgetScripts();
 
     /// <summary>Calls everybody. Listeners may come and go meanwhile; an error in one does not stop the others.</summary>
     public void Raise() {
         if (Calls.Count > 0) Make(null);
         int count = listeners.Begin();
         for (int i = 0; i < count; i++)
-            try { listeners.At(i)?.Invoke(); } catch (Exception e) { Log.Exception(e); }
+            listeners.At(i).Tell();
         listeners.End();
     }
 }
@@ -42,13 +43,14 @@ public partial class UIEvent<T> : StoredCalls {
     public void Clear() => listeners.Clear();
 
     internal override void Forget() => listeners.Forget();
+    internal override void ForgetScripts() => listeners.ForgetScripts();
 
     /// <summary>Calls everybody. Listeners may come and go meanwhile; an error in one does not stop the others.</summary>
     public void Raise(T value) {
         if (Calls.Count > 0) Make(value);
         int count = listeners.Begin();
         for (int i = 0; i < count; i++)
-            try { listeners.At(i)?.Invoke(value); } catch (Exception e) { Log.Exception(e); }
+            listeners.At(i).Tell(value);
         listeners.End();
     }
 }

@@ -223,8 +223,8 @@ sealed class ChatServer : IDisposable {
     string[] HomeOf(Said said) => homes.TryGetValue(said, out string[]? its) ? its : [said.Sender];
 
     /// <summary>
-    /// Which of these has to go when there are too many, from the oldest to the newest: whoever says one thing after the other takes the room from her own, and the
-    /// players of one network from each other.
+    /// Which of these has to go when there are too many, from the oldest to the newest: whoever says one thing after the other takes the room from her
+    /// own, and the players of one network from each other.
     /// </summary>
     int TooMuch<T>(IReadOnlyList<T> all, Func<T, Said> said, Func<T, double> size) {
         IEnumerable<int> turns = Networks.InTurns(Enumerable.Range(0, all.Count).Reverse(), one => [said(all[one]).Sender], one => size(all[one]));
@@ -293,7 +293,7 @@ sealed class ChatServer : IDisposable {
         journal?.Add(Entry(said, IsLetter(said)));
     }
 
-    /// <summary>All talks together have an end: what goes is the oldest of whoever has said most where most was said, so nobody drives out what others have said.</summary>
+    /// <summary>All talks together have an end: what goes is the oldest of whoever has said most where most was said, and never the words of others.</summary>
     void Add(Said said) {
         Talk.With name = Talk.With.Of(said.Sender, said.Target, said.Kind == Group);
         if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) order.Remove(talk);
@@ -369,8 +369,8 @@ sealed class ChatServer : IDisposable {
 
     bool IsLetter(Said said) => said.Kind == Player && this.letters.TryGetValue(said.Target, out List<Said>? letters) && letters.Contains(said);
 
-    // In the file a message has its voices with it, its networks as groups, and a count of 1 while it waits for a player. What was said never changes, so the file may be written
-    // beside.
+    // In the file a message has its voices with it, its networks as groups, and a count of 1 while it waits for a player. What was said never changes, so
+    // the file may be written beside.
     Ask Entry(Said said, bool isLetter) {
         string[] home = homes.TryGetValue(said, out string[]? its) ? its : [];
         if (said.Parts.Any(static part => part.Kind == Voice)) {

@@ -134,7 +134,8 @@ sealed class GateServer : IDisposable {
         Loop.Post(betweenCounts, MakeRoom);
         long held = sessions.Sum(static one => one.Held);
         if (held <= MostHeld) return;
-        foreach (Session one in Networks.InTurns(sessions.OrderBy(static one => one.Held), static one => one.Home, static one => one.Held).Reverse().ToArray()) {
+        IEnumerable<Session> all = Networks.InTurns(sessions.OrderBy(static one => one.Held), static one => one.Home, static one => one.Held);
+        foreach (Session one in all.Reverse().ToArray()) {
             held -= one.Held;
             one.Vanish();
             if (held <= MostHeld) return;

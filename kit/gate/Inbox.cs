@@ -5,8 +5,8 @@ using Kestrix.Protocol;
 namespace Gate;
 
 /// <summary>
-/// What a client has said and the game hasn't heard yet. Each has its own, so whoever talks without end keeps nobody else waiting: when it is much, the rest waits
-/// where it comes from.
+/// What a client has said and the game hasn't heard yet. Each has its own, so whoever talks without end keeps nobody else waiting: when it is much, the
+/// rest waits where it comes from.
 /// </summary>
 /// <param name="goOn">There is room again.</param>
 sealed class Inbox(Action goOn) {

@@ -46,7 +46,8 @@ sealed class KcpListener : IDisposable {
                 return; // the gate has closed
             } catch (Exception e) {
                 // A client that is gone, or somebody who speaks something else; all that is rare may last.
-                if (e is not SocketException { SocketErrorCode: SocketError.ConnectionReset or SocketError.MessageSize }) await Task.Delay(pause).ConfigureAwait(false);
+                bool isUsual = e is SocketException { SocketErrorCode: SocketError.ConnectionReset or SocketError.MessageSize };
+                if (!isUsual) await Task.Delay(pause).ConfigureAwait(false);
             }
         }
     }

@@ -120,7 +120,7 @@ abstract class Link(Loop loop) : IConnection {
         try {
             how();
         } finally {
-            Ended?.Invoke();
+            Ended.Tell();
         }
     }
 }

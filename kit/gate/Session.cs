@@ -79,7 +79,8 @@ sealed class Session : RpcChannel {
     public IPAddress Address => WebServer.Plain(link.Address);
 
     /// <summary>The networks that it lies in, by names that say only who comes from the same place: some of them are kept.</summary>
-    public string[] Home => field ??= Array.ConvertAll(Networks.Of(Address), static name => Convert.ToHexStringLower(LoginTickets.Hash("home", name).AsSpan(0, 4)));
+    public string[] Home => field ??= Array.ConvertAll(
+        Networks.Of(Address), static name => Convert.ToHexStringLower(LoginTickets.Hash("home", name).AsSpan(0, 4)));
 
     /// <summary>Who the players of this gate are.</summary>
     public AccountBook Accounts => gate.Accounts;

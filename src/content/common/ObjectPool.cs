@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Content;
+using Engine;
 
 namespace Vexmoor.Runtime.Resource;
 
@@ -7,16 +8,13 @@ namespace Vexmoor.Runtime.Resource;
 public sealed class ObjectPool<T>(
     Func<T>? createFunc, Action<T>? actionOnRelease, Action<T>? actionOnGet, Action<T>? actionOnDestroy,
     int initialCapacity, int maxCapacity) where T : class {
-    readonly Stack<T> _pool = new(initialCapacity);
+    readonly Pool<T> _pool = new(createFunc ?? Make, room: initialCapacity);
 
-    public int CreateCount { get; private set; }
+    public int CreateCount => _pool.Made;
 
     public T Get() {
-        if (!_pool.TryPop(out var item)) {
-            item = createFunc != null ? createFunc() : Make();
-            CreateCount++;
-        }
-        actionOnGet?.Invoke(item);
+        var item = _pool.Take();
+        actionOnGet.Tell(item);
         return item;
     }
 
@@ -27,16 +25,16 @@ public sealed class ObjectPool<T>(
     }
 
     public void Recycle(T? item) {
-        if (item == null) return;
+        if (item == null || _pool.Has(item)) return;
         if (_pool.Count >= maxCapacity) {
-            actionOnDestroy?.Invoke(item);
+            actionOnDestroy.Tell(item);
             return;
         }
         try { actionOnRelease?.Invoke(item); } catch (Exception e) {
             AssetLogger.ReleaseLogError($"[ObjectPool] Error releasing object of type {typeof(T).Name}: {e.Message}\n{e.StackTrace}");
-            actionOnDestroy?.Invoke(item);
+            actionOnDestroy.Tell(item);
             return;
         }
-        _pool.Push(item);
+        _pool.GiveBack(item);
     }
 }

@@ -46,7 +46,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
             _patchMetaContainer = new();
             _patchMetaContainer.Load(list, useMapping: false, "remote");        // the launcher may replace the file
         }
-        if (_patchMetaContainer != null) LoadDownloadSequence(_patchMetaContainer);
+        if (_patchMetaContainer is { IsEmpty: false }) LoadDownloadSequence(_patchMetaContainer);
         return base.Init();
     }
 
@@ -78,13 +78,9 @@ public partial class DownloadManager : Singleton<DownloadManager> {
 
     // ---- records ----
 
-    /// <summary>Takes the records of what the launcher has left for later. Call it before the start.</summary>
+    /// <summary>Takes the records of what the launcher has left for later, also when that is nothing. Call it before the start.</summary>
     public void SetPatchMetaInfo(PatchMetaContainer? container) {
         if (container == null) return;
-        if (container.IsEmpty) {
-            container.Clear();
-            return;
-        }
         if (container.PathMetaSummaries.Count == 0) container.ClearMMap();
         _patchMetaContainer = container;
     }
@@ -192,10 +188,10 @@ public partial class DownloadManager : Singleton<DownloadManager> {
             else Succeed(LauncherUtils.GetPatchedFilePath(name));
         }, PRIORITY_HIGH);
 
-        void Succeed(string path) { onProgress?.Invoke(1); onComplete?.Invoke(path); }
+        void Succeed(string path) { onProgress.Tell(1); onComplete.Tell(path); }
         void Fail(string message) {
             AssetLogger.ReleaseLogError(message);
-            Answers.Give(() => { onProgress?.Invoke(-1); onComplete?.Invoke(""); });
+            Calls.Answer(() => { onProgress.Tell(-1); onComplete.Tell(""); });
         }
     }
 
@@ -219,7 +215,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         if (OnDownloadCheckResult == null) return;
         var late = _fileDownloadJobs.Values
             .Where(static info => info.State == FileDownloadState.Downloading && Time.Real - info.StartDownloadTime > _downloadTimeout).ToList();
-        foreach (var info in late) OnDownloadCheckResult.Invoke(new() {
+        foreach (var info in late) OnDownloadCheckResult.Tell(new() {
             Key = info.FileName, Type = DownloadCheckType.Timeout, Message = $"Download timeout: {info.FileName}, {_downloadTimeout}"
         });
     }

@@ -34,7 +34,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
         if (!isOfThisRun.Value) ForgetRun();
         if (IsInited) {
-            if (preloads is { } result) OnInitRetCallback?.Invoke(result);         // else whoever waits hears of it when they are there
+            if (preloads is { } result) OnInitRetCallback.Tell(result);         // else whoever waits hears of it when they are there
             return true;
         }
         PatchedCache.Instance.Init();
@@ -55,7 +55,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         CloseAllFile();
         foreach (var handle in _handleMap.Values) handle.Reset();
         _handleMap.Clear();
-        RequestsForgotten?.Invoke();
+        RequestsForgotten.Tell();
     }
 
     void PreLoadBundles() {
@@ -75,7 +75,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
         void End(bool result) {
             preloads = result;
-            OnInitRetCallback?.Invoke(result);
+            OnInitRetCallback.Tell(result);
         }
     }
 
@@ -162,8 +162,8 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         int priority = LoadGroupProperty.GetPriority(tag);
         var handle = CreateHandle();
         long id = handle.HandleId;
-        (handle.Callback, handle.Owner, handle.AssetName, handle.Priority) = (callback, Callbacks.OwnerOf(callback), resName, priority);
-        RequestBegins?.Invoke(id);
+        (handle.Callback, handle.Owner, handle.AssetName, handle.Priority) = (callback, Calls.OwnerOf(callback), resName, priority);
+        RequestBegins.Tell(id);
         if (resName.EndsWith(TemplateEnd, StringComparison.Ordinal)) {
             handle.Type = HandleType.Prefab;
             var kind = tag == LoadGroupTag.UI ? PrefabType.PT_UI : PrefabType.PT_DEFAULT;
@@ -191,6 +191,14 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     /// <summary>None for a handle that was disposed.</summary>
     public ResHandle? GetHandle(long handleId) => _handleMap.GetValueOrDefault(handleId);
 
+    /// <summary>Its next user gets another number: whoever still has the old one harms nobody.</summary>
+    internal long Renumber(long handleId) {
+        if (!_handleMap.Remove(handleId, out var handle)) return handleId;
+        handle.HandleId = Interlocked.Increment(ref _nextHandleId);
+        _handleMap.Add(handle.HandleId, handle);
+        return handle.HandleId;
+    }
+
     public void DisposeHandle(long handleId) => DisposeHandle(GetHandle(handleId));
 
     public void DisposeHandle(ResHandle? handle) {
@@ -200,7 +208,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         else if (handle.Type == HandleType.Prefab) PrefabPoolManager.Instance.RecycleSceneNode(handle.HandleId);
         else handle.Element?.Dispose();
         _handleMap.Remove(handle.HandleId);
-        RequestEnds?.Invoke(handle.HandleId);
+        RequestEnds.Tell(handle.HandleId);
         handle.Reset();
     }
 
@@ -214,7 +222,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public void ClearAllHandles() {
         foreach (var handle in _handleMap.Values.ToArray()) DisposeHandle(handle);
-        RequestsForgotten?.Invoke();
+        RequestsForgotten.Tell();
     }
 
     public void LogHandleInfo(string prefix) {

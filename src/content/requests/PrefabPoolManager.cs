@@ -48,7 +48,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     internal void TryGetInstanceFromPool(string assetName, PrefabType prefabType, int priority, long handleId, InstanceCallback? callback) {
         if (!IsInited) {
             AssetLogger.ReleaseLogError("PrefabPoolManager is not initialized.");
-            callback?.Invoke(handleId, 0, null);
+            callback.Each(one => one(handleId, 0, null));
             return;
         }
         ulong key = MurmurHash.GetLowerHashCode(assetName);
@@ -56,6 +56,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             AssetLoader.Instance.LoadAssetByPriority(assetName, priority, element => OnTemplate(element, assetName, prefabType, handleId, callback));
             return;
         }
+        instance.Renew();
         instance.Transform.SetParent(null, false);
         instance.Scene = Scene.Active;                  // like a new one
         if (callback == null) {
@@ -79,8 +80,8 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     SceneObject? TakeOut(List<PooledObjectInfo> list, int at) {
         var info = list[at];
         list.RemoveAt(at);
-        var instance = info.SceneNode.Stays() ? info.TakeOut() : null;
-        HObjectPool<PooledObjectInfo>.Push(info);       // gives back the reference of one that is gone
+        var instance = info.SceneNode.Stays() && info.SceneNode.CanRenew ? info.TakeOut() : null;
+        HObjectPool<PooledObjectInfo>.Push(info);       // lets go of one that is gone, or of which a part is
         return instance;
     }
 
@@ -93,7 +94,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             if (element?.Asset is not ObjectTemplate template) {
                 AssetLogger.ReleaseLogError((element?.Asset == null ? "LoadAssetByPriority failed for asset: " : "Asset is not a SceneNode: ") + assetName);
                 element?.Dispose();
-                callback?.Invoke(handleId, 0, null);
+                callback.Each(one => one(handleId, 0, null));
                 return;
             }
             handle.BindAsset(element);
@@ -154,10 +155,11 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             SceneObject? instance = null;
             try {
                 if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
-                    instance = task.Prefab!.Instantiate(startInactive: !handle.DefaultActiveValue);
+                    instance = task.Prefab!.Root.CopyForReuse(startInactive: !handle.DefaultActiveValue);
+                    instance.Settle();
                     if (handle.HandleId == task.HandleId) {
                         handle.BindSceneNodeInstance(instance, type);
-                        task.Callback?.Invoke(task.HandleId, task.AssetHash, instance);
+                        task.Callback.Each(one => one(task.HandleId, task.AssetHash, instance));
                     } else Keep(type, task.AssetHash, instance);        // given up as the copy came alive
                 }
             } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
@@ -172,7 +174,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         ReleaseTemplate(task.AssetHash);
         if (NewResourceManager.Instance.GetHandle(task.HandleId) is not { } handle) return;
         handle.BindAsset(null);
-        try { task.Callback?.Invoke(task.HandleId, 0, null); } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
+        task.Callback.Each(one => one(task.HandleId, 0, null));
     }
 
     void DestroySome(PrefabType type, PrefabTypePoolConfig config) {

@@ -110,7 +110,8 @@ public sealed class FakeServer {
                 || account.GetValue(FakeAccount.EntityIdKey, null) is not BsonString { Value: var figure }) continue;
             long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
             long first = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;
-            BsonValue? last = _store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null);
+            BsonDocument? kept = _store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2;
+            BsonValue? last = kept?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null);
             string? home = (account.GetValue(FakeAccount.HomeKey, null) as BsonString)?.Value;
             yield return new(player, figure, home, size, first, Math.Max(first, last is { IsNumeric: true } ? last.ToInt64() : 0));
         }

@@ -96,7 +96,7 @@ public class BaseAccount : BaseCustomAccount {
     /// <summary>Makes a figure and puts it on the account's list.</summary>
     public virtual void CreateCharacter(Action<bool, string?>? complete, Action<BaseAvatar>? initializer) => CreateAvatar((ok, message, username, avatarId) => {
         if (ok) {
-            UpdateAccount(username, avatarId!, complete);
+            OrEnd(DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED, () => UpdateAccount(username, avatarId!, complete));
             return;
         }
         Log.Error($"fail to create avatar, msg: {message}");
@@ -122,7 +122,7 @@ public class BaseAccount : BaseCustomAccount {
                 Log.Error($"{this} update account in database failed");
                 // Nobody would ever find the figure.
                 Guard(() => DbDeleteDoc(GameServer.DatabaseName, GlobalConst.ENTITIES_COLLECTION, new BsonDocument("_id", avatarId), null, null));
-                complete?.Invoke(false, null);
+                complete.Tell(false, null);
                 if (!IsDestroyed()) End(DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED);
                 return;
             }
@@ -135,7 +135,7 @@ public class BaseAccount : BaseCustomAccount {
             }
             SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED);
             OnSelectAvatar();
-            complete?.Invoke(true, avatarId);
+            complete.Tell(true, avatarId);
         });
     }
 

@@ -1,3 +1,5 @@
+using Client.Base;
+using Engine;
 using Kestrix.Common;
 using Kestrix.Common.Micro;
 using MessagePack;
@@ -13,7 +15,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     static readonly MessagePackSerializerOptions pushOptions = MessagePackSerializerOptions.Standard.WithResolver(CustomResolver.Instance);
 
     readonly Dictionary<int, Action<RpcStatus, long, long>> _pendingCallbacks = [];
-    readonly Queue<CallbackWithId> _wrapperPool = [];
+    Pool<CallbackWithId> _wrapperPool => field ??= new(() => new(this));
     RouteOptions? m_kRouteOptions;
     Action<string, long, long>? m_kMicroServerRequestCallback;
     int _nextCallId;
@@ -28,7 +30,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     public void SendMicroMessage(string strServiceName, string strMethodName, byte[]? request, Action<RpcStatus, byte[]?>? callBack, string? hint = null) {
         try { CallService(strServiceName, strMethodName, request ?? zeroBytes, callBack, hint); } catch (Exception e) {
             GS_Debug.LogError((object)e.Message);
-            callBack?.Invoke(RpcStatus.NO_CONNECTION, null);
+            callBack.Tell(RpcStatus.NO_CONNECTION, null);
         }
     }
 
@@ -37,7 +39,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
         string strServiceName, string strMethodName, long address, int length, Action<RpcStatus, long, long>? luaCallBackUnsafe, string? hint = null) {
         // The client takes a request as a whole array, so none out of a pool would fit.
         byte[] request = length < 1 ? zeroBytes : new ReadOnlySpan<byte>((void*)address, length).ToArray();
-        if (!_wrapperPool.TryDequeue(out var answer)) answer = new(this);
+        var answer = _wrapperPool.Take();
         answer.CallId = ++_nextCallId;
         if (luaCallBackUnsafe != null) _pendingCallbacks[answer.CallId] = luaCallBackUnsafe;
         try {
@@ -81,7 +83,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
         public void Forget() {
             manager._pendingCallbacks.Remove(CallId);
             CallId = 0;
-            manager._wrapperPool.Enqueue(this);
+            manager._wrapperPool.GiveBack(this);
         }
     }
 

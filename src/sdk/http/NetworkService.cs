@@ -3,6 +3,7 @@ using System.Net;
 using System.Text;
 using System.Text.Json;
 using Client.Base;
+using Engine;
 using Engine.Scenes;
 using WebRequest = Engine.Net.WebRequest;
 
@@ -88,7 +89,7 @@ public sealed partial class NetworkService : Component {
         long startTime = DateTool.CurrentMilliSeconds();
         request.Completed += () => {
             ReportHttpStatus(startTime, request);
-            callback?.Invoke(request);
+            callback.Tell(request);
         };
         request.Send();
     }
@@ -102,13 +103,14 @@ public sealed partial class NetworkService : Component {
         public bool IsBase64 { get; init; }
         public bool IsReported { get; init; } = true;
         public bool TakesAnyStatus { get; init; }
+        public bool CanBeSent => IsWebAddress(Url) && Header.Keys.All(static name => name.Length > 0 && !name.AsSpan().ContainsAny('\r', '\n', ':'));
     }
 
     static bool IsHttpDnsUsable => ZkSDKHttpDns.IsHttpDnsOpened && PackageConfigManager.IsEnableHttpDns();
 
     static void Send(Question question, Action<AsyncResult>? callback, bool useHttpDns, Func<AsyncResult, AsyncResult>? shape = null) {
-        if (useHttpDns && IsRefused()) Answers.Give(callback, new(ResultCode.ERROR, "", ""));
-        else if (!IsWebAddress(question.Url)) Answers.Give(callback, Failure());
+        if (useHttpDns && IsRefused()) callback.Answer(new(ResultCode.ERROR, "", ""));
+        else if (!question.CanBeSent) callback.Answer(Failure());
         else if (useHttpDns) SendByAddress(question, Deliver);
         else SendByUrl(question, (request, isOk) => {
             if (!isOk && IsHttpDnsUsable) SendByAddress(question, Deliver);
@@ -119,7 +121,7 @@ public sealed partial class NetworkService : Component {
             }
         });
 
-        void Deliver(AsyncResult answer) => callback?.Invoke(shape == null ? answer : shape(answer));
+        void Deliver(AsyncResult answer) => callback.Tell(shape == null ? answer : shape(answer));
     }
 
     static bool IsRefused() {

@@ -15,6 +15,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     IReadOnlyList<Material> materials = [];
     string boneRootPath = "", clipRootPath = "";
     int skeletonRequest, clipRequest, updateFrequency = 1, universalAnimatorID;
+    bool isBoneless;                                    // its skeleton is missing, or can't be read
     bool isSkeletonLoading;
 
     // What it plays, and what it shall play.
@@ -43,18 +44,19 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     public void InitAnimatorAsync(string skeletonPath, Action<bool>? onCompleteCallBack, string? boneRootPath = null, string? clipRootPath = null) {
         if (!string.IsNullOrEmpty(boneRootPath)) this.boneRootPath = boneRootPath;
         if (!string.IsNullOrEmpty(clipRootPath)) this.clipRootPath = clipRootPath;
+        isBoneless = IsOn && string.IsNullOrEmpty(skeletonPath);
         if (!IsOn || string.IsNullOrEmpty(skeletonPath) || !renderer.Alive()) {
             if (IsOn) DOTSDebug.LogError($"DOTSAnimator on {name}: {(renderer.Alive() ? "SkeletonPath is not set!" : "MeshRenderer is null")}");
-            onCompleteCallBack?.Invoke(false);
+            onCompleteCallBack.Tell(false);
             return;
         }
         DOTSAnimationManager.Initialize();
         int request = ++skeletonRequest;
         isSkeletonLoading = true;
-        Hooks?.OnSkeletonStartLoad?.Invoke(this);
+        Hooks?.OnSkeletonStartLoad.Tell(this);
         DOTSAnimationManager.Instance!.Loader.LoadDataAsync(Below(this.boneRootPath, skeletonPath), file => {
             bool isThere = TakeSkeleton(file, request);
-            onCompleteCallBack?.Invoke(isThere);
+            onCompleteCallBack.Tell(isThere);
         });
     }
 
@@ -65,9 +67,10 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         bool isWanted = request == skeletonRequest;
         bool isValid = isWanted && file.State == DataFileHandleState.Loaded && file.Skeleton is { IsValid: true, boneNames.Count: > 0 };
         if (isWanted) isSkeletonLoading = false;
-        if (isWanted) Hooks?.OnSkeletonLoaded?.Invoke(this, isValid);
+        if (isWanted) Hooks?.OnSkeletonLoaded.Tell(this, isValid);
         if (!isValid) {
             manager.Loader.UnloadProxyData(file);
+            isBoneless |= isWanted;
             if (isWanted) DOTSDebug.LogError($"DOTSAnimator on {name}: Failed to load skeleton from {file.Path}");
             return false;
         }
@@ -78,7 +81,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
             proxy.Controller.SetUpdateFrequency(updateFrequency, universalAnimatorID);
         }
         proxy.Controller.TakeSkeleton(file);
-        Hooks?.OnAnimatorInited?.Invoke(this);
+        Hooks?.OnAnimatorInited.Tell(this);
         RequestClip();
         return true;
     }
@@ -162,22 +165,24 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     /// <summary>Seconds from the start of the clip; one that is still to come begins there.</summary>
     public void SetTime(float time) {
-        if (!IsOn) return;
+        if (!IsOn || !float.IsFinite(time)) return;
         if (PendingPlayClipPath != null) PendingSetTime = time;
         else proxy?.Controller.SetTime(time);
         foreach (var child in children) child.SetTime(time);
     }
 
     public void SetSpeed(float speed) {
-        if (!IsOn) return;
+        if (!IsOn || !float.IsFinite(speed)) return;
         (AnimationSpeed, IsPaused) = (speed, false);
         if (PendingPlayClipPath == null) proxy?.Controller.SetSpeed(speed);
         foreach (var child in children) child.SetSpeed(speed);
     }
 
-    /// <summary>It shows the clip, and so do all parts below it; without one, whatever it was last told to play.</summary>
-    public bool CheckLoaded(string? clipPath) =>
-        LastPlayedClipPath != null && (string.IsNullOrEmpty(clipPath) || clipPath == LastPlayedClipPath) && !IsWaiting();
+    /// <summary>
+    /// It shows the clip, and so do all parts below it; without one, whatever it was last told to play. What has no skeleton stands as it was made.
+    /// </summary>
+    public bool CheckLoaded(string? clipPath) => !IsWaiting()
+        && (isBoneless && proxy == null || LastPlayedClipPath != null && (string.IsNullOrEmpty(clipPath) || clipPath == LastPlayedClipPath));
 
     bool IsWaiting() {
         if (isSkeletonLoading || proxy != null && (PendingPlayClipPath != null || proxy.IsPending)) return true;
@@ -187,9 +192,9 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     /// <summary>Lets go of everything; it can be made ready again.</summary>
     public void Dispose() {
-        if (proxy != null) Hooks?.OnAnimatorDisposed?.Invoke(this);
+        if (proxy != null) Hooks?.OnAnimatorDisposed.Tell(this);
         skeletonRequest++;
-        isSkeletonLoading = hasPlayedOnceForTest = false;
+        isSkeletonLoading = isBoneless = hasPlayedOnceForTest = false;
         DropPending();
         LastPlayedClipPath = null;
         if (proxy != null) DOTSAnimationManager.Instance?.RemoveProxy(proxy);
@@ -213,7 +218,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     void RequestClip() {
         if (proxy != null && PendingPlayClipPath != null && !isRequested && DOTSAnimationManager.Instance is { } manager) {
             isRequested = true;
-            Hooks?.OnAnimationClipStartLoad?.Invoke(this);
+            Hooks?.OnAnimationClipStartLoad.Tell(this);
             string path = Below(clipRootPath, DOTSAnimationManager.BuildAnimationBytesPath(PendingPlayClipPath));
             if (manager.Loader.IsExisted(path)) TakeClip(manager.Loader.LoadDataAsync(path, null), clipRequest);     // as for each round of a loop
             else LoadClip(manager.Loader, path, clipRequest);
@@ -229,7 +234,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
             return;
         }
         arrived = file;
-        Hooks?.OnAnimationClipLoaded?.Invoke(this, file.State == DataFileHandleState.Loaded && file.Clip.IsValid);
+        Hooks?.OnAnimationClipLoaded.Tell(this, file.State == DataFileHandleState.Loaded && file.Clip.IsValid);
         BeginTogether();
     }
 

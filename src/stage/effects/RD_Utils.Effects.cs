@@ -17,7 +17,7 @@ public static partial class RD_Utils {
 
     static readonly ValueName m_iDissolveTex = "_DissolveTex_ST", m_fDissolveStrength = "_DissolveStrength", scaleX = "_ScaleX", scaleY = "_ScaleY";
     static readonly Dictionary<long, GfxRequest> m_kCallBackDic = new(128);
-    static readonly PerRun<Stack<GfxRequest>> idleRequests = new(static () => new());
+    static readonly PerRun<Pool<GfxRequest>> idleRequests = new(static () => new(static () => new()));
     static readonly SharedRequest forActions = new(), forBuffs = new();
     static Dictionary<string, Dictionary<int, string>>? m_kGfxConfig;
 
@@ -51,7 +51,7 @@ public static partial class RD_Utils {
     /// </summary>
     public static long AllocGfx(string? name, Action<RD_Gfx?, long>? callback, int level) {
         if (GetGfxLevelNameWithResName(name, level) is { Length: > 0 } graded) return AllocGfxHandle(graded, callback);
-        Answers.Give(callback, null, 0);
+        callback.Answer(null, 0);
         return 0;
     }
 
@@ -60,7 +60,7 @@ public static partial class RD_Utils {
 
     /// <summary>Asks for a resource as it is named, without regard to quality.</summary>
     public static long AllocGfxHandle(string name, Action<RD_Gfx?, long>? callback) {
-        if (!idleRequests.Value.TryPop(out var request)) request = new();
+        var request = idleRequests.Value.Take();
         request.Callback = callback;
         request.Handle = Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, name, request.Done, null, false);
         m_kCallBackDic[request.Handle] = request;
@@ -88,7 +88,7 @@ public static partial class RD_Utils {
     static long AllocShared(int mapping, int level, SharedRequest request) {
         if (GetGfxLevelNameWithId(mapping, level) is { Length: > 0 } graded)
             return Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, graded, request.Done, null, false);
-        Answers.Give(request.Callback, null, 0);
+        request.Callback.Answer(null, 0);
         return 0;
     }
 
@@ -98,7 +98,7 @@ public static partial class RD_Utils {
     static void Forget(GfxRequest request) {
         m_kCallBackDic.Remove(request.Handle);
         request.Callback = null;
-        idleRequests.Value.Push(request);
+        idleRequests.Value.GiveBack(request);
     }
 
     static void Deliver(long id, Action<RD_Gfx?, long>? callback) {
@@ -106,11 +106,11 @@ public static partial class RD_Utils {
         if (gfx.Alive()) {
             gfx.m_kResHandle = id;
             var before = gfx.Transform.Position;
-            callback?.Invoke(gfx, id);
+            callback.Tell(gfx, id);
             if (gfx.Alive() && gfx.State == RD_Gfx.GfxState.GS_ACTIVE && gfx.Transform.Position != before) gfx.BeginHere();
             return;
         }
-        callback?.Invoke(null, 0);
+        callback.Tell(null, 0);
         if (id > 0) Pool.Instance.DeallocByID(Pool.PrefabType.PT_GFX, id, true);
     }
 
@@ -150,7 +150,7 @@ public static partial class RD_Utils {
 
     /// <summary>They have ended. The pool takes back what they have asked for.</summary>
     internal static void ForgetScripts() {
-        foreach (var request in m_kCallBackDic.Values.Where(static one => one.Callback == null || Callbacks.HasEnded(one.Callback)).ToArray()) CallOff(request);
+        foreach (var request in m_kCallBackDic.Values.Where(static one => one.Callback == null || Calls.HasEnded(one.Callback)).ToArray()) CallOff(request);
         (forActions.Callback, forBuffs.Callback) = (null, null);
         ForgetNames();
     }

@@ -25,11 +25,12 @@ public sealed class SubsceneDataLoadInfo(string subsceneDataName) : IDisposable 
 
     /// <summary>A hold on a layer. The callback comes once, also for a layer that is missing; at once when the file is there.</summary>
     public SubsceneDataHandle CreateSubsceneDataHandle(int layerIndex, Action<SubsceneDataHandle>? callback) {
+        if (ResourceHandle == null && DataView.IsNull()) Load();
         var handle = new SubsceneDataHandle(this, layerIndex, callback);
         _handles.Add(handle);
         if (ResourceHandle != null) return handle;
         handle.Resolve();
-        if (handle.DataLayer == null) Answers.Give(handle.CallBack);
+        if (handle.DataLayer == null) Calls.Answer(handle.CallBack);
         else handle.CallBack();
         return handle;
     }

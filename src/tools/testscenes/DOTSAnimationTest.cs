@@ -21,16 +21,16 @@ public sealed partial class DOTSAnimationTest : Component {
         SceneObject.Add<CoroutineManager>();
         NewResourceManager.Instance.Init();
         _ = MemoryBufferFactory.Instance;               // begins by itself
-        ToolHooks.InitAnimation?.Invoke();
+        ToolHooks.InitAnimation.Tell();
         DOTSAnimationManagerSettings.Instance.allowAsyncLoading = allowAsyncLoading;    // the line before has switched it on
         ResMgr.Instance.Init(new VexaResManagerImpl());
     }
 
-    protected override void OnUpdate() => NewResourceManager.Instance.Update(Time.Delta);
+    protected override void OnUpdate() => NewResourceManager.Instance.Update(Time.RealDelta);
 
     protected override void OnDestroyed() {
         DOTSAnimationManagerSettings.Instance.allowAsyncLoading = true;
-        if (beganAnimation) ToolHooks.UninitAnimation?.Invoke();
+        if (beganAnimation) ToolHooks.UninitAnimation.Tell();
         if (!beganFiles) return;
         NewResourceManager.Instance.Uninit();
         if (!MemoryBufferFactory.IsDestroy()) MemoryBufferFactory.Instance.Uninit();

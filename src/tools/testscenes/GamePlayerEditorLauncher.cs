@@ -116,13 +116,13 @@ public sealed partial class GamePlayerEditorLauncher : Component {
     protected override void OnUpdate() {
         if (!m_iInit) return;
         m_kLogicFrame++;
-        if (NewResourceManager.Instance.IsInited) NewResourceManager.Instance.Update(Time.Delta);
+        if (NewResourceManager.Instance.IsInited) NewResourceManager.Instance.Update(Time.RealDelta);
         RD_GfxManager.Instance.Update();
         NW_VUVNetworkManager.Instance.Poll();
         QS_ProfilerRecord.Instance.Update();
         updater?.Update();
         if (m_kLogicFrame % 2 != 0) return;
-        ToolHooks.DeliverLoads?.Invoke();
+        ToolHooks.DeliverLoads.Tell();
         UT_PrefabPoolManager.Instance.UpdateLogic();
         LC_WorldManager.Instance.UpdateLogic();
         MapObjMgr.singleton.Update(Time.Delta);

@@ -193,6 +193,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         FilterSize(itemCount);
         SizeContent();
         seenView = View.Size;
+        FindPool();
         Trim();
         int before = pass;
         BuildPool();
@@ -247,9 +248,14 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
 
     int Rounded => lineCount * perLine;
 
-    void BuildPool() {
+    // Scripts no longer know cells that they have destroyed.
+    void FindPool() {
         hasPool = hasPool && slots.Exists(static slot => slot.Cell.Alive());
         if (!hasPool) slots.Clear();
+    }
+
+    void BuildPool() {
+        FindPool();
         int old = slots.Count, wanted = Math.Min((VisibleLines + 1) * perLine, Rounded);
         if (hasPool && old >= wanted) return;
         hasPool = true;
@@ -313,9 +319,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         if (cell.Alive()) cell.SceneObject.Active = id < itemCount;
     }
 
-    void Tell(UpdateChildDelegate? call, int slot, int id, Vector2 place) {
-        try { call?.Invoke(slot, id, (int)place.Y, (int)place.X); } catch (Exception e) { Log.Exception(e, this); }
-    }
+    void Tell(UpdateChildDelegate? call, int slot, int id, Vector2 place) =>
+        call.Each((slot, id, place), static (one, cell) => one(cell.slot, cell.id, (int)cell.place.Y, (int)cell.place.X), this);
 
     // ---- scrolling ----
 
@@ -342,8 +347,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         seenLine = line;
         bool isEnd = seen > lineCount ? line == 0 && last >= 1 : seen + line == lineCount && last > line;
         try {
-            if (line == 0 && last < 0) ScrollToTopCallback?.Invoke();
-            if (isEnd) ScrollToBottomCallback?.Invoke();
+            if (line == 0 && last < 0) ScrollToTopCallback.Each(one => one());
+            if (isEnd) ScrollToBottomCallback.Each(one => one());
         } catch (Exception e) { Log.Exception(e, this); }
     }
 

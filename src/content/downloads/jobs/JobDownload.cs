@@ -2,6 +2,7 @@ using System.Net.Http.Headers;
 using System.Net.Sockets;
 using System.Runtime.CompilerServices;
 using System.Security.Cryptography;
+using Engine;
 using Vexmoor.MuliThreadJobWork;
 using static Vexmoor.MuliThreadJobWork.MJ_JobDefine;
 
@@ -11,7 +12,7 @@ namespace Client.Content;
 /// A job that fetches files of one package. Each file is reported once, through the thread that writes. Whatever goes wrong on
 /// the way, wrong bytes too, counts as a failure of the server in use: the next attempt asks another for what is still missing.
 /// </summary>
-public abstract class JobDownload : RS_JobFileWorker {
+public abstract partial class JobDownload : RS_JobFileWorker {
     const int RetryPause = 200;                         // milliseconds
     const int SignOfLife = 8 << 10;                     // bytes that a server must send within each time-out
     const int TracedRequests = 7, TracedFailures = 8;
@@ -25,7 +26,7 @@ public abstract class JobDownload : RS_JobFileWorker {
 
     readonly HashSet<int> m_InvokedFiles = [];          // by name; locked, since others may call the job off
     readonly HashSet<int> wrongFiles = [];              // whose bytes were not those of the record
-    IncrementalHash? hash;
+    [Kept("it is empty after each file")] IncrementalHash? hash;
     int arrived, arrivedBefore = -1, sinceSign;
     bool isHopeless, isHashing;
 
@@ -99,13 +100,7 @@ public abstract class JobDownload : RS_JobFileWorker {
         foreach (var file in m_kFileMetas ?? []) PushCancelBlock(file);
     }
 
-    public override void Dispose() {
-        if (m_bDisposed) return;
-        m_InvokedFiles.Clear();
-        wrongFiles.Clear();
-        (arrived, arrivedBefore, isHopeless) = (0, -1, false);
-        base.Dispose();
-    }
+    public override partial void Renew();
 
     // ---- what is there already ----
 
@@ -202,7 +197,7 @@ public abstract class JobDownload : RS_JobFileWorker {
             all += file.FileSize;
             if (AlreadyInvoked(file)) done += file.FileSize;
         }
-        OnBlock!(m_iGuid, Math.Min(1, (float)done / all), got);
+        OnBlock!.Tell(m_iGuid, Math.Min(1, (float)done / all), got);
     }
 
     // One serves the job for as long as it lives; what a broken attempt has left in it goes.

@@ -1,3 +1,4 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Content;
@@ -6,7 +7,7 @@ namespace Client.Content;
 /// What a download hands to the thread that writes: some bytes of a file, or, without bytes, word that the file has ended.
 /// From then on it belongs to that thread.
 /// </summary>
-public sealed class MemoryBlock : IPool, IDisposable {
+public sealed partial class MemoryBlock : IPool, IDisposable, IRenewed {
     readonly DownloadMeta own = new();
 
     /// <summary>The one that was handed over before it.</summary>
@@ -77,7 +78,7 @@ public sealed class MemoryBlock : IPool, IDisposable {
             meta.SetErrorType(outcome);
         }
         if (!KeepsRest && (meta.Error || !NeedsChecksum && !isChunk)) DeleteTempFile(temp);
-        Callback?.Invoke(meta);
+        Callback.Tell(meta);
     }
 
     // The download has compared the bytes with the checksum as they came. What is left is whether all of them lie there.
@@ -112,11 +113,11 @@ public sealed class MemoryBlock : IPool, IDisposable {
         }
     }
 
+    public partial void Renew();
     public void Revive() { }
 
     public void Dispose() {
         ReleaseBuffer();
-        own.Dispose();
-        (Next, Size, Offset, FilePtr, Meta, Callback, IsComplete, NeedsChecksum, KeepsRest) = (null, 0, 0, 0, null, null, false, false, false);
+        Renew();
     }
 }

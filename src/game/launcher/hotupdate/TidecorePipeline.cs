@@ -7,11 +7,12 @@ namespace Vexmoor.Tidecore;
 
 /// <summary>Brings the assemblies that can be replaced to the version that the delivery network has, and loads them. One run at a time. Main thread.</summary>
 public sealed class TidecorePipeline {
-    static Component? running;                          // whose life the present run shares
+    static TidecoreContext? running;
 
     readonly List<BaseTidecoreWork> _workflows = [];
     Action<bool>? _onComplete;
     TidecoreContext _context = new();
+    bool begun;
 
     public Component? CoroutineProxy;
     public Action<float>? OnProgress;
@@ -19,17 +20,16 @@ public sealed class TidecorePipeline {
     public Action<string>? OnStatusMessage;
     public Action<TidecoreError>? OnError;
 
-    // One whose component is gone will never end.
-    static bool _isRunning => running.Alive();
+    static bool _isRunning => running != null;
 
     /// <summary>The callback hears once how it ended; at once, with false, while another run goes on.</summary>
     public void Start(Action<bool>? complete) {
         if (_isRunning || !CoroutineProxy.Alive()) {
-            Answers.Give(complete, false);
+            complete.Answer(false);
             return;
         }
-        (running, _onComplete) = (CoroutineProxy, complete);
-        _context = new() {
+        (_onComplete, begun) = (complete, false);
+        running = _context = new() {
             CoroutineProxy = CoroutineProxy,
             OnProgress = OnProgress,
             OnStateChanged = OnStateChanged,
@@ -44,7 +44,14 @@ public sealed class TidecorePipeline {
             new TidecoreValidateCacheAndDownloadWork(),
             new TidecoreLoadAssemblyWork()
         ]);
-        CoroutineProxy.StartRoutine(RunPipeline());
+        CoroutineProxy.StartRoutine(Run(_context));
+        if (!begun) OnPipelineComplete(false);          // its object isn't active
+    }
+
+    // Whatever ends it, also its component, ends the run.
+    IEnumerator Run(TidecoreContext context) {
+        begun = true;
+        try { yield return RunPipeline(); } finally { if (running == context) OnPipelineComplete(false); }
     }
 
     /// <summary>Ends the run before its next work.</summary>
@@ -69,7 +76,7 @@ public sealed class TidecorePipeline {
                 ? work.Error!
                 : new TidecoreError(TidecoreErrorCode.UnexpectedError, TidecoreErrorHandler.ExitApp, $"[{work.WorkName}] {thrown.Message}", thrown);
             TidecoreLogger.LogError(thrown == null ? $"Pipeline failed: {error}" : $"Unhandled exception in {work.WorkName}: {thrown}");
-            _context.OnError?.Invoke(error);
+            _context.OnError.Tell(error);
             SetState(TidecoreState.Failed);
             OnPipelineComplete(false);
             yield break;
@@ -99,11 +106,12 @@ public sealed class TidecorePipeline {
 
     public void SetState(TidecoreState state) {
         _context.State = state;
-        _context.OnStateChanged?.Invoke(state);
+        _context.OnStateChanged.Tell(state);
     }
 
     public void OnPipelineComplete(bool success) {
-        running = null;
-        Answers.Give(_onComplete, success);
+        var complete = _onComplete;
+        (running, _onComplete) = (null, null);
+        complete.Answer(success);
     }
 }

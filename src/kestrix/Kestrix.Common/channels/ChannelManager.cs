@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
@@ -18,8 +19,17 @@ public sealed class ChannelManager {
     ulong _keepAliveTimerId;
     ulong _tickTimerId; // runs from the first channel between servers on; a client has none
 
+    internal long lastPass; // of the monotonic clock
+
     public ChannelManager(IHeartbeatSender? heartbeatSender) {
         _heartbeatSender = heartbeatSender;
+        Start();
+    }
+
+    /// <summary>Also after a shutdown, when its client or server begins again.</summary>
+    internal void Start() {
+        if (_keepAliveTimerId != 0) return;
+        lastPass = Stopwatch.GetTimestamp();
         _keepAliveTimerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromSeconds(KEEPALIVE_CHECK_INTERVAL_SECONDS), _ => KeepAlive());
     }
 
@@ -55,7 +65,8 @@ public sealed class ChannelManager {
         string? version, ChannelAddr peer, BaseEntity entity, Mailbox mailbox, IChannelMessageSender? sender, ReliableQueue? reliableQueue) {
         var channel = new ChannelSS(version, NewId(), BaseChannel.MODE_RELIABLE, peer, entity, mailbox, sender, reliableQueue);
         _channelSSGroup.Add(channel);
-        if (_tickTimerId == 0) _tickTimerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(RELIABLEQUEUE_TICK_INTERNAL), _ => Tick());
+        if (_tickTimerId == 0 && _keepAliveTimerId != 0)
+            _tickTimerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(RELIABLEQUEUE_TICK_INTERNAL), _ => Tick());
         return channel;
     }
 
@@ -65,6 +76,9 @@ public sealed class ChannelManager {
 
     /// <summary>Every two seconds: signs of life for the channels that need them, an end for those that gave none.</summary>
     public void KeepAlive() {
+        // While the program stood still nobody could say anything: all have a new period.
+        if (Stopwatch.GetElapsedTime(lastPass).TotalSeconds > 2 * KEEPALIVE_CHECK_INTERVAL_SECONDS) foreach (ChannelSS channel in _channelSSGroup) channel.Renew();
+        lastPass = Stopwatch.GetTimestamp();
         List<(ChannelSS Channel, ChannelClosedReason Reason)> closing = [];
         var avatars = new AvatarChannelHeartbeatRequest { HeartbeatMap = [] };
         var servers = new ServerChannelHeartbeatRequest { HeartbeatMap = [] };
@@ -74,22 +88,15 @@ public sealed class ChannelManager {
                 : channel.IsIdle() ? ChannelClosedReason.IDLE
                 : ChannelClosedReason.NONE;
             if (reason != ChannelClosedReason.NONE) closing.Add((channel, reason));
-            else if (channel.NeedHeartBeat()) Guard(() => Beat(channel, avatars.HeartbeatMap, servers.HeartbeatMap));
+            else if (channel.NeedHeartBeat()) Calls.Safely(() => Beat(channel, avatars.HeartbeatMap, servers.HeartbeatMap));
         }
         foreach ((ChannelSS channel, _) in closing) _channelSSGroup.Remove(channel);
-        if (avatars.HeartbeatMap.Count > 0) Guard(() => _heartbeatSender?.SendAvatarHeartbeat(avatars));
-        if (servers.HeartbeatMap.Count > 0) Guard(() => _heartbeatSender?.SendServerEntityHeartbeat(servers));
+        if (avatars.HeartbeatMap.Count > 0) Calls.Safely(() => _heartbeatSender?.SendAvatarHeartbeat(avatars));
+        if (servers.HeartbeatMap.Count > 0) Calls.Safely(() => _heartbeatSender?.SendServerEntityHeartbeat(servers));
         foreach ((ChannelSS channel, ChannelClosedReason reason) in closing) channel.OnClosed(reason);
     }
 
     /// <summary>A sign of life that can't be sent keeps no dead channel open.</summary>
-    static void Guard(Action send) {
-        try {
-            send();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
 
     static void Beat(
         ChannelSS channel, Dictionary<string, Dictionary<string, HeartbeatData>> avatars, Dictionary<Mailbox, Dictionary<string, HeartbeatData>> servers) {

@@ -48,7 +48,7 @@ public sealed class ReliableQueue {
 
     public void Send(byte[] message, byte[]? context) {
         var segment = new Segment { Message = message, Sn = SendNext++ };
-        SendFn?.Invoke(MessagePackSerializer.Serialize(segment), null);
+        SendFn.Tell(MessagePackSerializer.Serialize(segment), null);
     }
 
     public void Input(ReadOnlyMemory<byte> message, byte[]? context) {
@@ -101,6 +101,9 @@ public sealed class ReliableQueue {
         Log.Warn($"expect sn: {RecvNext}, actual sn: {first.Value.Sn}");
         return true;
     }
+
+    /// <summary>A gap that is open has only now come to be.</summary>
+    internal void Renew() => RecvBuffer?.First?.Value.RecvTime = Stopwatch.GetTimestamp();
 
     public void Update() { }
 }

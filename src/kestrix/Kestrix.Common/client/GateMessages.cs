@@ -114,7 +114,7 @@ public abstract partial class BaseGameClient {
     }
 
     static void TellProfiler(ClientEntity entity, Action<IPropertyProfiler, ClientEntity> hook) {
-        if (PropertyProfiler.Profiler is { } profiler) Guard((profiler, entity, hook), static told => told.hook(told.profiler, told.entity));
+        if (PropertyProfiler.Profiler is { } profiler) Guard((profiler, entity, hook), static told => told.hook.Tell(told.profiler, told.entity));
     }
 
     public void OnMicroServicePush(IEnumerable<string> epIds, OnPushContext ctx, string method, ReadOnlyMemory<byte> parameters) {
@@ -130,7 +130,8 @@ public abstract partial class BaseGameClient {
             return;
         }
         foreach (string id in epIds) {
-            if (GetEntity(id) is { } entity) Push(entity, ctx, method, parameters);
+            if (GetEntity(id) is { } entity)
+                Guard((Client: this, entity, ctx, method, parameters), static push => push.Client.Push(push.entity, push.ctx, push.method, push.parameters));
             else Log.Info($"OnMicroServicePush, no entity found for epId: {id}");
         }
     }

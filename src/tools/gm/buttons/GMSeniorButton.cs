@@ -28,7 +28,7 @@ public sealed class GMSeniorButton : UIPrefab {
     public override void Init(Action? action) => base.Init(() => {
         BindNode<Button>("m_Button", "Button");
         BindNode<Label>("m_BtnText", "Button/Text");
-        action?.Invoke();
+        action.Tell();
     });
 
     /// <summary>The parameters come as soon as their template is there.</summary>
@@ -44,6 +44,7 @@ public sealed class GMSeniorButton : UIPrefab {
             var parent = (m_Go ?? m_Asset)?.Transform;
             if (parent == null || !parent.Alive()) return;
             for (int i = m_items.Count; i < datas.Length; i++) if (template.Instantiate<GMSBItem>(parent, true) is { } item) m_items.Add(item);
+            template.DropTemplate();
             if (parent is UIRect rect) rect.Size = new(GetWidth(), m_itemHeight);
             if (GetNode<Button>("m_Button") is { } button) button.Transform.SiblingIndex = parent.ChildCount - 1;
             SetData(callBack, BtnName, datas);
@@ -58,7 +59,7 @@ public sealed class GMSeniorButton : UIPrefab {
         if (GetNode<Label>("m_BtnText") is { } label) label.Text = BtnName;
         if (GetNode<Button>("m_Button") is not { } button) return;
         if (click != null) button.Clicked.Remove(click);
-        button.Clicked.Add(click = () => callBack?.Invoke(Values()));
+        button.Clicked.Add(click = () => callBack.Tell(Values()));
     }
 
     /// <summary>What is written and chosen, from the left to the right.</summary>

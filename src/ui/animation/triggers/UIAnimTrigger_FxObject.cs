@@ -28,6 +28,7 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
     public override void Init(SceneObject owner) {
         base.Init(owner);
         parentObject ??= owner;
+        if (isDriven) OnDriven(true);                   // before it knew where to show it
     }
 
     public override void Play() {
@@ -38,18 +39,19 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
     void Load() {
         if (Source!.Transform.Parent != null) { UseSceneObject(); return; }
         isLoading = true;
-        DynamicLoad(Source, InitFxObject, parentObject!.Transform);
+        DynamicLoad.Tell(Source, InitFxObject, parentObject!.Transform);
     }
 
     void UseSceneObject() {
         fxObjectInstance = Source!;
         if (fxObjectInstance.Transform.Parent != parentObject!.Transform) fxObjectInstance.Transform.SetParent(parentObject.Transform, keepWorldPose: false);
         uiParticle = fxObjectInstance.Get<UIParticle>();
+        ResetAnim();                                    // like one that was loaded, it isn't seen until its turn
     }
 
     /// <summary>The effect has come.</summary>
     public void InitFxObject(SceneObject instance, int handle) {
-        if (!isLoading) { DynamicDestroy(handle); return; }             // its panel has gone meanwhile
+        if (!isLoading) { DynamicDestroy.Tell(handle); return; }             // its panel has gone meanwhile
         (fxObjectInstance, handleId, isLoading) = (instance, handle, false);
         uiParticle = instance.GetAndAddComponent<UIParticle>();
         if (isPlaying) { StartPlay(); return; }
@@ -97,7 +99,7 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
         base.Clear();
         (fxObjectInstance, uiParticle, isPlaying, isLoading) = (null, null, false, false);
         if (handleId == 0) return;
-        DynamicDestroy(handleId);
+        DynamicDestroy.Tell(handleId);
         handleId = 0;
     }
 }

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Client.UI;
 
 /// <summary>Brings all its displays up to date when the atlas has another texture. Tells of those whose display is gone.</summary>
@@ -18,6 +20,8 @@ public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool wher
     public T atlasT { get; }
     public IDynamicAtlas atlas => atlasT;
     public IReadOnlyList<DynamicAtlasHandler> handlerList => _handlerList;
+
+    public int IndexOf(DynamicAtlasHandler display) => _handlerDic.GetValueOrDefault(display, -1);
 
     public bool IsEmpty() => !isDisposed && _handlerList.Count == 0;
 
@@ -59,7 +63,7 @@ public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool wher
         for (int i = _handlerList.Count - 1; i >= 0; i--) {
             if (_handlerList[i] is not { } handler || !handler.IsDestroyed()) continue;
             RemoveHandler(handler);
-            forget?.Invoke(handler);
+            forget.Tell(handler);
             handler.Dispose();
         }
     }
