@@ -45,6 +45,11 @@ namespace Client.Scripts;
     "Texture2D: KeepPixels Pixels TakePixels",
     "VideoPlayer: ShareDecoder TakeSamples")]
 [Withhold("It belongs to how a class works inside, or scripts have another way to it",
+    "Asset: EndChanges LetChange",
+    "Operation: Cancel",
+    "Cursor: State",
+    "Layers: State",
+    "Physics: State",
     "AudioManager: _kCamera m_kMainCamera SetObjectPosition StopBGM StopAmbient",
     "GlobalEventType: Arguments",
     "GlobalEventArgBase: Init",
