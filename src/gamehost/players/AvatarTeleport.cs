@@ -60,7 +60,7 @@ public partial class BaseAvatar {
         }
         Guard(() => {
             if (GameServer.TeleportDisconnect) {
-                DisconnectClient(DisconnectClientReason.MIGRATE_OK);
+                SendAway(DisconnectClientReason.MIGRATE_OK);
             } else if (GetClient() is { } client) {
                 DropClient();
                 GameServer.RemoveClientProxy(client);
