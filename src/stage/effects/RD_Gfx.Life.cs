@@ -307,7 +307,8 @@ public sealed partial class RD_Gfx {
         bool isShown = !gfxIsHidden && !isHiddenByUser;
         if (SceneObject.Active == isShown) return;
         SceneObject.Active = isShown;
-        if (!isShown || m_eGfxState == GfxState.GS_INACTIVE) return;
-        foreach (var layer in m_kGfxLayers) if (layer is RD_GfxLayer_Particle particles && layer.Alive()) particles.GoOn(m_eGfxState == GfxState.GS_PAUSE);
+        // Emitters begin by themselves, or don't, as their maker wants it when a scene begins.
+        if (isShown && m_eGfxState != GfxState.GS_INACTIVE)
+            foreach (var layer in m_kGfxLayers) if (layer.Alive() && layer is RD_GfxLayer_Particle particles) particles.GoOn(m_eGfxState == GfxState.GS_PAUSE);
     }
 }

@@ -36,6 +36,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     readonly UT_MemoryPool<RD_GFXRegisterData> m_kGfxRegisterDataPool = new();
     readonly List<long> m_kDestoryGfxIDList = [];
     readonly Queue<RD_Gfx> m_kUpdateQueue = new();
+    readonly List<long> lost = [];                      // numbers of the pool, of effects that nobody would give back
     readonly Dictionary<string, int> m_kGfxRefCount = [];
     readonly Dictionary<int, int> postEffectUsers = [];
     double m_fLastUpdateTime;
@@ -58,6 +59,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     public override void Uninit() {
         if (!IsInited) return;
         UnRegisterAllGfxData();
+        lost.Clear();
         RD_GfxLodManager.Instance.Uninit();
         base.Uninit();
     }
@@ -84,15 +86,13 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     /// <summary>Ends an effect, and gives it back to its pool. One that ends in two steps gets another number for the second, unless it may not wait.</summary>
     public void UnRegisterGfx(long iGfxID, bool mayDelay = true) {
         if (!m_kGfxRegisterDataMap.Remove(iGfxID, out var data)) return;
-        var (gfx, speed, endsItself) = (data.m_kGfx, data.m_fPlaySpeed, data.m_bAutoDestory);
+        var (gfx, speed) = (data.m_kGfx, data.m_fPlaySpeed);
         m_kGfxRegisterDataPool.Dealloc(data);
         if (gfx == null) return;
         gfx.gfxHandleId = -1;
         try {
-            if (!gfx.Alive()) {
-                RD_GfxLodManager.Instance.UnRegister(gfx);
-                if (endsItself) GiveBack(gfx, true);
-            } else if (mayDelay && gfx.m_bDelayDeactive && !gfx.m_bHasDelay) {
+            if (!gfx.Alive()) RD_GfxLodManager.Instance.UnRegister(gfx);
+            else if (mayDelay && gfx.m_bDelayDeactive && !gfx.m_bHasDelay) {
                 gfx.m_bHasDelay = true;
                 gfx.ActiveNormalLayer(false);
                 gfx.ShowDeactiveGfx();
@@ -104,17 +104,10 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     static void End(RD_Gfx gfx) {
         RD_GfxLodManager.Instance.UnRegister(gfx);
         gfx.Deactive();
-        GiveBack(gfx, false);
-    }
-
-    static void GiveBack(RD_Gfx gfx, bool isGone) {
         long pooled = gfx.m_kResHandle;
         gfx.m_kResHandle = 0;
-        if (pooled > 0) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, pooled, isGone);
+        if (pooled > 0) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, pooled, false);
     }
-
-    /// <summary>It was destroyed, maybe with what it hung on. If nobody else has its number, the pool hears of it with the next step.</summary>
-    internal void Lose(RD_Gfx gfx) { if (!IsRegistered(gfx) || FindGfxRegisterData(gfx.gfxHandleId) is not { m_bAutoDestory: true }) Forget(gfx); }
 
     /// <summary>
     /// Somebody goes back to a pool: effects in their second step, whose number nobody knows any more, would go on with whoever gets the object next.
@@ -123,6 +116,12 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         var below = ListPool<RD_Gfx>.Pop();
         foreach (var gfx in o.GetAllBelow(true, below)) if (gfx.m_bHasDelay && IsRegistered(gfx)) UnRegisterGfx(gfx.gfxHandleId, false);
         ListPool<RD_Gfx>.Push(below);
+    }
+
+    /// <summary>It was destroyed with what it hung on. One that ends by itself has nobody else who gives it back.</summary>
+    internal void Lose(RD_Gfx gfx) {
+        if (gfx.m_kResHandle > 0 && IsRegistered(gfx) && !Lasts(gfx)) lost.Add(gfx.m_kResHandle);
+        Forget(gfx);
     }
 
     /// <summary>Its pool has taken it back, or it is gone: nothing of it stays here.</summary>
@@ -198,6 +197,8 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         foreach (var (id, data) in m_kGfxRegisterDataMap)
             if (!data.m_kGfx.Alive() || data.m_bAutoDestory && (data.m_fLifeTime -= data.m_fPlaySpeed * delta) < 0) m_kDestoryGfxIDList.Add(id);
         foreach (long id in m_kDestoryGfxIDList) UnRegisterGfx(id);
+        foreach (long id in lost) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, id, true);
+        lost.Clear();
         BillboardJobSystem.Current?.UpdateObjects();
         RD_GfxLodManager.Instance.Update();
     }

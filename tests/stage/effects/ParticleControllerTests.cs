@@ -46,6 +46,11 @@ public sealed class ParticleControllerTests : EngineTest {
             Stand(x);
             Assert.Equal((x, plays, plays), (x, placed.SceneObject.Active, streamed.SceneObject.Active));
         }
+        var all = SC_SceneStreamingParticleSystemController.Instance;
+        all.RemoveStreamingParticleSystems([streamed]);
+        all.AddStreamingParticleSystems([streamed]);    // out of a pool, before the next step
+        Stand(39);
+        Assert.True(streamed.SceneObject.Active);
         var empty = new SceneObject("Empty").Add<SC_SceneParticleSystemController>();
         Stand(0);
         Assert.False(empty.Alive());
@@ -92,18 +97,6 @@ public sealed class ParticleControllerTests : EngineTest {
         Assert.Equal((1, old), (gfx.Transform.LocalScale.Y, ended.Single()));
         camera.SceneObject.DestroyNow();                    // the scene goes
         Assert.Equal([old, last], ended);
-    }
-
-    [Fact]
-    public void Particles_that_go_and_come_again_at_once_stay() {
-        var fire = Fire();
-        var controller = SC_SceneStreamingParticleSystemController.Instance;
-        controller.AddStreamingParticleSystems([fire]);
-        controller.Update();
-        controller.RemoveStreamingParticleSystems([fire]);
-        controller.AddStreamingParticleSystems([fire]);     // out of the pool
-        controller.Update();
-        Assert.Equal([fire], controller.DebugGetParticleSystems());
     }
 
     [Fact]

@@ -16,7 +16,7 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
 
     float m_fSimulationSpeed = 1, fSimulationSpeedMultiplier = 1, m_fPassTime;
     int m_iStateHash;                                   // 0: none
-    bool m_bIsInited;
+    bool m_bIsInited, isPaused;
 
     public float fPlaySpeed { get; private set; } = 1;
 
@@ -35,7 +35,8 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
     }
 
     public override void Active(float fAnimationLength) {
-        m_fPassTime = 0;
+        (m_fPassTime, isPaused) = (0, false);
+        UpdateAnimatorSpeed();
         base.Active(fAnimationLength);
         m_fLastPlayTime = m_fStarTime;
         Show(0);
@@ -61,6 +62,8 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
 
     public override bool Pause(float fDeltaTime) {
         if (m_fPassTime <= 0) m_fPassTime = Now - m_fStarTime;
+        isPaused = true;
+        UpdateAnimatorSpeed();
         return base.Pause(fDeltaTime);
     }
 
@@ -83,7 +86,7 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
 
     public float GetAnimatorSpeed() => fPlaySpeed;
 
-    public void UpdateAnimatorSpeed() { if (m_kAnimator.Alive()) m_kAnimator.Speed = fSimulationSpeedMultiplier * fPlaySpeed; }
+    public void UpdateAnimatorSpeed() { if (m_kAnimator.Alive()) m_kAnimator.Speed = isPaused ? 0 : fSimulationSpeedMultiplier * fPlaySpeed; }
 
     public override void EnableShearMatrix(bool enable) { if (enable) Changed()?.SetInt(m_UseShear, 1); }
 

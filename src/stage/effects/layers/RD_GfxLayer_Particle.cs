@@ -82,10 +82,11 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
         return true;
     }
 
-    /// <summary>It is seen again: its emitter may not begin by itself, or not be meant to go on.</summary>
+    /// <summary>The effect is shown again.</summary>
     internal void GoOn(bool isPaused) {
-        if (!m_kParticleSystem.Alive()) return;
-        if (isPaused) m_kParticleSystem.Pause(false); else m_kParticleSystem.Play(false);
+        if (!m_bIsActive || !m_kParticleSystem.Alive()) return;
+        if (m_kParticleSystem.IsStopped) m_kParticleSystem.Play(false);
+        if (isPaused) m_kParticleSystem.Pause(false);
     }
 
     void Begin() {

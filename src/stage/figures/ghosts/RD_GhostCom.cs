@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Base;
+using Client.Scripts;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -47,9 +48,16 @@ public sealed class RD_GhostCom : RD_BaseCom {
         base.Build(root, objs);
         float alphaTime = Convert.ToSingle(objs[1], null);
         m_fInterval = Convert.ToSingle(objs[0], null) is > 0 and var interval ? interval : 0.1f;
-        (m_fAlphaSpeed, m_kColor) = (1 / (alphaTime > 0 ? alphaTime : 0.5f), (Colour)objs[2]);
+        (m_fAlphaSpeed, m_kColor) = (1 / (alphaTime > 0 ? alphaTime : 0.5f), ColourOf(objs[2]));
         m_fTempTime = m_fInterval;
     }
+
+    // In a list of a script it comes as it is written there.
+    static Colour ColourOf(object colour) => colour switch {
+        LuaTable table => table.As<Colour>(),
+        string text => Colour.Parse(text),
+        _ => (Colour)colour
+    };
 
     public override void Tick() {
         if (!m_bCanUpdate) return;
@@ -104,7 +112,7 @@ public sealed class RD_GhostCom : RD_BaseCom {
 
     void copyRender() {
         if (!m_kRoot.Alive()) return;
-        if (!m_kParent.Alive()) m_kParent = new SceneObject("GhostRoot") { Layer = m_kRoot.SceneObject.Layer }.Transform;      // the last one went with its scene
+        if (!m_kParent.Alive()) m_kParent = new SceneObject("GhostRoot") { Layer = m_kRoot.SceneObject.Layer }.Transform;      // it goes with its scene
         int before = m_kCopyDatas.Count;
         m_kRoot.GetAllRenders(m_TempList);
         foreach (var part in m_TempList) {
@@ -125,9 +133,11 @@ public sealed class RD_GhostCom : RD_BaseCom {
         node.SetPose(shown.Transform.Position, shown.Transform.Rotation);
         node.LocalScale = shown.Transform.WorldScale;
         mesh.Enabled = true;
+        copy.IsBaked = shown is SkinnedRenderer;
         if (shown is SkinnedRenderer skinned) {
-            mesh.Mesh = copy.Baked = m_kMeshPool.GetObject<Mesh>();
-            skinned.Bake(copy.Baked);
+            var baked = m_kMeshPool.GetObject<Mesh>();
+            skinned.Bake(baked);
+            mesh.Mesh = baked;
         } else if (shown is MeshRenderer still) {
             mesh.Mesh = still.Mesh;
             if (DOTSPathResolver.EnableDOTS && part.DOTSAnimator != null) {
@@ -206,8 +216,8 @@ public sealed class RD_GhostCom : RD_BaseCom {
     }
 
     static void TakeMesh(RD_GhostData copy) {
-        if (copy.Baked != null) m_kMeshPool.PushItem(copy.Baked);
-        copy.meshRenderer!.Mesh = copy.Baked = null;
+        if (copy.IsBaked && copy.meshRenderer!.Mesh is { } baked) m_kMeshPool.PushItem(baked);
+        (copy.meshRenderer!.Mesh, copy.IsBaked) = (null, false);
     }
 
     static void Drop(object idle) {
