@@ -166,7 +166,7 @@ public static class App {
         if (HasFocus == focused) return;
         HasFocus = focused;
         Component.Focuses.Run();
-        Safely.Raise(AppState.FocusChanged, focused);
+        AppState.FocusChanged.Tell(focused);
     }
 
     /// <summary>Called by the window and by tests.</summary>
@@ -174,11 +174,11 @@ public static class App {
         if (IsPaused == paused) return;
         IsPaused = paused;
         Component.Pauses.Run();
-        Safely.Raise(PauseChanged, paused);
+        PauseChanged.Tell(paused);
     }
 
     /// <summary>Called by the system and by tests.</summary>
-    public static void ReportMemoryLow() => Safely.Raise(MemoryLow);
+    public static void ReportMemoryLow() => MemoryLow.Tell();
 
     /// <summary>The window takes what is typed.</summary>
     public static bool HasFocus { get => AppState.HasFocus; private set => AppState.HasFocus = value; }
@@ -252,7 +252,7 @@ public static class App {
 
     static void Shut() {
         ended = true;
-        Safely.Raise(AppState.Quitting);
+        AppState.Quitting.Tell();
         Component.Quits.Run();
         Scene.StopAll();
         Life.EndDue();                                  // what went with the scenes
@@ -261,13 +261,13 @@ public static class App {
 
     static void End() {
         Operation.Forget();                             // what was loaded goes while everything that holds it still stands
-        Safely.Run(Bundle.CloseAll);
-        Safely.Run(Asset.ReleaseUnused);
-        for (int i = parts.Count - 1; i >= 0; i--) Safely.Run(parts[i].Stop);
+        Calls.Safely(Bundle.CloseAll);
+        Calls.Safely(Asset.ReleaseUnused);
+        for (int i = parts.Count - 1; i >= 0; i--) Calls.Safely(parts[i].Stop);
         parts.Clear();
         foreach (var signal in signals) signal.Dispose();
         signals.Clear();
-        Safely.Run(Settings.Save);
+        Calls.Safely(Settings.Save);
         if (Screen.Window != 0) SdlWindow.Close(Screen.Window);
         Screen.Reset();
         Log.Flush();

@@ -97,7 +97,7 @@ public abstract partial class Asset : EngineObject {
 
         protected override bool Advance(bool wait) {
             if (letGo < 0 || wait) {
-                Sweeping?.Invoke();
+                Sweeping.Tell();
                 Bundle.LetGo();
                 letGo = lastLetGo = Collector.Begun;
             }

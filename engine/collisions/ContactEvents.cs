@@ -13,7 +13,7 @@ public sealed class ContactEvents : Component, IContactReceiver, ITriggerReceive
     /// <summary>In each step in which something touches, and in the first in which it no longer does.</summary>
     public event Action<Contact>? Touched;
 
-    void IContactReceiver.OnContact(Contact contact) => Touched?.Invoke(contact);
+    void IContactReceiver.OnContact(Contact contact) => Touched.Tell(contact);
 
-    void ITriggerReceiver.OnTrigger(Collider own, Collider other, bool entered) => (entered ? Entered : Left)?.Invoke(other, own);
+    void ITriggerReceiver.OnTrigger(Collider own, Collider other, bool entered) => (entered ? Entered : Left).Tell(other, own);
 }

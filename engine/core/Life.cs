@@ -34,7 +34,7 @@ public static class Life {
                 var (o, due) = waiting[seen];
                 if (o.IsGone || due > Time.Game) continue;
                 o.IsLeaving = true;
-                Safely.Run(o.End);
+                Calls.Safely(o.End);
                 if (!o.EndsLate) o.IsGone = true;
             }
         for (int i = 0; i < waiting.Count; i++)

@@ -37,7 +37,7 @@ public static class MainThread {
 
     /// <summary>Runs what was posted until now; what that posts in turn waits for the next frame.</summary>
     internal static void RunPosted() {
-        for (int left = posted.Count; left > 0 && posted.TryDequeue(out var work); left--) Safely.Run(work);
+        for (int left = posted.Count; left > 0 && posted.TryDequeue(out var work); left--) work.Tell();
     }
 
     sealed class Context : SynchronizationContext {

@@ -20,7 +20,7 @@ public abstract class Operation : Wait {
 
     /// <summary>On the main thread, once; a handler that is added later is called at once.</summary>
     public event Action? Completed {
-        add { if (IsDone) Safely.Raise(value); else completed += value; }
+        add { if (IsDone) value.Tell(); else completed += value; }
         remove => completed -= value;
     }
 
@@ -66,7 +66,7 @@ public abstract class Operation : Wait {
     internal virtual void Abandon() => (this as IDisposable)?.Dispose();
 
     internal static void Forget() {
-        for (int i = 0; i < all.Count; i++) Safely.Run(all[i].Abandon);
+        for (int i = 0; i < all.Count; i++) Calls.Safely(all[i].Abandon);
         all.Clear();
     }
 
@@ -89,7 +89,7 @@ public abstract class Operation : Wait {
         isReported = true;
         var handlers = completed;
         completed = null;
-        Safely.Raise(handlers);
+        handlers.Tell();
     }
 }
 

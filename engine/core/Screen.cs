@@ -35,7 +35,7 @@ public static unsafe class Screen {
     /// <summary>The part that no notch hides, from the lower left; set it to try one.</summary>
     public static Rect SafeArea {
         get => safeArea ?? new(0, 0, Width, Height);
-        set { safeArea = value; Safely.Raise(Changed); }
+        set { safeArea = value; Changed.Tell(); }
     }
 
     /// <summary>LandscapeLeft on a desktop.</summary>
@@ -44,7 +44,7 @@ public static unsafe class Screen {
         set {
             if (field == value) return;
             field = value;
-            Safely.Raise(Changed);
+            Changed.Tell();
         }
     } = ScreenOrientation.LandscapeLeft;
 
@@ -79,7 +79,7 @@ public static unsafe class Screen {
     internal static void TakeSize(int width, int height) {
         if (width == Width && height == Height) return;
         (Width, Height) = (width, height);
-        Safely.Raise(Changed);
+        Changed.Tell();
     }
 
     internal static void Reset() {

@@ -67,7 +67,7 @@ static unsafe class SdlWindow {
     // While somebody drags the window, some systems hold the program inside the call that takes events. They ask for a new picture now and then.
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static SDLBool KeepMoving(nint _, SDL_Event* e) {
-        if (e->Type == SDL_EventType.SDL_EVENT_WINDOW_EXPOSED && e->window.data1 != 0) tell?.Invoke(WindowNews.Dragged);
+        if (e->Type == SDL_EventType.SDL_EVENT_WINDOW_EXPOSED && e->window.data1 != 0) tell.Tell(WindowNews.Dragged);
         return true;
     }
 
@@ -107,13 +107,13 @@ static unsafe class SdlWindow {
             if (isOfWindow && e.window.windowID != SDL_GetWindowID((SDL_Window*)window)) continue;      // one that nobody sees
             Screen.Pass(ref e);
             switch (e.Type) {
-                case SDL_EventType.SDL_EVENT_QUIT: tell?.Invoke(WindowNews.CloseAsked); break;
+                case SDL_EventType.SDL_EVENT_QUIT: tell.Tell(WindowNews.CloseAsked); break;
                 case SDL_EventType.SDL_EVENT_WINDOW_PIXEL_SIZE_CHANGED: Screen.TakeSize(e.window.data1, e.window.data2); break;
-                case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED: tell?.Invoke(WindowNews.FocusGained); break;
-                case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST: tell?.Invoke(WindowNews.FocusLost); break;
-                case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED: tell?.Invoke(WindowNews.PutAway); break;
-                case SDL_EventType.SDL_EVENT_WINDOW_RESTORED: tell?.Invoke(WindowNews.Back); break;
-                case SDL_EventType.SDL_EVENT_LOW_MEMORY: tell?.Invoke(WindowNews.MemoryLow); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_GAINED: tell.Tell(WindowNews.FocusGained); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_FOCUS_LOST: tell.Tell(WindowNews.FocusLost); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_MINIMIZED: tell.Tell(WindowNews.PutAway); break;
+                case SDL_EventType.SDL_EVENT_WINDOW_RESTORED: tell.Tell(WindowNews.Back); break;
+                case SDL_EventType.SDL_EVENT_LOW_MEMORY: tell.Tell(WindowNews.MemoryLow); break;
             }
         }
     }

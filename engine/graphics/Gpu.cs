@@ -99,7 +99,7 @@ public static class Gpu {
     /// <summary>For each view, between collecting and drawing: the last moment to send what the picture needs.</summary>
     internal static event Action<RenderView>? Collected;
 
-    internal static void RaiseCollected(RenderView view) => Safely.Raise(Collected, view);
+    internal static void RaiseCollected(RenderView view) => Collected.Tell(view);
 
     internal static void Forget() {
         (Collected, LastFrame, DrawsFrames, SaveWork) = (null, default, true, false);

@@ -114,7 +114,7 @@ public sealed partial class InputAction {
         if (InProgress) { presses++; return; }          // the second tap
         (running, start, presses, InProgress) = (Interaction, now, 1, true);
         if (running is Interaction.Tap or Interaction.DoubleTap or Interaction.Hold) ActionKeys.Watch(this);
-        Safely.Raise(Started, Event);
+        Started.Tell(Event);
         if (InProgress && running is (Interaction.None or Interaction.Press or Interaction.PressAndRelease)) Perform();
     }
 
@@ -164,13 +164,13 @@ public sealed partial class InputAction {
 
     void Perform() {
         performedFrame = Time.Frame;
-        Safely.Raise(Performed, Event);
+        Performed.Tell(Event);
     }
 
     void End(bool isPerformed, bool isTakenAway = false) {
         InProgress = false;
         if (isPerformed) Perform();
-        else Safely.Raise(Cancelled, Event with { IsTakenAway = isTakenAway });
+        else Cancelled.Tell(Event with { IsTakenAway = isTakenAway });
     }
 
     // Held keys count at once, but start nothing.

@@ -48,14 +48,14 @@ public static class FrameLoop {
     }
 
     static void Run(FrameStage stage) {
-        if (core[(int)stage] is { } first) Safely.Run(first);
+        if (core[(int)stage] is { } first) first.Tell();
         Run(ref own[(int)stage]);
         Run(ref added[(int)stage]);
     }
 
     static void Run(ref Listeners<Action> steps) {
         int count = steps.Begin();
-        for (int i = 0; i < count; i++) if (steps.At(i) is { } step) Safely.Run(step);
+        for (int i = 0; i < count; i++) if (steps.At(i) is { } step) step.Tell();
         steps.End();
     }
 }

@@ -34,7 +34,7 @@ public sealed partial class Scene {
             if (!value.IsLoaded || value == Persistent) throw new ArgumentException($"Scene \"{value.Name}\" can't be the active one", nameof(value));
             var old = active;
             active = value;
-            Safely.Raise(ActiveChanged, old, value);
+            ActiveChanged.Tell(old, value);
         }
     }
 
@@ -128,7 +128,7 @@ public sealed partial class Scene {
             SceneObject.Enter(this, objects);
             foreach (var other in others) other.Leave();
         } finally { changes--; }
-        Safely.Raise(Loaded, this, mode);
+        Loaded.Tell(this, mode);
     }
 
     /// <summary>Destroys all its objects, and takes it out. When it was the active one, the last loaded one becomes active.</summary>
@@ -149,7 +149,7 @@ public sealed partial class Scene {
         IsLoaded = false;
         all.Remove(this);
         LeaveSource();
-        Safely.Raise(Unloaded, this);
+        Unloaded.Tell(this);
     }
 
     // The callbacks may make new objects, in any of them.

@@ -20,7 +20,7 @@ public partial class UIEvent : StoredCalls {
         if (Calls.Count > 0) Make(null);
         int count = listeners.Begin();
         for (int i = 0; i < count; i++)
-            try { listeners.At(i)?.Invoke(); } catch (Exception e) { Log.Exception(e); }
+            listeners.At(i).Tell();
         listeners.End();
     }
 }
@@ -48,7 +48,7 @@ public partial class UIEvent<T> : StoredCalls {
         if (Calls.Count > 0) Make(value);
         int count = listeners.Begin();
         for (int i = 0; i < count; i++)
-            try { listeners.At(i)?.Invoke(value); } catch (Exception e) { Log.Exception(e); }
+            listeners.At(i).Tell(value);
         listeners.End();
     }
 }

@@ -208,7 +208,7 @@ sealed class Playback {
         for (int left = over.Count; left > 0 && over.Count > 0; left--) {
             var playing = over[0];
             over.RemoveAt(0);
-            try { playing.Ended?.Invoke(playing.Id); } catch (Exception e) { Log.Exception(e); }
+            playing.Ended.Tell(playing.Id);
             (playing.On, playing.Bank, playing.Ended, playing.Samples, playing.Format) = (null, null, null, null, null);
             sparePlayings.Push(playing);
         }

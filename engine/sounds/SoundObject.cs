@@ -25,7 +25,7 @@ public class SoundObject : Component {
     protected override void OnEnabled() {
         Emitter.HasLeft = false;
         Emitter.Follow();
-        Safely.Raise(Registered, this);
+        Registered.Tell(this);
     }
 
     /// <inheritdoc/>
@@ -33,7 +33,7 @@ public class SoundObject : Component {
         Emitter.Follow();
         Emitter.HasLeft = true;
         Sound.Playback?.Leave(Emitter);
-        Safely.Raise(Unregistered, this);
+        Unregistered.Tell(this);
     }
 
     internal static void Forget() => (Registered, Unregistered) = (null, null);

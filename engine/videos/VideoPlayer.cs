@@ -187,18 +187,18 @@ public sealed class VideoPlayer : Component {
             case FilmNews.Started:
                 if (!tellsStart) break;                 // it goes on after a pause, or loops
                 tellsStart = false;
-                Safely.Raise(Started);
+                Started.Tell();
                 break;
             case FilmNews.Ended:
                 if (text.Length > 0) Log.Warning($"The film \"{Location}\" {text}", this);
                 if (Loops) { Begin(); break; }
                 state = State.Ended;
-                Safely.Raise(Finished);
+                Finished.Tell();
                 break;
             default:
                 if (Available) Log.Warning($"The film \"{Location}\" can't be shown: {text}", this);
                 Close();
-                Safely.Raise(Failed, text);
+                Failed.Tell(text);
                 break;
         }
     }

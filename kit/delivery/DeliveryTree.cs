@@ -5,11 +5,12 @@ using System.Text.Json.Nodes;
 using Client.Content;
 using Client.Game;
 using Engine;
+using Tq5.Security;
 
 namespace Delivery;
 
 /// <summary>Where players' games look for things below a server: the feed, the packages of each patch, and script hotfixes.</summary>
-sealed class DeliveryTree(string folder, string region = "na", string zone = "") {
+sealed partial class DeliveryTree(string folder, string region = "na", string zone = "") {
     const string New = ".new";
 
     /// <summary>As players' games reach them, the preferred one first. Without any, files lie where the feed comes from.</summary>
@@ -28,13 +29,13 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
     public uint NextPatch(uint game) {
         string patches = Path.GetDirectoryName(Path.GetDirectoryName(PackageFolder(game, 0)))!;
         return Directory.Exists(patches) ? Directory.EnumerateDirectories(patches, "P*").Select(NumberOf).DefaultIfEmpty().Max() + 1 : 1;
-
-        static uint NumberOf(string path) =>
-            uint.TryParse(Path.GetFileName(path).AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : 0;
     }
 
-    /// <summary>The same, but also higher than what was made elsewhere: they grow with time.</summary>
-    public uint PatchOfNow(uint game) => Math.Max(NextPatch(game), (uint)(DateTime.UtcNow - first).TotalMinutes);
+    static uint NumberOf(string path) =>
+        uint.TryParse(Path.GetFileName(path).AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out uint number) ? number : 0;
+
+    /// <summary>The first one of a round that is later than what is here, and than what was made elsewhere: they grow with time.</summary>
+    public uint PatchOfNow(uint game) => Math.Max(PatchRound.After(NextPatch(game) - 1), PatchRound.At((uint)(DateTime.UtcNow - first).TotalMinutes));
 
     static readonly DateTime first = new(2026, 1, 1, 0, 0, 0, DateTimeKind.Utc);
 
@@ -60,7 +61,7 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         if (FeedOf(FeedFile, content.Tree) is not { } feed) return false;
         string latest = LatestIn(feed);
         if (!LauncherUtils.ParseVersion(latest, out _, out _, out uint patch)) return false;
-        if (patch + 1 < NextPatch(content.Version)) return true;
+        if (PatchRound.Of(patch) < PatchRound.Of(NextPatch(content.Version) - 1)) return true;
         string records = Path.Combine(PackageFolder(content.Version, patch), PatchMetaContainer.FileName);
         if (!File.Exists(records)) return false;
         using var archive = ZipFile.OpenRead(records);
@@ -156,36 +157,6 @@ sealed class DeliveryTree(string folder, string region = "na", string zone = "")
         WholeFile.Replace(made, file);
     }
 
-    /// <summary>
-    /// Takes over what was made elsewhere, and gives the number of files that were new. All of it is for everybody from then on, so nothing else is taken:
-    /// one folder higher lies the key that signs.
-    /// </summary>
-    public int Take(string from) {
-        var other = new DeliveryTree(from, region, zone);
-        if (!Directory.Exists(other.Contents) && !File.Exists(other.FeedFile))
-            throw new FormatException($"{from} is no copy of a folder \"patches\": that has a folder \"{Path.GetFileName(Contents)}\" in it");
-        if (other.Feeds.Any(feed => PatchIn(feed) < PatchIn(Path.Combine(folder, Path.GetRelativePath(from, feed)))))
-            throw new FormatException(
-                $"{from} is older than what is offered here, and games that have that refuse it. The way back is a patch with an older game");
-        var feeds = new List<string>();
-        int count = 0;
-        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories)) {
-            string target = Path.Combine(folder, Path.GetRelativePath(from, file));
-            if (file.EndsWith(New, StringComparison.Ordinal) || File.Exists(target) && HaveSame(file, target)) continue;
-            Directory.CreateDirectory(Path.GetDirectoryName(target)!);
-            File.Copy(file, target + New, overwrite: true);
-            if (Path.GetFileName(file).StartsWith(Path.GetFileName(FeedFile), StringComparison.Ordinal)) feeds.Add(target);
-            else WholeFile.Replace(target + New, target);
-            count++;
-        }
-        ProgramSettings.GiveToOwner(folder, folder);
-        foreach (string feed in feeds) WholeFile.Replace(feed + New, feed);
-        return count;
-    }
-
     static uint PatchIn(string feed) =>
         File.Exists(feed) && LauncherUtils.ParseVersion(LatestIn(feed), out _, out _, out uint patch) ? patch : 0;
-
-    static bool HaveSame(string one, string other) =>
-        new FileInfo(one).Length == new FileInfo(other).Length && ContentTree.DigestOf(one) == ContentTree.DigestOf(other);
 }

@@ -30,7 +30,7 @@ try {
     }
     ProgramSettings.Read(ProgramSettings.Folder);       // without those that it is to have it would offer something else, to others
     if (args[0] is "open" or "take" or "new-key" or "patch" or "servers" or "hotfix" or "code" or "older" or "lighten") return Making.Run(words.Word()!, words);
-    int port = Number("port", words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"));
+    int port = Number("port", words.Option("--port") ?? LauncherConfig.GetBuildConfig("delivery_port", "8123"), ushort.MaxValue);
     var fault = words.Option("--fault") is not { } kind ? DeliveryFault.None
         : Enum.TryParse(kind, ignoreCase: true, out DeliveryFault known) ? known
         : throw new FormatException($"There is no fault {kind}");
@@ -75,6 +75,6 @@ try {
     return 2;
 }
 
-static int Number(string what, string text) =>
-    int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number
-        : throw new FormatException($"'{text}' is no {what}: write a number");
+static int Number(string what, string text, int most = int.MaxValue) =>
+    int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) && number <= most ? number
+        : throw new FormatException($"'{text}' is no {what}: write a number up to {most}");

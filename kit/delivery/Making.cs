@@ -4,6 +4,7 @@ using System.Security.Cryptography.X509Certificates;
 using Builder;
 using Client.Content;
 using Client.Game;
+using Client.Scripts;
 using Kit;
 
 namespace Delivery;
@@ -95,11 +96,11 @@ static class Making {
         string zone = words.Option("--zone") ?? LauncherConfig.ZoneName;
         var tree = new DeliveryTree(folder, words.Option("--region") ?? "na", zone);
         if (ServersIn(words) is { } servers) tree.Servers = servers;
-        if (command == "open") return Open(tree, words);
         if (command == "take") return Take(tree, words);
         var keys = Keys(words);
         string? wanted = words.Option("--number"), channel = words.Option("--channel");         // options first: their values look like words
-        return command switch {
+        int code = command switch {
+            "open" => Open(tree, words),
             "patch" => MakePatch(tree, keys, wanted, words),
             "servers" => MakeServers(tree, keys, words),
             "older" => MakeOlder(Path.Combine(folder, zone, Vexmoor.AppConst.os_system), keys, words),
@@ -108,6 +109,8 @@ static class Making {
                 keys, words),
             _ => MakeHotfix(tree, keys, words)
         };
+        tree.List(keys);
+        return code;
     }
 
     /// <summary>How games reach the servers, if anybody has said so.</summary>
@@ -124,7 +127,7 @@ static class Making {
     }
 
     static int Take(DeliveryTree tree, Arguments words) {
-        string from = words.Word() is { } named && Directory.Exists(named) ? named : throw new FormatException("A copy of a folder \"patches\" is missing");
+        string from = words.Word() ?? throw new FormatException("A copy of a folder \"patches\" is missing");
         words.End();
         Console.WriteLine(tree.Take(from) is > 0 and var count
             ? $"Files that are new here: {count}. Games have what concerns them after their next start" : "Nothing in there is new");
@@ -139,6 +142,7 @@ static class Making {
         uint least = tree.NextPatch(contents[0].Version), patch = tree.PatchOfNow(contents[0].Version);
         if (wanted != null && (!uint.TryParse(wanted, NumberStyles.None, CultureInfo.InvariantCulture, out patch) || patch < least))
             throw new FormatException($"The next patch can have the number {least} or a higher one: players don't take others");
+        tree.DropReplaced();
         // The new one is given out, too, and the next patch is also for those who have installed it.
         foreach (var content in contents) {
             keys.MustFit(content.Key, content.Name);
@@ -240,9 +244,11 @@ static class Making {
         int number = (int)NumberIn(words, "Hotfixes");
         string script = words.Word() is { } path && File.Exists(path) ? path : throw new FormatException("There is no such script");
         words.End();
+        byte[] text = File.ReadAllBytes(script);
+        if (ScriptSyntax.Check(text) is { } fault) throw new FormatException($"{script}({fault.Line}): {fault.Text}");
         string file = tree.HotfixFile(number);
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllBytes(file, keys.SignHotfix(number, File.ReadAllBytes(script)));
+        File.WriteAllBytes(file, keys.SignHotfix(number, text));
         Console.WriteLine($"Hotfix {number}: {file}");
         return 0;
     }

@@ -86,8 +86,8 @@ sealed class GateServer : IDisposable {
         byte[]? plain = null;
         try {
             plain = await keys.Do(from, () => Key.Decrypt(secret, RSAEncryptionPadding.OaepSHA1)).ConfigureAwait(false);
-        } catch (Exception e) when (e is CryptographicException or ObjectDisposedException or TimeoutException) {
-            // Told as none.
+        } catch (Exception) {
+            // Told as none. Whatever got out of here would end the process.
         }
         Loop.Post(() => told(plain));
     }
@@ -101,8 +101,9 @@ sealed class GateServer : IDisposable {
     void Accept() {
         while (true) {
             door.Wait();
+            Socket? socket = null;
             try {
-                Socket socket = listener.Accept();
+                socket = listener.Accept();
                 var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint!, Budget = budget };
                 Loop.Post(() => {
                     door.Release();
@@ -111,8 +112,11 @@ sealed class GateServer : IDisposable {
                 });
             } catch (Exception) when (listener.SafeHandle.IsClosed) {
                 return; // the gate has closed
-            } catch (SocketException e) { // such as too many connections: some will go
+            } catch (Exception e) {
                 door.Release();
+                socket?.Dispose();
+                if (socket != null) continue;           // that client alone has a fault
+                // Such as too many connections: some will go.
                 stumbles.Note(Traffic.Note, $"nobody can connect over TCP for a moment: {e.Message}");
                 Thread.Sleep(pause);
             }
@@ -120,8 +124,8 @@ sealed class GateServer : IDisposable {
     }
 
     void LookRound() {
-        foreach (Session session in sessions.Where(static session => session.IsNobody).ToArray()) session.Vanish();
         Loop.Post(betweenLooks, LookRound);
+        foreach (Session session in sessions.Where(static session => session.IsNobody).ToArray()) session.Vanish();
     }
 
     void Welcome(Link link) {

@@ -76,26 +76,46 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     public Action? Emptied { get; init; }
 
     void Run() {
-        LocalWorld world = this.world;
-        for (long last = Stopwatch.GetTimestamp(); !ends; Thread.Sleep(rest)) {
-            long now = Stopwatch.GetTimestamp();
-            foreach ((Session session, HostedClient client) in clients) Hear(session, client, MostAtOnce);
-            LetIn();
-            world.Update(Math.Min((float)Stopwatch.GetElapsedTime(last, now).TotalSeconds, LongestStep));
-            foreach (HostedClient client in clients.Values) client.Deliver();
-            if (isEmptying && !world.Server.IsKickingOff) {
-                isEmptying = isClosing = false;
-                told("all have gone home, and the town is open again");
-            }
-            if (Stopwatch.GetElapsedTime(lastLook, now) > betweenLooks) LookRound(lastLook = now);
-            GiveBackMemory(now);
+        for (long last = Stopwatch.GetTimestamp(), now; !ends; Thread.Sleep(rest)) {
+            now = Stopwatch.GetTimestamp();
+            float passed = (float)Stopwatch.GetElapsedTime(last, now).TotalSeconds;
             last = now;
+            try {
+                Live(Math.Min(passed, LongestStep), now);
+            } catch (Exception e) {                     // nothing else stands between it and the end of the process
+                ExceptionHandler.Default.HandleException(e);
+            }
         }
         try {
             world.Dispose();
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        } catch (Exception e) {
             unsaved = e;
         }
+    }
+
+    void Live(float passed, long now) {
+        foreach ((Session session, HostedClient client) in clients) Hear(session, client, MostAtOnce);
+        LetIn();
+        world.Update(passed);
+        foreach ((Session session, HostedClient client) in clients) {
+            try {
+                client.Deliver();
+            } catch (Exception e) {
+                GiveUp(session, e);
+            }
+        }
+        if (isEmptying && !world.Server.IsKickingOff) {
+            isEmptying = isClosing = false;
+            told("all have gone home, and the town is open again");
+        }
+        if (Stopwatch.GetElapsedTime(lastLook, now) > betweenLooks) LookRound(lastLook = now);
+        GiveBackMemory(now);
+    }
+
+    /// <summary>What goes wrong with one of them ends her visit, and not the town for all.</summary>
+    static void GiveUp(Session session, Exception why) {
+        ExceptionHandler.Default.HandleException(why);
+        session.After(TimeSpan.Zero, session.Close);
     }
 
     /// <summary>After the last one has gone the machine gets back what a crowd has needed. While somebody plays nobody has to wait for that.</summary>
@@ -104,7 +124,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         else if (lastPlayed != 0 && Stopwatch.GetElapsedTime(lastPlayed, now) > calm) {
             lastPlayed = 0;
             SpareMemory.GiveBack();
-            Emptied?.Invoke();
+            Emptied.Tell();
         }
     }
 
@@ -130,16 +150,15 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         }
     }
 
-    /// <summary>Lets some of those in who wait. What goes wrong with one of them ends her visit, and not the town for all.</summary>
+    /// <summary>Lets some of those in who wait.</summary>
     void LetIn() {
         for (int i = 0; i < MostArrivals && arriving.TryTake(out Arrival? next); i++) {
             try {
                 if (!next.Session.IsOpen) continue;
                 if (next.Player is { } player) Enter(next.Session, player, next.Request.Type);
                 else Return(next.Session, next.Request);
-            } catch (Exception e) {
-                ExceptionHandler.Default.HandleException(e);
-                next.Session.After(TimeSpan.Zero, next.Session.Close);          // else she would wait for her figure for ever
+            } catch (Exception e) {                     // else she would wait for her figure for ever
+                GiveUp(next.Session, e);
             }
         }
     }

@@ -4,6 +4,8 @@ namespace Gate;
 
 /// <summary>One client's conversation. The protocol does the work; this brings it datagrams and the time.</summary>
 sealed class KcpLink : Link {
+    const uint HoldUp = 1000;                           // milliseconds
+
     static readonly TimeSpan interval = TimeSpan.FromMilliseconds(10), patience = TimeSpan.FromSeconds(6),
         patienceOfTheSilent = TimeSpan.FromSeconds(60), lastWords = TimeSpan.FromSeconds(5);
 
@@ -16,7 +18,7 @@ sealed class KcpLink : Link {
     readonly Action<byte[]> send;
     readonly Action released;
     readonly Kcp kcp;
-    uint heard = Time, asked = Time;
+    uint heard = Time, asked = Time, updated = Time;
     uint? closingSince;
     long waiting;                                      // as the budget knows it
     bool isReleased;
@@ -70,6 +72,9 @@ sealed class KcpLink : Link {
 
     void Update() {
         if (isReleased) return;
+        loop.Post(interval, Update);
+        if (Time - updated > HoldUp) heard = Time;      // the gate itself was away, and has yet to hear what came meanwhile
+        updated = Time;
         AskIfSilent();
         kcp.Update(Time);
         CountWaiting(kcp.WaitingToSend * Datagram);
@@ -79,7 +84,6 @@ sealed class KcpLink : Link {
             for (int i = 0; i < 5; i++) send(Reset); // nobody repeats it when it is lost
             Release();
         }
-        loop.Post(interval, Update);
     }
 
     /// <summary>Clients close without a word, so one that says nothing is asked, until it answers or is given up.</summary>

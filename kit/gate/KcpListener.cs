@@ -45,9 +45,9 @@ sealed class KcpListener : IDisposable {
                 });
             } catch (Exception e) when (e is ObjectDisposedException or SocketException { SocketErrorCode: SocketError.OperationAborted }) {
                 return; // the gate has closed
-            } catch (SocketException e) {
+            } catch (Exception e) {
                 // A client that is gone, or somebody who speaks something else; all that is rare may last.
-                if (e.SocketErrorCode is not (SocketError.ConnectionReset or SocketError.MessageSize)) await Task.Delay(pause).ConfigureAwait(false);
+                if (e is not SocketException { SocketErrorCode: SocketError.ConnectionReset or SocketError.MessageSize }) await Task.Delay(pause).ConfigureAwait(false);
             }
         }
     }

@@ -108,7 +108,10 @@ abstract class Link(Loop loop) : IConnection {
         if (!IsOpen) return;
         Budget.Add(-Unfinished);
         IsOpen = false;
-        how();
-        Ended?.Invoke();
+        try {
+            how();
+        } finally {
+            Ended.Tell();
+        }
     }
 }

@@ -99,7 +99,8 @@ static int PrintHelp() {
 
           gate crowd --town HOST:PORT  a hundred players who come, walk, break off and come back, some rogues, and a gang
                                        that fills memory, chat, log and connections. --players, --rogues, --seconds and --seed say how
-                                       many, how long, and which, --together how many of them stand in one place. It says
+                                       many, how long, and which, --together how many of them stand in one place, --stay that
+                                       none breaks off and whoever is thrown out is a fault, --kcp how they come. It says
                                        how soon the town answers; more than 0.3 s is a fault with --hurry, on a machine
                                        that has time. kit/baddays has them tell what a town has lost that was killed
 

@@ -32,7 +32,7 @@ sealed class Places(int most) {
         players.Add(player, place);
         if (crowded != null) {
             players.Remove(gone = crowded.Player);
-            Left?.Invoke(gone);
+            Left.Tell(gone);
         }
         return true;
     }
@@ -46,7 +46,7 @@ sealed class Places(int most) {
     public void Free(string player) {
         if (!players.Remove(player, out Place? place)) return;
         all.Remove(place, place.From);
-        Left?.Invoke(player);
+        Left.Tell(player);
     }
 
     /// <summary>Looks who is still there.</summary>

@@ -13,12 +13,12 @@ public class PracticeMarker(string? entityId) : ClientArenaEntity(entityId) {
     /// <summary>What happens to any of them.</summary>
     public static event Action<string>? Happened;
 
-    public override void OnCreated() => Happened?.Invoke("an entity is there");
+    public override void OnCreated() => Happened.Tell("an entity is there");
 
-    public override void OnTransformUpdated() => Happened?.Invoke($"the entity stands at {Position}");
+    public override void OnTransformUpdated() => Happened.Tell($"the entity stands at {Position}");
 
-    public override void OnDestroy() => Happened?.Invoke("the entity is gone");
+    public override void OnDestroy() => Happened.Tell("the entity is gone");
 
     [PropertyCallback(nameof(Sign))]
-    void OnSign(PracticeMarker marker, PNotify op, string? old, string? now, string key) => Happened?.Invoke($"the entity's sign says \"{now}\"");
+    void OnSign(PracticeMarker marker, PNotify op, string? old, string? now, string key) => Happened.Tell($"the entity's sign says \"{now}\"");
 }

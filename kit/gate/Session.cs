@@ -51,7 +51,7 @@ sealed class Session : RpcChannel {
         set {
             if (!value || field) return;
             field = link.IsPlayers = true;
-            LongestFrame = Budget.PlayersFrame;
+            LongestFrame = LongestPacked = Budget.PlayersFrame;
             if (gate.Game is not HostedGame) gate.Doorstep.Remove(this, Address);       // a town says itself who is in
         }
     }

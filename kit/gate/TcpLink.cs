@@ -17,6 +17,7 @@ sealed class TcpLink : Link {
     long waiting;
     long lastIn;
     long lastOut;
+    volatile bool isClosing;
 
     public TcpLink(Socket socket, Loop loop, BadNetwork network) : base(loop) {
         (this.socket, this.loop, this.network) = (socket, loop, network);
@@ -28,20 +29,31 @@ sealed class TcpLink : Link {
     public override long Waiting => Interlocked.Read(ref waiting);
 
     /// <summary>Beside the loop: many lines break at once, and each of them costs as much as a hundred messages.</summary>
-    public void Start() {
-        Task.Run(ReceiveAsync);
-        Task.Run(SendAsync);
-    }
+    public void Start() => Task.Run(async () => {
+        Task receiving = ReceiveAsync();
+        try {
+            await SendAsync().ConfigureAwait(false);
+            socket.Shutdown(SocketShutdown.Send);
+            await receiving.ConfigureAwait(false);      // a socket that is closed with something unread in it takes back what the client hasn't got yet
+        } catch (Exception) {
+            // The receiving side notices too and ends the link.
+        }
+        socket.Dispose();
+        // The gate may say more before it hears of the end: nobody takes that, so it doesn't wait either.
+        outgoing.Writer.TryComplete();
+        while (outgoing.Reader.TryRead(out byte[]? lost)) Wait(-lost.Length);
+    });
 
     async Task ReceiveAsync() {
         var buffer = new byte[BlockSize];
         try {
             while (await socket.ReceiveAsync(buffer).ConfigureAwait(false) is var count and > 0) {
+                if (isClosing) continue;                // nobody hears it
                 byte[] block = buffer[..count];
                 await room.WaitAsync().ConfigureAwait(false); // whoever talks faster than the gate listens has to wait
                 Take(block);
             }
-        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+        } catch (Exception) {
             // The client is gone, like after a last read of nothing.
         }
         Take([]);
@@ -81,32 +93,24 @@ sealed class TcpLink : Link {
 
     /// <summary>Not on the loop: a client that stops reading must not hold up the others.</summary>
     async Task SendAsync() {
-        try {
-            await foreach (byte[] data in outgoing.Reader.ReadAllAsync().ConfigureAwait(false)) {
-                try {
-                    for (int sent = 0; sent < data.Length;) sent += await socket.SendAsync(data.AsMemory(sent)).ConfigureAwait(false);
-                } finally {
-                    Wait(-data.Length);
-                }
+        await foreach (byte[] data in outgoing.Reader.ReadAllAsync().ConfigureAwait(false)) {
+            try {
+                for (int sent = 0; sent < data.Length;) sent += await socket.SendAsync(data.AsMemory(sent)).ConfigureAwait(false);
+            } finally {
+                Wait(-data.Length);
             }
-            socket.Shutdown(SocketShutdown.Both);
-        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
-            // The receiving side notices too and ends the link.
         }
-        socket.Dispose();
-        // The gate may say more before it hears of the end: nobody takes that, so it doesn't wait either.
-        outgoing.Writer.TryComplete();
-        while (outgoing.Reader.TryRead(out byte[]? lost)) Wait(-lost.Length);
     }
 
     /// <summary>Whoever doesn't take the last words in time doesn't get them.</summary>
-    protected override void CloseTransport() => network.Pass(loop, ref lastOut, () => {
-        outgoing.Writer.TryComplete();
-        loop.Post(lastWords, socket.Dispose);
-    });
-
-    protected override void DropTransport() {
-        socket.LingerState = new LingerOption(true, 0);
-        socket.Dispose();
+    protected override void CloseTransport() {
+        isClosing = true;
+        room.Release();                                 // for what it has read already
+        network.Pass(loop, ref lastOut, () => {
+            outgoing.Writer.TryComplete();
+            loop.Post(lastWords, socket.Dispose);
+        });
     }
+
+    protected override void DropTransport() => socket.Close(0);
 }

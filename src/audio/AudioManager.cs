@@ -171,7 +171,7 @@ public sealed class AudioManager : Singleton<AudioManager> {
     // ---- music and ambience of scenes ----
 
     // Scripts that have ended play nothing any more.
-    static Action<string> Living(Action<string> hook, Action<string> usual) => Callbacks.HasEnded(hook) ? usual : hook;
+    static Action<string> Living(Action<string> hook, Action<string> usual) => Calls.HasEnded(hook) ? usual : hook;
 
     /// <summary>Plays the music of a scene. None brings the usual way back.</summary>
     public static Action<string>? PlayBGM {

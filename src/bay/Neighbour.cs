@@ -1,5 +1,6 @@
 using System.Numerics;
 using Bay;
+using Engine;
 
 namespace Client.Bay;
 
@@ -17,7 +18,7 @@ public sealed class Neighbour {
 
     internal Neighbour(TownspersonOnClient person) {
         (this.person, look, Face) = (person, person.Look, person.Yaw);
-        person.Waved += () => Waved?.Invoke();
+        person.Waved += () => Waved.Tell();
     }
 
     /// <summary>It answers a greeting.</summary>
@@ -60,6 +61,6 @@ public sealed class Neighbour {
         if ((Speed, person.Position) != (speed, place) || Face != before) (speed, place, Changes) = (Speed, person.Position, Changes + 1);
         if (look == person.Look) return;
         look = person.Look;
-        Dressed?.Invoke();
+        Dressed.Tell();
     }
 }

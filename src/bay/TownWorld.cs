@@ -176,7 +176,7 @@ public sealed class TownWorld : ITownView {
         Hour = (Hour + seconds / Sky.Hour) % 24;
         world.Update(seconds);
         if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)) Arrive(player);
-        if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended?.Invoke(hotfix = mended.Hotfix);
+        if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended.Tell(hotfix = mended.Hotfix);
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
     }
 
@@ -190,7 +190,7 @@ public sealed class TownWorld : ITownView {
         bool isNew = player.Look is null or "";
         if ((isNew ? look ?? worn : look) is { } wanted && wanted != player.Look) player.CallServer(nameof(Guest.Wear), wanted);
         if (!isNew) worn = player.Look;
-        Arrived?.Invoke();
+        Arrived.Tell();
     }
 
     void ITownView.TellSky(float hour, string weather) => (Hour, Weather) = (hour, weather);
@@ -199,17 +199,17 @@ public sealed class TownWorld : ITownView {
         if (doors.SetEquals(open)) return;
         doors.Clear();
         doors.UnionWith(open);
-        DoorsChanged?.Invoke();
+        DoorsChanged.Tell();
     }
 
     void ITownView.Enter(TownspersonOnClient person) {
         var neighbour = new Neighbour(person);
         neighbours.Add(person, neighbour);
-        Came?.Invoke(neighbour);
+        Came.Tell(neighbour);
     }
 
     void ITownView.Leave(TownspersonOnClient person) {
-        if (neighbours.Remove(person, out Neighbour? neighbour)) Left?.Invoke(neighbour);
+        if (neighbours.Remove(person, out Neighbour? neighbour)) Left.Tell(neighbour);
     }
 
     /// <summary>Everything is noted before this returns.</summary>

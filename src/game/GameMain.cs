@@ -102,7 +102,7 @@ public sealed partial class GameMain : Component {
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
             StartGame();
-        } else m_kUpdateAction?.Invoke();
+        } else m_kUpdateAction.Tell();
     }
 
     void LookThroughNewObjects() {
@@ -119,8 +119,8 @@ public sealed partial class GameMain : Component {
         Collector.Ask(depth);                           // all of them beside the frames: waited for, they take a tenth of a second
     }
 
-    protected override void OnLateUpdate() => m_kLateUpdateAction?.Invoke();
-    protected override void OnFixedStep() => m_kFixedUpdateAction?.Invoke();
+    protected override void OnLateUpdate() => m_kLateUpdateAction.Tell();
+    protected override void OnFixedStep() => m_kFixedUpdateAction.Tell();
 
     // ---- what the scripts ask for ----
 

@@ -61,7 +61,7 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
         m_kSpriteHub.Dispose();
         Room.Dispose();
         HUD_JumpWordMgr.singleton.Uninit();
-        onHUDUninit?.Invoke();
+        onHUDUninit.Tell();
         if (m_kDataAssemblyHandle != null) m_kResLoader!.UnLoad(m_kDataAssemblyHandle);
         m_kDataAssemblyHandle = null;
         base.Uninit();
@@ -137,6 +137,6 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
         _createHUDMesh();
         m_bIsInited = true;
         HUD_Helper.LayOutAll();
-        foreach (var step in Delegate.EnumerateInvocationList(onHUDInit)) Callbacks.Run(step);
+        foreach (var step in Delegate.EnumerateInvocationList(onHUDInit)) step.Tell();
     }
 }

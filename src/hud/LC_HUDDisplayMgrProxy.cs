@@ -54,13 +54,13 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         var handle = new UI_HUDResHandle { m_kDataLocation = dataLocation, LoadCallback = callback, m_iRefCount = 1 };
         if (RodavadEzovEditorCompatibility.TryLoad<EngineObject>(dataLocation, out var source)) {
             (handle.resId, handle.m_kObject, handle.m_kIsLoaded) = (-1, source, true);
-            Callbacks.Run(handle.LoadCallback, source);
+            handle.LoadCallback.Tell(source);
             return handle;
         }
         handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), loaded => {
             if (handle.m_iRefCount <= 0) { GiveBack(handle); return; }
             handle.m_kObject = loaded;
-            Callbacks.Run(handle.LoadCallback, loaded);
+            handle.LoadCallback.Tell(loaded);
         });
         return handle;
     }

@@ -22,7 +22,7 @@ static class MachineText {
         Line("SystemInfo.operatingSystem", device.OperatingSystem);
         Line("SystemInfo.deviceType", device.IsPhone ? "Handheld" : "Desktop");
         Line("SystemInfo.systemMemorySize", device.MemoryMegabytes);
-        Line("Graphics.activeTier", ToolHooks.GraphicsTier?.Invoke() ?? "");
+        Line("Graphics.activeTier", ToolHooks.GraphicsTier.Ask(""));
         Line("QualitySettings.currentLevel", QS_QualitySystem.Instance.GetDriverDetialLevel());
         return text;
 

@@ -58,12 +58,12 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
 
     void OnVideoStartedInternal(VideoChannel channel) {
         Log.Info($"[VideoManager] 通道 '{channel}' Started playing.");
-        _channelContexts[channel].OnVideoStartedCallback?.Invoke();
+        _channelContexts[channel].OnVideoStartedCallback.Tell();
     }
 
     void OnVideoFinishedInternal(VideoChannel channel) {
         Log.Info($"[VideoManager] 通道 '{channel}' Finished Playing (或 Error)。");
-        _channelContexts[channel].OnVideoFinishedCallback?.Invoke();
+        _channelContexts[channel].OnVideoFinishedCallback.Tell();
     }
 
     // ---- playing ----
@@ -76,7 +76,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     public void Play(
         VideoChannel channel, string fileNameWithExtension, string md5, Action? onVideoStarted, Action? onVideoFinished, bool loop, bool autoPlay) {
         if (!TryGetContextWithPlayer(channel, out var context)) {
-            onVideoFinished?.Invoke();
+            onVideoFinished.Tell();
             return;
         }
         bool hasStartCb = context.OnVideoStartedCallback != null, hasFinishCb = context.OnVideoFinishedCallback != null;
@@ -95,7 +95,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         int channel, string fileNameWithExtension, string md5, Action? onVideoStarted, Action? onVideoFinished, bool loop, bool autoPlay) {
         if (TryParseChannelWithLog(channel, nameof(PlayByChannel), out var known))
             Play(known, fileNameWithExtension, md5, onVideoStarted, onVideoFinished, loop, autoPlay);
-        else onVideoFinished?.Invoke();
+        else onVideoFinished.Tell();
     }
 
     // A frame later: of several requests in one frame only the last one asks for its file.
@@ -106,7 +106,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
             if (id != context.PlayRequestId || !this.Alive()) return;
             if (string.IsNullOrEmpty(path)) {
                 Log.Error($"[VideoManager] 视频 '{fileName}' 下载失败或文件不存在。无法播放。");
-                context.OnVideoFinishedCallback?.Invoke();
+                context.OnVideoFinishedCallback.Tell();
                 return;
             }
             Log.Info($"[VideoManager] 视频 '{fileName}' 下载完成，路径: {path}。准备播放。");
@@ -228,23 +228,23 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     public void ReqDownCdnFiles(string fileName, string md5, Action<int>? onDownFinish, Action<string>? downPath) {
         string key = "Videos/" + fileName;
         Log.Info($"[VideoManager] ReqDownCdnFiles 已被调用，请求下载文件: {key}。");
-        if (CoreSetting.m_kResourceLoader is { } loader) loader.OnLoadCdnFile(key, null, downPath, md5); else downPath?.Invoke("");
+        if (CoreSetting.m_kResourceLoader is { } loader) loader.OnLoadCdnFile(key, null, downPath, md5); else downPath.Tell("");
     }
 
     /// <summary>Calls back once when all have come or failed.</summary>
     public void DownloadMultipleFiles(string[] fileNames, string[] md5Arry, Action? onCompleted) {
         if (fileNames.Length != md5Arry.Length) {
             Log.Error("[VideoManager] DownloadMultipleFiles: 文件名数组和MD5数组长度不匹配。");
-            onCompleted?.Invoke();
+            onCompleted.Tell();
             return;
         }
         Log.Info($"[VideoManager] DownloadMultipleCdnFiles: 开始下载 {fileNames.Length} 个文件。");
         int left = fileNames.Length;
-        if (left == 0) onCompleted?.Invoke();
+        if (left == 0) onCompleted.Tell();
         for (int i = 0; i < fileNames.Length; i++) ReqDownCdnFiles(fileNames[i], md5Arry[i], null, _ => {
             if (Interlocked.Decrement(ref left) != 0) return;
             Log.Info($"[VideoManager] DownloadMultipleFiles: 所有 '{fileNames.Length}' 个文件下载尝试完成。触发回调。");
-            onCompleted?.Invoke();
+            onCompleted.Tell();
         });
     }
 

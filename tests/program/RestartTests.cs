@@ -98,7 +98,7 @@ public sealed class RestartTests : IDisposable {
         public bool IsHook => typeof(Delegate).IsAssignableFrom(Type);
 
         public string Value => (Info is FieldInfo plain ? plain.GetValue(Owner) : ((PropertyInfo)Info).GetValue(Owner)) switch {
-            Delegate hook when Callbacks.OwnerOf(hook) is { } owner => owner.HasEnded ? "of scripts that have ended" : "of scripts",
+            Delegate hook when Calls.OwnerOf(hook) is { } owner => owner.HasEnded ? "of scripts that have ended" : "of scripts",
             Delegate hook => $"{hook.Method.DeclaringType}.{hook.Method.Name}",
             var value => $"{value}"
         };

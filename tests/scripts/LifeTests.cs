@@ -113,7 +113,7 @@ public class LifeTests : EngineTest {
         [MethodImpl(MethodImplOptions.NoInlining)]
         ICanEnd? Ask() {
             env.DoString("held = setmetatable({}, { __mode = 'k' }) local town = {} held[town] = 1 function done() return town end");
-            var owner = Callbacks.OwnerOf(env.Global.Get<Action>("done"));
+            var owner = Calls.OwnerOf(env.Global.Get<Action>("done"));
             env.DoString("done = nil");
             return owner;
         }

@@ -196,7 +196,7 @@ public sealed partial class Camera : Component {
         }
         isDrawing = true;
         try {
-            Safely.Raise(Drawing, this);
+            Drawing.Tell(this);
             if (this.Alive()) CameraDrawing.Draw(this);
         } finally { isDrawing = false; }
     }
@@ -210,7 +210,7 @@ public sealed partial class Camera : Component {
         if (!EnabledInTree || AreHidden && !Target.Alive() && Time.Frame % FramesHidden != 0) return;
         isDrawing = true;
         try {
-            Safely.Raise(Drawing, this);
+            Drawing.Tell(this);
             if (EnabledInTree) CameraDrawing.Draw(this, inTurn: true);
         } finally { isDrawing = false; }
     }
@@ -232,7 +232,7 @@ public sealed partial class Camera : Component {
         }
     }
 
-    internal static void Reveal() => Revealing?.Invoke();
+    internal static void Reveal() => Revealing.Tell();
 
     internal static void Forget() { all.Clear(); Drawing = null; Revealing = null; AreHidden = false; }
 

@@ -119,7 +119,7 @@ public sealed unsafe class VisibleObjects {
             Camera.Reveal();
             if (Pose.Writes != writes) Drawables.FollowAgain(seen, found);
         }
-        Chosen?.Invoke();
+        Chosen.Tell();
         Sort();
     }
 

@@ -26,7 +26,7 @@ public sealed partial class SpriteAtlas : Asset {
     /// <summary>An image needs an atlas that isn't there: its name, and what to call with it, now, later or never.</summary>
     public static event Action<string, Action<SpriteAtlas>>? Requested;
 
-    internal static void Request(string name, Action<SpriteAtlas> answer) => Safely.Raise(Requested, name, answer);
+    internal static void Request(string name, Action<SpriteAtlas> answer) => Requested.Tell(name, answer);
 
     internal static void Forget() => Requested = null;
 

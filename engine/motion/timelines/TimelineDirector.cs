@@ -172,6 +172,6 @@ public sealed partial class TimelineDirector : Component {
         if (rewind) time = 0;
         bool ended = run != null;
         (run, isStepping, isCut, IsHeld) = (null, false, false, false);
-        if (ended) Safely.Raise(Stopped, this);
+        if (ended) Stopped.Tell(this);
     }
 }

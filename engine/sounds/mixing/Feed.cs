@@ -21,7 +21,7 @@ sealed class InputFeed(uint playing, SampleSource samples, Action<uint, SampleFo
         try {
             if (channels == null) {
                 var wanted = new SampleFormat();
-                format?.Invoke(playing, wanted);
+                format.Tell(playing, wanted);
                 if (wanted.Channels is < 1 or > 64 || wanted.SampleRate is < 1000 or > 384_000)
                     throw new InvalidDataException($"{wanted.Channels} channels at {wanted.SampleRate} Hz are no sound");
                 Rate = wanted.SampleRate;

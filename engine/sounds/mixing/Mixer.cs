@@ -52,7 +52,7 @@ sealed class Mixer {
         var (peakLeft, peakRight) = Finish(buses[^1], into);
         blocks[mixed % Second] = (peakLeft, peakRight, Stopwatch.GetTimestamp() - start, effects);
         Volatile.Write(ref mixed, mixed + 1);
-        Mixed?.Invoke(into);
+        Mixed.Tell(into);
     }
 
     /// <summary>As much time goes by, and nothing is heard. All voices must be silent.</summary>

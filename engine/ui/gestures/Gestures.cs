@@ -50,7 +50,7 @@ public static class Gestures {
             var finger = fingers[i];
             if (finger.Phase != TouchPhase.Began) continue;
             bool overUI = Pointer.IsOverUI(Devices.Touches.Count > 0 ? finger.Finger + 1 : 0);
-            Safely.Raise(Touched, One(finger.Finger, finger.Position, default, overUI));
+            Touched.Tell(One(finger.Finger, finger.Position, default, overUI));
             (overUI ? ui : scene).Take(finger);
         }
         scene.Follow(fingers);
@@ -73,11 +73,11 @@ public static class Gestures {
     internal static void RaiseLongPressed(Gesture g) => Raise(LongPressed, g);
     internal static void RaiseDragStarted(Gesture g) => Raise(DragStarted, g);
     internal static void RaiseDragged(Gesture g) => Raise(Dragged, g);
-    internal static void RaiseDragEnded(Gesture g) => Safely.Raise(DragEnded, g);
+    internal static void RaiseDragEnded(Gesture g) => DragEnded.Tell(g);
     internal static void RaisePinched(Gesture g) => Raise(Pinched, g);
 
     // A listener may have switched them off.
-    static void Raise(Action<Gesture>? handlers, Gesture g) { if (Enabled) Safely.Raise(handlers, g); }
+    static void Raise(Action<Gesture>? handlers, Gesture g) { if (Enabled) handlers.Tell(g); }
 
     static void AddMouse() {
         var state = Devices.StateOf(Key.MouseLeft);

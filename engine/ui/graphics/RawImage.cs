@@ -71,24 +71,24 @@ public partial class RawImage : Graphic {
         var mine = request = new();
         mine.Number = LoadHook(textureName, loaded => {
             if (request != mine || !this.Alive()) return;               // it wants another one by now
-            if (SetHook != null) SetHook(this, loaded); else Texture = loaded;
+            if (SetHook != null) SetHook.Tell(this, loaded); else Texture = loaded;
         });
-        if (mine.IsDropped) UnloadHook?.Invoke(mine.Number.Value);
-        if (request != null) watch ??= WatchQualityHook?.Invoke(Load);
+        if (mine.IsDropped) UnloadHook.Tell(mine.Number.Value);
+        if (request != null) watch ??= WatchQualityHook.Ask(Load, null);
     }
 
     void Unload() {
         if (request == null) return;
         DropLoad();
-        UnwatchQualityHook?.Invoke(watch);
+        UnwatchQualityHook.Tell(watch);
         watch = null;
-        if (SetHook != null) SetHook(this, null); else Texture = null;
+        if (SetHook != null) SetHook.Tell(this, null); else Texture = null;
     }
 
     void DropLoad() {
         if (request is not { } old) return;
         request = null;
         old.IsDropped = true;
-        if (old.Number is { } number) UnloadHook?.Invoke(number);
+        if (old.Number is { } number) UnloadHook.Tell(number);
     }
 }

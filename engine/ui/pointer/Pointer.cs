@@ -59,7 +59,7 @@ public static class Pointer {
     /// <summary>Everything of the UI at a point of the screen, front to back. A window of the GUI, which hides what lies behind it, has no target.</summary>
     public static List<PointerHit> Cast(Vector2 screenPoint, List<PointerHit>? into = null) {
         into = SceneObject.Emptied(into);
-        if (PointerPart.PanelAt?.Invoke(screenPoint) == true) into.Add(default);
+        if (PointerPart.PanelAt.Ask(screenPoint, false)) into.Add(default);
         else PointerRay.Cast(screenPoint, into);
         return into;
     }
@@ -73,7 +73,7 @@ public static class Pointer {
     internal static void RaiseProgress(in PointerProgress now) {
         int count = progress.Begin();
         for (int i = 0; i < count; i++)
-            try { progress.At(i)?.Invoke(now); } catch (Exception x) { Log.Exception(x); }
+            progress.At(i).Tell(now);
         progress.End();
     }
 

@@ -32,7 +32,7 @@ static class PointerPart {
 
     public static void Run() {
         states.Clear();
-        Source?.Invoke(states);
+        Source.Each(states, static (one, into) => one(into));
         GuiPasses.Take(states);
         foreach (var pointer in pointers) pointer.IsSeen = false;
         for (int i = 0; i < states.Count; i++) {
@@ -48,7 +48,7 @@ static class PointerPart {
     public static bool IsOverUI(string[] exceptTags, int? pointerId = null) {
         foreach (var pointer in pointers) {
             if (pointerId != null && pointer.Id != pointerId) continue;
-            if (PanelAt?.Invoke(pointer.Events[0].Position) == true) return true;
+            if (PanelAt.Ask(pointer.Events[0].Position, false)) return true;
             // Also what a click has ended in this frame: it was no click on the world.
             foreach (var hit in pointer.Hits) if (hit.Target is { } target && !exceptTags.Contains(target.Tag)) return true;
         }
@@ -103,7 +103,7 @@ static class PointerPart {
     static PointerHit Look(Tracked pointer, Vector2 position) {
         pointer.Hits.Clear();
         hits = pointer.Hits;
-        if (PanelAt?.Invoke(position) == true) return default;
+        if (PanelAt.Ask(position, false)) return default;
         PointerRay.Cast(position, pointer.Hits);
         if (Pointer.FingerSize > 0 && FingerReach.Find(position, pointer.Hits) is { } near) pointer.Hits.Insert(0, near);
         if (pointer.Hits.Count > 0) return pointer.Hits[0];

@@ -172,7 +172,7 @@ public partial class Carousel : Component, IPointerDrag {
             if (!isSeen || c >= items.Count) continue;
             if (items[c] != item) {
                 items[c] = item;
-                try { CellFilled?.Invoke(cell, item); } catch (Exception e) { Log.Exception(e, this); }
+                CellFilled.Tell(cell, item, this);
             }
             if (mover != null) mover.OnPosition(at); else Put(cell, at);
         }
@@ -188,7 +188,7 @@ public partial class Carousel : Component, IPointerDrag {
         var made = CellTemplate!.Copy(Transform, startInactive: true).Transform;
         cells.Add(made);
         items.Add(-1);
-        CellMade?.Invoke(made, cells.Count);
+        CellMade.Tell(made, cells.Count);
     }
 
     // ---- life ----

@@ -301,7 +301,7 @@ public partial class CellScrollView : ScrollView {
         if (now == border) return;
         border = now;
         isTelling = true;
-        try { (now switch { 1 => atTop, 2 => atBottom, _ => between })?.Invoke(); } finally { isTelling = false; }
+        try { (now switch { 1 => atTop, 2 => atBottom, _ => between }).Tell(); } finally { isTelling = false; }
         border = now;                                   // it was told, even if the list was filled anew meanwhile
     }
 }

@@ -42,7 +42,7 @@ static class LateAtlases {
         for (int i = waiting.Count - 1; i >= 0; i--) {
             if (i >= waiting.Count || waiting[i].Atlas != name || waiting[i].Image is not { ShownSprite.Texture: not null } image) continue;
             waiting.RemoveAt(i);
-            try { Image.AtlasBound?.Invoke(atlas, image); } catch (Exception e) { Log.Exception(e, image); }
+            Image.AtlasBound.Tell(atlas, image, image);
         }
     }
 }

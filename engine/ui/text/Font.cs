@@ -160,7 +160,7 @@ public sealed partial class Font : Asset {
         GlyphPainter.Add(Sheet, source, glyph, Size);
         if (Sheet.Version != version) {
             Label.FillAgain();
-            Safely.Raise(Rebuilt, this);
+            Rebuilt.Tell(this);
         }
         return glyph;
     }

@@ -52,7 +52,7 @@ public partial class InputField : Selectable, IPointerDrag {
     public static event Action<bool>? FocusChanged;
 
     /// <summary>A text field of the GUI has the keyboard, or has it no longer.</summary>
-    internal static void TellFocus(bool hasFocus) => Safely.Raise(FocusChanged, hasFocus);
+    internal static void TellFocus(bool hasFocus) => FocusChanged.Tell(hasFocus);
 
     /// <summary>It has the keyboard.</summary>
     internal bool IsOpen => isOpen;
@@ -105,7 +105,7 @@ public partial class InputField : Selectable, IPointerDrag {
         askedBeside = default;
         Refresh();
         ShowText();
-        Safely.Raise(FocusChanged, true);
+        FocusChanged.Tell(true);
     }
 
     void Close() {
@@ -116,7 +116,7 @@ public partial class InputField : Selectable, IPointerDrag {
         TextInput.Stop();
         Refresh();
         ShowText();
-        Safely.Raise(FocusChanged, false);              // first: a chat takes the focus back as soon as a line has ended
+        FocusChanged.Tell(false);              // first: a chat takes the focus back as soon as a line has ended
         Ended.Raise(editor.Text);
     }
 

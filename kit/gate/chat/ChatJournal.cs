@@ -91,7 +91,7 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
         try {
             await Task.Run(work).ConfigureAwait(false);
             isFailing = false;
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        } catch (Exception e) {
             if (!isFailing) note($"what is said can't be saved now, and won't be there the next time: {e.Message}");
             (isFailing, needsAll, pause) = (true, true, afterFault);
         }

@@ -33,7 +33,7 @@ public static class WwiseDefine {
         } else if (AssetMetaMapper.Instance.GetAssetMeta(FileName, false) == null)
             Log.Info($"[WwiseDefine] The content has no {FileName}: the game makes no sounds");
         else Log.Error($"[WwiseDefine] {FileName} 加载失败, Asset={handle.Asset?.GetType().Name ?? "null"}");
-        onDone?.Invoke();
+        onDone.Tell();
     });
 
     /// <summary>Takes the place of all that was known. Throws at the first fault.</summary>

@@ -1,5 +1,6 @@
 using AK;
 using Client.Base;
+using Engine;
 using Engine.Sounds;
 using Vexmoor;
 using Vexmoor.Base;
@@ -32,13 +33,13 @@ public sealed partial class AD_WwiseManager {
             Join(bank);
             m_kBankInfos.Add(bankName, bank);
             CheckBankFiles(bank);
-        } else if (bank.State == BankLoadState.Loaded) callback?.Invoke(true, bankName);
+        } else if (bank.State == BankLoadState.Loaded) callback.Tell(true, bankName);
         else if (bank.State == BankLoadState.Unloading) Refuse();
         else Join(bank);
 
         void Refuse() {
             if (eventPostInfo != null) Drop(eventPostInfo);
-            Answers.Give(callback, false, bankName);
+            callback.Answer(false, bankName);
         }
 
         void Join(BankLoadInfo bank) {
@@ -135,7 +136,7 @@ public sealed partial class AD_WwiseManager {
     void InvokeAndClearBankCallbacks(BankLoadInfo bank, bool success) {
         string name = bank.BankName;                    // a callback may end everything
         for (int i = 0; i < bank.LoadCallbacks.Count; i++) {
-            try { bank.LoadCallbacks[i](success, name); }
+            try { bank.LoadCallbacks[i].Tell(success, name); }
             catch (Exception e) { GS_Debug.LogError("[AD_WwiseManager] Bank '{0}' 回调执行异常: {1}", name, e.Message); }
         }
         bank.LoadCallbacks.Clear();
@@ -189,7 +190,7 @@ public sealed partial class AD_WwiseManager {
         Sound.UnloadBank(bank.BankName).Completed += () => {
             if (bank.Use != use) return;
             m_kUnloadCompletedBanks.Enqueue((bank, use));
-            done?.Invoke();
+            done.Tell();
         };
     }
 

@@ -172,7 +172,7 @@ public sealed partial class AD_WwiseManager {
         Instance.m_kDestroyedEventsQueue.Enqueue(playingID);
         if (cookie.SceneNodeID != 0) Instance.UnregisterSceneNodeInternal(cookie.SceneNodeID);
         HObjectPool<EndOfEvent>.Push(cookie);
-        Callbacks.Run(callback);
+        callback.Tell();
     }
 
     void UnloadReleasedEventBank() { while (m_kDestroyedEventsQueue.TryDequeue(out uint playingID)) ReleaseEventReference(playingID); }

@@ -1,4 +1,5 @@
 using AK;
+using Engine;
 using Engine.Scenes;
 using Engine.Sounds;
 using Vexmoor;
@@ -27,7 +28,7 @@ public sealed partial class AD_WwiseManager {
             if (!m_kAudioInputPending.TryGetValue(pre, out var waiting) || waiting != post) return;      // stopped meanwhile
             m_kAudioInputPending.Remove(pre);
             if (!success || !m_kBankInfos.TryGetValue(name, out var loaded) || loaded.State != BankLoadState.Loaded
-                || DoPostAudioInputEvent(post, loaded, pre) == 0) post.Refused?.Invoke();
+                || DoPostAudioInputEvent(post, loaded, pre) == 0) post.Refused.Tell();
         });
         return m_kAudioInputPending.ContainsKey(pre) ? pre : 0;
 

@@ -70,7 +70,7 @@ public sealed partial class AD_WwiseManager {
     public void SetLanguage(string? languageName, Action? onComplete = null) {
         if (string.IsNullOrEmpty(languageName)) {
             GS_Debug.LogError("[AD_WwiseManager] 切换语言失败：语言参数为空");
-            Callbacks.Run(onComplete);
+            onComplete.Tell();
             return;
         }
         m_kLanguageSwitchQueue.Enqueue(() => SetLanguageInternal(languageName, onComplete));
@@ -79,7 +79,7 @@ public sealed partial class AD_WwiseManager {
 
     void ProcessLanguageSwitchQueue() {
         m_bIsLanguageSwitching = m_kLanguageSwitchQueue.TryDequeue(out var next);
-        next?.Invoke();
+        next.Tell();
     }
 
     void SetLanguageInternal(string languageName, Action? onComplete) {
@@ -97,7 +97,7 @@ public sealed partial class AD_WwiseManager {
         Finish();
 
         void Finish() {
-            Callbacks.Run(onComplete);
+            onComplete.Tell();
             if (start == starts) ProcessLanguageSwitchQueue();
         }
     }
@@ -107,9 +107,9 @@ public sealed partial class AD_WwiseManager {
         int left = loaded.Count;
         foreach (var bank in loaded) {
             foreach (var (playing, held) in m_kEventPlayingIDDict) if (held.Bank == bank && held.Use == bank!.Use) Sound.Stop(playing, FadeOut);
-            Unload(bank!, () => { if (--left == 0) onComplete?.Invoke(); });
+            Unload(bank!, () => { if (--left == 0) onComplete.Tell(); });
         }
-        if (loaded.Count == 0) onComplete?.Invoke();
+        if (loaded.Count == 0) onComplete.Tell();
     }
 
     void DropLanguages() {
@@ -124,13 +124,13 @@ public sealed partial class AD_WwiseManager {
     public void CheckAndUpdateWwiseMapping(bool isUpdate, Action? onComplete) {
         if (!isUpdate) {
             LoadWwiseBankMapping();
-            onComplete?.Invoke();
+            onComplete.Tell();
         } else CallAfterInit(() => {
             LoadWwiseBankMapping();
-            if (m_kResourceLoad == null) onComplete?.Invoke();
+            if (m_kResourceLoad == null) onComplete.Tell();
             else m_kResourceLoad.OnLoadCdnFile("Audio/WwiseBankMapping.json", null, file => {
                 if (!string.IsNullOrEmpty(file) && File.Exists(file)) TakeMapping(file);
-                onComplete?.Invoke();
+                onComplete.Tell();
             }, "");
         });
     }

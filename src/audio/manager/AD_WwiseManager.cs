@@ -76,7 +76,7 @@ public sealed partial class AD_WwiseManager {
     public static string GetPlatformFolder() => Instance.platform ?? GetRealPlatform(Usual);
 
     static string GetRealPlatform(string platform) =>
-        platform is "Android" or "iOS" && DeviceGrade?.Invoke() >= 3 ? platform + "_ExHigh" : platform;
+        platform is "Android" or "iOS" && DeviceGrade.Ask(0) >= 3 ? platform + "_ExHigh" : platform;
 
     static readonly string bankBase = Path.Combine("Audio", "GeneratedSoundBanks");
 

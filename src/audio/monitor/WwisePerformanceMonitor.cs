@@ -110,13 +110,13 @@ public sealed partial class WwisePerformanceMonitor : Component {
         }
         if (TotalCPU > fCpuWarningThreshold) {
             Log.Warning($"[WwisePerformanceMonitor] ⚠️ CPU 占用率过高: {TotalCPU:F2}% (阈值: {fCpuWarningThreshold}%)");
-            Callbacks.Run(OnCPUWarning, TotalCPU);
+            OnCPUWarning.Tell(TotalCPU);
         }
         if (PhysicalVoices > uiMaxPhysicalVoicesWarning) {
             Log.Warning($"[WwisePerformanceMonitor] ⚠️ 物理声音数过多: {PhysicalVoices} (阈值: {uiMaxPhysicalVoicesWarning})");
-            Callbacks.Run(OnVoicesWarning, PhysicalVoices);
+            OnVoicesWarning.Tell(PhysicalVoices);
         }
-        Callbacks.Run(OnDataUpdated, GetCurrentData());
+        OnDataUpdated.Tell(GetCurrentData());
         if (bDebugLog) LogPerformanceData();
     }
 

@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Scenes;
 
 namespace Client.Audio;
@@ -10,6 +11,6 @@ public sealed class AD_WwiseAutoCollider : Component, AD_WwiseICollider {
     public event AD_WwiseICollider.TriggerEnterHandler? triggerEnter;
     public event AD_WwiseICollider.TriggerExitHandler? triggerExit;
 
-    protected override void OnEnabled() => triggerEnter?.Invoke();
-    protected override void OnDisabled() => triggerExit?.Invoke();
+    protected override void OnEnabled() => triggerEnter.Each(one => one());
+    protected override void OnDisabled() => triggerExit.Each(one => one());
 }

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Client.Audio;
 
 /// <summary>A zone over an area of the ground.</summary>
@@ -7,8 +9,8 @@ public sealed class AD_WwisePolygonCollider : AD_WwisePolygon, AD_WwiseICollider
     public event AD_WwiseICollider.TriggerEnterHandler? triggerEnter;
     public event AD_WwiseICollider.TriggerExitHandler? triggerExit;
 
-    public void TriggerEnter() => triggerEnter?.Invoke();
-    public void TriggerExit() => triggerExit?.Invoke();
+    public void TriggerEnter() => triggerEnter.Each(one => one());
+    public void TriggerExit() => triggerExit.Each(one => one());
 
     protected override void OnUpdate() => CheckPlayerInside();
     // Its zone has ended with the object; if only the shape rests, it still has to tell when the player goes.

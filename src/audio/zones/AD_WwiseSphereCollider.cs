@@ -26,8 +26,8 @@ public sealed partial class AD_WwiseSphereCollider : Component, AD_WwiseICollide
     public void SetPlayer(SceneObject? obj) => _player = obj;
     public bool IsPointInSphere(Vector3 pos) => pos.Length() <= radius;
 
-    public void TriggerEnter() => triggerEnter?.Invoke();
-    public void TriggerExit() => triggerExit?.Invoke();
+    public void TriggerEnter() => triggerEnter.Each(one => one());
+    public void TriggerExit() => triggerExit.Each(one => one());
 
     protected override void OnUpdate() => CheckPlayerInside();
     // Its zone has ended with the object; if only the shape rests, it still has to tell when the player goes.

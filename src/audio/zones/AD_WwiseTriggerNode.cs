@@ -100,16 +100,16 @@ public sealed partial class AD_WwiseTriggerNode : Component {
     void PostEvent(EventInfo info) {
         switch (info.label) {
             case EventLabel.None: AudioManager.PostEvent(info.eventName, Transform); break;
-            case EventLabel.SceneBGM: Callbacks.Run(AudioManager.PlayBGM, info.eventName); break;
-            case EventLabel.SceneAmbient: Callbacks.Run(AudioManager.PlayAmbient, info.eventName); break;
+            case EventLabel.SceneBGM: AudioManager.PlayBGM.Tell(info.eventName); break;
+            case EventLabel.SceneAmbient: AudioManager.PlayAmbient.Tell(info.eventName); break;
         }
     }
 
     void StopEvent(EventInfo info) {
         switch (info.label) {
             case EventLabel.None: AudioManager.StopEvent(info.eventName, Transform); break;
-            case EventLabel.SceneBGM: Callbacks.Run(AudioManager.StopBGM, info.eventName); break;
-            case EventLabel.SceneAmbient: Callbacks.Run(AudioManager.StopAmbient, info.eventName); break;
+            case EventLabel.SceneBGM: AudioManager.StopBGM.Tell(info.eventName); break;
+            case EventLabel.SceneAmbient: AudioManager.StopAmbient.Tell(info.eventName); break;
         }
     }
 

@@ -73,7 +73,7 @@ public sealed class GlobalEventDispatcher<T> {
             IsInvoking = true;
             for (var place = _eventList.First; place != null; place = place.Next) {
                 var handler = place.Value;
-                if (Callbacks.HasEnded(handler.Action)) Remove(handler);
+                if (Calls.HasEnded(handler.Action)) Remove(handler);
                 if (!handler.IsAlive) continue;
                 try {
                     handler.Action(arg);

@@ -39,7 +39,7 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
     /// <summary>Queues a job; the callback gets it on the main thread once it is done.</summary>
     public void AddJob(MJ_JobWorker kJob, Action<MJ_JobWorker> kCall, bool isHigh) {
         if (!m_kFinishCallBack.TryAdd(kJob.m_iGuid, kCall))
-            DebugError($"[MuliThreadJobWork] Callback with GUID {kJob.m_iGuid} already exists");
+            DebugError.Tell($"[MuliThreadJobWork] Callback with GUID {kJob.m_iGuid} already exists");
         AddJob(kJob, isHigh);
     }
 
@@ -48,7 +48,7 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
         kJob.m_kWorkException = null;
         kJob.m_priority = isHigh ? HighPriority : LowPriority;
         if (!m_kJobDic.TryAdd(kJob.m_iGuid, kJob))
-            DebugError($"[MuliThreadJobWork] Job with GUID {kJob.m_iGuid} already exists");
+            DebugError.Tell($"[MuliThreadJobWork] Job with GUID {kJob.m_iGuid} already exists");
         (isHigh ? m_highJobs : m_kJobs).Enqueue(kJob);
     }
 
@@ -129,7 +129,7 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
         var group = new JobGroup(jobList.Count, each, end, last);
         foreach (var job in jobList) {
             if (!groups.TryAdd(job.m_iGuid, group))
-                DebugError($"[MuliThreadJobWork] Callback with GUID {job.m_iGuid} already exists");
+                DebugError.Tell($"[MuliThreadJobWork] Callback with GUID {job.m_iGuid} already exists");
             AddJob(job, isHigh);
         }
     }
@@ -141,8 +141,8 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
         if (!called && !grouped) return false;
 
         var error = kJob.m_kWorkException;
-        if (error != null) DebugError(error.ToString());
-        else callback?.Invoke(kJob);
+        if (error != null) DebugError.Tell(error.ToString());
+        else callback.Tell(kJob);
         group?.Deliver(kJob, error == null);
         return true;
     }
@@ -160,10 +160,10 @@ public class MuliThreadJobWork : Singleton<MuliThreadJobWork> {
     sealed class JobGroup(int left, Action<MJ_JobWorker>? each, Action? end, Action<MJ_JobWorker>? last) {
         public void Deliver(MJ_JobWorker job, bool ran) {
             if (--left == 0) {
-                end?.Invoke();
-                last?.Invoke(job);
+                end.Tell();
+                last.Tell(job);
             }
-            if (ran) each?.Invoke(job);
+            if (ran) each.Tell(job);
         }
     }
 }

@@ -34,13 +34,13 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
         m_dLastUsedTime = Time.Game;
         lock (m_kObjects) {
             if (m_kObjects.TryDequeue(out var idle)) {
-                OnGetObject?.Invoke(idle);
+                OnGetObject.Tell(idle);
                 return idle;
             }
         }
         m_iCreateObjectCount++;
         var made = Activator.CreateInstance(m_ReferenceType)!;
-        OnCreateObject?.Invoke(made);
+        OnCreateObject.Tell(made);
         return made;
     }
 
@@ -50,7 +50,7 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
             foreach (var idle in m_kObjects)
                 if (ReferenceEquals(idle, reference)) throw new Exception("The reference has been released.");
             m_kObjects.Enqueue(reference);
-            OnPushObject?.Invoke(reference);
+            OnPushObject.Tell(reference);
         }
         m_iPushObjectCount++;
         m_iUsingReferenceCount--;
@@ -61,7 +61,7 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
     public void RemoveAll() {
         lock (m_kObjects) {
             if (OnReleaseObject != null)
-                foreach (var idle in m_kObjects) OnReleaseObject(idle);
+                foreach (var idle in m_kObjects) OnReleaseObject.Tell(idle);
             m_iRemoveReferenceCount += m_kObjects.Count;
             m_kObjects.Clear();
         }

@@ -63,7 +63,7 @@ public sealed class CoroutineManager : Component {
         handler.Finish = null;
         if (self != null) self.Stop();
         else (it as IDisposable)?.Dispose();            // it never got a place, so nobody else cleans up
-        finish?.Invoke(handler);
+        finish.Tell(handler);
     }
 
     protected override void OnCreated() {

@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 
 namespace Vexmoor.Base;
 
@@ -33,7 +34,7 @@ public class Timer : IPool, IDisposable {
 
     /// <summary>Advances the timer, which fires at most once; false when it is done.</summary>
     public bool Update(float deltaTime) {
-        if (IsCancelled || IsCompleted || Callbacks.HasEnded(Callback)) return false;
+        if (IsCancelled || IsCompleted || Calls.HasEnded(Callback)) return false;
         remaining -= deltaTime;
         if (remaining > 0) return true;
 

@@ -1,3 +1,4 @@
+using Engine;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Property.Common;
@@ -21,5 +22,5 @@ public class TownspersonOnClient(string? id) : ClientArenaEntity(id) {
     public override void OnDestroy() => (GameClient.GetGlobalContext() as ITownView)?.Leave(this);
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
-    public void Wave() => Waved?.Invoke();
+    public void Wave() => Waved.Tell();
 }

@@ -119,7 +119,7 @@ public sealed unsafe partial class TencentImAdapter : INetworkLibrary {
         for (int i = 0; i < MostAtOnce && m_kNotifyQueue.TryDequeue(out uint code); i++) {
             if ((TIMErrorCode)code is TIMErrorCode.LoginFailed or TIMErrorCode.LogoutSucc) setLoginState(false);
             else if (code == (uint)TIMErrorCode.LoginSucc) setLoginState(true);
-            m_kTencentNotifyCallback.GetValueOrDefault(code)?.Invoke();
+            m_kTencentNotifyCallback.GetValueOrDefault(code).Tell();
         }
         AssembleHistory();
     }
@@ -135,7 +135,8 @@ public sealed unsafe partial class TencentImAdapter : INetworkLibrary {
                 array.SetDouble(3, (long)body);
                 array.SetInt(4, result.errorCode);
             }
-            try { m_kRequestLuaCallback(); } finally { reading = default; }
+            m_kRequestLuaCallback.Tell();
+            reading = default;
         }
     }
 

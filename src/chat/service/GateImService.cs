@@ -59,19 +59,19 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
 
     public override void OnMicroServiceConnected() {
         if (isOver) return;
-        NetworkStatus?.Invoke(TIMNetworkStatus.kTIMConnected);
+        NetworkStatus.Tell(TIMNetworkStatus.kTIMConnected);
         if (login != null) LogIn();
     }
 
     public override void OnMicroServiceConnectFailed() {
         if (isOver) return;
-        NetworkStatus?.Invoke(TIMNetworkStatus.kTIMConnectFailed);
+        NetworkStatus.Tell(TIMNetworkStatus.kTIMConnectFailed);
         TellLogin(TIMErrorCode.TimeOut);
     }
 
     public override void OnMicroServiceDisconnected() {
         if (isOver) return;
-        NetworkStatus?.Invoke(TIMNetworkStatus.kTIMDisconnected);
+        NetworkStatus.Tell(TIMNetworkStatus.kTIMDisconnected);
         foreach (var answer in waiting.ToArray()) Finish(answer, (int)TIMErrorCode.TimeOut, new());
     }
 
@@ -102,8 +102,8 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
         if (isOver || ctx.ServiceName != Service) return;
         if (method == "kicked") {
             (login, isLoggedIn) = (null, false);
-            KickedOffline?.Invoke();
-        } else if (Read(parameters.Span) is { Messages.Count: > 0 } news) RecvNewMsg?.Invoke([.. news.Messages.Select(MessageOf)]);
+            KickedOffline.Tell();
+        } else if (Read(parameters.Span) is { Messages.Count: > 0 } news) RecvNewMsg.Tell([.. news.Messages.Select(MessageOf)]);
     }
 
     // ---- who talks ----
@@ -122,7 +122,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
             if (code == 0) isLoggedIn = true;
             else if (isLoggedIn && code == (int)TIMErrorCode.LoginFailed) {         // it was good before the connection was lost
                 (login, isLoggedIn) = (null, false);
-                UserSigExpired?.Invoke();
+                UserSigExpired.Tell();
             } else if (isLoggedIn) TimerManager.Instance.AddTimer(pause, _ => {
                 if (login == asked && agent!.Connected) LogIn();                    // else it is done as soon as there is a connection
             });

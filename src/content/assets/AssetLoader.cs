@@ -67,7 +67,7 @@ public class AssetLoader : Singleton<AssetLoader> {
         }
         if (FindCarried(assetPath) is { } carried) return AddCarried(assetPath, key, carried, callback);
         if (AssetMetaMapper.Instance.GetAssetMeta(assetPath, true) is not StoredFileMeta meta) {
-            Answers.Give(() => Call(callback, null));
+            Calls.Answer(() => Call(callback, null));
             return null;
         }
         var loader = BundleLoaderDependency.Instance.GetCorrectLoader(meta.FileNameHash, meta.IsBundle);
@@ -138,7 +138,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     public void AddAsyncElement(AssetElement element) => _asyncElements.Add(element);
     public void RemoveAsyncElement(AssetElement element) => _asyncElements.Remove(element);
 
-    public void ReportDownloadError(string fileName) => BundleLoaderDependency.Instance.DownloadFailed?.Invoke(fileName);
+    public void ReportDownloadError(string fileName) => BundleLoaderDependency.Instance.DownloadFailed.Tell(fileName);
 
     /// <summary>The launcher has ended; nothing here depends on that.</summary>
     public void OnPatchEnd() { }

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Client.Content;
 
 /// <summary>Holds the callback of one request for an asset.</summary>
@@ -8,7 +10,7 @@ public sealed class CallFunction {
 
     public void InitCallFunction(Action<AssetElement?> callback) => _callback = callback;
 
-    public void Call(AssetElement? element) => _callback?.Invoke(element);
+    public void Call(AssetElement? element) => _callback.Tell(element);
 
     public void Release() => _callback = null;
 }

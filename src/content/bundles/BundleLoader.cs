@@ -168,7 +168,7 @@ public sealed class BundleLoader : IRecycle {
         AssetLogger.ReleaseLogError($"[OnDownloadComplete] download failed! bundleName {BundleName}!, count: {_downloadFailedCount}");
         if (_downloadFailedCount < LauncherConfig.GetBuildConfig("OnDemandDownloadRetryCount", AssetLoaderConfig.OnDemandDownloadRetryCount)) AsyncLoadBundle();
         else {
-            BundleLoaderDependency.Instance.DownloadFailed?.Invoke(BundleName);
+            BundleLoaderDependency.Instance.DownloadFailed.Tell(BundleName);
             Fail();
         }
     }

@@ -1,5 +1,6 @@
 using Client.Base;
 using Client.Content;
+using Engine;
 
 namespace Vexmoor.Runtime.Resource;
 
@@ -16,7 +17,7 @@ public sealed class ObjectPool<T>(
             item = createFunc != null ? createFunc() : Make();
             CreateCount++;
         }
-        actionOnGet?.Invoke(item);
+        actionOnGet.Tell(item);
         return item;
     }
 
@@ -29,12 +30,12 @@ public sealed class ObjectPool<T>(
     public void Recycle(T? item) {
         if (item == null) return;
         if (_pool.Count >= maxCapacity) {
-            actionOnDestroy?.Invoke(item);
+            actionOnDestroy.Tell(item);
             return;
         }
         try { actionOnRelease?.Invoke(item); } catch (Exception e) {
             AssetLogger.ReleaseLogError($"[ObjectPool] Error releasing object of type {typeof(T).Name}: {e.Message}\n{e.StackTrace}");
-            actionOnDestroy?.Invoke(item);
+            actionOnDestroy.Tell(item);
             return;
         }
         _pool.Push(item);

@@ -192,10 +192,10 @@ public partial class DownloadManager : Singleton<DownloadManager> {
             else Succeed(LauncherUtils.GetPatchedFilePath(name));
         }, PRIORITY_HIGH);
 
-        void Succeed(string path) { onProgress?.Invoke(1); onComplete?.Invoke(path); }
+        void Succeed(string path) { onProgress.Tell(1); onComplete.Tell(path); }
         void Fail(string message) {
             AssetLogger.ReleaseLogError(message);
-            Answers.Give(() => { onProgress?.Invoke(-1); onComplete?.Invoke(""); });
+            Calls.Answer(() => { onProgress.Tell(-1); onComplete.Tell(""); });
         }
     }
 
@@ -219,7 +219,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         if (OnDownloadCheckResult == null) return;
         var late = _fileDownloadJobs.Values
             .Where(static info => info.State == FileDownloadState.Downloading && Time.Real - info.StartDownloadTime > _downloadTimeout).ToList();
-        foreach (var info in late) OnDownloadCheckResult.Invoke(new() {
+        foreach (var info in late) OnDownloadCheckResult.Tell(new() {
             Key = info.FileName, Type = DownloadCheckType.Timeout, Message = $"Download timeout: {info.FileName}, {_downloadTimeout}"
         });
     }

@@ -187,8 +187,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         }
         if (known < ids.Length && !LauncherConfig.FullAssets) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {ids.Length - known} packages that this content doesn't have");
-            if (known == 0) Call(() => _onDynamicGroupError?.Invoke(groupId), "OnDynamicGroupError: ");
-        } else if (known == 0) Call(() => _onDynamicGroupDownloadFinish?.Invoke(groupId), "OnDynamicGroupDownloadFinish Error:");
+            if (known == 0) Call(() => _onDynamicGroupError.Tell(groupId), "OnDynamicGroupError: ");
+        } else if (known == 0) Call(() => _onDynamicGroupDownloadFinish.Tell(groupId), "OnDynamicGroupDownloadFinish Error:");
         return 0;
 
         static HashSet<TValue> SetOf<TKey, TValue>(Dictionary<TKey, HashSet<TValue>> map, TKey key) where TKey : notnull =>
@@ -232,20 +232,20 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     void OnPackageComplete(ushort id) {
         _downloadingDynamicIds.Remove(id);
         _installedListDirty |= _installedDynamicList.Add(id);
-        Call(() => _onDynamicResDownloadFinish?.Invoke(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
+        Call(() => _onDynamicResDownloadFinish.Tell(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
         foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
             if (groups.Value.IdsOf[group].All(IsDynamicResInstalled))
-                Call(() => _onDynamicGroupDownloadFinish?.Invoke(group), "OnDynamicGroupDownloadFinish Error:");
+                Call(() => _onDynamicGroupDownloadFinish.Tell(group), "OnDynamicGroupDownloadFinish Error:");
     }
 
     void OnPackageFailed(ushort id) {
         _downloadingDynamicIds.Remove(id);
         foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
-            Call(() => _onDynamicGroupError?.Invoke(group), "OnDynamicGroupError: ");
+            Call(() => _onDynamicGroupError.Tell(group), "OnDynamicGroupError: ");
     }
 
     // Much of it happens inside the call that asks.
-    static void Call(Action callback, string fault) => Answers.Give(() => {
+    static void Call(Action callback, string fault) => Calls.Answer(() => {
         try { callback(); } catch (Exception e) { AssetLogger.ReleaseLogError(fault + e.Message); }
     });
 
@@ -277,9 +277,9 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             downloaded += package.DownloadedSize;
             need += package.NeedDownloadSize;
             if (package.NeedDownloadSize > 0)
-                Call(() => _onDynamicResDownloadingProcess?.Invoke(_idToKeyMap[id], package.DownloadedSize), "OnDynamicResDownloadingProcess Error:");
+                Call(() => _onDynamicResDownloadingProcess.Tell(_idToKeyMap[id], package.DownloadedSize), "OnDynamicResDownloadingProcess Error:");
         }
-        if (need > 0) Call(() => _onDynamicGroupDownloadingSize?.Invoke(group, downloaded), "OnDynamicGroupDownloadingSize Error:");
+        if (need > 0) Call(() => _onDynamicGroupDownloadingSize.Tell(group, downloaded), "OnDynamicGroupDownloadingSize Error:");
     }
 
     void Save() {

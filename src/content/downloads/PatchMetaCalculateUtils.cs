@@ -1,4 +1,5 @@
 using System.Collections;
+using Engine;
 
 namespace Client.Content;
 
@@ -27,23 +28,23 @@ public static class PatchMetaCalculateUtils {
         int[]? fileNames, IReadOnlyDictionary<int, PatchMeta>? allMetas, Action<List<PatchMeta>, uint>? onComplete,
         Action<int, int>? onProgress, bool checkLocalPath, bool checkCachePath) {
         if (fileNames is not { Length: > 0 } || allMetas is not { Count: > 0 }) {
-            onComplete?.Invoke([], 0);
+            onComplete.Tell(new List<PatchMeta>(), 0u);
             yield break;
         }
         if (fileNames.Length < MultiThreadThreshold) {
             var few = CalculateDiffSingleThread(fileNames, allMetas, out uint size, checkLocalPath, checkCachePath);
-            onComplete?.Invoke(few, size);
+            onComplete.Tell(few, size);
             yield break;
         }
         var entries = StartThreads(fileNames, allMetas, checkLocalPath, checkCachePath);
         while (true) {
             bool isDone = Array.TrueForAll(entries, static entry => entry.Done);
-            onProgress?.Invoke(entries.Sum(static entry => entry.ProcessedFileCount), fileNames.Length);
+            onProgress.Tell(entries.Sum(static entry => entry.ProcessedFileCount), fileNames.Length);
             if (isDone) break;
             yield return null;
         }
         var need = Merge(entries, out uint total);
-        onComplete?.Invoke(need, total);
+        onComplete.Tell(need, total);
     }
 
     public static List<PatchMeta> CalculateDiffSingleThread(

@@ -42,13 +42,13 @@ public class VexaResHandleImpl(string debugName) : IVexaResHandle {
     // What was refused has nothing behind it, whenever the answer comes.
     internal void Complete(ResHandle source, Action<IVexaResHandle>? callback) {
         (IsComplete, isRefused) = (true, !source.IsValid);
-        callback?.Invoke(this);
+        callback.Tell(this);
     }
 
     public virtual void Dispose() {
         isDisposed = true;
-        OnDispose?.Invoke(this);
-        if (!IsComplete) OnCancel?.Invoke(this);
+        OnDispose.Tell(this);
+        if (!IsComplete) OnCancel.Tell(this);
         OnCancel = null;
         NewResourceManager.Instance.DisposeHandle(id);
         id = 0;

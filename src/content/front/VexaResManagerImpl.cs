@@ -39,7 +39,7 @@ public class VexaResManagerImpl : IVexaResManagerImpl {
     /// <summary>Brings an opened file into memory that the receiver only reads, and gives back.</summary>
     public void OnCreateUnmanagedDataView(IVexaResHandle resHandle, Action<UnmanagedDataView>? dataViewCallBack) {
         var file = resHandle.GetMMapPtr();
-        if (file.IsInvalid) dataViewCallBack?.Invoke(UnmanagedDataView.NullValue);
+        if (file.IsInvalid) dataViewCallBack.Tell(UnmanagedDataView.NullValue);
         else if (dataViewCallBack != null && file.size >= LargeFile       // a frame would wait for it
             && FileStreamNI.ReadInPlace(file.fileHandlePtr, file.size) is var view && !view.IsNull()) dataViewCallBack(view);
         else FileHandleBufferUtils.CreateUnmanagedDataViewSync(file.fileHandlePtr, file.size, dataViewCallBack);

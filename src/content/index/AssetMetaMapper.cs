@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Runtime.CompilerServices;
 using System.Text;
+using Engine;
 using Vexmoor;
 using Vexmoor.Base;
 using ZkAsset;
@@ -117,7 +118,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     /// <summary>The record of a path. A missing one is reported once, if asked to.</summary>
     public AssetMeta? GetAssetMeta(string assetPath, bool outputLog) {
         Load(false);
-        var meta = GetAssetMeta(MurmurHash.GetLowerHashCode(assetPath), 0, CustomQualityResolver?.Invoke());
+        var meta = GetAssetMeta(MurmurHash.GetLowerHashCode(assetPath), 0, CustomQualityResolver.Ask(static one => one(), null));
         if (meta == null && outputLog && missingAssets.Add(assetPath)) AssetLogger.ReleaseLogError($"找不到资源：{assetPath}的打包信息！！！{Environment.StackTrace}");
         return meta;
     }
@@ -132,7 +133,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
 
     /// <summary>A record of what is stored in a file.</summary>
     public AssetMeta? GetAssetMetaByBundleHash(ulong bundleHash) {
-        var customQuality = CustomQualityResolver?.Invoke();
+        var customQuality = CustomQualityResolver.Ask(static one => one(), null);
         ulong? asset = bytes?.AssetIn(bundleHash) ?? bundles?.AssetIn(bundleHash);
         if (asset is { } key && GetAssetMeta(key, bundleHash, customQuality) is { } meta)
             return InFile(_allBundleMetas, key, bundleHash, customQuality) ?? InFile(_allBytesMetas, key, bundleHash, customQuality) ?? meta;
@@ -232,7 +233,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     /// <summary>"m101" takes the variants of package 101, if that is installed.</summary>
     public bool SwitchMultiverse(string multiverseName) {
         string digits = (multiverseName ?? "").ToLowerInvariant().Replace("m", "");
-        if (ushort.TryParse(digits, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort id) && IsPackageInstalled?.Invoke(id) == true) {
+        if (ushort.TryParse(digits, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort id) && IsPackageInstalled.Ask(id, false)) {
             Multiverse = id;
             return true;
         }

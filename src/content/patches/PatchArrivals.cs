@@ -1,4 +1,5 @@
 using System.Text;
+using Engine;
 using Tq5.Security;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
@@ -44,7 +45,7 @@ static class PatchArrivals {
                 if (File.Exists(PathOf(member.Path))) continue;
                 string installed = LauncherUtils.GetPatchedFilePath(member.Path);
                 if (!outdated.Contains(member.Path) && (PatchManifestGate.HasSame(member) || PatchManifestGate.IsFile(member, installed))) continue;
-                if (mustExist?.Invoke(member.Path) == true) return $"{member.Path} didn't come as the signed list has it";
+                if (mustExist != null && mustExist(member.Path)) return $"{member.Path} didn't come as the signed list has it";
                 if (File.Exists(installed)) outdated.Add(member.Path);
             }
             return null;

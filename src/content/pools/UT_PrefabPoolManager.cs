@@ -68,14 +68,14 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     /// <summary>The callback gets the copy and its number; no copy when it failed.</summary>
     public long AllocAsyncToSceneNode(
         PrefabType type, string? resName, Action<SceneObject?, long>? callback, Transform? parent = null, bool autoActive = true) =>
-        AllocAsyncToID(type, resName, callback == null ? null : Callbacks.For<long>(
+        AllocAsyncToID(type, resName, callback == null ? null : Calls.For<long>(
             callback, id => callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id)), parent, autoActive);
 
     long Alloc(PrefabType type, string? resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
         if (string.IsNullOrEmpty(resName)) GS_Debug.LogError("UT_PrefabPoolManager Try Alloc SceneNode But ResName IsNullOrEmpty ");
         else if (TakeIdle(resName) is { } idle) {
             idle.PreSetParent(parent, position, rotation);
-            idle.Owner = Callbacks.OwnerOf(callback);
+            idle.Owner = Calls.OwnerOf(callback);
             m_kCallbackDataDic[idle.m_resId] = new(callback, idle);
             QueueCallback(idle);
             return idle.m_resId;
@@ -93,7 +93,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         var node = CreateFactories.TryGetValue(type, out var create) ? create() : UT_PooledSceneNode.GetPooledObject();
         node.PreInitialize((int)type, resName);
         node.PreSetParent(parent, position, rotation);
-        node.Owner = Callbacks.OwnerOf(callback);
+        node.Owner = Calls.OwnerOf(callback);
         // A copy that is at hand may be reported before the number is known here.
         bool isKnown = false, isDone = false;
         long id = m_kResourceLoader.PoolLoadUObjectAsync(resName, loaded => {
@@ -173,7 +173,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
                 try { data.pooledSceneNode.OnGet(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
                 // Its scripts have ended: nobody else gives it back.
-                if (Callbacks.HasEnded(data.callback)) DeallocByID((PrefabType)data.pooledSceneNode.loadType, id, false);
+                if (Calls.HasEnded(data.callback)) DeallocByID((PrefabType)data.pooledSceneNode.loadType, id, false);
                 else Call(data.callback, id);
             } else {
                 Forget(id, data.pooledSceneNode);
@@ -184,7 +184,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     // Those of others, and the rest of the frame, don't suffer from one that throws.
     static void Call(Action<long>? callback, long id) {
-        try { callback?.Invoke(id); } catch (Exception e) { Log.Exception(e); }
+        callback.Tell(id);
     }
 
     // Only some names a time, and of them what has been idle for long.
@@ -290,7 +290,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         StartRoutine(m_kResourceLoader!.LoadSceneResAsync(sceneName + ".engine", mode, state, callback));
 
     /// <summary>For scripts that try out the way back.</summary>
-    public void TestAction(int n, Action<int>? callback) => callback?.Invoke(n + 1);
+    public void TestAction(int n, Action<int>? callback) => callback.Tell(n + 1);
 
     /// <summary>Lets go of everything. It goes on serving with the loader that it has.</summary>
     public void UnInit() {

@@ -34,7 +34,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
         if (!isOfThisRun.Value) ForgetRun();
         if (IsInited) {
-            if (preloads is { } result) OnInitRetCallback?.Invoke(result);         // else whoever waits hears of it when they are there
+            if (preloads is { } result) OnInitRetCallback.Tell(result);         // else whoever waits hears of it when they are there
             return true;
         }
         PatchedCache.Instance.Init();
@@ -55,7 +55,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         CloseAllFile();
         foreach (var handle in _handleMap.Values) handle.Reset();
         _handleMap.Clear();
-        RequestsForgotten?.Invoke();
+        RequestsForgotten.Tell();
     }
 
     void PreLoadBundles() {
@@ -75,7 +75,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
         void End(bool result) {
             preloads = result;
-            OnInitRetCallback?.Invoke(result);
+            OnInitRetCallback.Tell(result);
         }
     }
 
@@ -162,8 +162,8 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         int priority = LoadGroupProperty.GetPriority(tag);
         var handle = CreateHandle();
         long id = handle.HandleId;
-        (handle.Callback, handle.Owner, handle.AssetName, handle.Priority) = (callback, Callbacks.OwnerOf(callback), resName, priority);
-        RequestBegins?.Invoke(id);
+        (handle.Callback, handle.Owner, handle.AssetName, handle.Priority) = (callback, Calls.OwnerOf(callback), resName, priority);
+        RequestBegins.Tell(id);
         if (resName.EndsWith(TemplateEnd, StringComparison.Ordinal)) {
             handle.Type = HandleType.Prefab;
             var kind = tag == LoadGroupTag.UI ? PrefabType.PT_UI : PrefabType.PT_DEFAULT;
@@ -200,7 +200,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         else if (handle.Type == HandleType.Prefab) PrefabPoolManager.Instance.RecycleSceneNode(handle.HandleId);
         else handle.Element?.Dispose();
         _handleMap.Remove(handle.HandleId);
-        RequestEnds?.Invoke(handle.HandleId);
+        RequestEnds.Tell(handle.HandleId);
         handle.Reset();
     }
 
@@ -214,7 +214,7 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
 
     public void ClearAllHandles() {
         foreach (var handle in _handleMap.Values.ToArray()) DisposeHandle(handle);
-        RequestsForgotten?.Invoke();
+        RequestsForgotten.Tell();
     }
 
     public void LogHandleInfo(string prefix) {

@@ -48,7 +48,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     internal void TryGetInstanceFromPool(string assetName, PrefabType prefabType, int priority, long handleId, InstanceCallback? callback) {
         if (!IsInited) {
             AssetLogger.ReleaseLogError("PrefabPoolManager is not initialized.");
-            callback?.Invoke(handleId, 0, null);
+            callback.Each(one => one(handleId, 0, null));
             return;
         }
         ulong key = MurmurHash.GetLowerHashCode(assetName);
@@ -93,7 +93,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             if (element?.Asset is not ObjectTemplate template) {
                 AssetLogger.ReleaseLogError((element?.Asset == null ? "LoadAssetByPriority failed for asset: " : "Asset is not a SceneNode: ") + assetName);
                 element?.Dispose();
-                callback?.Invoke(handleId, 0, null);
+                callback.Each(one => one(handleId, 0, null));
                 return;
             }
             handle.BindAsset(element);
@@ -157,7 +157,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
                     instance = task.Prefab!.Instantiate(startInactive: !handle.DefaultActiveValue);
                     if (handle.HandleId == task.HandleId) {
                         handle.BindSceneNodeInstance(instance, type);
-                        task.Callback?.Invoke(task.HandleId, task.AssetHash, instance);
+                        task.Callback.Each(one => one(task.HandleId, task.AssetHash, instance));
                     } else Keep(type, task.AssetHash, instance);        // given up as the copy came alive
                 }
             } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
@@ -172,7 +172,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         ReleaseTemplate(task.AssetHash);
         if (NewResourceManager.Instance.GetHandle(task.HandleId) is not { } handle) return;
         handle.BindAsset(null);
-        try { task.Callback?.Invoke(task.HandleId, 0, null); } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
+        task.Callback.Each(one => one(task.HandleId, 0, null));
     }
 
     void DestroySome(PrefabType type, PrefabTypePoolConfig config) {

@@ -82,7 +82,8 @@ public sealed class ResHandle : IDisposable {
         var callback = Callback;
         long id = HandleId;
         Callback = null;
-        try { callback?.Invoke(this); } finally { NewResourceManager.RequestEnds?.Invoke(id); }
+        callback.Tell(this);
+        NewResourceManager.RequestEnds.Tell(id);
     }
 
     internal void Reset() {

@@ -78,6 +78,13 @@ public static partial class AndroidQaCdnUpdates {
         Log.Warning("[AndroidCdnUpdate] " + LastResult);
     }
 
+    /// <summary>Asks once more: meanwhile there may be another patch. Without an answer the last one holds.</summary>
+    public static IEnumerator PrepareAgain() {
+        var before = (PreparedConfig, LastResult);
+        yield return Prepare();
+        if (!HasServer) (PreparedConfig, LastResult, HasServer) = (before.PreparedConfig, before.LastResult, true);
+    }
+
     /// <summary>Whoever has no certificate that all know shows the key that patches are signed with, or one that this has signed. Any thread.</summary>
     internal static void KnowServers(IEnumerable<string> addresses) {
         var hosts = addresses.Select(static address =>

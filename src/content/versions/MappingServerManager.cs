@@ -72,7 +72,7 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
         GC.SuppressFinalize(this);
     }
 
-    public virtual void RaiseMappingDataEvent(MappingDataJson data) => MainThread.Post(() => OnMappingData?.Invoke(data));
+    public virtual void RaiseMappingDataEvent(MappingDataJson data) => MainThread.Post(() => OnMappingData.Each(one => one(data)));
 
     internal string GetReqUrl() => $"{MappingList[urlIndex].TrimEnd()}/{GetCdnMapPath()}/{ChannelCode}/{FileName}?inline=true".TrimEnd();
 

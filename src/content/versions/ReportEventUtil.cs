@@ -14,7 +14,7 @@ public static class ReportEventUtil {
 
     public static void OnCdnNetReachError(int index, int retryCount, string url) {
         Report("client_cdnurl_error", 100207, Json.Write(new CdnErrorData("CDN URL not reachable.", index, url, retryCount)));
-        OnNetworkError?.Invoke(url);
+        OnNetworkError.Tell(url);
     }
 
     public static void OnCdnAllNetReachError() =>

@@ -115,7 +115,7 @@ public class VersionManager : Singleton<VersionManager> {
         long passed = Now - download.ReportedAt;
         long speed = passed < 1 ? bytes > 0 ? -1 : 0 : (long)((float)bytes / passed * 1000);
         string told = Json.Write(new ResDownloadPercentEventData(package, Now - download.Start, percent, speed));
-        ReportCustomEvent?.Invoke(ResDownloadEvent, ResDownloadEventId, told);
+        ReportCustomEvent.Tell(ResDownloadEvent, ResDownloadEventId, told);
     }
 
     // The steps of an update are told, and nobody wants to know.

@@ -110,7 +110,7 @@ public sealed unsafe partial class LA_CustomPInvokeCalls {
         var transform = At(s, 1);
         var forward = Three(s, 2);
         if (forward == Vector3.Zero) {
-            GS_Debug.LogExternal?.Invoke(LogKind.Error, " SetForward With Zero Vec3");
+            GS_Debug.LogExternal.Each(one => one(LogKind.Error, " SetForward With Zero Vec3"));
             return 0;
         }
         transform.Forward = forward;

@@ -67,7 +67,7 @@ public static class LC_PingHelper {
     static void Report(PingTask task, int milliseconds) {
         var (call, host) = (task.OnCompleted, task.Host);
         Recycle(task);
-        Callbacks.Run(call, host, milliseconds);
+        call.Tell(host, milliseconds);
     }
 
     static void Recycle(PingTask task) {

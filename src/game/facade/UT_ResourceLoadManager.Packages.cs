@@ -2,6 +2,7 @@ using Client.Base;
 using Client.Content;
 using Client.Sdk;
 using Client.UI;
+using Engine;
 using Engine.Graphics;
 using Engine.UI;
 using ZkAsset;
@@ -48,7 +49,7 @@ public partial class UT_ResourceLoadManager {
     public void RegisterActionCallBack(Action<int>? onDynamicResDownLoadFinishAction, Action<int, float>? onDynamicResDownLoadingAction,
         Action<string>? onDynamicResDownLoadCellFinishAction, Action<string, float>? onDynamicResDownCellLoadingAction,
         Action<int>? OnDownLoadDynamicResError) {
-        m_callLuaDynamicResDownLoadFinishAction = Callbacks.Living(m_callLuaDynamicResDownLoadFinishAction);
+        m_callLuaDynamicResDownLoadFinishAction = Calls.Living(m_callLuaDynamicResDownLoadFinishAction);
         m_callLuaDynamicResDownLoadFinishAction -= OnTriggerReportResDownLoadFinish;
         m_callLuaDynamicResDownLoadFinishAction += onDynamicResDownLoadCellFinishAction;
         m_callLuaDynamicResDownLoadFinishAction += OnTriggerReportResDownLoadFinish;

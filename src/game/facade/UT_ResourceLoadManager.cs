@@ -47,7 +47,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public long LoadUObjectAsync(string assetName, Action<EngineObject?>? callback) => LoadObjectTypeAsync(assetName, (int)LoadType.Unknown, callback);
 
     public long LoadObjectTypeAsync(string assetName, int type, Action<EngineObject?>? callback) {
-        long id = Resources.AsyncLoadAsset(assetName, (LoadType)type, Callbacks.For<ResHandle>(callback, _AsyncLoadAssetCallback), LoadGroupTag.Default)
+        long id = Resources.AsyncLoadAsset(assetName, (LoadType)type, Calls.For<ResHandle>(callback, _AsyncLoadAssetCallback), LoadGroupTag.Default)
             .HandleId;
         m_kObjCallback[id] = callback;
         return id;
@@ -57,15 +57,15 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public static void AsyncLoadCallBackUpdate() {
         lock (balanceLock)
             for (int i = 0; i < m_kResMaxCallback && m_kResCallbackID.TryDequeue(out long id); i++) {
-                if (m_kObjCallback.Remove(id, out var forObject)) Callbacks.Run(forObject, Instance.GetIDObject(id));
-                else if (m_kIntCallBack.Remove(id, out var forId)) Callbacks.Run(forId, id);
+                if (m_kObjCallback.Remove(id, out var forObject)) forObject.Tell(Instance.GetIDObject(id));
+                else if (m_kIntCallBack.Remove(id, out var forId)) forId.Tell(id);
             }
     }
 
     public void SetResMaxCallback(int max) => m_kResMaxCallback = max;
 
     static long LoadToID(string assetName, LoadType type, Action<long>? callback, LoadGroupTag tag) {
-        long id = Resources.AsyncLoadAsset(assetName, type, Callbacks.For<ResHandle>(callback, _AsyncLoadAssetCallback), tag).HandleId;
+        long id = Resources.AsyncLoadAsset(assetName, type, Calls.For<ResHandle>(callback, _AsyncLoadAssetCallback), tag).HandleId;
         m_kIntCallBack[id] = callback;
         return id;
     }
@@ -81,7 +81,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
         static void Forget<T>(Dictionary<long, T?> waiting) where T : Delegate {
             foreach (var (id, callback) in waiting)
-                if (callback == null ? Resources.GetHandle(id) == null : Callbacks.HasEnded(callback)) waiting.Remove(id);
+                if (callback == null ? Resources.GetHandle(id) == null : Calls.HasEnded(callback)) waiting.Remove(id);
         }
     }
 
@@ -100,7 +100,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
     public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) {
         bool isKnown = false, isDone = false;
-        var handle = Resources.AsyncLoadAsset(assetName, LoadType.Unknown, Callbacks.For<ResHandle>(callBack, done => {
+        var handle = Resources.AsyncLoadAsset(assetName, LoadType.Unknown, Calls.For<ResHandle>(callBack, done => {
             if (isKnown) _AsyncLoadAssetIntCallback(done);
             else isDone = true;
         }), LoadGroupTag.Default);
@@ -111,16 +111,16 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
             m_kIntCallBack[id] = callBack;
             m_kResCallbackID.Enqueue(id);
         } else if (!m_kUObjcetIDCallBacks.TryAdd(id, callBack) && id >= 1)
-            GS_Debug.LogExternal?.Invoke(LogKind.Error, $"PoolLoadUObjectAsync {assetName} id is already in map {id}");
+            GS_Debug.LogExternal.Each(one => one(LogKind.Error, $"PoolLoadUObjectAsync {assetName} id is already in map {id}"));
         return id;
     }
 
     public long LoadUObjectToIDWithTagNoDelay(string assetName, LoadType loadType, Action<EngineObject?>? callback, LoadGroupTag tag) =>
         Resources.AsyncLoadAsset(
-            assetName, loadType, Callbacks.For<ResHandle>(callback, handle => Callbacks.Run(callback, handle.Asset as EngineObject)), tag).HandleId;
+            assetName, loadType, Calls.For<ResHandle>(callback, handle => callback.Tell(handle.Asset as EngineObject)), tag).HandleId;
 
     void _AsyncLoadAssetIntCallback(ResHandle handle) {
-        if (m_kUObjcetIDCallBacks.Remove(handle.HandleId, out var callback)) Callbacks.Run(callback, handle.HandleId);
+        if (m_kUObjcetIDCallBacks.Remove(handle.HandleId, out var callback)) callback.Tell(handle.HandleId);
         else Log.Error($"_AsyncLoadAssetIntCallback:{handle.HandleId}, asset:{handle.AssetPath}, callback not found in m_kUObjcetIDCallBacks");
     }
 
@@ -161,9 +161,9 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     /// <summary>Loads a scene; releasing the number unloads it.</summary>
     public long LoadSceneToID(string sceneName, int sceneMode, Action<float>? state, Action<long, bool>? callback) {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
-        return Resources.AsyncLoadAsset(sceneName + SceneExtension, LoadType.SceneNode, Callbacks.For<ResHandle>(callback, handle => {
-            Callbacks.Run(state, 1);
-            Callbacks.Run(callback, handle.HandleId, handle.IsError);
+        return Resources.AsyncLoadAsset(sceneName + SceneExtension, LoadType.SceneNode, Calls.For<ResHandle>(callback, handle => {
+            state.Tell(1);
+            callback.Tell(handle.HandleId, handle.IsError);
             callback = null;
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
         }), LoadGroupTag.Default).HandleId;
@@ -172,16 +172,16 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback) {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
         bool isLoaded = false;
-        var owner = Callbacks.OwnerOf(callback);
-        var handle = Resources.AsyncLoadAsset(sceneName, LoadType.SceneNode, Callbacks.For<ResHandle>(callback, done => {
-            Callbacks.Run(state, 1);
-            Callbacks.Run(callback, done);
+        var owner = Calls.OwnerOf(callback);
+        var handle = Resources.AsyncLoadAsset(sceneName, LoadType.SceneNode, Calls.For<ResHandle>(callback, done => {
+            state.Tell(1);
+            callback.Tell(done);
             callback = null;
             isLoaded = true;
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
         }), LoadGroupTag.Scene);
         while (!isLoaded && owner is not { HasEnded: true }) {
-            Callbacks.Run(state, handle.IsValid ? handle.GetProgress() : 0);       // its turn comes later
+            state.Tell(handle.IsValid ? handle.GetProgress() : 0);       // its turn comes later
             yield return null;
         }
     }

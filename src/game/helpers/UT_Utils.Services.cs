@@ -33,7 +33,7 @@ public static partial class UT_Utils {
     public static int GetProfilerBatches() => (int)QS_ProfilerRecord.Instance.Batches();
 
     /// <summary>Megabytes that the scripts use.</summary>
-    public static float GetLuaMemory() => Rounded((QS_ProfilerRecord.Instance.LuaMemory?.Invoke() ?? 0) / 1024);
+    public static float GetLuaMemory() => Rounded(QS_ProfilerRecord.Instance.GetLuaMemory() / 1024);
 
     /// <summary>Used and allocated memory of the buffer factory.</summary>
     public static float[] GetMemoryUsedAndAllocated() {

@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 
 namespace Client.Game;
 
@@ -10,7 +11,7 @@ public sealed class OrderedSteps(AreaSteps areas, params string[] order) {
     public void Run() { foreach (var (_, run) in steps) run(); }
 
     /// <summary>Runs each once. After an error, the next call goes on with the step that failed.</summary>
-    public void RunOnce() { for (; next < steps.Length; next++) steps[next].Run(); }
+    public void RunOnce() { for (; next < steps.Length; next++) steps[next].Run.Tell(); }
 
     /// <summary>Runs all; an error is handed on, and the rest still runs.</summary>
     public void RunAll(Action<string, Exception> failed) {

@@ -71,7 +71,7 @@ public sealed partial class Tq5StartupProcess {
     void ModuleFixedUpdate() { if (m_bInitOver) m_kLuaUpdater?.FixedUpdate(); }
 
     internal static void RunCounted(List<Action?> lists, int frame) {
-        for (int i = 0; i < lists.Count; i++) if (frame % (i + 1) == 0) lists[i]?.Invoke();
+        for (int i = 0; i < lists.Count; i++) if (frame % (i + 1) == 0) lists[i].Tell();
     }
 
     void _laterUpdateSkipEveryFrame() {

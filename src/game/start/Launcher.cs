@@ -18,10 +18,10 @@ public sealed class Launcher : Component {
 
     bool _cdnChecking, _cdnChoicePending, _cdnRetry, _cdnUseInstalled;
     bool isUpdating;                                    // the pipeline runs
-    StartText? _cdnPipelineError;
+    StartText? _cdnPipelineError, updateFault;
     FileStream? turn;                                   // to change the patch folder
     bool isWaiting;                                     // for another window of this game
-    Action? tryAgain;                                   // for errors that another attempt may mend
+    Action? tryAgain;                                   // after an error
 
     protected override void OnCreated() {
         GS_Debug.InitLogging(true, true, CommonConst.LogDir);
@@ -51,6 +51,10 @@ public sealed class Launcher : Component {
     IEnumerator LoadGameWithRecoveryCdn() {
         _cdnChecking = true;
         while (isWaiting = !PatchTurn.TryTake(out turn)) yield return Wait.RealSeconds(0.2f);
+        yield return LookForUpdate();
+    }
+
+    IEnumerator LookForUpdate() {
         while (true) {
             _cdnChecking = true;
             yield return AndroidQaCdnUpdates.Prepare();
@@ -61,15 +65,24 @@ public sealed class Launcher : Component {
                 else yield return LoadGameMainAb();     // nobody has anything newer
                 yield break;
             }
-            (_cdnUseInstalled, _cdnRetry, _cdnChoicePending) = (false, false, true);
-            while (!_cdnUseInstalled && !_cdnRetry) yield return null;
-            _cdnChoicePending = false;
+            yield return Ask(UpdateResult);
             if (!_cdnUseInstalled) continue;
-            Log.Warning("[AndroidCdnUpdate] user chose installed content " + GameVersionProxy.LocalVersion());
-            LauncherConfig.SkipUpdate = true;
-            yield return LoadGameMainAb();
+            yield return PlayInstalled();
             yield break;
         }
+    }
+
+    // Whatever is wrong with an update, she can play without.
+    IEnumerator Ask(StartText fault) {
+        (updateFault, _cdnUseInstalled, _cdnRetry, _cdnChoicePending) = (fault, false, false, true);
+        while (!_cdnUseInstalled && !_cdnRetry) yield return null;
+        _cdnChoicePending = false;
+    }
+
+    IEnumerator PlayInstalled() {
+        Log.Warning("[AndroidCdnUpdate] user chose installed content " + GameVersionProxy.LocalVersion());
+        LauncherConfig.SkipUpdate = true;
+        yield return LoadGameMainAb();
     }
 
     void StartUpdate() {
@@ -89,10 +102,17 @@ public sealed class Launcher : Component {
         } else if (success && AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion())) {
             Log.Info("[AndroidCdnUpdate] APK144 content ready " + GameVersionProxy.LocalVersion());
             StartRoutine(LoadGameMainAb());
-        } else Fail(new("Content update did not finish ({0}). Close and reopen the game to retry. Your downloaded files are kept.", error), null);
+        } else StartRoutine(OfferInstalled(new("Content update did not finish ({0}). Your downloaded files are kept.", error)));
     }
 
-    void Fail(StartText what, Action? again) {
+    IEnumerator OfferInstalled(StartText fault) {
+        Log.Error("[AndroidCdnUpdate] " + fault);
+        yield return Ask(fault);
+        if (_cdnUseInstalled) PatchedCache.Instance.LoadPatched(true);          // half of the update may lie there by now
+        yield return _cdnUseInstalled ? PlayInstalled() : LookForUpdate();
+    }
+
+    void Fail(StartText what, Action again) {
         (_cdnPipelineError, tryAgain) = (what, again);
         Log.Error("[AndroidCdnUpdate] " + what);
     }
@@ -145,15 +165,13 @@ public sealed class Launcher : Component {
 
     protected override void OnGui() {
         if (_cdnPipelineError != null) {
-            bool mayRetry = tryAgain != null;
-            int pressed = StartDialog.Draw(Title, _cdnPipelineError, mayRetry ? "Try again" : "Close game", mayRetry ? new("Close game") : null);
-            if (pressed == 1 && mayRetry) {
-                var again = tryAgain!;
-                (_cdnPipelineError, tryAgain) = (null, null);
-                again();
-            } else if (pressed != 0) App.Quit();
+            int pressed = StartDialog.Draw(Title, _cdnPipelineError, "Try again", "Close game");
+            if (pressed == 1) {
+                _cdnPipelineError = null;
+                tryAgain!();
+            } else if (pressed == 2) App.Quit();
         } else if (_cdnChoicePending) {
-            int pressed = StartDialog.Draw(Title, UpdateResult, "Retry update", "Use installed content\n(no update)");
+            int pressed = StartDialog.Draw(Title, updateFault!, "Retry update", "Use installed content\n(no update)");
             _cdnRetry |= pressed == 1;
             _cdnUseInstalled |= pressed == 2;
         } else if ((_cdnChecking || isUpdating && LauncherUIProxy.Handler == null) && Time.Real >= StartDialog.PatienceSeconds) {

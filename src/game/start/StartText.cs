@@ -37,9 +37,10 @@ public sealed record StartText(string Format, params object[] Parts) {
         ["The update server gave an answer that makes no sense. Nothing is wrong with your connection: try again later, or play with what is installed."] =
             "更新服务器的回复有误，与您的网络无关。请稍后再试，或使用已安装的内容进入游戏。",
         ["The update server can't be reached. Check your connection and try again, or play with what is installed."] = "无法连接更新服务器。请检查网络后重试，或使用已安装的内容进入游戏。",
-        ["Content update did not finish ({0}). Close and reopen the game to retry. Your downloaded files are kept."] = "内容更新未完成（{0}）。请关闭并重新打开游戏再试。已下载的文件会保留。",
+        ["Content update did not finish ({0}). Your downloaded files are kept."] = "内容更新未完成（{0}）。已下载的文件会保留。",
 
-        ["A script of the game has an error. Try again, or install the game again.\n\n{0}"] = "游戏脚本有错误。请再试一次，或重新安装游戏。\n\n{0}",
+        ["A script of the game has an error. Close the game and start it again, so that it fetches what has been mended, or install it again.\n\n{0}"] =
+            "游戏脚本有错误。请关闭游戏并重新启动，以下载修复内容；或重新安装游戏。\n\n{0}",
         ["The game can't start. Try again, or install the game again.\n\n{0}"] = "游戏无法启动。请再试一次，或重新安装游戏。\n\n{0}",
         ["The settings beside the game don't all hold. {0}"] = "游戏旁的设置没有全部生效。{0}",
         ["Your settings could not be read and begin anew."] = "无法读取您的设置，已恢复默认。"

@@ -53,7 +53,7 @@ public sealed partial class UI_Sys_Login_RenewAnnouncementPanel : Component {
     protected override void OnCreated() {
         if (cancleBtn.Alive()) {
             sureBtn?.Clicked.Add(OnSure);
-            cancleBtn.Clicked.Add(() => onCancleAction?.Invoke());
+            cancleBtn.Clicked.Add(() => onCancleAction.Tell());
         }
         if (layout.Alive()) layout.Enabled = false;
         Write(versionText, $"release:{App.Options.Version}_{GameVersionProxy.LocalVersion()}");
@@ -115,7 +115,7 @@ public sealed partial class UI_Sys_Login_RenewAnnouncementPanel : Component {
 
     void OnSure() {
         Show(tipRoot, false);
-        onSureAction?.Invoke();
+        onSureAction.Tell();
     }
 
     // ---- progress ----

@@ -181,11 +181,7 @@ public sealed class AOIWorld {
             _pendingCallbacks.RemoveFirst();
             node.Value.observer = node.Value.subject = "";
             InnerPool.s_AOINotificationPool.Return(node);
-            try {
-                AOIEventCallback?.Invoke(observer, subject, isEnter);
-            } catch (Exception e) {
-                ExceptionHandler.Default.HandleException(e);
-            }
+            AOIEventCallback.Each((observer, subject, isEnter), static (one, seen) => one(seen.observer, seen.subject, seen.isEnter));
         }
         _invokingCallback = outer;
         levels--;

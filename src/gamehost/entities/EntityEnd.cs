@@ -90,13 +90,13 @@ public partial class ServerEntity {
     void EndSaving(Action? cb) {
         End(null);
         GameServer.SavingEntityManager.RemoveEntity(Id); // whoever waited for the save goes on here
-        cb?.Invoke();
+        cb.Tell();
     }
 
     void End(Action? cb) {
         Guard(LogoutAfterEnd);
         DestroyEntity();
-        cb?.Invoke();
+        cb.Tell();
     }
 
     /// <summary>A player's figure tells the services here that it has left.</summary>

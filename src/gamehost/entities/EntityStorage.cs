@@ -32,7 +32,7 @@ public partial class ServerEntity {
     /// <summary>The usual way to save: all persistent properties, in one write.</summary>
     public void LegacySaveEntity(Action<bool, string?>? saveCallback) {
         if (!IsJournalBaseStart()) {
-            saveCallback?.Invoke(false, "entity journal is not started, this api failed");
+            saveCallback.Tell(false, "entity journal is not started, this api failed");
             return;
         }
         GenSaveFilterAndUpdate(out BsonDocument query, out BsonDocument update);
@@ -46,7 +46,7 @@ public partial class ServerEntity {
             } else {
                 Log.Error($"{this} save fail, msg: {errmsg}, db_term: {term}, db_version: {version}");
             }
-            saveCallback?.Invoke(ok, errmsg);
+            saveCallback.Tell(ok, errmsg);
         });
         Log.Info($"Save Entity To Db, {this}");
     }
@@ -66,7 +66,7 @@ public partial class ServerEntity {
             }
             _entityStatusFlag &= ~ServerEntityStatusFlag.CREATING_IN_DB;
             WriteJournalStart();
-            cb?.Invoke(ok, errmsg);
+            cb.Tell(ok, errmsg);
         });
     }
 

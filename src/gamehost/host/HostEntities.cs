@@ -31,17 +31,17 @@ public sealed partial class GameServer {
         string entityType, string? entityId, object? userdata, Action<T>? initializer, Action<bool, string, T?>? completion) where T : ServerEntity {
         T entity = CreateEntityInternal<T>(entityType, entityId, userdata, null, null, CreateEntityFlag.CREATING_IN_DB);
         try {
-            initializer?.Invoke(entity);
+            if (initializer != null) initializer(entity);                 // an error in it is the maker's answer: there is no entity then
             if (entity.IsDestroyed()) throw new InvalidOperationException($"{entity} has ended before it was stored");
             entity.CreateInDatabase(userdata, (ok, message) => {
                 if (ok && entity.IsDestroyed()) (ok, message) = (false, $"{entity} has ended while it was being stored");
                 if (ok) {
-                    completion?.Invoke(true, "", entity);
+                    completion.Tell(true, "", entity);
                     return;
                 }
                 Log.Error($"create persistent entity failed, entityType: {entityType}, entityId: {entity.Id}, msg: {message}");
                 DestroyHalfMade(entity);
-                completion?.Invoke(false, message ?? "", null);
+                completion.Tell(false, message ?? "", null);
             });
         } catch {
             DestroyHalfMade(entity);
@@ -77,7 +77,7 @@ public sealed partial class GameServer {
                     (ok, error) = (false, e.Message);
                 }
             }
-            callback?.Invoke(ok, error, entity);
+            callback.Tell(ok, error, entity);
         }, null);
     }
 
@@ -126,7 +126,7 @@ public sealed partial class GameServer {
     /// <summary>What others may know of a figure without loading it.</summary>
     public void SaveAvatarSummaryInfo(string avatarId, BsonDocument summary, Action<bool, string?>? callback) =>
         StoreImpl.DbFindAndModifyDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), new BsonDocument("$set", summary),
-            new FindAndModifyOptions { StrandKey = avatarId, Upsert = true, WriteMajority = true }, (ok, error, _) => callback?.Invoke(ok, error), null);
+            new FindAndModifyOptions { StrandKey = avatarId, Upsert = true, WriteMajority = true }, (ok, error, _) => callback.Tell(ok, error), null);
 
     public void LoadAvatarSummaryInfo(string avatarId, Action<bool, BsonDocument?> callback) =>
         StoreImpl.DbFindDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), null,

@@ -20,7 +20,7 @@ sealed class BypassStore : IStore {
         Action<bool, string?, List<BsonDocument>?>? callback, string? entityId) {
         string key = KeyOf(query);
         Warn(nameof(DbFindDoc));
-        Answer(() => callback?.Invoke(false, key, null));
+        Answer(() => callback.Tell(false, key, null));
     }
 
     public void DbInsertOneDoc(
@@ -28,7 +28,7 @@ sealed class BypassStore : IStore {
         Action<bool, string?, string?>? callback, string? entityId) {
         Warn(nameof(DbInsertOneDoc));
         string key = document["_id"].AsString;
-        Answer(() => callback?.Invoke(true, key, null));
+        Answer(() => callback.Tell(true, key, null));
     }
 
     /// <summary>An upsert answers at once, with the update in place of the document.</summary>
@@ -37,11 +37,11 @@ sealed class BypassStore : IStore {
         Action<bool, string?, BsonDocument?>? callback, string? entityId) {
         string key = KeyOf(query);
         if (options?.Upsert != true) {
-            Answer(() => callback?.Invoke(false, key, null));
+            Answer(() => callback.Tell(false, key, null));
             return;
         }
         Warn(nameof(DbFindAndModifyDoc));
-        callback?.Invoke(true, key, update);
+        callback.Tell(true, key, update);
     }
 
     public void DbUpdateDoc(

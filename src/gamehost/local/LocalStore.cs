@@ -1,5 +1,4 @@
 using System.Text;
-using Engine;
 using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
@@ -276,7 +275,7 @@ sealed class LocalStore : IStore {
         string key = KeyOf(query);
         (bool found, BsonDocument? record) = LoadEntity(collection, key);
         if (!FilterQuery(query, record)) (found, record) = (false, null);
-        Answer(() => callback?.Invoke(found, key, [record!]));
+        Answer(() => callback.Tell(found, key, [record!]));
     }
 
     public void DbInsertOneDoc(
@@ -284,7 +283,7 @@ sealed class LocalStore : IStore {
         Action<bool, string?, string?>? callback, string? entityId) {
         string key = document["_id"].AsString;
         SaveEntity(collection, key, document);
-        Answer(() => callback?.Invoke(true, key, ""));
+        Answer(() => callback.Tell(true, key, ""));
     }
 
     public void DbFindAndModifyDoc(
@@ -300,7 +299,7 @@ sealed class LocalStore : IStore {
             Apply(update, record);
             SaveEntity(collection, key, record);
         }
-        Answer(() => callback?.Invoke(found, key, record));
+        Answer(() => callback.Tell(found, key, record));
     }
 
     static void Apply(BsonDocument update, BsonDocument record) {

@@ -156,7 +156,7 @@ public partial class BaseCustomAccount {
         try {
             GameServer.CreatePersistentEntity<BaseAvatar>(AvatarType, avatarId, null, avatar => {
                 avatar.SetUsernameAndUid(username, uid);
-                initializer?.Invoke(avatar);
+                if (initializer != null) initializer(avatar);
             }, (ok, message, avatar) => OnAvatarStored(ok, message, username, avatar, complete));
         } catch (Exception e) {
             Log.Exception(e, $"{this} create avatar in database failed");
@@ -178,7 +178,7 @@ public partial class BaseCustomAccount {
             Log.Error($"{this} create avatar in database failed, msg: {message}");
         }
         if (_isCustomAccount) SetLoginPhase(LoginPhase.LOGIN);
-        if (ok) complete?.Invoke(true, null, username, avatar!.Id);
-        else complete?.Invoke(false, message, username, null);
+        if (ok) complete.Tell(true, null, username, avatar!.Id);
+        else complete.Tell(false, message, username, null);
     }
 }

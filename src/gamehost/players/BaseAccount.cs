@@ -122,7 +122,7 @@ public class BaseAccount : BaseCustomAccount {
                 Log.Error($"{this} update account in database failed");
                 // Nobody would ever find the figure.
                 Guard(() => DbDeleteDoc(GameServer.DatabaseName, GlobalConst.ENTITIES_COLLECTION, new BsonDocument("_id", avatarId), null, null));
-                complete?.Invoke(false, null);
+                complete.Tell(false, null);
                 if (!IsDestroyed()) End(DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED);
                 return;
             }
@@ -135,7 +135,7 @@ public class BaseAccount : BaseCustomAccount {
             }
             SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED);
             OnSelectAvatar();
-            complete?.Invoke(true, avatarId);
+            complete.Tell(true, avatarId);
         });
     }
 

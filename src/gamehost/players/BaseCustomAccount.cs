@@ -35,7 +35,7 @@ public partial class BaseCustomAccount : AvatarEntity {
     public void SetUsername(string username) => _username = username;
 
     /// <summary>Nothing of an account is stored this way.</summary>
-    public override void SaveEntity(Action<bool, string?>? saveCallback) => saveCallback?.Invoke(true, null);
+    public override void SaveEntity(Action<bool, string?>? saveCallback) => saveCallback.Tell(true, null);
 
     public override void OnPostInitProperties() {
         base.OnPostInitProperties();

@@ -32,7 +32,7 @@ public class PushComponent : BaseAvatarComponent {
             bool isOk = ServiceUtil.IsResponseOk(status, response, out _);
             if (isOk) Log.Info($"PushService-{method} micro rpc success");
             else Log.Error($"PushService-{method} micro rpc failure");
-            callback?.Invoke(isOk);
+            callback.Tell(isOk);
         });
 
     /// <summary>Asks for a push to <see cref="OnTestPush"/>, to see whether pushes arrive.</summary>

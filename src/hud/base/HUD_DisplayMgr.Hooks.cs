@@ -1,3 +1,4 @@
+using Engine;
 using HUD.Font;
 
 namespace Client.Hud;
@@ -14,5 +15,5 @@ public sealed partial class HUD_DisplayMgr {
     public static Action? onHUDUninit;
 
     /// <summary>Fonts call it.</summary>
-    public static void FontRebuiltCallback(BaseFont font) => FontRebuiltEvent?.Invoke(font);
+    public static void FontRebuiltCallback(BaseFont font) => FontRebuiltEvent.Tell(font);
 }

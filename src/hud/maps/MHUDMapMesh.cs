@@ -30,7 +30,7 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
             return;
         }
         (m_kMeshMat, m_kMeshVertexData, m_kSpriteTypeDic, m_bIsInited) = (mat, new(Room), MDictionaryPool<string, SpriteTypeData>.Get(), true);
-        m_kInitCallback?.Invoke();
+        m_kInitCallback.Tell();
         m_kInitCallback = null;
     }
 
@@ -58,7 +58,7 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
 
     public void OnDraw() {
         m_kMeshVertexData.UpdateTriangles();
-        m_OnDrawListeners?.Invoke();
+        m_OnDrawListeners.Tell();
     }
 
     /// <summary>The sprite of a name, which is fetched at the first question and draws nothing until it has come.</summary>

@@ -96,7 +96,7 @@ public sealed class MHUDMapTxtMesh(string kMeshName) : IMHUDMapMesh {
     public void OnDraw() {
         m_kMeshVertexData.ClearAll();
         _updateCharacterVertex();
-        m_OnDrawListeners?.Invoke();
+        m_OnDrawListeners.Tell();
     }
 
     void _updateCharacterVertex() {

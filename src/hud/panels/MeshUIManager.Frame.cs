@@ -150,7 +150,7 @@ public sealed partial class MeshUIManager {
         var hit = NodeAt(x - half.X, y - half.Y, 0);
         if (hit.Panel < 0 && finger > 0) hit = NodeAt(x - half.X, y - half.Y, finger);
         if (hit.Panel < 0) return false;
-        Callbacks.Run(DispatchClickFun, hit.Panel, hit.Node);
+        DispatchClickFun.Tell(hit.Panel, hit.Node);
         return true;
     }
 

@@ -109,7 +109,7 @@ public static partial class HUD_Helper {
             at += new Vector3(one.Shift * pixel, 0);
             var (box, x, y) = (sign.Extent * unit, pos.X - at.X, pos.Y - at.Y);
             if (at.Z <= 0 || x < box.X || x > box.Z || y < box.Y || y > box.W) continue;
-            Callbacks.Run(role.HudclickHandler);
+            role.HudclickHandler.Tell();
             return true;
         }
         return false;

@@ -124,7 +124,7 @@ public sealed partial class GameClient : BaseGameClient {
     }
 
     internal void NotifyBindAvatar() {
-        GateClient.Guard(() => Listener?.OnBindAvatar()); // the gate waits for the steps that follow
+        Calls.Safely(() => Listener?.OnBindAvatar()); // the gate waits for the steps that follow
         CleanAvatarEntities();
     }
 
@@ -161,7 +161,7 @@ public sealed partial class GameClient : BaseGameClient {
         if (_microClientGateAgent == null) throw new InvalidOperationException("should not happen");
         if (_microClientGateAgent.Connected) return _microClientGateAgent.Invoker;
         Log.Error("micro client gate invoker is not available");
-        IOManager.Instance.ExecuteAsync(() => callback?.Invoke(RpcStatus.NO_CONNECTION, default));
+        IOManager.Instance.ExecuteAsync(() => callback.Tell(RpcStatus.NO_CONNECTION, default));
         return null;
     }
 }

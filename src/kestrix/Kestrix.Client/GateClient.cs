@@ -85,7 +85,7 @@ public sealed class GateClient(GameClient gameClient) {
         _client = Connecting.Begin(new ProtobufChannel(handler, KestrixFramework.EnableGateEncrypt), ip, port, e => {
             if (!IsCurrent(handler)) return;
             Log.Exception(e, $"connect to {ip}:{port} failed, message: ");
-            ConnectFailEvent?.Invoke();
+            ConnectFailEvent.Tell();
         });
     }
 
@@ -141,7 +141,7 @@ public sealed class GateClient(GameClient gameClient) {
     internal bool IsCurrent(GateClientHandler handler) => _handler == handler;
 
     internal void OnConnected(GateClientHandler handler) {
-        Guard(ConnectedEvent);
+        ConnectedEvent.Tell();
         if (KestrixFramework.EnableGateEncrypt) handler.RequestEncryptToken();
         else OnServerConnected(handler);
     }
@@ -159,15 +159,7 @@ public sealed class GateClient(GameClient gameClient) {
         }
     }
 
-    internal void OnDisconnected() => Guard(DisconnectEvent);
-
-    internal static void Guard(Action? subscribers) {
-        try {
-            subscribers?.Invoke();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
+    internal void OnDisconnected() => DisconnectEvent.Tell();
 
     internal void HandleConnectResponse(ConnectResult result) {
         bool connected = result is ConnectResult.OK_CONNECTED or ConnectResult.OK_RECONNECTED;
@@ -176,11 +168,11 @@ public sealed class GateClient(GameClient gameClient) {
             LeaveWorldBefore();
         }
         if (IsSoul) {
-            (connected ? BindSoulSucceedEvent : BindSoulFailedEvent)?.Invoke();
+            (connected ? BindSoulSucceedEvent : BindSoulFailedEvent).Tell();
             return;
         }
         if (result is ConnectResult.FAIL or ConnectResult.FAIL_FULL) NotifyConnectionFailed(_connectAction);
-        ConnectResponseEvent?.Invoke(result);
+        ConnectResponseEvent.Tell(result);
     }
 
     /// <summary>What earlier connections brought goes once a new one is accepted: the server sends anew what is still there.</summary>
@@ -193,9 +185,9 @@ public sealed class GateClient(GameClient gameClient) {
         if (connectAction == CONNECT_SERVER_BIND_ACCOUNT) _gameClient.Listener?.OnAccountBindFailed();
     }
 
-    internal void HandleBindAccount(BindInfo bindInfo, int clusterId, OnlineInfo? onlineInfo) => BindAccountEvent?.Invoke(bindInfo, clusterId, onlineInfo);
+    internal void HandleBindAccount(BindInfo bindInfo, int clusterId, OnlineInfo? onlineInfo) => BindAccountEvent.Tell(bindInfo, clusterId, onlineInfo);
 
-    internal void HandleBindAvatar(BindInfo bindInfo, int clusterId, OnlineInfo? onlineInfo) => BindAvatarEvent?.Invoke(bindInfo, clusterId, onlineInfo);
+    internal void HandleBindAvatar(BindInfo bindInfo, int clusterId, OnlineInfo? onlineInfo) => BindAvatarEvent.Tell(bindInfo, clusterId, onlineInfo);
 
-    internal void HandleBindSoul(BindInfo bindInfo, List<SoulGateInfo>? gates) => BindSoulEvent?.Invoke(bindInfo, gates);
+    internal void HandleBindSoul(BindInfo bindInfo, List<SoulGateInfo>? gates) => BindSoulEvent.Tell(bindInfo, gates);
 }

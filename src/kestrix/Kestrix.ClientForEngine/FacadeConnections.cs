@@ -66,7 +66,7 @@ public sealed partial class VexmoorClient {
         Log.Info("gate connected");
         StopConnectTimer();
         _isConnectingGate = false;
-        Tell(() => OnGateConnected?.Invoke());
+        OnGateConnected.Tell();
     }
 
     internal void OnGameGateConnectFailed(GateConnectFailedReason reason) {
@@ -77,7 +77,7 @@ public sealed partial class VexmoorClient {
         _isConnectingGate = false;
         _gameClient.DisconnectAvatar(true);
         _gameClient.DisconnectSoul(true);
-        Tell(() => OnGateConnectFailed?.Invoke(reason));
+        OnGateConnectFailed.Tell(reason);
     }
 
     internal void OnGameGateDisconnected() {
@@ -90,7 +90,7 @@ public sealed partial class VexmoorClient {
         }
         Log.Warn("dispatch disconnected event");
         StopConnectTimer();
-        Tell(() => OnGateDisconnected?.Invoke());
+        OnGateDisconnected.Tell();
     }
 
     // The micro-service gate counts as connected once the player's caller id is bound on it.
@@ -101,19 +101,19 @@ public sealed partial class VexmoorClient {
         Log.Info("msgate connected");
         _isConnectingMsGate = false;
         _isMsGateConnected = true;
-        Tell(() => OnMicroServiceConnected?.Invoke());
+        OnMicroServiceConnected.Tell();
     }
 
     internal void OnMsGateConnectFailed(MicroServiceConnectFailedReason reason) {
         Log.Warn($"msgate connect failed, reason: {reason}");
         _isConnectingMsGate = false;
-        Tell(() => OnMicroServiceConnectFailed?.Invoke(reason));
+        OnMicroServiceConnectFailed.Tell(reason);
     }
 
     internal void OnMsGateDisconnected() {
         Log.Warn("msgate connect disconnected");
         _isMsGateConnected = false;
         if (_isConnectingMsGate) OnMsGateConnectFailed(MicroServiceConnectFailedReason.Failed);
-        else Tell(() => OnMicroServiceDisconnected?.Invoke());
+        else OnMicroServiceDisconnected.Tell();
     }
 }

@@ -41,25 +41,16 @@ public sealed partial class VexmoorClient {
         OnLoginQueueNotify = null;
     }
 
-    /// <summary>What fails in the game is reported, and the step that the game hears of goes on.</summary>
-    static void Tell(Action raise) {
-        try {
-            raise();
-        } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
-
     // For the listener and the entities.
-    internal void RaiseKickOut(DisconnectClientReason reason, byte[] customData) => Tell(() => OnKickOut?.Invoke(reason, customData));
-    // Nothing follows that a failure could hold up.
-    internal void RaiseMsgReceived(uint msgId, ReadOnlyMemory<byte> memory) => OnMsgReceived?.Invoke(msgId, memory);
+    internal void RaiseKickOut(DisconnectClientReason reason, byte[] customData) => OnKickOut.Tell(reason, customData);
+    internal void RaiseMsgReceived(uint msgId, ReadOnlyMemory<byte> memory) =>
+        OnMsgReceived.Each((msgId, memory), static (one, told) => one(told.msgId, told.memory));
     internal void RaiseLoginQueueNotify(long queueNo, long totalQueNum, long remaingWaitTime) =>
-        Tell(() => OnLoginQueueNotify?.Invoke(queueNo, totalQueNum, remaingWaitTime));
-    internal void RaiseQueueFinishedNotify() => Tell(() => OnQueueFinishedNotify?.Invoke());
-    internal void RaiseAccountCreated() => Tell(() => OnAccountCreated?.Invoke());
-    internal void RaiseAccountDestroyed() => Tell(() => OnAccountDestroyed?.Invoke());
-    internal void RaiseAvatarCreated() => Tell(() => OnAvatarCreated?.Invoke());
-    internal void RaiseAvatarDestroyed() => Tell(() => OnAvatarDestroyed?.Invoke());
-    internal void RaiseBindAvatar() => Tell(() => OnBindAvatar?.Invoke());
+        OnLoginQueueNotify.Each(one => one(queueNo, totalQueNum, remaingWaitTime));
+    internal void RaiseQueueFinishedNotify() => OnQueueFinishedNotify.Tell();
+    internal void RaiseAccountCreated() => OnAccountCreated.Tell();
+    internal void RaiseAccountDestroyed() => OnAccountDestroyed.Tell();
+    internal void RaiseAvatarCreated() => OnAvatarCreated.Tell();
+    internal void RaiseAvatarDestroyed() => OnAvatarDestroyed.Tell();
+    internal void RaiseBindAvatar() => OnBindAvatar.Tell();
 }

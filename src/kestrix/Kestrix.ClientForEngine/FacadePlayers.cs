@@ -79,7 +79,7 @@ public sealed partial class VexmoorClient {
 
     internal void OnGameSwitchToAccount() {
         Log.Info("SwitchToAccount Finished");
-        Tell(() => OnSwitchToAccount?.Invoke());
+        OnSwitchToAccount.Tell();
         _isSwitching = false;
     }
 

@@ -9,7 +9,6 @@ namespace Kestrix.ClientForEngine;
 public sealed partial class VexmoorClient {
     const int ReconnectPauseMs = 1500;
 
-    static readonly PromptAnswers switchAnswers = new();
     static bool s_isSwitchingNetwork;
 
     /// <summary>Takes the player's entity over again, see <see cref="AllowReconnect"/>. The outcome comes as that of a connect.</summary>
@@ -109,7 +108,7 @@ public sealed partial class VexmoorClient {
 
         async Task SwitchAsync() {
             bool success = await SwitchNetworkProvider(NetworkProviderType.Default, null).OnMainThread();
-            switchAnswers.Give(() => callback?.Invoke(success));
+            callback.Answer(success);
         }
     }
 }

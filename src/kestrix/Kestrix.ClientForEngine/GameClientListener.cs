@@ -6,7 +6,7 @@ using Kestrix.Logging;
 namespace Kestrix.ClientForEngine;
 
 /// <summary>Tells the facade what becomes of its client's connections, and runs the steps that wait for the micro-service gate.</summary>
-sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClient, PromptAnswers answers) : BaseGameClientListener, IDisposable {
+sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClient) : BaseGameClientListener, IDisposable {
     internal static int ConnectWaitMs { get; set; } = 5000;
     const int VerifyWaitMs = 10000;
 
@@ -30,7 +30,7 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
     public void InitNetwork(int retryTimes, Action<NetworkStatus>? callback) {
         if (IsInitNetworkInProgress) {
             Log.Warn("InitNetwork already in progress");
-            answers.Give(() => callback?.Invoke(NetworkStatus.Failed));
+            callback.Answer(NetworkStatus.Failed);
             return;
         }
         (_initNetworkCallback, _initNetworkRetryCount, _initNetworkCurrentRetry) = (callback, retryTimes, 0);
@@ -50,7 +50,7 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         IsInitNetworkInProgress = false;
         Action<NetworkStatus>? callback = _initNetworkCallback;
         _initNetworkCallback = null;
-        answers.Give(() => callback?.Invoke(status));
+        callback.Answer(status);
     }
 
     public void VerifyWithSDK(string ticket, OnVerify? cb) =>
@@ -81,7 +81,7 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
         void Answer(bool success) {
             if (answered) return; // the game's callback has failed; it doesn't run twice
             answered = true;
-            cb?.Invoke(success, success ? _gameClient.Token : null);
+            cb.Each(one => one(success, success ? _gameClient.Token : null));
         }
     }
 

@@ -23,7 +23,6 @@ public sealed partial class VexmoorClient : IDisposable {
 
     readonly GameClient _gameClient;
     readonly GameClientListener listener;
-    readonly PromptAnswers answers = new();
     ClientAccount? _account;
     ClientAvatar? _avatar;
     MixedLoginToken? _mixedLoginToken;
@@ -58,7 +57,7 @@ public sealed partial class VexmoorClient : IDisposable {
     };
 
     public static void Uninitialize() {
-        foreach (VexmoorClient left in _gameClients.Values.ToArray()) Tell(left.Dispose);
+        foreach (VexmoorClient left in _gameClients.Values.ToArray()) Calls.Safely(left.Dispose);
         KestrixFramework.Shutdown();
         Log.Info("DrovikClient Shutdown.");
     }
@@ -70,7 +69,7 @@ public sealed partial class VexmoorClient : IDisposable {
         if (!KestrixFramework.ClientRuntimePreCheck()) throw new InvalidOperationException("client runtime pre check failed");
         MicroGateList = microGateList;
         _gameClient = new GameClient.Builder().SetMicroGateList(microGateList).SetIgnorePropertyNotFoundError(false).Build();
-        listener = new GameClientListener(this, _gameClient, answers);
+        listener = new GameClientListener(this, _gameClient);
         _gameClient.Listener = listener;
         _gameClient.SetOnPushCallback(OnMicroServicePush);
         _gameClients[_gameClient] = this;
@@ -100,21 +99,21 @@ public sealed partial class VexmoorClient : IDisposable {
     /// <summary>Connects the micro-service gate. The callback runs once: on success, or after so many failures.</summary>
     public void InitNetwork(int retryCount, Action<NetworkStatus>? callback) {
         if (!IsDisposed && StartGameClient()) listener.InitNetwork(retryCount, callback);
-        else answers.Give(() => callback?.Invoke(NetworkStatus.Failed));
+        else callback.Answer(NetworkStatus.Failed);
     }
 
     /// <summary>Logs in with a ticket of the platform's SDK.</summary>
     public void VerifyWithSDK(string ticket, OnVerify? cb) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
         if (StartGameClient()) listener.VerifyWithSDK(ticket, cb);
-        else answers.Give(() => cb?.Invoke(false, null));
+        else Calls.Answer(() => cb.Each(one => one(false, null)));
     }
 
     /// <summary>Logs in by name, where that is allowed: see <see cref="LoginAgent.AllowLoginByName"/>.</summary>
     public void VerifyWithoutSDK(string username, OnVerify? cb) {
         ObjectDisposedException.ThrowIf(IsDisposed, this);
         if (StartGameClient()) listener.VerifyWithoutSDK(username, cb);
-        else answers.Give(() => cb?.Invoke(false, null));
+        else Calls.Answer(() => cb.Each(one => one(false, null)));
     }
 
     bool StartGameClient() => _isGameClientStarted = _isGameClientStarted || _gameClient.Start(false);
@@ -143,7 +142,7 @@ public sealed partial class VexmoorClient : IDisposable {
     }
 
     void OnMicroServicePush(BaseEntity entity, OnPushContext ctx, string method, ReadOnlyMemory<byte> parameters) {
-        if (!IsDisposed && (entity == _account || entity == _avatar)) OnMicroServiceMsgReceived?.Invoke(ctx, method, parameters);
+        if (!IsDisposed && (entity == _account || entity == _avatar)) OnMicroServiceMsgReceived.Each(one => one(ctx, method, parameters));
     }
 
     /// <summary>The end. Nothing is heard of this client any more; a new attempt takes a new one.</summary>

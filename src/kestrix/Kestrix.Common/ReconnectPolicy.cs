@@ -51,7 +51,7 @@ public sealed class ReconnectPolicy {
 
     void Schedule() {
         RemoveTimer();
-        _timerId = TimerManager.Instance.AddTimer(_delayTime, _ => _callback?.Invoke());
+        _timerId = TimerManager.Instance.AddTimer(_delayTime, _ => _callback.Tell());
     }
 
     public void Cancel() {

@@ -112,12 +112,12 @@ public sealed class IOManager : IExecutor {
             object run = Run;
             int work = HandlePendingCalls(MaxPendingCallsPerPoll);
             if (IsOver(run)) return work;
-            _tickFunc?.Invoke();
+            _tickFunc.Tell();
             if (IsOver(run)) return work;
             work += ((ITimerManagerTick)TimerManager.Instance).HandleScheduledTasks(MaxTimersPerPoll, MaxTimersPerPoll);
             if (!IsOver(run) && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task)) {
                 work++;
-                task.Callback?.Invoke(task.State);
+                task.Callback.Tell(task.State);
             }
             return work;
         } finally {
@@ -221,11 +221,7 @@ public sealed class IOManager : IExecutor {
     /// <summary>Lines for the console, mostly. They belong to this run, not to the next one.</summary>
     void WriteWhatIsLeft() {
         for (int left = _lowPriorityTasks.Count; left > 0 && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task); left--) {
-            try {
-                task.Callback?.Invoke(task.State);
-            } catch (Exception e) {
-                ExceptionHandler.Default.HandleException(e);
-            }
+            task.Callback.Tell(task.State);
         }
     }
 
@@ -273,13 +269,13 @@ public sealed class IOManager : IExecutor {
     }
 
     /// <summary>Writes to the engine's console: at once on the main thread, else in one of its later polls.</summary>
-    public void EngineLogNormal(string text) => WriteToEngine(static text => EngineConsole.LogNormal((string)text!), text);
+    public void EngineLogNormal(string text) => WriteToEngine(static text => EngineConsole.LogNormal.Tell((string)text!), text);
 
-    public void EngineLogWarning(string text) => WriteToEngine(static text => EngineConsole.LogWarning((string)text!), text);
+    public void EngineLogWarning(string text) => WriteToEngine(static text => EngineConsole.LogWarning.Tell((string)text!), text);
 
-    public void EngineLogError(string text) => WriteToEngine(static text => EngineConsole.LogError((string)text!), text);
+    public void EngineLogError(string text) => WriteToEngine(static text => EngineConsole.LogError.Tell((string)text!), text);
 
-    public void EngineLogException(Exception exception) => WriteToEngine(static e => EngineConsole.LogException((Exception)e!), exception);
+    public void EngineLogException(Exception exception) => WriteToEngine(static e => EngineConsole.LogException.Tell((Exception)e!), exception);
 
     void WriteToEngine(Action<object?> write, object content) {
         if (InMainThread()) write(content);

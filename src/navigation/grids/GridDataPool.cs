@@ -1,3 +1,4 @@
+using Engine;
 using Vexmoor;
 using Vexmoor.Base;
 
@@ -76,7 +77,7 @@ public sealed class GridDataPool : Singleton<GridDataPool> {
     }
 
     public void ResetAll() {
-        Resetting?.Invoke();
+        Resetting.Tell();
         foreach (var records in m_kGridDataArrList) foreach (var record in records) record.Reset();
         m_kAvailableIndexList.Clear();
         (m_iCurAllocIndex, m_iUseCount) = (0, 0);

@@ -1,4 +1,5 @@
 using Client.Content;
+using Engine;
 using Engine.Graphics;
 using Vexmoor;
 using static Client.Navigation.PF_AStar;
@@ -25,13 +26,13 @@ public sealed partial class SceneAirWallEfffectController {
     /// <summary>Loads a material under a number, and says when it is there.</summary>
     public void SetMaterial(int matIndex, string matAssetName, Action<int>? callback) {
         if (m_kMatDict.ContainsKey(matIndex)) {
-            callback?.Invoke(matIndex);
+            callback.Tell(matIndex);
             return;
         }
         var request = NewResourceManager.Instance.AsyncLoadAsset(matAssetName, handle => {
             if (handle.GetAsset<Material>() is { } material) m_kMatDict.TryAdd(matIndex, material);
             else GS_Debug.LogError("SetMaterial mat is null! matAssetName:" + matAssetName);
-            callback?.Invoke(matIndex);
+            callback.Tell(matIndex);
         });
         if (!m_kMatObjectIdDict.TryAdd(matIndex, request.HandleId)) repeatedRequests.Add(request.HandleId);
     }

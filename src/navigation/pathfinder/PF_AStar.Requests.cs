@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Base;
+using Engine;
 using Vexmoor;
 using Vexmoor.Base;
 
@@ -19,7 +20,7 @@ public sealed partial class PF_AStar {
     /// </summary>
     public int FindPathAsync(Vector3 startPos, Vector3 endPos, Action<int, float, List<Point>?>? onComplete) {
         if (m_kWayPointRuntimeData == null) {
-            if (onComplete != null) Answers.Give(() => onComplete(0, 1, null));
+            if (onComplete != null) Calls.Answer(() => onComplete(0, 1, null));
             return 0;
         }
         m_kPathCancelList.AddRange(m_kPathFindDict.Keys);

@@ -61,7 +61,7 @@ public sealed class PathFindData : IPool, IDisposable {
     }
 
     // Whatever goes wrong there, the way is found.
-    void Tell(float progress) { try { OnCompleteCallback?.Invoke(Serial, progress, PointPathList); } catch (Exception e) { Log.Exception(e); } }
+    void Tell(float progress) { OnCompleteCallback.Tell(Serial, progress, PointPathList); }
 
     public void Revive() {
         (CurNavWayPointIndex, StartMapBlockIndex, EndMapBlockIndex) = (0, -1, -1);

@@ -30,7 +30,7 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
             elapsedTime += Time.Delta;
             if (invoked || elapsedTime < duration) return;
             invoked = true;
-            callback?.Invoke(SceneObject);
+            callback.Tell(SceneObject);
         }
     }
 

@@ -140,7 +140,7 @@ sealed class MessageDispatch {
             GS_Debug.LogError("ServerSessionLuaCallback has not set");
             return;
         }
-        try { m_kServerRequestCallbackList(); } catch (Exception e) { Log.Exception(e); }
+        m_kServerRequestCallbackList.Tell();
     }
 
     /// <summary>Whether scripts may read there.</summary>

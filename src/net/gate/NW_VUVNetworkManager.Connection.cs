@@ -1,4 +1,5 @@
 using System.Globalization;
+using Engine;
 using Kestrix.ClientForEngine;
 using TQ5.EdgeGuard;
 using Vexmoor;
@@ -40,10 +41,7 @@ public sealed partial class NW_VUVNetworkManager {
         LogIn(client, Tries, (token, _) => {
             bool goesOn = isAutoConnectServer && client == EngineClient;
             if (goesOn && token == null) m_bInitGameNetWork = true;
-            try { callBack?.Invoke(token); } catch {
-                if (goesOn) m_bInitGameNetWork = true;
-                throw;
-            }
+            callBack.Tell(token);
             if (goesOn && token != null && client == EngineClient) EnterGame(client);
         });
     }
@@ -155,7 +153,7 @@ public sealed partial class NW_VUVNetworkManager {
 
     /// <summary>Name and signature of the login; the callback isn't called without one.</summary>
     public void GetEngineClientAccountAndToken(Action<string?, string?>? callBack) {
-        if (EngineClient?.GetLoginToken() is { } token) callBack?.Invoke(token.Username, token.Sign);
+        if (EngineClient?.GetLoginToken() is { } token) callBack.Tell(token.Username, token.Sign);
     }
 
     // ---- coming back

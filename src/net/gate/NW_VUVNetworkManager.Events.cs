@@ -1,3 +1,4 @@
+using Engine;
 using Kestrix.ClientForEngine;
 using Kestrix.GameHost;
 using TQ5.ClientTiming;
@@ -53,7 +54,7 @@ public sealed partial class NW_VUVNetworkManager {
     public void DealMicroConnectServer(int result) {
         if (m_iCurrentMicroConnectResult == result) return;
         m_iCurrentMicroConnectResult = result;
-        m_kMicroConnectLuaCallback?.Invoke(result);
+        m_kMicroConnectLuaCallback.Tell(result);
     }
 
     // ---- the game server
@@ -100,9 +101,8 @@ public sealed partial class NW_VUVNetworkManager {
         m_bInitGameNetWork = true;
         GS_Debug.LogError("OnKickOut:{0}", reason);
         if (reason == DisconnectClientReason.MIGRATE_OK) return;
-        try {
-            if (reason == DisconnectClientReason.BE_KICKED) m_kKickCallback?.Invoke(result);
-        } finally { DealConnectServer((int)reason + KICK_OUT_REASON); }
+        if (reason == DisconnectClientReason.BE_KICKED) m_kKickCallback.Tell(result);
+        DealConnectServer((int)reason + KICK_OUT_REASON);
     }
 
     // ---- the services
@@ -129,9 +129,9 @@ public sealed partial class NW_VUVNetworkManager {
 
     // ---- the account
 
-    void OnClientLoginQueueNotify(long place, long length, long wait) => m_kLoginQueueNotifyCallback?.Invoke(place, length, wait);
+    void OnClientLoginQueueNotify(long place, long length, long wait) => m_kLoginQueueNotifyCallback.Tell(place, length, wait);
 
-    void OnClientLoginQueueFinishNotify() => m_kLoginQueueNotifyCallback?.Invoke(0, 0, 0);
+    void OnClientLoginQueueFinishNotify() => m_kLoginQueueNotifyCallback.Tell(0, 0, 0);
 
-    void OnSwitchToAccount() => m_kSwitchAccountCallBack?.Invoke();
+    void OnSwitchToAccount() => m_kSwitchAccountCallBack.Tell();
 }

@@ -1,4 +1,5 @@
 using Client.Scripts;
+using Engine;
 using Kestrix.Core;
 using TQ5.ClientTiming;
 using Vexmoor;
@@ -24,7 +25,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
                 client.SendMsg(uiMsgTypeID, HeartbeatTiming.Prepare(this, uiMsgTypeID, length < 1 ? akBody : akBody.AsMemory(0, length)));
                 if (GS_Debug.m_bShowLog) GS_Debug.Log("VexmoorClient SendMessageId: {0}", uiMsgTypeID);
             } else Engine.Log.Error($"SendMessage Failed, Network EngineClient has not created:{uiMsgTypeID}");
-        } catch (Exception e) { GS_Debug.LogError((object)e.Message); } finally { clearCall?.Invoke(akBody); }
+        } catch (Exception e) { GS_Debug.LogError((object)e.Message); } finally { clearCall.Tell(akBody); }
     }
 
     /// <summary>Sends bytes that lie in native memory, such as those of a message that is being read.</summary>

@@ -1,3 +1,4 @@
+using Engine;
 using Kestrix.Common;
 using Kestrix.Common.Micro;
 using MessagePack;
@@ -28,7 +29,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     public void SendMicroMessage(string strServiceName, string strMethodName, byte[]? request, Action<RpcStatus, byte[]?>? callBack, string? hint = null) {
         try { CallService(strServiceName, strMethodName, request ?? zeroBytes, callBack, hint); } catch (Exception e) {
             GS_Debug.LogError((object)e.Message);
-            callBack?.Invoke(RpcStatus.NO_CONNECTION, null);
+            callBack.Tell(RpcStatus.NO_CONNECTION, null);
         }
     }
 

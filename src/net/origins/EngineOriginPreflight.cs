@@ -40,7 +40,7 @@ public sealed class EngineOriginPreflight {
             try {
                 while (Advance(choice)) yield return choice.Current;
             } finally { (choice as IDisposable)?.Dispose(); }
-            withOrigin?.Invoke(CurrentOrigin);
+            withOrigin.Tell(CurrentOrigin);
             while (legacy.MoveNext()) yield return legacy.Current;
         } finally { (legacy as IDisposable)?.Dispose(); }
     }

@@ -1,4 +1,5 @@
 using System.Collections;
+using Engine;
 using Engine.Net;
 
 namespace Client.Net;
@@ -39,7 +40,7 @@ public sealed class SealedRuntimeSession {
         var work = Task.Run(EnsureOrigin);
         while (!work.IsCompleted) yield return null;
         if (!work.IsCompletedSuccessfully) yield break;
-        withOrigin?.Invoke(work.Result);
+        withOrigin.Tell(work.Result);
         try { while (legacy.MoveNext()) yield return legacy.Current; } finally { (legacy as IDisposable)?.Dispose(); }
     }
 

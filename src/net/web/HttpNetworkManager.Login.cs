@@ -16,13 +16,13 @@ public sealed partial class HttpNetworkManager {
 
     /// <summary>Calls back with whether it worked, and the ticket. While one request runs, others are ignored.</summary>
     public void RequestRecoveryOfficialSdkTicket(string? account, string? password, Action<bool, string?>? callback) =>
-        RequestRecoveryOfficialSdkTicketWithCode(account, password, (isOk, ticket, _) => callback?.Invoke(isOk, ticket));
+        RequestRecoveryOfficialSdkTicketWithCode(account, password, (isOk, ticket, _) => callback.Tell(isOk, ticket));
 
     /// <summary>Calls back with whether it worked, the ticket and the server's code. While one request runs, others are ignored.</summary>
     public void RequestRecoveryOfficialSdkTicketWithCode(string? account, string? password, Action<bool, string?, long>? callback) {
         if (recoverySdkLoginPending) return;
         if (string.IsNullOrWhiteSpace(account) || string.IsNullOrEmpty(password)) {
-            Answers.Give(() => callback?.Invoke(false, null, 0));
+            Calls.Answer(() => callback.Tell(false, null, 0));
             return;
         }
         recoverySdkLoginPending = true;
@@ -34,7 +34,7 @@ public sealed partial class HttpNetworkManager {
         void Complete(bool isOk, string? ticket, long code) {
             if (completed) return;
             (completed, recoverySdkLoginPending) = (true, false);
-            Answers.Give(() => callback?.Invoke(isOk, ticket, code));
+            Calls.Answer(() => callback.Tell(isOk, ticket, code));
         }
     }
 

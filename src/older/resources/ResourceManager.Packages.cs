@@ -84,14 +84,14 @@ public sealed partial class ResourceManager {
         int left = keys.Length;
         foreach (string key in keys)
             Fetch(key, groupID, isHere => {
-                if (isHere) OnDynamicResDownLoadCellFinishAction?.Invoke(key); else OnDownLoadDynamicResError?.Invoke(groupID);
-                if (isHere && --left == 0) OnDynamicResDownLoadFinishAction?.Invoke(groupID);
+                if (isHere) OnDynamicResDownLoadCellFinishAction.Tell(key); else OnDownLoadDynamicResError.Tell(groupID);
+                if (isHere && --left == 0) OnDynamicResDownLoadFinishAction.Tell(groupID);
             });
     }
 
     void Fetch(string key, int? group, Action<bool>? whenEnded) {
         if (IsDynamicResDownLoaded(key) || !DynamicResDatasDic.TryGetValue(key, out var data)) {
-            whenEnded?.Invoke(IsDynamicResDownLoaded(key));
+            whenEnded.Tell(IsDynamicResDownLoaded(key));
             return;
         }
         if (dynamicResLoadingDic.TryGetValue(key, out var load)) {              // it is on its way
@@ -124,7 +124,7 @@ public sealed partial class ResourceManager {
 
     void End(string key, DynamicResLoad load, bool isHere) {
         dynamicResLoadingDic.Remove(key);
-        load.WhenEnded?.Invoke(isHere);
+        load.WhenEnded.Tell(isHere);
     }
 
     // Once a second.
@@ -135,11 +135,11 @@ public sealed partial class ResourceManager {
             float sum = 0;
             foreach (var (key, load) in group) {
                 float part = load.Archive.GetDynamicResProcess(), bytes = part * load.Data.zipSize;
-                OnDynamicResDownCellLoadingAction?.Invoke(key, bytes);
+                OnDynamicResDownCellLoadingAction.Tell(key, bytes);
                 VersionManager.Instance.UpdateResDownloadPercentEvent(key, (long)(part * 100), (long)bytes);
                 sum += bytes;
             }
-            OnDynamicResDownLoadingAction?.Invoke(group.Key, sum);
+            OnDynamicResDownLoadingAction.Tell(group.Key, sum);
         }
     }
 
@@ -168,7 +168,7 @@ public sealed partial class ResourceManager {
 
     internal void OnDownLoadingProcess(int jobId, float process, int bytes) {
         downloadManager?.OnDownLoadingProcess(jobId, process);
-        downloadProcessEventDic.GetValueOrDefault(jobId)?.Invoke(jobId, process, bytes);
+        downloadProcessEventDic.GetValueOrDefault(jobId).Tell(jobId, process, bytes);
     }
 
     // ---- the bytes behind an address ----
@@ -191,7 +191,7 @@ public sealed partial class ResourceManager {
         EndBytes(id, null);
     }
 
-    void EndBytes(int id, byte[]? data) { if (downloadBytesAsyncGuids.Remove(id, out var download)) download.End(data); }
+    void EndBytes(int id, byte[]? data) { if (downloadBytesAsyncGuids.Remove(id, out var download)) download.End.Tell(data); }
 
     // ---- single files ----
 

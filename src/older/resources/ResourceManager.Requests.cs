@@ -41,7 +41,7 @@ public sealed partial class ResourceManager {
         var record = LoadInfo(resName, path, loadType, slot, groupIds);
         var handle = ResHandlerPool.Instance.AllocResHandler(resName, handleType, record);
         Loader.Note(handle);
-        OnLogLoadResource?.Invoke(handle);
+        OnLogLoadResource.Tell(handle);
         if (!backQueues.TryGetValue(path, out var waiting)) backQueues.Add(path, waiting = []);
         waiting.Enqueue(new(handle.CurProviderPoint, callback));
         if (record.Ready()) OnBackInfo.Enqueue(record);
@@ -128,8 +128,8 @@ public sealed partial class ResourceManager {
             }
             handle.CurProviderPoint = request.ResProviderId;
             Loader.Loaded(handle);
-            onLogLoadedResource?.Invoke(handle);
-            try { request.onFinish?.Invoke(handle); } catch (Exception e) { Log.Exception(e); }
+            onLogLoadedResource.Tell(handle);
+            request.onFinish.Tell(handle);
             Loader.Finished(request.ResProviderId);
         }
         info.DecRef();

@@ -73,7 +73,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         if (!IsInited) return;
         if (manifest == null) SetManifest(loaded);      // else somebody has brought another
         Log.Info($"On load manifest {manifestVersion.GetShowVersion()} load in {Time.Real:0.00}");
-        OnVersionReady?.Invoke();
+        OnVersionReady.Tell();
     }
 
     /// <summary>Goes on with another manifest.</summary>
@@ -192,7 +192,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
             OnLoadManifestVersion();
             if (old != null) loaded.GoOnFrom(old);
             old?.OnDisposed();
-            OnVersionReady?.Invoke();
+            OnVersionReady.Tell();
         });
     }
 
@@ -278,7 +278,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public static Action? ClearAllPoolObject;
 
     public void OnLanguageChange() {
-        ClearAllPoolObject?.Invoke();
+        ClearAllPoolObject.Tell();
         ForgetLanguage();
     }
 

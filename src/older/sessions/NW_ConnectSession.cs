@@ -87,7 +87,7 @@ public class NW_ConnectSession {
             (m_bReceiveFlag, m_bWaitConnect) = (true, false);
             Log.Info($"[NW_SessionBase:_connected] Socket[{to}] connect success.");
             SetNetworkState(ConnectState.CS_CONNECTED);
-            QueueOnMainThread(() => m_kConnectionSuccessfulCallback?.Invoke());
+            QueueOnMainThread.Tell(() => m_kConnectionSuccessfulCallback.Tell());
         } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
             if (m_kSocket != socket) return;
             Log.Error($"[NW_SessionBase:_connected] Socket connect error:{e.Message}");
@@ -172,7 +172,7 @@ public class NW_ConnectSession {
     }
 
     public virtual void _handleRecvMessage(NW_MessageHead kMessageHead, int iMessageBodySize, byte[] kBuffer) =>
-        m_kServerSessionLuaCallback?.Invoke(kMessageHead, iMessageBodySize, kBuffer);
+        m_kServerSessionLuaCallback.Tell(kMessageHead, iMessageBodySize, kBuffer);
 
     public virtual void CloseSocket(ConnectErrorType iErrorType) {
         SetNetworkState(ConnectState.CS_DISCONNECT);

@@ -53,9 +53,9 @@ public sealed partial class AccountShowcase : SceneScripts {
     Action<string>? hear;
     bool hears;
 
-    void HearCode(ZkSDKBaseRet result) => hear?.Invoke(result.IsSuccess() ? "the other device is in" : "no other device");
-    void HearShare(ZkSDKBaseRet result) => hear?.Invoke(result.IsSuccess() ? "shared" : "not shared");
-    void HearNotices(ZkSDKBaseRet result) => hear?.Invoke("notices may come");
+    void HearCode(ZkSDKBaseRet result) => hear.Tell(result.IsSuccess() ? "the other device is in" : "no other device");
+    void HearShare(ZkSDKBaseRet result) => hear.Tell(result.IsSuccess() ? "shared" : "not shared");
+    void HearNotices(ZkSDKBaseRet result) => hear.Tell("notices may come");
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
@@ -81,7 +81,7 @@ public sealed partial class AccountShowcase : SceneScripts {
         public Action<string>? Answer;
 
         public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
-            Answer?.Invoke(MainThread.IsCurrent ? $"at frame {result.data}" : "on a wrong thread");
+            Answer.Tell(MainThread.IsCurrent ? $"at frame {result.data}" : "on a wrong thread");
         }
     }
 }

@@ -237,7 +237,7 @@ public sealed partial class BaseShowcase : Component {
             m_iFrameMs = 0;
             Thread.Sleep(5);
             SetFinish();
-            Done();
+            Done.Tell();
         }
 
         public override void RecycleToPool() { }

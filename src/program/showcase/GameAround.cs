@@ -59,7 +59,7 @@ public sealed partial class GameAround : Component {
         if (!HasBegun && (!files.IsOurs || (files.HasLook || !Look) && (HasEffects || !Effects || OnlyFiles))) {
             HasBegun = true;
             if (Then.Alive()) Then.Active = true;
-            Begun?.Invoke();
+            Begun.Tell();
         }
         if (!files.IsOurs) return;
         if (Sound) AudioManager.Update();

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Text.RegularExpressions;
+using Engine;
 
 namespace Client.Showcase;
 
@@ -13,7 +14,7 @@ sealed class KitServer : IDisposable {
         string? line;
         var found = Match.Empty;
         while (!found.Success && (line = process.StandardOutput.ReadLine()) != null) {
-            said?.Invoke(line);
+            said.Tell(line);
             found = place.Match(line);
         }
         if (!found.Success) throw new InvalidOperationException($"{name} ended at once, with exit code {End()}");
@@ -50,7 +51,7 @@ sealed class KitServer : IDisposable {
     // Nobody else empties the pipe, and a full one stops the server.
     async Task Listen(Action<string>? said) {
         try {
-            while (await process.StandardOutput.ReadLineAsync().ConfigureAwait(false) is { } line) said?.Invoke(line);
+            while (await process.StandardOutput.ReadLineAsync().ConfigureAwait(false) is { } line) said.Tell(line);
         } catch (Exception e) when (e is IOException or ObjectDisposedException) { }
     }
 

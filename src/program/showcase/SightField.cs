@@ -1,3 +1,4 @@
+using Engine;
 using Kestrix.ClientForEngine;
 using Kestrix.Core;
 using Kestrix.GameHost;
@@ -27,7 +28,7 @@ public sealed class SightField {
     public int Enter(float x, float z) {
         SightWalker walker = server.GameServer.CreateEntity<SightWalker>(nameof(SightWalker));
         walkers.Add(walker);
-        (walker.Number, walker.Sees) = (walkers.Count, (who, whom, sees) => Seen?.Invoke(who, whom, sees));
+        (walker.Number, walker.Sees) = (walkers.Count, (who, whom, sees) => Seen.Tell(who, whom, sees));
         space.Enter(walker, x, 0, z, 0, 0, 0);
         return walker.Number;
     }

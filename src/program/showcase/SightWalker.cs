@@ -1,3 +1,4 @@
+using Engine;
 using Kestrix.GameHost;
 
 namespace Client.Showcase;
@@ -8,9 +9,9 @@ public sealed class SightWalker(string? id) : ArenaEntity(id) {
     internal bool Looks { get; set; }
     internal Action<int, int, bool>? Sees { get; set; }
 
-    public override void OnEnterView(ArenaEntity other) => Sees?.Invoke(Number, ((SightWalker)other).Number, true);
+    public override void OnEnterView(ArenaEntity other) => Sees.Tell(Number, ((SightWalker)other).Number, true);
 
     public override void OnLeaveView(ArenaEntity? other) {
-        if (other is SightWalker walker) Sees?.Invoke(Number, walker.Number, false);
+        if (other is SightWalker walker) Sees.Tell(Number, walker.Number, false);
     }
 }

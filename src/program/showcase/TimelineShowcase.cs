@@ -81,7 +81,7 @@ public sealed class TimelineShowcase : Component {
 
         void Move(PointerEvent e) {
             var area = this.Rect().Area;
-            if (this.Rect().FromScreen(e.Position, e.PressCamera) is { } at) Moved!(Calc.Clamp((at.X - area.Position.X) / area.Size.X, 0, 1));
+            if (this.Rect().FromScreen(e.Position, e.PressCamera) is { } at) Moved!.Tell(Calc.Clamp((at.X - area.Position.X) / area.Size.X, 0, 1));
         }
     }
 }

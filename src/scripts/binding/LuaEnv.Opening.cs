@@ -167,7 +167,7 @@ public sealed unsafe partial class LuaEnv {
                 var view = loader(ref name);
                 if (view.length < 1) continue;
                 try { env.Compile(state, (byte*)view.pointer, view.length, name); }
-                finally { env.ReleaseView?.Invoke(view); }
+                finally { env.ReleaseView.Tell(view); }
                 return 1;
             }
             foreach (var loader in env.bytesLoaders) {

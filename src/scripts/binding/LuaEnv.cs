@@ -147,7 +147,7 @@ public sealed unsafe partial class LuaEnv : IDisposable, ICanEnd {
     /// <summary>Ends the state. A script that calls this itself runs to its end first; whatever it calls in the host still works.</summary>
     public void Dispose() {
         if (State == 0) return;
-        Closing?.Invoke();
+        Closing.Tell();
         EndWatch();
         LeaveEvents();
         Pinned.ReleaseAll();

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Client.Scripts;
 
 /// <summary>All classes that scripts see. The list of this assembly is there from the beginning; each area above adds its own at the start.</summary>
@@ -37,7 +39,7 @@ static class ScriptTypes {
             exported[type.Type] = byName[type.Name] = type;
         }
         nearest.Clear();
-        Added?.Invoke(types);
+        Added.Tell(types);
     }
 
     /// <summary>The entry of exactly this class.</summary>

@@ -57,7 +57,7 @@ public partial class LA_LuaComponent : Component {
 
     void CallHook(LuaTable instance, string hook) {
         using var function = instance.Get<LuaFunction>(hook);
-        if (function == null) LogError($"can't find '{hook}' function {m_kLuaFileShortPath}");
+        if (function == null) LogError.Tell($"can't find '{hook}' function {m_kLuaFileShortPath}");
         else function.Run(instance);
     }
 
@@ -66,7 +66,7 @@ public partial class LA_LuaComponent : Component {
     LuaTable? exportDataToLua() {
         var instance = _createLuaInstance();
         if (instance == null) {
-            LogError("[LA_LuaComponent:InitLua] Can not create lua instance table.lua file path:" + m_kLuaFileShortPath);
+            LogError.Tell("[LA_LuaComponent:InitLua] Can not create lua instance table.lua file path:" + m_kLuaFileShortPath);
             return null;
         }
         m_kLuaInstanceTable = instance;
@@ -79,17 +79,17 @@ public partial class LA_LuaComponent : Component {
     LuaTable? _createLuaInstance() {
         if (m_kLuaEnv is null or { IsClosed: true }) m_kLuaEnv = LA_LuaManager.Instance.GetLuaGlobalEnv();
         if (m_kLuaEnv == null) {
-            LogError("[LA_LuaComponent:_createLuaInstance] Can not find 'LuaEnv'.");
+            LogError.Tell("[LA_LuaComponent:_createLuaInstance] Can not find 'LuaEnv'.");
             return null;
         }
         using var type = FirstTable(LA_LuaManager.Instance.DoRequire(m_kLuaFileShortPath), $"the module \"{m_kLuaFileShortPath}\"");
         if (type == null) {
-            LogError($"Lua Component fail,lua file:{m_kLuaFileShortPath}  game object:{SceneObject.Name}");
+            LogError.Tell($"Lua Component fail,lua file:{m_kLuaFileShortPath}  game object:{SceneObject.Name}");
             return null;
         }
         using var make = type.Get<LuaFunction>("New");
         if (make != null) return FirstTable(make.Call(SceneObject.Name, SceneObject), $"New of \"{m_kLuaFileShortPath}\"");
-        LogError("Lua Component fail " + m_kLuaFileShortPath);
+        LogError.Tell("Lua Component fail " + m_kLuaFileShortPath);
         return null;
     }
 
@@ -168,7 +168,7 @@ public partial class LA_LuaComponent : Component {
             object key = keyOf(entry, i);
             var node = nodes[i];
             if (!node.Alive()) {
-                if (asObjects || entry is LA_LuaExportEntry_Dictionary) LogError("Component null found " + entry.m_kVariableName);
+                if (asObjects || entry is LA_LuaExportEntry_Dictionary) LogError.Tell("Component null found " + entry.m_kVariableName);
                 continue;
             }
             if (add == null) {
@@ -183,7 +183,7 @@ public partial class LA_LuaComponent : Component {
 
     LuaFunction? FindAdd(LuaTable instance) {
         var add = instance.Get<LuaFunction>("AddComponent");
-        if (add == null) LogError($"Can not fount lua function 'AddComponent' from lua script:{m_kLuaFileShortPath}");
+        if (add == null) LogError.Tell($"Can not fount lua function 'AddComponent' from lua script:{m_kLuaFileShortPath}");
         return add;
     }
 }

@@ -1,4 +1,4 @@
-using Client.Scripts;
+using Engine;
 
 namespace Client.Scripts;
 
@@ -19,13 +19,13 @@ public class LA_LuaBridge {
     public SingletonCall? DoLuaLCEventImpl;
 
     public static object?[]? DoLuaSingletonFunc(string kSingleton, string kMethod, params object?[] args) =>
-        Answer(Instance.DoLuaSingletonFuncImpl?.Invoke(kSingleton, kMethod, args));
+        Answer(Instance.DoLuaSingletonFuncImpl.Ask(one => one(kSingleton, kMethod, args), null));
 
     public static object?[]? DoLuaLocatorFunc(string kLocator, string kGetter, object? kKey, params object?[] args) =>
-        Answer(Instance.DoLuaLocatorFuncImpl?.Invoke(kLocator, kGetter, kKey, args));
+        Answer(Instance.DoLuaLocatorFuncImpl.Ask(one => one(kLocator, kGetter, kKey, args), null));
 
     public static object?[]? DoLuaLCEvent(string kModuleID, string kNotifyID, params object?[] args) =>
-        Answer(Instance.DoLuaLCEventImpl?.Invoke(kModuleID, kNotifyID, args));
+        Answer(Instance.DoLuaLCEventImpl.Ask(one => one(kModuleID, kNotifyID, args), null));
 
     /// <summary>Scripts answer with a list; anything else is no answer.</summary>
     static object?[]? Answer(object? result) {

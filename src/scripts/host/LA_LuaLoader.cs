@@ -18,7 +18,7 @@ public class LA_LuaLoader {
     }
 
     /// <summary>Gives the memory of a module back.</summary>
-    public static void UnloadLuaData(ref UnmanagedDataView view) => ScriptSource.ReleaseUnmanagedView(new(view.pointer, view.length));
+    public static void UnloadLuaData(ref UnmanagedDataView view) => ScriptSource.ReleaseUnmanagedView.Tell(new(view.pointer, view.length));
 
     public static byte[]? Loader_Lua(ref string filePath) => Loader_FromAssetBundle(ref filePath);
 

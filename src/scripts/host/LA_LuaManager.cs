@@ -28,8 +28,8 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
         m_kLuaEnv = new LuaEnv(objectTranslator);
         m_inited = true;
         Log.Place = () => m_kLuaEnv?.Place;
-        Callbacks.Running.Value = () => m_kLuaEnv is { IsRunning: true } env ? env : null;
-        forgetCalls = AddCalls?.Invoke(m_kLuaEnv.State);
+        Calls.Running.Value = () => m_kLuaEnv is { IsRunning: true } env ? env : null;
+        forgetCalls = AddCalls.Ask(m_kLuaEnv.State, null);
         m_kLuaEnv.AddLoader(LA_LuaLoader.Lua_loader);
         m_kLuaEnv.ReleaseView = static view => LA_LuaLoader.UnloadLuaData(ref view);
         m_kLuaEnv.AddBuiltIn("pb", CodecModules.Protobuf);
@@ -50,7 +50,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
 
     public void UnInit(bool bDisposeEnv) {
         m_kBriskUpdater?.OnDispose();
-        forgetCalls?.Invoke();
+        forgetCalls.Tell();
         if (m_kLuaEnv == null) return;
         try {
             if (bDisposeEnv) m_kLuaEnv.Dispose();
@@ -109,7 +109,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
         var view = ScriptSource.LoadDataViewFromFile(fileName);
         if (view.IsNull()) GS_Debug.LogError("Can't Load Lua File: " + fileName);
         try { return Env.DoString(view.pointer, view.length, chunkName, env); }
-        finally { if (!view.IsNull()) ScriptSource.ReleaseUnmanagedView(view); }
+        finally { if (!view.IsNull()) ScriptSource.ReleaseUnmanagedView.Tell(view); }
     }
 
     public object?[]? DoStringEditor(string chunk, string chunkName = "chunk", LuaTable? env = null) =>

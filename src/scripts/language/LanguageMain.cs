@@ -51,8 +51,8 @@ public static class LanguageMain {
         AppConst.DefaultLanguage = _currentLanguage;
         Settings.SetText(AppConst.CONFIG_CURRENTLANGUAGE, _currentLanguage);
         Settings.Save();
-        OnGameMainSetLanguage?.Invoke();
-        Changed?.Invoke();
+        OnGameMainSetLanguage.Tell();
+        Changed.Tell();
     }
 
     /// <summary>"english" gives "en". A text that names no language gives the first code.</summary>
@@ -84,13 +84,13 @@ public static class LanguageMain {
 
     /// <summary>Gives a label a component that translates it.</summary>
     public static void SetCheckLanguageTrans(SceneObject? go) {
-        if (go.Alive()) AddTranslator?.Invoke(go);
+        if (go.Alive()) AddTranslator.Tell(go);
     }
 
     // ---- content of a language ----
 
     /// <summary>All languages come with the game.</summary>
-    public static void ReqDownLoadLanguage(string lang, Action<int>? callbackCount) => callbackCount?.Invoke(0);
+    public static void ReqDownLoadLanguage(string lang, Action<int>? callbackCount) => callbackCount.Tell(0);
 
     public static bool CheckContainLanguage(string lang) {
         if (LanLocalCache.TryGetValue(lang, out bool known)) return known;
@@ -106,7 +106,7 @@ public static class LanguageMain {
 
     /// <summary>Gives none when there is no such font.</summary>
     public static void GetFontAsset(Action<Font?>? loadCallBack, string name) =>
-        NewResourceManager.Instance.AsyncLoadAsset(name, LoadType.SdfFontAsset, handle => loadCallBack?.Invoke(handle.GetAsset<Font>()));
+        NewResourceManager.Instance.AsyncLoadAsset(name, LoadType.SdfFontAsset, handle => loadCallBack.Tell(handle.GetAsset<Font>()));
 
     /// <summary>Gives a label the font of the game.</summary>
     public static void SetFontAsset(Label? label) => GetFontAsset(font => { if (label.Alive()) label.Font = font; }, FontName);

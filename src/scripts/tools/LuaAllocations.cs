@@ -2,6 +2,7 @@ using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using System.Text;
 using Client.Scripts;
+using Engine;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
@@ -82,7 +83,7 @@ static unsafe class LuaAllocations {
 
     static void Tell(nint block, nuint size) {
         int length = (int)size - contentOfText - 1;
-        Guarded(() => FreedText!(Encoding.UTF8.GetString((byte*)block + contentOfText, length)));
+        Guarded(() => FreedText!.Tell(Encoding.UTF8.GetString((byte*)block + contentOfText, length)));
     }
 
     static void Tell(Action<string, string, int> listener) {

@@ -58,7 +58,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
             using (var writer = XmlWriter.Create(file, form)) result.Save(writer);
             WholeFile.Replace(partial, outputPath);
         } finally { File.Delete(partial); }
-        OnLog?.Invoke("✓ 已保存到: " + outputPath);
+        OnLog.Tell("✓ 已保存到: " + outputPath);
     }
 
     // Every text that scripts hold stands in it, also what nobody else on this machine may know.
@@ -69,13 +69,13 @@ public sealed unsafe class UT_BriskMemoryScanner {
     }
 
     public XmlDocument? ScanRegistry(LuaEnv? luaEnv) {
-        if (luaEnv is null or { IsClosed: true }) { OnLog?.Invoke("LuaEnv为空"); return null; }
+        if (luaEnv is null or { IsClosed: true }) { OnLog.Tell("LuaEnv为空"); return null; }
         s = luaEnv.State;
         foreach (var map in (Dictionary<nint, int>[])[m_kVisitedDepth, m_kVisitedCount, m_kTableCount]) map.Clear();
         m_kVisitedPath.Clear();
         (m_iTotalObjects, m_lTotalSize, m_iCircularRefCount, m_iRefCount) = (0, 0, 0, 0);
         (TotalObjects, TotalSize, CircularRefCount, RefCount) = (0, 0, 0, 0);
-        OnLog?.Invoke("开始扫描Lua Registry...");
+        OnLog.Tell("开始扫描Lua Registry...");
 
         document = new();
         document.AppendChild(document.CreateXmlDeclaration("1.0", "UTF-8", null));
@@ -90,7 +90,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
             lua_createtable(s, 0, 0);
             waiting = lua_gettop(s);
             lua_pushvalue(s, Registry);
-            if (lua_type(s, -1) != Table) OnLog?.Invoke("    ⚠️ 无法获取Registry");
+            if (lua_type(s, -1) != Table) OnLog.Tell("    ⚠️ 无法获取Registry");
             else {
                 nint address = lua_topointer(s, -1);
                 var registry = document.CreateElement("Object");
@@ -101,9 +101,9 @@ public sealed unsafe class UT_BriskMemoryScanner {
                 ExpandLevels();
                 long total = Total(registry);
                 Set(registry, ("totalSize", Text(total)), ("totalSizeFormatted", Formatted(total)));
-                OnLog?.Invoke("  排序子节点...");
+                OnLog.Tell("  排序子节点...");
                 Sort(registry);
-                OnLog?.Invoke("  ✓ 完成，总大小: " + Formatted(total));
+                OnLog.Tell("  ✓ 完成，总大小: " + Formatted(total));
                 root.AppendChild(registry);
             }
         } finally {
@@ -111,7 +111,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
             lua_settop(s, height);
         }
         (TotalObjects, TotalSize, CircularRefCount, RefCount) = (m_iTotalObjects, m_lTotalSize, m_iCircularRefCount, m_iRefCount);
-        OnLog?.Invoke($"扫描完成: {TotalObjects}个对象, {Formatted(TotalSize)}, {CircularRefCount}个循环引用, {RefCount}个引用");
+        OnLog.Tell($"扫描完成: {TotalObjects}个对象, {Formatted(TotalSize)}, {CircularRefCount}个循环引用, {RefCount}个引用");
         return document;
     }
 
@@ -120,7 +120,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
     void ExpandLevels() {
         for (int level = 0; m_kCurrentLevel.Count > 0; level++) {
             if (level > MaxDepth) throw new LimitException($"达到最大深度限制: {MaxDepth}，扫描未完成。请增加MaxDepth参数或检查是否存在过深的嵌套结构。");
-            OnLog?.Invoke($"  处理深度 {level}，对象数: {m_kCurrentLevel.Count}");
+            OnLog.Tell($"  处理深度 {level}，对象数: {m_kCurrentLevel.Count}");
             while (m_kCurrentLevel.Count > 0) {
                 CheckLimit();
                 var item = m_kCurrentLevel.Dequeue();
@@ -130,7 +130,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
                     if (item.IsFunction) ExpandFunction(-1, item.ParentElement, item.Depth, item.Path);
                     else ExpandTable(-1, item.ParentElement, item.Depth, item.Path);
                 } catch (Exception e) {
-                    OnLog?.Invoke($"    ⚠️ 展开对象失败 [{item.Name}]: {e.Message}");
+                    OnLog.Tell($"    ⚠️ 展开对象失败 [{item.Name}]: {e.Message}");
                 } finally {
                     lua_settop(s, height);
                     luaL_unref(s, waiting, item.LuaRef);
@@ -147,7 +147,7 @@ public sealed unsafe class UT_BriskMemoryScanner {
     void Release() {
         foreach (var queue in (Queue<BfsQueueItem>[])[m_kCurrentLevel, m_kNextLevel])
             while (queue.TryDequeue(out var item)) luaL_unref(s, waiting, item.LuaRef);
-        OnLog?.Invoke("    ✓ 清理BFS队列中的所有Lua引用");
+        OnLog.Tell("    ✓ 清理BFS队列中的所有Lua引用");
     }
 
     // The value at an index is opened with the next level. It isn't kept in the registry, which must not grow while it is walked.

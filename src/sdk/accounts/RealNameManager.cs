@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Engine;
 
 namespace Zk;
 
@@ -51,7 +52,7 @@ public static class RealNameManager {
                 else if (known is { ForceLogout: true, IdCardCheck: false } && ShowRealNameEvent is { } ask) ask(new());
                 else if (known.ForceLogout) {
                     Fail(known.Msg, "");
-                    ShowExitGameEvent?.Invoke(new(ResultCode.SUCCESS, known.Msg, "true"));
+                    ShowExitGameEvent.Tell(new(ResultCode.SUCCESS, known.Msg, "true"));
                 } else Continue();
             } catch (Exception e) {
                 Log.E(TAG, "CheckRealNameInformation error : " + e.Message);
@@ -89,19 +90,19 @@ public static class RealNameManager {
             Refuse(told == null ? answer.ErrorMessage : told.message, told == null ? answer.Data : told.data);
             return false;
         }
-        VerifyRetEvent?.Invoke(new(ResultCode.SUCCESS, told.message, told.data));
+        VerifyRetEvent.Tell(new(ResultCode.SUCCESS, told.message, told.data));
         var known = SdkJson.Read<VerifyData>(told.data!) ?? throw new JsonException("The answer is empty");
         _isAdult = known.IsAdult;
         if (known.ForceLogout) {
             Fail(known.Msg, "");
-            ShowExitGameEvent?.Invoke(new(ResultCode.SUCCESS, known.Msg, "true"));
+            ShowExitGameEvent.Tell(new(ResultCode.SUCCESS, known.Msg, "true"));
         } else if (known.Status != 0) {
             Refuse(told.message, told.data);
             return false;
         } else {
             StopReportOnline();
             if (login != null) Continue(); else StartReportOnline();
-            VerifyRetEvent?.Invoke(new(ResultCode.SUCCESS, told.message, told.data));
+            VerifyRetEvent.Tell(new(ResultCode.SUCCESS, told.message, told.data));
         }
         return true;
     }
@@ -109,7 +110,7 @@ public static class RealNameManager {
     static void Continue() {
         var login = RealNameManager.login!;
         RealNameManager.login = null;
-        login.Continue(login.LoginData, login.UserData);
+        login.Continue.Tell(login.LoginData, login.UserData);
     }
 
     static void Fail(string? message, string? data) {
@@ -118,7 +119,7 @@ public static class RealNameManager {
     }
 
     static void Refuse(string? message, string? data) {
-        VerifyRetEvent?.Invoke(new(ResultCode.ERROR, message, data ?? ""));
+        VerifyRetEvent.Tell(new(ResultCode.ERROR, message, data ?? ""));
         Fail(message, "");
     }
 
@@ -162,10 +163,10 @@ public static class RealNameManager {
         }
         try {
             if (Read<RealNameData>(answer) is not { } known || (_isAdult = known.IsAdult)) return;
-            if (known.ForceLogout) ShowExitGameEvent?.Invoke(new(ResultCode.SUCCESS, known.Msg, "false"));
+            if (known.ForceLogout) ShowExitGameEvent.Tell(new(ResultCode.SUCCESS, known.Msg, "false"));
             else if (known.LeftMsg != _leftMsg) {
                 _leftMsg = known.LeftMsg;
-                ShowRemainTimeEvent?.Invoke(new(ResultCode.SUCCESS, known.LeftMsg, ""));
+                ShowRemainTimeEvent.Tell(new(ResultCode.SUCCESS, known.LeftMsg, ""));
             }
         } catch (Exception e) { Log.E(TAG, "Start report online parse error:" + e.Message); }
     }

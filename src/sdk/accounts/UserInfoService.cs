@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 
 namespace Zk;
 
@@ -6,6 +7,6 @@ namespace Zk;
 public static class UserInfoService {
     public static void QueryUserInfo(Action<AsyncResult>? complete) {
         if (ZkSDKLogin.IsLogin()) ZkHttp.Get(FormFields.WithQuery(Router.UserInfoUrl, ("token", ZkSDKLogin.Token)), null, complete);
-        else Answers.Give(complete, new(ResultCode.ERROR, "Login First", ""));
+        else complete.Answer(new(ResultCode.ERROR, "Login First", ""));
     }
 }

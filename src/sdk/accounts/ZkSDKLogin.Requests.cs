@@ -1,6 +1,7 @@
 using System.Globalization;
 using System.Text.Json;
 using Client.Base;
+using Engine;
 
 namespace Zk;
 
@@ -17,8 +18,8 @@ public static partial class ZkSDKLogin {
                 else OnLoginRet(ResultCode.ERROR, answer.ErrorMessage, "", LoginType.Login);
             }
             var told = Envelope(answer.Data);
-            if (answer.Code != ResultCode.SUCCESS || told == null) complete?.Invoke(new(ResultCode.ERROR, answer.ErrorMessage ?? "", ""));
-            else complete?.Invoke(told.code == 200 ? new(ResultCode.SUCCESS, "", "") : new(told.code, told.message ?? "", ""));
+            if (answer.Code != ResultCode.SUCCESS || told == null) complete.Tell(new(ResultCode.ERROR, answer.ErrorMessage ?? "", ""));
+            else complete.Tell(told.code == 200 ? new(ResultCode.SUCCESS, "", "") : new(told.code, told.message ?? "", ""));
         });
     }
 
@@ -29,7 +30,7 @@ public static partial class ZkSDKLogin {
 
     /// <summary>Sends a code to a phone, to sign in with it.</summary>
     public static void SendCapcha(string phoneNum, Action<AsyncResult>? complete) =>
-        Ask(Router.SmsCodeUrl, ZkHttp.GetDeviceCommonParam().MergeWith(new() { ["phone"] = phoneNum }), answer => complete?.Invoke(Told(answer)));
+        Ask(Router.SmsCodeUrl, ZkHttp.GetDeviceCommonParam().MergeWith(new() { ["phone"] = phoneNum }), answer => complete.Tell(Told(answer)));
 
     /// <summary>Sends a code to whoever has forgotten a password.</summary>
     public static void DoSendForgetPasswordCode(string identity, Action<AsyncResult>? complete) =>
@@ -45,7 +46,7 @@ public static partial class ZkSDKLogin {
         string url = FormFields.WithQuery(Router.VnSmsCodeUrl, ("username", userName), ("mobile", phoneNum));
         ZkHttp.Get(url, null, answer => {
             Log.I(TAG, "SendVNBanshuCapcha Callback : " + answer.Outcome());
-            complete?.Invoke(Told(answer));
+            complete.Tell(Told(answer));
         });
     }
 
@@ -66,7 +67,7 @@ public static partial class ZkSDKLogin {
         };
         ZkHttp.Post(Router.ForeignRealNameVerifyUrl, form.Encoded(), callbackData?.RealNameToken ?? "", answer => {
             Log.I(TAG, "VnBanshuRealNameVerify Callback : " + answer.Outcome());
-            complete?.Invoke(Told(answer));
+            complete.Tell(Told(answer));
             if (flow == null || flow != Open || answer.Code != ResultCode.SUCCESS) return;
             var told = Envelope(answer.Data) ?? new();
             told.data = callbackData?.CallBackJsonData ?? "";
@@ -78,13 +79,13 @@ public static partial class ZkSDKLogin {
     public static void GetAccountLoginChannel(Action<AccountLoginChannels>? callback) {
         if (!IsLogin()) {
             const string message = "GetAccountLoginChannel while isNotLogin";
-            Answers.Give(callback, new() { ResultCode = ResultCode.ERROR, ErrorMessage = message });
+            callback.Answer(new() { ResultCode = ResultCode.ERROR, ErrorMessage = message });
             Log.E(TAG, message);
             return;
         }
         ZkHttp.Get(Router.AccountLoginChannels, null, answer => {
             Log.I(TAG, "On GetAccountLoginChannel Callback : " + answer.Outcome());
-            callback?.Invoke(ChannelsIn(answer));
+            callback.Tell(ChannelsIn(answer));
         });
     }
 
@@ -105,7 +106,7 @@ public static partial class ZkSDKLogin {
 
     static void Ask(string url, Dictionary<string, string> form, Action<AsyncResult>? complete) => ZkHttp.Post(url, form!.Encoded(), answer => {
         Log.D(TAG, "On Post Callback : " + answer.Outcome());
-        complete?.Invoke(answer);
+        complete.Tell(answer);
     });
 
     // What the service itself says, once the request has gone through.

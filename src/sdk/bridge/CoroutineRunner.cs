@@ -29,7 +29,7 @@ public sealed class CoroutineRunner : Component {
             Log.E("CoroutineRunner not initialized yet.");
             return;
         }
-        context.Post(_ => { if (delay <= 0) action?.Invoke(); else if (runner.Alive()) runner.StartDelayTask(delay, action); }, null);
+        context.Post(_ => { if (delay <= 0) action.Tell(); else if (runner.Alive()) runner.StartDelayTask(delay, action); }, null);
     }
 
     public Routine RunCoroutine(IEnumerator routine) => StartRoutine(routine);
@@ -48,17 +48,17 @@ public sealed class CoroutineRunner : Component {
 
     static IEnumerator DelayedAction(float delay, Action? action) {
         yield return delay > 0 ? Wait.RealSeconds(delay) : null;
-        action?.Invoke();
+        action.Tell();
     }
 
     static IEnumerator LoopNTimes(int times, float interval, Action? action, Action? endCallback) {
         var pause = interval > 0 ? Wait.RealSeconds(interval) : null;
         for (int done = 0; times < 0 || done < times; ) {
-            action?.Invoke();
+            action.Tell();
             if (times > 0 && ++done == times) break;
             yield return pause;
         }
-        endCallback?.Invoke();
+        endCallback.Tell();
     }
 
     protected override void OnQuit() => isQuitting.Value = true;

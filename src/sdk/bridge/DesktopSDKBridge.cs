@@ -31,7 +31,7 @@ public sealed class DesktopSDKBridge : SDKBridge {
     /// <summary>Opens a page in the system's browser and hears what it tells.</summary>
     internal static void OpenPage(string url) {
         string page = PageAnswers.PlaceOf(url);
-        Browser(PageAnswers.Expect(url, (funcName, data) =>
+        Browser.Tell(PageAnswers.Expect(url, (funcName, data) =>
             Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data, page })))));
     }
 

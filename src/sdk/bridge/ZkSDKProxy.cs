@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Engine;
 using Engine.Scenes;
 
 namespace Zk;
@@ -77,7 +78,7 @@ public sealed class ZkSDKProxy : Component {
         if (!ZkSDK.Initialized) return;
         lock (queueLock) (actionQueue, running) = (running, actionQueue);       // what the actions queue in turn waits for the next frame
         foreach (var action in running)
-            try { action?.Invoke(); } catch (Exception e) { Log.E(TAG, "An Exception occurred while dispatching an action in queue" + e); }
+            try { if (action != null) action(); } catch (Exception e) { Log.E(TAG, "An Exception occurred while dispatching an action in queue" + e); }
         running.Clear();
     }
 

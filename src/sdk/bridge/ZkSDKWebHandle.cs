@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Zk;
 
 /// <summary>What pages in the platform's browser tell the program.</summary>
@@ -13,7 +15,7 @@ public static class ZkSDKWebHandle {
 
     public static void OnRecieveJSCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         var message = SdkJson.ReadTexts(result.data ?? "");
-        OnMessageRetEvent?.Invoke(new() { funcName = message["funcName"] ?? "", data = message["data"] ?? "", page = message.GetValueOrDefault("page") });
+        OnMessageRetEvent.Tell(new() { funcName = message["funcName"] ?? "", data = message["data"] ?? "", page = message.GetValueOrDefault("page") });
     }
 
     sealed class WebviewCallback : ISDKCallback {

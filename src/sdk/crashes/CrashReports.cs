@@ -52,7 +52,7 @@ static class CrashReports {
                 Directory.CreateDirectory(Folder);
                 foreach (var old in new DirectoryInfo(Folder).GetFiles("*.json").OrderByDescending(static f => f.Name).Skip(MostFiles - 1)) old.Delete();
                 string file = DateTime.UtcNow.ToString("yyyyMMdd-HHmmss-fff", CultureInfo.InvariantCulture) + ".json";
-                string text = SdkJson.Write(new { name, message, stack, version = version?.Invoke(), values, lines });
+                string text = SdkJson.Write(new { name, message, stack, version = version.Ask(null), values, lines });
                 File.WriteAllText(Path.Combine(Folder, file), text);
             }
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Log.Warning($"A crash can't be noted: {e.Message}"); }

@@ -1,3 +1,4 @@
+using Engine;
 using Zk.Privacy;
 
 namespace Zk;
@@ -24,10 +25,10 @@ public static class DeviceExtension {
     public static void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         if (moduleName != DeviceExtension.moduleName) return;
         try {
-            if (functionName == "OnBatteryStateChanged") OnBatteryStateChanged?.Invoke(SdkJson.Read<BatteryState>(result.data ?? ""));
+            if (functionName == "OnBatteryStateChanged") OnBatteryStateChanged.Tell(SdkJson.Read<BatteryState>(result.data ?? ""));
             else if (functionName == "OnNetworkStateChanged") {
                 int type = SdkJson.Read<Dictionary<string, int>>(result.data ?? "")!["type"];
-                OnNetworkTypeChanged?.Invoke((NetworkState)type);
+                OnNetworkTypeChanged.Tell((NetworkState)type);
                 ZkSDKRegionAgreement.CheckNetWorkStatusChange(type);
             }
         } catch (Exception e) { Log.E(TAG, "error info : " + e); }

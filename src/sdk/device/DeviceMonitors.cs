@@ -34,13 +34,13 @@ sealed class DeviceMonitors {
         var battery = App.Battery;
         if (tellBattery == null || lastBattery == battery) return;
         lastBattery = battery;
-        tellBattery(SdkJson.Write(new BatteryState { level = battery.Level, isCharging = battery.IsCharging ? 1 : 0 }));
+        tellBattery.Tell(SdkJson.Write(new BatteryState { level = battery.Level, isCharging = battery.IsCharging ? 1 : 0 }));
     }
 
     void LookAtNetwork() {
         var network = DeviceFacts.Network;
         if (tellNetwork == null || lastNetwork == network) return;
         lastNetwork = network;
-        tellNetwork(SdkJson.Write(new { type = (int)network }));
+        tellNetwork.Tell(SdkJson.Write(new { type = (int)network }));
     }
 }

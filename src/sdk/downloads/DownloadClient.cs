@@ -35,7 +35,7 @@ public sealed class DownloadClient(string url, string downloadId, string destina
             }
             error = attempt == 0 ? Prepare(true) : request.Error;           // the file here is another one than theirs
         }
-        onComplete?.Invoke(error == null ? destinationPath : null, error, downloadId);
+        onComplete.Tell(error == null ? destinationPath : null, error, downloadId);
     }
 
     // None when everything is ready.
@@ -59,6 +59,6 @@ public sealed class DownloadClient(string url, string downloadId, string destina
             progress.totalBytes = length + (request.Status == 206 ? (ulong)progress.bytesResume : 0);
         progress.speed = (long)((received - progress.bytesDownloaded) * 1000 / (now - lastReportTime));
         (progress.progress, progress.bytesDownloaded, lastReportTime) = (request.Progress, received, now);
-        onDownloadProgress?.Invoke(progress);
+        onDownloadProgress.Tell(progress);
     }
 }

@@ -14,12 +14,12 @@ public static class Downloader {
     public static IEnumerator Download(string? url, string downloadId, bool useCache,
         Action<DownloadProgress>? onDownlaodProgress, Action<string?, string?, string>? onComplete) {
         if (string.IsNullOrEmpty(url)) {
-            onComplete?.Invoke(null, "invalid url", downloadId);
+            onComplete.Tell(null, "invalid url", downloadId);
             yield break;
         }
         string file = $"{Folders.Persistent}/DownLoadCache/{CryptoUtil.GetMD5(url)}";
         if (!underWay.Add(file)) {
-            onComplete?.Invoke(null, "This file is on its way already", downloadId);
+            onComplete.Tell(null, "This file is on its way already", downloadId);
             yield break;
         }
         try { yield return new DownloadClient(url, downloadId, file, useCache, onDownlaodProgress, onComplete).Download(); } finally { underWay.Remove(file); }

@@ -1,4 +1,5 @@
 using System.Globalization;
+using Engine;
 
 namespace Zk;
 
@@ -28,7 +29,7 @@ public static class ZkSDKDownload {
 
     /// <summary>Nobody knows of versions here, and says so at once.</summary>
     public static void CheckVersion(string channelCode, string pkgEnv, string currentVersion) =>
-        CheckVersionRetEvent?.Invoke(new(ResultCode.ERROR, "SDK version check unavailable on this distribution.", ""));
+        CheckVersionRetEvent.Tell(new(ResultCode.ERROR, "SDK version check unavailable on this distribution.", ""));
 
     public static void Download(string downloadUrl, string downloadId) {
         Call("download", new() { ["downloadUrl"] = downloadUrl, ["downloadId"] = downloadId });
@@ -50,15 +51,15 @@ public static class ZkSDKDownload {
         switch (functionName) {
             case "downloadProgress": OnProgress(result); break;
             case "download":
-                DownloadRetEvent?.Invoke(result);
+                DownloadRetEvent.Tell(result);
                 Tell("load_download_end", 20003, Values(result));
                 break;
             case "getFileSHA1":
-                GetFileHashRetEvent?.Invoke(result);
+                GetFileHashRetEvent.Tell(result);
                 Tell("load_check", 20004, Values(result));
                 break;
             case "unzipFile":
-                UnzipRetEvent?.Invoke(result);
+                UnzipRetEvent.Tell(result);
                 var told = SdkJson.ReadTexts(result.data ?? "");
                 string zipPath = told.GetValueOrDefault("zipPath") ?? "";
                 Tell("load_unzip_end", 20006, new() {
@@ -74,7 +75,7 @@ public static class ZkSDKDownload {
         var told = new ZkSDKDownloadProgressRet();
         result.Transform(ref told);
         if (result.code == ResultCode.SUCCESS) told.progress = SdkJson.Read<DownloadProgress>(result.data ?? "");
-        DownloadprogressRetEvent?.Invoke(told);
+        DownloadprogressRetEvent.Tell(told);
         if (told.progress is { } now) ReportDownloadProgress(now.progress, now.downloadId, now.downloadUrl);
     }
 

@@ -18,17 +18,17 @@ public sealed class AndroidSdkWrap : QorvSDKProxy {
 
     public override void ReqStartDownFile(string url, string savePath, string hash, Action<float, float>? progressCallback, Action<bool>? callback) {
         base.ReqStartDownFile(url, savePath, hash, progressCallback, callback);
-        Answers.Give(callback, false);
+        callback.Answer(false);
     }
 
     public override void VerifyZipFile(string path, string hash, Action<bool>? callback) {
         base.VerifyZipFile(path, hash, callback);
-        Answers.Give(callback, false);
+        callback.Answer(false);
     }
 
     public override void ReqUnzipFile(string savePath, string zipPath, Action<bool>? callback) {
         base.ReqUnzipFile(savePath, zipPath, callback);
-        Answers.Give(callback, false);
+        callback.Answer(false);
     }
 
     /// <summary>A desktop asks for none of these, but the microphone can't be had.</summary>

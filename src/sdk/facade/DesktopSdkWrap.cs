@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 using Microsoft.Data.Sqlite;
 using Zk;
 
@@ -33,7 +34,7 @@ public sealed class DesktopSdkWrap : QorvSDKProxy {
 
     public override void StartLogout(LogoutCallback? callback) {
         ZkSDKLogin.Logout();
-        callback?.Invoke(true);
+        callback.Each(one => one(true));
     }
 
     /// <summary>None while they can't be read.</summary>
@@ -52,9 +53,9 @@ public sealed class DesktopSdkWrap : QorvSDKProxy {
 
     // This platform has no library that works on files. Whoever asks hears so at once.
     public override void ReqStartDownFile(string url, string savePath, string hash, Action<float, float>? progressCallback, Action<bool>? callback) =>
-        Answers.Give(callback, false);
-    public override void VerifyZipFile(string path, string hash, Action<bool>? callback) => Answers.Give(callback, false);
-    public override void ReqUnzipFile(string savePath, string zipPath, Action<bool>? callback) => Answers.Give(callback, false);
+        callback.Answer(false);
+    public override void VerifyZipFile(string path, string hash, Action<bool>? callback) => callback.Answer(false);
+    public override void ReqUnzipFile(string savePath, string zipPath, Action<bool>? callback) => callback.Answer(false);
 
     // Whoever waits for the sign-in before this one hears of its end first.
     static void Begin(LoginCallback? callback) {

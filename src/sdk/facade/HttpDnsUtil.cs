@@ -23,7 +23,7 @@ public static class HttpDnsUtil {
     public static void ResolveGateAddressResultAsync(string[]? gateAddress, Action<string[]>? callback) {
         string[] found = [.. gateAddress ?? []];
         Parallel.For(0, found.Length, i => found[i] = string.IsNullOrEmpty(found[i]) ? "" : AddressOf(found[i]));
-        callback?.Invoke(found);
+        callback.Tell(found);
     }
 
     /// <summary>Asks the system, and waits a second at most. IPv4 goes first, since servers may have nothing else.</summary>

@@ -50,7 +50,10 @@ static unsafe class NativeLib {
     /// <summary>Says something to the host, as UTF-8.</summary>
     public static void HelloNativeToHost(string msg) {
         byte[] bytes = System.Text.Encoding.UTF8.GetBytes(msg);
-        fixed (byte* at = bytes) host?.Invoke((nint)at, bytes.Length);
+        fixed (byte* at = bytes) {
+            nint place = (nint)at;
+            host.Each(one => one(place, bytes.Length));
+        }
     }
 
     static byte[]? Shipped(string name) => Read(Folders.Shipped, name) ?? Asset.BuiltIn<TextAsset>(Path.GetFileNameWithoutExtension(name))?.Bytes;

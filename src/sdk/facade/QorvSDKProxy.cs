@@ -49,7 +49,7 @@ public class QorvSDKProxy : ISDKInterface {
     public override void InitSDK(string sdkEnv, InitCallback? callback) {
         _sdkWrap = new AndroidSdkWrap();
         _sdkWrap.InitNativeSDK();
-        callback?.Invoke(true);
+        callback.Each(one => one(true));
     }
 
     public override void OnStart() => RegisterCallBack();
@@ -96,7 +96,7 @@ public class QorvSDKProxy : ISDKInterface {
         bool success = msg.IsSuccess();
         Log.Info($"{Tag}init sdk callback {success} {msg.code} {msg.msg}");
         _isEmulator = DeviceTools.IsRunOnEmulator();
-        _initCallback?.Invoke(success);
+        _initCallback.Each(one => one(success));
         if (success) RegisterDeviceMonitor(); else GS_Debug.LogError(Tag + "init sdk failed msg ");
     }
 
@@ -104,10 +104,10 @@ public class QorvSDKProxy : ISDKInterface {
 
     /// <summary>The game signs in through its own web service, so this answers at once.</summary>
     public override void StartLogin(int loginType, bool useAuto, LoginCallback? callback) =>
-        Answers.Give(() => callback?.Invoke(LoginCallbackInfo.DefaultError));
-    public virtual void LoginWithToken(string token, LoginCallback? callback) => Answers.Give(() => callback?.Invoke(LoginCallbackInfo.DefaultError));
-    public override void BindAccount(int loginType, BindCallback? callback) => Answers.Give(() => callback?.Invoke(BindCallbackInfo.DefaultError));
-    public override void StartLogout(LogoutCallback? callback) => callback?.Invoke(true);
+        Calls.Answer(() => callback.Each(one => one(LoginCallbackInfo.DefaultError)));
+    public virtual void LoginWithToken(string token, LoginCallback? callback) => Calls.Answer(() => callback.Each(one => one(LoginCallbackInfo.DefaultError)));
+    public override void BindAccount(int loginType, BindCallback? callback) => Calls.Answer(() => callback.Each(one => one(BindCallbackInfo.DefaultError)));
+    public override void StartLogout(LogoutCallback? callback) => callback.Each(one => one(true));
 
     /// <summary>A sign-in without an account has failed, whatever its code says: everybody would share one.</summary>
     public void OnLoginCallback(ZkSDKBaseRet msg) {
@@ -122,7 +122,7 @@ public class QorvSDKProxy : ISDKInterface {
                 loginType = (int)Number(data, "channel_id", -1, "login callback error loginType parse error")
             };
         }
-        _loginCallback?.Invoke(info);
+        _loginCallback.Each(one => one(info));
     }
 
     public void OnBindCallback(ZkSDKBaseRet msg) {
@@ -137,10 +137,10 @@ public class QorvSDKProxy : ISDKInterface {
                 loginType = (int)Number(data, "channel_id", -1, "Bind Callback loginType parse error")
             };
         }
-        _bindCallback?.Invoke(info);
+        _bindCallback.Each(one => one(info));
     }
 
-    public void OnLogoutCallback(ZkSDKBaseRet msg) => _logoutCallback?.Invoke(msg.IsSuccess());
+    public void OnLogoutCallback(ZkSDKBaseRet msg) => _logoutCallback.Each(one => one(msg.IsSuccess()));
     public void OnLogOffCallback(ZkSDKBaseRet msg) => OnLogoutCallback(msg);
 
     // What the platform tells besides, and this game has no use for.
@@ -168,11 +168,11 @@ public class QorvSDKProxy : ISDKInterface {
         ZkSDKLogin.GetAccountLoginChannel(AccountBindChannelCallback);
     }
 
-    public void AccountBindChannelCallback(AccountLoginChannels channelInfo) => _getBindChannelCallback?.Invoke(new() {
+    public void AccountBindChannelCallback(AccountLoginChannels channelInfo) => _getBindChannelCallback.Each(one => one(new() {
         resultCode = channelInfo.ResultCode, accountId = channelInfo.AccountId, errorMsg = channelInfo.ErrorMessage,
         bindedChannels = channelInfo.BindedChannels?.ConvertAll(static c => c.ChannelId),
         remainingChannels = channelInfo.RemainingChannels?.ConvertAll(static c => c.ChannelId)
-    });
+    }));
 
     // A failure may come without data; its code still counts.
     static Dictionary<string, string?>? Read(ZkSDKBaseRet msg, string failure) {
@@ -209,7 +209,7 @@ public class QorvSDKProxy : ISDKInterface {
 
     public void OnBatteryStateCallback(BatteryState kBatteryState) {
         batteryState = new() { level = kBatteryState.level, isCharging = kBatteryState.isCharging == 1 };
-        _batteryStateChanged?.Invoke(batteryState);
+        _batteryStateChanged.Each(one => one(batteryState));
     }
 
     public void RegisterBatteryStateCallback(BatteryStateCallback callback) => _batteryStateChanged += callback;
@@ -225,7 +225,7 @@ public class QorvSDKProxy : ISDKInterface {
     // ---- work on files, which the platform's library tells about
 
     public virtual void ReqStartDownFile(string url, string savePath, string hash, Action<float, float>? progressCallback, Action<bool>? callback) {
-        OnDownCallBack += (progress, speed) => progressCallback?.Invoke(progress, speed);
+        OnDownCallBack += (progress, speed) => progressCallback.Tell(progress, speed);
         BindCallBack(CheckCallbackType.ReqDown, callback);
     }
 
@@ -234,12 +234,12 @@ public class QorvSDKProxy : ISDKInterface {
 
     /// <summary>Calls back whenever work of this kind has ended.</summary>
     public void BindCallBack(CheckCallbackType callbackType, Action<bool>? callback) => OnCheckCallBack += (type, success) => {
-        if (type == (int)callbackType) callback?.Invoke(success);
+        if (type == (int)callbackType) callback.Tell(success);
     };
 
     /// <summary>Any thread.</summary>
-    public static void OnQorvSDKCalBack(float progress, float speed) => Loom.QueueOnMainThread(() => OnDownCallBack?.Invoke(progress, speed));
+    public static void OnQorvSDKCalBack(float progress, float speed) => Loom.QueueOnMainThread(() => OnDownCallBack.Each(one => one(progress, speed)));
 
     /// <summary>Any thread.</summary>
-    public static void OnNativeCheckCallBack(int type, bool success) => Loom.QueueOnMainThread(() => OnCheckCallBack?.Invoke(type, success));
+    public static void OnNativeCheckCallBack(int type, bool success) => Loom.QueueOnMainThread(() => OnCheckCallBack.Each(one => one(type, success)));
 }

@@ -61,7 +61,7 @@ public sealed partial class QorvSDKUtil {
         DeviceExtension.UnRegisterBatteryMonitor();
     }
 
-    static void TellBattery(BatteryState state) => _registeredBatteryCallback?.Invoke(state.isCharging == 1);
+    static void TellBattery(BatteryState state) => _registeredBatteryCallback.Tell(state.isCharging == 1);
 
     // ---- permissions
 
@@ -78,8 +78,8 @@ public sealed partial class QorvSDKUtil {
 
     /// <summary>Asks whether the game may hear the player.</summary>
     public void ReqChatAudioPermission(Action<bool>? call) {
-        if (TryGetProxy() is not { } proxy) call?.Invoke(false);
-        else if (proxy.ReqAudioPermission()) call?.Invoke(true);
+        if (TryGetProxy() is not { } proxy) call.Tell(false);
+        else if (proxy.ReqAudioPermission()) call.Tell(true);
         else CoroutineManager.Instance.StartRoutine(RetryCheckPermission(proxy.ReqAudioPermission, call));
     }
 
@@ -89,11 +89,11 @@ public sealed partial class QorvSDKUtil {
         for (int retry = 0; retry < MAX_PERMISSION_RETRY; retry++) {
             yield return pause;
             if (!checkPermission()) continue;
-            call?.Invoke(true);
+            call.Tell(true);
             yield break;
         }
         LogError("[QorvSDKUtil] Record audio permission denied after retries", true);
-        call?.Invoke(false);
+        call.Tell(false);
     }
 
     // ---- servers

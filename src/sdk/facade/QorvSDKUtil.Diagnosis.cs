@@ -1,22 +1,23 @@
 using System.Globalization;
 using Client.Base;
+using Engine;
 using Zk;
 
 namespace Client.Sdk;
 
 // Tests of the connection. The platform offers none, so each answers false at once.
 public sealed partial class QorvSDKUtil {
-    public static void NetDiag_Ping(string[] addresses, Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_TcpPing(string[] addresses, Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_Trace(string[] addresses, Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_Dns(Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_Http(Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_DnsUrl(string url, Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_HttpUrl(string url, Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_PingUrl(string url, Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_TcpPingUrl(string url, Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_TraceUrl(string url, Action<bool>? callback) => Answers.Give(callback, false);
-    public static void NetDiag_UdpPingUrl(string url, Action<bool>? callback) => Answers.Give(callback, false);
+    public static void NetDiag_Ping(string[] addresses, Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_TcpPing(string[] addresses, Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_Trace(string[] addresses, Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_Dns(Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_Http(Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_DnsUrl(string url, Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_HttpUrl(string url, Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_PingUrl(string url, Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_TcpPingUrl(string url, Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_TraceUrl(string url, Action<bool>? callback) => callback.Answer(false);
+    public static void NetDiag_UdpPingUrl(string url, Action<bool>? callback) => callback.Answer(false);
 
     public static void ReportSdkPing(string ip) { }
     public static void ReportSdkTcpPing(string ip, int port) { }

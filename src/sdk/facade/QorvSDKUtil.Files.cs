@@ -43,15 +43,15 @@ public sealed partial class QorvSDKUtil {
     // ---- by the platform; false at once without it
 
     public static void ReqDownFile(string url, string savePath, string hash, Action<float, float>? progressCallback, Action<bool>? callback) {
-        if (TryGetProxy() is { } proxy) proxy.ReqStartDownFile(url, savePath, hash, progressCallback, callback); else Answers.Give(callback, false);
+        if (TryGetProxy() is { } proxy) proxy.ReqStartDownFile(url, savePath, hash, progressCallback, callback); else callback.Answer(false);
     }
 
     public static void StartVerifyZipFile(string filePath, string hash, Action<bool>? callback) {
-        if (TryGetProxy() is { } proxy) proxy.VerifyZipFile(filePath, hash, callback); else Answers.Give(callback, false);
+        if (TryGetProxy() is { } proxy) proxy.VerifyZipFile(filePath, hash, callback); else callback.Answer(false);
     }
 
     public static void StartReqUnzipFile(string savePath, string zipPath, Action<bool>? callback) {
-        if (TryGetProxy() is { } proxy) proxy.ReqUnzipFile(savePath, zipPath, callback); else Answers.Give(callback, false);
+        if (TryGetProxy() is { } proxy) proxy.ReqUnzipFile(savePath, zipPath, callback); else callback.Answer(false);
     }
 
     /// <summary>Whether there is room for so many megabytes.</summary>

@@ -117,7 +117,7 @@ public sealed partial class QorvSDKUtil {
 
     /// <summary>An event with its values as JSON, for one of the <see cref="ReportTarget"/>s.</summary>
     public static void ReportCustomEvent(int reportTarget, string name, int value, string data) {
-        if ((ReportTarget)reportTarget is ReportTarget.TLOG or ReportTarget.GPM) ReportSink?.Invoke((ReportTarget)reportTarget, name, value, data);
+        if ((ReportTarget)reportTarget is ReportTarget.TLOG or ReportTarget.GPM) ReportSink.Tell((ReportTarget)reportTarget, name, value, data);
     }
 
     /// <summary>A step of an update, or what went wrong there.</summary>

@@ -31,7 +31,7 @@ public sealed partial class QorvSDKUtil : Vexmoor.Base.Singleton<QorvSDKUtil> {
         _onInitCallback = null;
         _isInitSdk = true;
         Log.Info("[QorvSDKUtil] initialization skipped for recovery offline build");
-        onInitCallback?.Invoke(true);
+        onInitCallback.Tell(true);
     }
 
     /// <summary>How a start of the platform has ended.</summary>
@@ -41,7 +41,7 @@ public sealed partial class QorvSDKUtil : Vexmoor.Base.Singleton<QorvSDKUtil> {
             RegisterEvents();
             InitializeReportTasks();
         }
-        _onInitCallback?.Invoke(success);
+        _onInitCallback.Tell(success);
         _onInitCallback = null;
         if (!success) LogError("[QorvSDKUtil] init sdk failed", true);
     }

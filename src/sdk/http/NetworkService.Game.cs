@@ -1,5 +1,6 @@
 using System.Text;
 using Client.Base;
+using Engine;
 
 namespace Zk;
 
@@ -33,7 +34,7 @@ public sealed partial class NetworkService {
     static void SendFromGame(Question question, Action<GameHttpAsyncResult>? callback, bool isNeedHttpDns,
         Func<string, string, Dictionary<string, string>, Task<AsyncResult>> byAddress) {
         long startTime = DateTool.CurrentMilliSeconds();
-        if (!IsWebAddress(question.Url) || isNeedHttpDns && IsRefused()) Answers.Give(callback, new());
+        if (!IsWebAddress(question.Url) || isNeedHttpDns && IsRefused()) callback.Answer(new());
         else if (isNeedHttpDns) WithAddress(question.Url, async (host, address) => {
             var answer = await byAddress(host, address, question.Header);
             ReportHttpStatus(startTime, question.Url, answer, dataSource: GameHttpAsyncResult.Source);
@@ -44,7 +45,7 @@ public sealed partial class NetworkService {
             Deliver(answer, request.Status, isOk ? request.Bytes?.Length ?? 0 : 0);
         }, GameHttpAsyncResult.Source);
 
-        void Deliver(AsyncResult result, long code, long size) => callback?.Invoke(new() {
+        void Deliver(AsyncResult result, long code, long size) => callback.Tell(new() {
             Result = result, Code = code, Size = size, Url = CutUrlParam(question.Url),
             DataSource = GameHttpAsyncResult.Source, DataType = "http",
             CostTime = DateTool.CurrentMilliSeconds() - startTime
@@ -52,7 +53,7 @@ public sealed partial class NetworkService {
     }
 
     static void SendFromGame(string url, Action<HttpResponseMessage?>? callback, Func<string, string, Task<HttpResponseMessage?>> send) {
-        if (!IsWebAddress(url) || IsRefused()) Answers.Give(callback, null);
+        if (!IsWebAddress(url) || IsRefused()) callback.Answer(null);
         else WithAddress(url, async (host, address) => {
             long startTime = DateTool.CurrentMilliSeconds();
             var answer = await send(host, address);

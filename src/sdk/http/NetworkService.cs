@@ -3,6 +3,7 @@ using System.Net;
 using System.Text;
 using System.Text.Json;
 using Client.Base;
+using Engine;
 using Engine.Scenes;
 using WebRequest = Engine.Net.WebRequest;
 
@@ -88,7 +89,7 @@ public sealed partial class NetworkService : Component {
         long startTime = DateTool.CurrentMilliSeconds();
         request.Completed += () => {
             ReportHttpStatus(startTime, request);
-            callback?.Invoke(request);
+            callback.Tell(request);
         };
         request.Send();
     }
@@ -107,8 +108,8 @@ public sealed partial class NetworkService : Component {
     static bool IsHttpDnsUsable => ZkSDKHttpDns.IsHttpDnsOpened && PackageConfigManager.IsEnableHttpDns();
 
     static void Send(Question question, Action<AsyncResult>? callback, bool useHttpDns, Func<AsyncResult, AsyncResult>? shape = null) {
-        if (useHttpDns && IsRefused()) Answers.Give(callback, new(ResultCode.ERROR, "", ""));
-        else if (!IsWebAddress(question.Url)) Answers.Give(callback, Failure());
+        if (useHttpDns && IsRefused()) callback.Answer(new(ResultCode.ERROR, "", ""));
+        else if (!IsWebAddress(question.Url)) callback.Answer(Failure());
         else if (useHttpDns) SendByAddress(question, Deliver);
         else SendByUrl(question, (request, isOk) => {
             if (!isOk && IsHttpDnsUsable) SendByAddress(question, Deliver);
@@ -119,7 +120,7 @@ public sealed partial class NetworkService : Component {
             }
         });
 
-        void Deliver(AsyncResult answer) => callback?.Invoke(shape == null ? answer : shape(answer));
+        void Deliver(AsyncResult answer) => callback.Tell(shape == null ? answer : shape(answer));
     }
 
     static bool IsRefused() {

@@ -53,7 +53,7 @@ public static partial class ZkSDKHttpDns {
     public static void ForceUseHttpDns(string url, Action<string>? action) {
         string host = new Uri(ProcessDomain(url)).Host;
         if (IsIpAddress(host) || !IsInUse) {
-            action?.Invoke(host);
+            action.Tell(host);
             return;
         }
         if (action != null) AddHttpDnsCallBack(action, host);
@@ -64,7 +64,7 @@ public static partial class ZkSDKHttpDns {
     public static void GetIpsWithUrlAsync(string url, Action<List<string>>? callBack) {
         string host = new Uri(ProcessDomain(url)).Host;
         if (IsIpAddress(host) || !IsInUse) {
-            callBack?.Invoke(IsIpAddress(host) ? [host] : []);
+            callBack.Tell(IsIpAddress(host) ? [host] : []);
             return;
         }
         if (callBack != null) AddIpRequestCallBack(callBack, host);

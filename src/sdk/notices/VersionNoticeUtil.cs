@@ -76,7 +76,7 @@ public static class VersionNoticeUtil {
         if (_gmtGetFunc.Value is not { } get || m_noticeUrl.Length == 0) {
             if (!hasSaidNone) Log.Info("No notices: this game has no service for them");
             hasSaidNone = true;
-            Answers.Give(() => Call(callback, null, "ShowNoticeList"));
+            Calls.Answer(() => Call(callback, null, "ShowNoticeList"));
             return;
         }
         string url = FormFields.WithQuery(m_noticeUrl + m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone));
@@ -204,7 +204,7 @@ public static class VersionNoticeUtil {
     static void TakeRes(ResInfo wanted, byte[]? bytes) {
         wanted.notice.SetResContent(wanted.usage, bytes);
         if (wanted.Handle is { } handle) handle.Missing--;
-        Call(wanted.callback == null ? null : notice => wanted.callback(notice, wanted.usage), wanted.notice, "GetRes");
+        Call(wanted.callback == null ? null : notice => wanted.callback.Tell(notice, wanted.usage), wanted.notice, "GetRes");
     }
 
     /// <summary>
@@ -261,7 +261,7 @@ public static class VersionNoticeUtil {
 
     static void Fail(Handle handle, string why) {
         Log.Warning($"Failed to get notice: id:{handle.Notice.GetNoticeID()}, {why}");
-        Answers.Give(() => { if (open.Contains(handle)) Finish(handle); });
+        Calls.Answer(() => { if (open.Contains(handle)) Finish(handle); });
     }
 
     // It is gone before its callback runs, which may clear everything or open the next one.

@@ -41,7 +41,7 @@ public sealed class GMTManager : Vexmoor.Base.Singleton<GMTManager> {
             GMTRequestUtils.GetWithSign(gmtPath, Answer, headers, body, callbackKey);
         else Answer(false, null);
 
-        void Answer(bool isOk, string? text) => RunOnMainThread(() => Answers.Give(onComplete, isOk, text));
+        void Answer(bool isOk, string? text) => RunOnMainThread(() => onComplete.Answer(isOk, text));
     }
 
     /// <summary>Asks for a picture. False when there is none, or the address isn't one of those that may be asked.</summary>
@@ -51,7 +51,7 @@ public sealed class GMTManager : Vexmoor.Base.Singleton<GMTManager> {
             GMTRequestUtils.GetResBytes(url, Answer, headers, body, callbackKey);
         else Answer(false, null);
 
-        void Answer(bool isOk, byte[]? bytes) => RunOnMainThread(() => Answers.Give(onComplete, isOk, bytes));
+        void Answer(bool isOk, byte[]? bytes) => RunOnMainThread(() => onComplete.Answer(isOk, bytes));
     }
 
     public bool TryParseTextureBytes(byte[]? data, out Texture2D? texture) => VersionNoticeUtil.TryParseTexture(data, out texture);

@@ -1,5 +1,6 @@
 using System.Globalization;
 using Client.Net;
+using Engine;
 using Zk;
 
 namespace Client.Sdk;
@@ -11,15 +12,15 @@ public static class GMTRequestUtils {
     public static void GetWithSign(string url, Action<bool, string?>? onComplete,
         Dictionary<string, string>? headers, Dictionary<string, string>? body, string? callbackKey) =>
         HttpNetworkManager.Instance.GetWithParams(url, BuildSignHeaders(headers), body, "",
-            Key(url, callbackKey, data => onComplete?.Invoke(data.result == 0, data.JsonData)));
+            Key(url, callbackKey, data => onComplete.Tell(data.result == 0, data.JsonData)));
 
     public static void PostWithSign(string url, Action<bool, string?>? onComplete, string? body, Dictionary<string, string>? headers, string? callbackKey) =>
         HttpNetworkManager.Instance.Post(url, BuildSignHeaders(headers), body, "",
-            Key(url, callbackKey, data => onComplete?.Invoke(data.result == 0, data.JsonData)));
+            Key(url, callbackKey, data => onComplete.Tell(data.result == 0, data.JsonData)));
 
     public static void GetResBytes(string url, Action<bool, byte[]?>? onComplete,
         Dictionary<string, string>? headers, Dictionary<string, string>? body, string? callbackKey) =>
-        HttpNetworkManager.Instance.GetBytes(url, headers, body, "", Key(url, callbackKey, data => onComplete?.Invoke(data.result == 0, data.BytesData)));
+        HttpNetworkManager.Instance.GetBytes(url, headers, body, "", Key(url, callbackKey, data => onComplete.Tell(data.result == 0, data.BytesData)));
 
     // Without a key of its own a request gets one, so that two equal ones are both answered.
     static string Key(string url, string? callbackKey, Action<HttpData> answer) {

@@ -124,7 +124,7 @@ public sealed class EngineNetworkProbe : INetworkProbe {
                 }
                 if (!hop.is_timeout) hop.round_trip_time = (long)hop.round_trip_times.Average();
                 result.hops.Add(hop);
-                progress?.Invoke(new() { current_hop = ttl, max_hops = maxHops, last_hop = hop });
+                progress.Tell(new() { current_hop = ttl, max_hops = maxHops, last_hop = hop });
                 await Task.Delay(EchoPause);
             }
             return result.Finish();
@@ -143,7 +143,7 @@ public sealed class EngineNetworkProbe : INetworkProbe {
         reply.timestamp = DateTime.Now;
         result.replies.Add(reply);
         if (reply.success) result.success_count++; else result.lost_count++;
-        progress?.Invoke(new() { current = result.replies.Count, total = result.total_count, last_reply = reply });
+        progress.Tell(new() { current = result.replies.Count, total = result.total_count, last_reply = reply });
     }
 
     static async Task<IPAddress?> Resolve(string host) {

@@ -69,7 +69,7 @@ public sealed partial class NetworkProbeManager : Component {
     /// <summary>Ten echoes, which are reported; the mean time goes to the callback.</summary>
     public async Task<PingResult> Ping(string ip, ProbeType type, Action<int>? pingAvg = null) {
         var result = await PingAsync(ip, 10, 1000, type);
-        pingAvg?.Invoke(result.is_success ? (int)result.average_time : int.MaxValue);
+        pingAvg.Tell(result.is_success ? (int)result.average_time : int.MaxValue);
         ReportPing(result);
         return result;
     }

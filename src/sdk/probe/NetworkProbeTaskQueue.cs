@@ -41,8 +41,8 @@ public sealed class NetworkProbeTaskQueue {
             Log.Info(end(result));
         }, why => done.TrySetResult(refused(host, why)));
         lock (_queueLock) {
-            if (_isShuttingDown) task.Refuse(closed);
-            else if (_taskQueue.Count >= NetworkProbeConfig.MAX_QUEUE_SIZE) task.Refuse("task queue max size");
+            if (_isShuttingDown) task.Refuse.Tell(closed);
+            else if (_taskQueue.Count >= NetworkProbeConfig.MAX_QUEUE_SIZE) task.Refuse.Tell("task queue max size");
             else {
                 _taskQueue.Enqueue(task);
                 if (begin != null) Log.Info(begin + _taskQueue.Count);
@@ -67,7 +67,7 @@ public sealed class NetworkProbeTaskQueue {
             }
             try { await task.Run(); } catch (Exception e) {
                 Log.Exception(e);
-                task.Refuse(e.Message);
+                task.Refuse.Tell(e.Message);
             } finally { lock (_queueLock) _activeTaskCount = 0; }
         }
     }
@@ -82,7 +82,7 @@ public sealed class NetworkProbeTaskQueue {
             waiting = [.. _taskQueue];
             _taskQueue.Clear();
         }
-        foreach (var task in waiting) task.Refuse("task cancel");
+        foreach (var task in waiting) task.Refuse.Tell("task cancel");
         Log.Info($"cancel {waiting.Length} task");
     }
 

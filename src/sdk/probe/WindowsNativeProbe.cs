@@ -2,7 +2,9 @@ using System.Diagnostics;
 using System.Globalization;
 using System.Text;
 using System.Text.RegularExpressions;
+using Engine;
 using Zk;
+using Log = Zk.Log;
 
 namespace ZkNetProbe;
 
@@ -57,6 +59,6 @@ public sealed partial class WindowsNativeProbe : INetworkProbe {
             result.lost_count++;
         } else return;
         result.replies.Add(reply);
-        progress?.Invoke(new() { current = result.replies.Count, total = result.total_count, last_reply = reply });
+        progress.Tell(new() { current = result.replies.Count, total = result.total_count, last_reply = reply });
     }
 }

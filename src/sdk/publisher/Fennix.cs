@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 
 namespace Zk.Fennix;
 
@@ -14,5 +15,5 @@ public static class Fennix {
         ZkSDKAnalytics.ReportCustomizeEvent("login_Fennix_request", new() { ["code"] = result.code == ResultCode.SUCCESS ? 200 : -1, ["msg"] = result.msg });
 
     static void Refuse(Action<ZkSDKBaseRet>? complete) =>
-        Answers.Give(complete, new(ResultCode.ERROR, "", "This sign-in method is unavailable on this distribution."));
+        complete.Answer(new(ResultCode.ERROR, "", "This sign-in method is unavailable on this distribution."));
 }

@@ -1,5 +1,6 @@
 using System.Text.Json;
 using Client.Base;
+using Engine;
 using ZkNetProbe;
 
 namespace Zk;
@@ -53,10 +54,10 @@ public static class ZkSDKCommon {
     public static void Dns(string url, Action<AliDnsData?>? dnsCallBack) { if (IsOn(dnsCallBack)) AliNetworkAnalysis.Dns(url, dnsCallBack); }
     public static void Http(string url, Action<AliHttpData?>? httpCallBack) { if (IsOn(httpCallBack)) AliNetworkAnalysis.Http(url, httpCallBack); }
 
-    public static void CallBackPing(int ping) => PingCallBack?.Invoke(ping);
+    public static void CallBackPing(int ping) => PingCallBack.Tell(ping);
 
     static bool IsOn<T>(Action<T?>? callback) where T : class {
-        if (!_enableAliNetworkProbe) Answers.Give(callback, null);
+        if (!_enableAliNetworkProbe) callback.Answer(null);
         return _enableAliNetworkProbe;
     }
 

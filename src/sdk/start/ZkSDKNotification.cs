@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Engine;
 
 namespace Zk;
 
@@ -26,7 +27,7 @@ public sealed class ZkSDKNotification : ISDKCallback {
     public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         if (functionName.Equals(UPDATE_TOKEN_FUN_NAME, StringComparison.OrdinalIgnoreCase)) SendTokenToServer(result);
         else if (functionName.Equals(REGISTER_NOTIFICATION_CALLBACK, StringComparison.OrdinalIgnoreCase)) {
-            RegisterNotificationRetEvent?.Invoke(result);
+            RegisterNotificationRetEvent.Tell(result);
             _granted = SdkJson.Read<Dictionary<string, bool>>(result.data ?? "")!["granted"];
         }
     }

@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 
 namespace Zk;
 
@@ -24,7 +25,7 @@ public static class ZkSDKShare {
 
     public static void OnShareCallback(string sdkId, string functionName, ZkSDKBaseRet result) {
         Log.I(TAG, $"OnShareCallback() sdkId:{sdkId} functionName:{functionName} result:{result.code}");
-        try { ShareRetEvent?.Invoke(result); } catch (Exception e) { Log.E(TAG, e.ToString()); }
+        ShareRetEvent.Tell(result);
     }
 
     public static void InviteDiscord(string discordLink) => ZkSDKImpl.OpenUrl(discordLink);
@@ -36,7 +37,7 @@ public static class ZkSDKShare {
             ZkHttp.Get(url, null, callback);
         } else {
             Log.E(TAG, "User not login");
-            Answers.Give(callback, new(ResultCode.ERROR, "User not login", ""));
+            callback.Answer(new(ResultCode.ERROR, "User not login", ""));
         }
     }
 

@@ -99,7 +99,7 @@ public static class NW_ApkUpdateManager {
                     s_kQueue.RemoveFirst();
                 }
                 try {
-                    (news.IsProgress ? m_kProgressLuaCallback : m_kStateLuaCallback)?.Invoke(news.A, news.B);
+                    (news.IsProgress ? m_kProgressLuaCallback : m_kStateLuaCallback).Tell(news.A, news.B);
                 } catch (Exception e) {
                     Log.Warning($"[ApkUpdate] Lua callback threw: {e.Message}");
                 }

@@ -23,12 +23,13 @@ public static class PatchManifestVerifier {
             if (manifest.Patch != expected.Patch || manifest.Version != expected.Version)
                 throw Refused(PatchManifestError.VersionMismatch, $"{manifest.Version} vs local {expected.Version}");
         }
-        if (manifest.Patch < lastAcceptedPatch) throw Refused(PatchManifestError.Rollback, $"{manifest.Patch} < last accepted {lastAcceptedPatch}");
+        if (PatchRound.Of(manifest.Patch) < PatchRound.Of(lastAcceptedPatch))
+            throw Refused(PatchManifestError.Rollback, $"{manifest.Patch} < last accepted {lastAcceptedPatch}");
         return manifest;
     }
 
     /// <summary>What no later list may fall below.</summary>
-    public static long NextRollbackCounter(long lastAcceptedPatch, PatchManifest accepted) => Math.Max(lastAcceptedPatch, accepted.Patch);
+    public static long NextRollbackCounter(long lastAcceptedPatch, PatchManifest accepted) => Math.Max(lastAcceptedPatch, PatchRound.Of(accepted.Patch));
 
     static PatchManifestException Refused(PatchManifestError code, string detail) => new(code, detail);
 }

@@ -112,7 +112,7 @@ public sealed class DOTSAnimationManager : Component {
     /// <summary>A part that a renderer shows. It moves once its controller has a skeleton and a clip.</summary>
     internal DOTSAnimationProxy AllocateProxy(MeshRenderer renderer) {
         var proxy = new DOTSAnimationProxy(renderer);
-        Delegate.OnDOTSProxyCreated?.Invoke(proxy);
+        Delegate.OnDOTSProxyCreated.Tell(proxy);
         return proxy;
     }
 

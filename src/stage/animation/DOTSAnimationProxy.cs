@@ -114,9 +114,9 @@ public sealed unsafe class DOTSAnimationProxy {
     internal void Dispose(DOTSAnimationManager manager) {
         if (!IsLeaving) {
             Leave();
-            Ended?.Invoke();
+            Ended.Tell();
         }
-        Callbacks.Run(manager.Delegate.OnDOTSProxyDisposed, this);
+        manager.Delegate.OnDOTSProxyDisposed.Tell(this);
         manager.SkinMatrices.Free(chunk);
         Exchange(ref Skeleton, null, manager);
         Exchange(ref Clip, null, manager);

@@ -114,7 +114,7 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         eventCounter[0] = 0;
         for (int i = 0; i < happened; i++) {
             var (proxy, e) = (proxiesToUpdate[pendingEvents[i].UpdateIndex], pendingEvents[i]);
-            if (!proxy.IsLeaving) Callbacks.Run(proxy.EventCallback, e.Value1, e.Value2);
+            if (!proxy.IsLeaving) proxy.EventCallback.Tell(e.Value1, e.Value2);
         }
     }
 

@@ -45,16 +45,16 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         if (!string.IsNullOrEmpty(clipRootPath)) this.clipRootPath = clipRootPath;
         if (!IsOn || string.IsNullOrEmpty(skeletonPath) || !renderer.Alive()) {
             if (IsOn) DOTSDebug.LogError($"DOTSAnimator on {name}: {(renderer.Alive() ? "SkeletonPath is not set!" : "MeshRenderer is null")}");
-            onCompleteCallBack?.Invoke(false);
+            onCompleteCallBack.Tell(false);
             return;
         }
         DOTSAnimationManager.Initialize();
         int request = ++skeletonRequest;
         isSkeletonLoading = true;
-        Hooks?.OnSkeletonStartLoad?.Invoke(this);
+        Hooks?.OnSkeletonStartLoad.Tell(this);
         DOTSAnimationManager.Instance!.Loader.LoadDataAsync(Below(this.boneRootPath, skeletonPath), file => {
             bool isThere = TakeSkeleton(file, request);
-            onCompleteCallBack?.Invoke(isThere);
+            onCompleteCallBack.Tell(isThere);
         });
     }
 
@@ -65,7 +65,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         bool isWanted = request == skeletonRequest;
         bool isValid = isWanted && file.State == DataFileHandleState.Loaded && file.Skeleton is { IsValid: true, boneNames.Count: > 0 };
         if (isWanted) isSkeletonLoading = false;
-        if (isWanted) Hooks?.OnSkeletonLoaded?.Invoke(this, isValid);
+        if (isWanted) Hooks?.OnSkeletonLoaded.Tell(this, isValid);
         if (!isValid) {
             manager.Loader.UnloadProxyData(file);
             if (isWanted) DOTSDebug.LogError($"DOTSAnimator on {name}: Failed to load skeleton from {file.Path}");
@@ -78,7 +78,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
             proxy.Controller.SetUpdateFrequency(updateFrequency, universalAnimatorID);
         }
         proxy.Controller.TakeSkeleton(file);
-        Hooks?.OnAnimatorInited?.Invoke(this);
+        Hooks?.OnAnimatorInited.Tell(this);
         RequestClip();
         return true;
     }
@@ -187,7 +187,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     /// <summary>Lets go of everything; it can be made ready again.</summary>
     public void Dispose() {
-        if (proxy != null) Hooks?.OnAnimatorDisposed?.Invoke(this);
+        if (proxy != null) Hooks?.OnAnimatorDisposed.Tell(this);
         skeletonRequest++;
         isSkeletonLoading = hasPlayedOnceForTest = false;
         DropPending();
@@ -213,7 +213,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     void RequestClip() {
         if (proxy != null && PendingPlayClipPath != null && !isRequested && DOTSAnimationManager.Instance is { } manager) {
             isRequested = true;
-            Hooks?.OnAnimationClipStartLoad?.Invoke(this);
+            Hooks?.OnAnimationClipStartLoad.Tell(this);
             string path = Below(clipRootPath, DOTSAnimationManager.BuildAnimationBytesPath(PendingPlayClipPath));
             if (manager.Loader.IsExisted(path)) TakeClip(manager.Loader.LoadDataAsync(path, null), clipRequest);     // as for each round of a loop
             else LoadClip(manager.Loader, path, clipRequest);
@@ -229,7 +229,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
             return;
         }
         arrived = file;
-        Hooks?.OnAnimationClipLoaded?.Invoke(this, file.State == DataFileHandleState.Loaded && file.Clip.IsValid);
+        Hooks?.OnAnimationClipLoaded.Tell(this, file.State == DataFileHandleState.Loaded && file.Clip.IsValid);
         BeginTogether();
     }
 

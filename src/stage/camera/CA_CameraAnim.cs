@@ -75,8 +75,8 @@ public sealed partial class CA_CameraAnim : Component {
         (m_iHanderId, m_kCallback, m_kRailcamBrain) = (0, null, null);
         if (hasBegun && m_kCamera.Alive()) m_kCamera.Priority = 0;
         hasBegun = false;
-        Callbacks.Run(callback);
-        if (handle > 0) RD_RenderSetting.DeallocByID?.Invoke(1, handle, true);
+        callback.Tell();
+        if (handle > 0) RD_RenderSetting.DeallocByID.Tell(1, handle, true);
     }
 
     public void SetCameraPos(Vector3 vPos) { if (m_kCamera.Alive()) m_kCamera.Transform.Position = vPos; }

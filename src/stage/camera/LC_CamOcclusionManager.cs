@@ -35,7 +35,7 @@ public sealed class LC_CamOcclusionManager : Singleton<LC_CamOcclusionManager> {
         var last = m_kPreviousCollidersSet;
         (m_kPreviousCollidersSet, m_kCurrentCollidersSet) = ([], []);
         m_kExcludeIdSet.Clear();
-        foreach (long id in last) m_OnOcclusionChange?.Invoke(id, false);
+        foreach (long id in last) m_OnOcclusionChange.Tell(id, false);
     }
 
     /// <summary>The scripts end, and their player with them.</summary>
@@ -69,7 +69,7 @@ public sealed class LC_CamOcclusionManager : Singleton<LC_CamOcclusionManager> {
             if (CP_ColliderBase.GetColliderBase(collider) is { m_iUUID: not 0 and var id } && !m_kExcludeIdSet.Contains(id)) now.Add(id);
         (m_kPreviousCollidersSet, m_kCurrentCollidersSet) = (now, last);
         // Who hears it may end all this, and begin anew.
-        foreach (long id in now) if (m_kPreviousCollidersSet == now) m_OnOcclusionChange?.Invoke(id, true);
-        foreach (long id in last) if (m_kPreviousCollidersSet == now && !now.Contains(id)) m_OnOcclusionChange?.Invoke(id, false);
+        foreach (long id in now) if (m_kPreviousCollidersSet == now) m_OnOcclusionChange.Tell(id, true);
+        foreach (long id in last) if (m_kPreviousCollidersSet == now && !now.Contains(id)) m_OnOcclusionChange.Tell(id, false);
     }
 }

@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 
 namespace Client.Stage;
 
@@ -7,5 +8,5 @@ public static class TL_EventToLua {
     /// <summary>Gets the tag of each <see cref="TL_SignalCommon"/>.</summary>
     public static Action<string>? m_kLuaCallback;
 
-    public static void SendEventToLua(string text) => Callbacks.Run(m_kLuaCallback, text);
+    public static void SendEventToLua(string text) => m_kLuaCallback.Tell(text);
 }

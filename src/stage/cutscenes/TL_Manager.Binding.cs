@@ -33,7 +33,7 @@ public sealed partial class TL_Manager {
         void Done(bool isThere) {
             if (GetStatus(playId) != PlayStatus.LOADING) return;
             if (isThere) SetStatus(playId, PlayStatus.LOADED); else OnFinish(playId);
-            Callbacks.Run(callBack, isThere);
+            callBack.Tell(isThere);
         }
     }
 

@@ -137,7 +137,7 @@ public sealed partial class TL_Manager {
             if (FindDirector(root) is not { } director) { Fail($"no active \"{TL_Const.kTimelineEditorName}\" with a director is in it"); return; }
             if (director.SceneObject.Get<TL_Receiver>() == null) director.SceneObject.Add<TL_Receiver>();
             TakeDirector(id, director);
-            Callbacks.Run(loadFinish);
+            loadFinish.Tell();
             if (autoPlay && GetStatus(id) == PlayStatus.INSTANTIATED && Play(id) != ErrorCode.SUCCESS) Fail("its director is off, or has no timeline");
         }
 
@@ -210,7 +210,7 @@ public sealed partial class TL_Manager {
         if (GetStatus(id) == PlayStatus.FINISHED) return;
         var finished = shows.GetValueOrDefault(id)?.Finished;
         OnFinish(id);
-        Callbacks.Run(finished);
+        finished.Tell();
     }
 
     void OnFinish(uint id) {

@@ -27,6 +27,6 @@ public static class StreamingLog {
     /// <summary>Forced lines come through whatever the settings are.</summary>
     public static void Log(string message, LogLevel logLevel, bool forceLog = false) {
         if (!forceLog && (!IsEnableLog || logLevel < MinLogLevel)) return;
-        if ((uint)logLevel < LogFunc.Length) LogFunc[(int)logLevel].LogAction(message);
+        if ((uint)logLevel < LogFunc.Length) LogFunc[(int)logLevel].LogAction.Tell(message);
     }
 }

@@ -108,7 +108,7 @@ public sealed partial class RD_Gfx {
 
     void MoveAnimNode() {
         if (!m_kAnimControlNode.Alive() || !m_kAnimControlNodeAnim.Alive()) return;
-        if (RD_RenderSetting.GetBattleAnimCurveByIdx?.Invoke(m_kAnimControlNodeCurveIndexY) is not { } height) {
+        if (RD_RenderSetting.GetBattleAnimCurveByIdx.Ask(m_kAnimControlNodeCurveIndexY, null) is not { } height) {
             Log.Error($"AnimControlNode curve is null, curve index: {m_kAnimControlNodeCurveIndexY}", this);
             return;
         }

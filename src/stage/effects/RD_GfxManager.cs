@@ -106,7 +106,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         gfx.Deactive();
         long pooled = gfx.m_kResHandle;
         gfx.m_kResHandle = -1;
-        if (pooled > 0) RD_RenderSetting.DeallocByID?.Invoke(KindOfEffects, pooled, false);
+        if (pooled > 0) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, pooled, false);
     }
 
     /// <summary>Its pool has taken it back, or it is gone: nothing of it stays here.</summary>

@@ -51,7 +51,7 @@ public static partial class RD_Utils {
     /// </summary>
     public static long AllocGfx(string? name, Action<RD_Gfx?, long>? callback, int level) {
         if (GetGfxLevelNameWithResName(name, level) is { Length: > 0 } graded) return AllocGfxHandle(graded, callback);
-        Answers.Give(callback, null, 0);
+        callback.Answer(null, 0);
         return 0;
     }
 
@@ -88,7 +88,7 @@ public static partial class RD_Utils {
     static long AllocShared(int mapping, int level, SharedRequest request) {
         if (GetGfxLevelNameWithId(mapping, level) is { Length: > 0 } graded)
             return Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, graded, request.Done, null, false);
-        Answers.Give(request.Callback, null, 0);
+        request.Callback.Answer(null, 0);
         return 0;
     }
 
@@ -106,11 +106,11 @@ public static partial class RD_Utils {
         if (gfx.Alive()) {
             gfx.m_kResHandle = id;
             var before = gfx.Transform.Position;
-            callback?.Invoke(gfx, id);
+            callback.Tell(gfx, id);
             if (gfx.Alive() && gfx.State == RD_Gfx.GfxState.GS_ACTIVE && gfx.Transform.Position != before) gfx.BeginHere();
             return;
         }
-        callback?.Invoke(null, 0);
+        callback.Tell(null, 0);
         if (id > 0) Pool.Instance.DeallocByID(Pool.PrefabType.PT_GFX, id, true);
     }
 
@@ -150,7 +150,7 @@ public static partial class RD_Utils {
 
     /// <summary>They have ended. The pool takes back what they have asked for.</summary>
     internal static void ForgetScripts() {
-        foreach (var request in m_kCallBackDic.Values.Where(static one => one.Callback == null || Callbacks.HasEnded(one.Callback)).ToArray()) CallOff(request);
+        foreach (var request in m_kCallBackDic.Values.Where(static one => one.Callback == null || Calls.HasEnded(one.Callback)).ToArray()) CallOff(request);
         (forActions.Callback, forBuffs.Callback) = (null, null);
         ForgetNames();
     }

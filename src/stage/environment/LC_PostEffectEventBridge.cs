@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 using GlobalEvent;
 using Vexmoor.Base;
 
@@ -22,6 +23,6 @@ public sealed class LC_PostEffectEventBridge : Singleton<LC_PostEffectEventBridg
     }
 
     public void OnPostEffectRequest(GlobalEventArgBase? arg) {
-        if (arg is GlobalEventArg_PostEffectRequest request) OnPostEffectRequestEvent?.Invoke(request.PostEffectType, request.IsEnable);
+        if (arg is GlobalEventArg_PostEffectRequest request) OnPostEffectRequestEvent.Tell(request.PostEffectType, request.IsEnable);
     }
 }

@@ -191,9 +191,9 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         long handle = m_kActionHandleId;
         m_kAllDataLoadedCallback = m_kAllDataLoadedCallback_PartEffectRefresh = m_kAllDataLoadedCallback_MountEffectRefresh = null;
         m_kActionHandleId = -1;
-        Callbacks.Run(all, handle);
-        Callbacks.Run(parts, handle);
-        Callbacks.Run(mount, handle);
+        all.Tell(handle);
+        parts.Tell(handle);
+        mount.Tell(handle);
     }
 
     /// <summary>It is there, and something of it can be seen.</summary>
@@ -246,7 +246,7 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         if (!_isAllLODAssetsLoaded()) return;
         var done = m_kAllLODChangedCallback;
         m_kAllLODChangedCallback = null;
-        Callbacks.Run(done);
+        done.Tell();
     }
 
     protected virtual bool _isAllLODAssetsLoaded() => !m_kRenderer.Alive() || !m_kRenderer.IsLoading();

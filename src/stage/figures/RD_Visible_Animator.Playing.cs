@@ -314,11 +314,11 @@ public partial class RD_Visible_Animator {
 
     void Preload(string? path, Action? callback) {
         if (string.IsNullOrEmpty(path)) {
-            Answers.Give(callback);
+            callback.Answer();
             return;
         }
         long key = RD_AnimationClipPool.Instance.Preload(path, false, _onPreloadAnimClipLoaded, out bool exist);
-        if (exist) Answers.Give(callback);
+        if (exist) callback.Answer();
         else if (callback != null) {
             if (!m_kPreloadAnimCallbacks.TryGetValue(key, out var waiting)) m_kPreloadAnimCallbacks.Add(key, waiting = ListPool<Action?>.Pop());
             waiting.Add(callback);
@@ -327,7 +327,7 @@ public partial class RD_Visible_Animator {
 
     void _onPreloadAnimClipLoaded(long key) {
         if (!m_kPreloadAnimCallbacks.Remove(key, out var waiting)) return;
-        foreach (var callback in waiting) Callbacks.Run(callback);
+        foreach (var callback in waiting) callback.Tell();
         ListPool<Action?>.Push(waiting);
     }
 

@@ -70,7 +70,7 @@ public sealed partial class SC_MultiLightmap : Component {
     /// <summary>Changes all scenes that are there, and the level that streams, to the light of that name.</summary>
     public static void SetLightMap(string name) {
         for (int i = 0; i < all.Count; i++) if (all[i].SceneObject.ActiveInTree) all[i]._setLightMap(name);
-        LevelLight?.Invoke(name);
+        LevelLight.Tell(name);
     }
 
     public void _setLightMap(string key) {

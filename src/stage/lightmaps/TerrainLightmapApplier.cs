@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Client.Stage;
 
 /// <summary>Tells others what a loader has.</summary>
@@ -8,7 +10,6 @@ public sealed class TerrainLightmapApplier(ITerrainLightmapVTLoader? vtLoader) {
 
     public void ApplyToTerrainLightmap() {
         if (vtLoader is { IsDirty: true })
-            OnLightmapApply?.Invoke(vtLoader.GetLightmapTexture(), vtLoader.GetShadowmaskTexture(),
-                vtLoader.GetLightmapScaleOffset(), vtLoader.GetTerrainLoadedUV());
+            OnLightmapApply.Each(one => one(vtLoader.GetLightmapTexture(), vtLoader.GetShadowmaskTexture(), vtLoader.GetLightmapScaleOffset(), vtLoader.GetTerrainLoadedUV()));
     }
 }

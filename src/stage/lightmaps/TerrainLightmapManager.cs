@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Engine.Graphics;
 using Vexmoor.CustomScene.Runtime;
 
@@ -106,7 +107,7 @@ public sealed class TerrainLightmapManager : IDisposable {
         toldSetID = m_currentLightmapSetID;
         if (hasLoadedLightmap) return;
         hasLoadedLightmap = true;
-        SubsceneLoadingCallback.OnTerrainLightmapsLoaded?.Invoke();
+        SubsceneLoadingCallback.OnTerrainLightmapsLoaded.Tell();
     }
 
     public void Dispose() {

@@ -32,7 +32,7 @@ public sealed class QS_DevicesLevel {
         isMemorySizeVeryLow = systemMemorySize <= 2099;
         if (gpuName.Length == 0) return;
         int level = GetGpuLevel();
-        SetAdeviceHardwareLevel(GetGpuLevelPostProcess?.Invoke(level) ?? level);
+        SetAdeviceHardwareLevel(GetGpuLevelPostProcess.Ask(level, level));
     }
 
     /// <summary>The first call grades the machine.</summary>
@@ -65,7 +65,7 @@ public sealed class QS_DevicesLevel {
 
     public int ClampLevel(int level) => Math.Clamp(level, minQualityLevel, maxQualityLevel);
 
-    public void OnQualityChange(int lv) => QualityChange?.Invoke(lv);
+    public void OnQualityChange(int lv) => QualityChange.Each(one => one(lv));
 
     /// <summary>Compute programs, and a machine that is good enough for what they are used for.</summary>
     public bool IsSupportComputeShader() =>

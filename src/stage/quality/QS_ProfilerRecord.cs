@@ -54,9 +54,9 @@ public class QS_ProfilerRecord : Singleton<QS_ProfilerRecord> {
     public long SystemUsedMemory() => Environment.WorkingSet;
 
     public int FPS() => fps;
-    public double GetLuaMemory() => LuaMemory?.Invoke() ?? 0;
-    public int GetUnitNowUseCount(int type) => UnitNowUseCount?.Invoke(type) ?? 0;
-    public int GetUnitPoolCount(int type) => UnitPoolCount?.Invoke(type) ?? 0;
+    public double GetLuaMemory() => LuaMemory.Ask(one => one(), 0);
+    public int GetUnitNowUseCount(int type) => UnitNowUseCount.Ask(one => one(type), 0);
+    public int GetUnitPoolCount(int type) => UnitPoolCount.Ask(one => one(type), 0);
 
     /// <summary>-1: nothing here tells it.</summary>
     public double Temperature() => -1;

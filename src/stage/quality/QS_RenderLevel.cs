@@ -49,7 +49,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
 
     public override void UnInit() {
         OnDisplayChanged -= ScaleAnew;
-        OnCameraMaskReset?.Invoke();                    // the next camera sees everybody, and so do their shadows
+        OnCameraMaskReset.Tell();                    // the next camera sees everybody, and so do their shadows
         m_kPostEffect?.UnInit();
         m_kRenderTexture?.UnInit();
         (m_kPostEffect, m_kRenderTexture, m_kMainCamera, m_kUICamera) = (null, null, null, null);
@@ -126,15 +126,15 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
         if (!m_kMainCamera.Alive()) return 0;
         int before = m_kMainCamera.Layers.Bits;
         m_kMainCamera.Layers = before & ~s_iHideUnitLayersMask;
-        OnCameraMaskChange?.Invoke(m_kMainCamera.Layers.Bits);
+        OnCameraMaskChange.Tell(m_kMainCamera.Layers.Bits);
         return before;
     }
 
     public void SetMainCameraMask(int mask, bool reset) {
         if (!m_kMainCamera.Alive()) return;
         m_kMainCamera.Layers = mask;
-        if (reset) OnCameraMaskReset?.Invoke();
-        else OnCameraMaskChange?.Invoke(mask);
+        if (reset) OnCameraMaskReset.Tell();
+        else OnCameraMaskChange.Tell(mask);
     }
 
     // ---- wishes that the engine has no use for: they are kept for those who ask ----

@@ -1,4 +1,5 @@
 using Client.Stage;
+using Engine;
 using Vexmoor;
 
 namespace ZkQS.Render;
@@ -15,7 +16,7 @@ public sealed class QS_RenderLevel_PostEffect {
     /// <summary>The look of the scene, which may have been there before the quality system and takes the switches all the same.</summary>
     internal static Func<IRenderLevel_PostEffectImpl?>? PresentLook { get; set; }
 
-    IRenderLevel_PostEffectImpl? Look => m_kPostEffectImpl ?? PresentLook?.Invoke();
+    IRenderLevel_PostEffectImpl? Look => m_kPostEffectImpl ?? PresentLook.Ask(null);
 
     /// <summary>The look of the scene takes the switch of the fog at once.</summary>
     public void SetImpl(IRenderLevel_PostEffectImpl? impl) {
@@ -47,5 +48,5 @@ public sealed class QS_RenderLevel_PostEffect {
 
     public void UnInit() => (m_kPostEffectImpl, m_kURP_RenderFeatureImpl) = (null, null);
 
-    void Switch(PostEffectType type, bool show) => (m_kURP_RenderFeatureImpl ?? MainCamera?.Invoke())?.SetEffectActive((int)type, show);
+    void Switch(PostEffectType type, bool show) => (m_kURP_RenderFeatureImpl ?? MainCamera.Ask(null))?.SetEffectActive((int)type, show);
 }

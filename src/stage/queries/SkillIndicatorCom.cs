@@ -55,7 +55,7 @@ public sealed partial class SkillIndicatorCom : Component {
 
     protected override void OnCreated() {
         m_kGfx = SceneObject.Get<RD_Gfx>();
-        m_bIsPCMode = IsTouchMode?.Invoke() != true;
+        m_bIsPCMode = !IsTouchMode.Ask(false);
         m_iDefaultLayer = SceneObject.Layer;
     }
 
@@ -145,7 +145,7 @@ public sealed partial class SkillIndicatorCom : Component {
 
     // Where no ways are known, what lies below or a little above counts.
     static float? GroundHeight(Vector3 pos) {
-        if (WalkHeight?.Invoke(pos) is { } height) return height;
+        if (WalkHeight.Ask(pos, null) is { } height) return height;
         var ground = LC_WorldManager.TryGroundRayCast(new(pos + new Vector3(0, 3, 0), -Vector3.UnitY));
         return ground is { Collider: not null } hit ? hit.Point.Y : null;
     }

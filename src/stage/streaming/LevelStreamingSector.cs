@@ -27,13 +27,13 @@ public sealed partial class LevelStreamingSector : Component {
 
     public void OnLoad() {
         CollectParticleSystems();
-        OnSectorMeshRendererLoad?.Invoke(renderers);
-        OnSectorParticleSystemLoad?.Invoke(particleSystems);
+        OnSectorMeshRendererLoad.Tell(renderers);
+        OnSectorParticleSystemLoad.Tell(particleSystems);
     }
 
     public void OnUnload() {
-        OnSectorMeshRendererUnload?.Invoke(renderers);
-        OnSectorParticleSystemUnload?.Invoke(particleSystems);
+        OnSectorMeshRendererUnload.Tell(renderers);
+        OnSectorParticleSystemUnload.Tell(particleSystems);
     }
 
     public void CollectParticleSystems() {

@@ -79,7 +79,7 @@ public sealed class LevelStreamingSectorLoader(StreamingWorldLayer worldLayer, i
     }
 
     /// <summary>Tells those who wait, if all is there.</summary>
-    public void CheckComplete() { if (IsLoaded) OnComplete?.Invoke(this); }
+    public void CheckComplete() { if (IsLoaded) OnComplete.Tell(this); }
 
     // ---- quality ----
 
@@ -128,7 +128,7 @@ public sealed class LevelStreamingSectorLoader(StreamingWorldLayer worldLayer, i
     public void Dispose() {
         if (WorldLayer is not { } layer) return;
         string where = Ident();
-        int failures = WorldStreamTeardown.Step(() => OnUnload?.Invoke(this), where, "OnUnload event");
+        int failures = WorldStreamTeardown.Step(() => OnUnload.Tell(this), where, "OnUnload event");
         if (Subscene is { } subscene) {
             Subscene = null;
             failures += WorldStreamTeardown.Step(() => layer.StreamingWorld.SubsceneManager?.UnloadSubscene(subscene), where, "UnloadSubscene");

@@ -80,7 +80,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
 
     void SetState(EWorldState state) {
         worldState = state;
-        OnWorldStateChanged?.Invoke(this, state);
+        OnWorldStateChanged.Tell(this, state);
     }
 
     void CreateLayers() {

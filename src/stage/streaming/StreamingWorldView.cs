@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 
 namespace Client.Stage;
 
@@ -30,9 +31,16 @@ public sealed class StreamingWorldView(bool isMainView) {
     /// <summary>Where the world was last worked out for it; null makes that happen again.</summary>
     public Vector3? prevPosition;
 
+    Vector3 lastPlace;
+
     public int NumLayers => LayerSettings.Length;
 
-    public Vector3 GetViewPosition() => ViewPositionFunc?.Invoke() ?? default;
+    /// <summary>Where it is now; where it was last while that can't be said.</summary>
+    public Vector3 GetViewPosition() {
+        if (ViewPositionFunc == null) return default;
+        var place = ViewPositionFunc.Ask(lastPlace);
+        return float.IsFinite(place.X + place.Y + place.Z) ? lastPlace = place : lastPlace;
+    }
 
     public float GetLayerViewRange(int layerIdx) => NumLayers == 0 ? 0 : ViewRangeScale * Settings(layerIdx).GetViewRange();
 

@@ -204,7 +204,7 @@ public static class WS_WorldStreamProxy {
 
     static Vector3 _tracePosition() {
         if (CustomTracePosition is { } custom) return custom();
-        if (CameraBrain?.Invoke() is not { } brain) return default;
+        if (CameraBrain.Ask(null) is not { } brain) return default;
         return brain.Live?.Follow is { } target && target.Alive() ? target.Position : brain.Transform.Position + brain.Transform.Forward * BeforeCamera;
     }
 
@@ -223,7 +223,7 @@ public static class WS_WorldStreamProxy {
     /// <summary>After a jump within the world: calls back once everything is there at the new place; at once where nothing will come.</summary>
     public static void WaitForPlace(Action callback) {
         if (Facade.World is not { worldState: <= StreamingWorld.EWorldState.Initialized } world) {
-            Answers.Give(callback);
+            callback.Answer();
             return;
         }
         SystemMemory.GiveBack();                        // what the last place needed; nobody sees these frames

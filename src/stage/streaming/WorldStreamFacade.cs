@@ -177,7 +177,7 @@ public sealed class WorldStreamFacade {
         try { EnterScene(next); } finally { leaving = null; }
     }
 
-    void WorldStateChangedCallback(StreamingWorld world, StreamingWorld.EWorldState state) => OnWorldStateChanged?.Invoke(world, state);
+    void WorldStateChangedCallback(StreamingWorld world, StreamingWorld.EWorldState state) => OnWorldStateChanged.Tell(world, state);
 
     // ---- quality, and how far one sees ----
 

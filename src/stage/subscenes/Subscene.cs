@@ -42,7 +42,7 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
         SubsceneName = subsceneName;
         _subsceneLoadedDelegate = callback;
         _userObject = userObject;
-        SubsceneLoadingCallback.OnSubsceneStartLoad?.Invoke(this);
+        SubsceneLoadingCallback.OnSubsceneStartLoad.Tell(this);
         var handle = SubsceneManager!.DataManager!.Load(dataFileName + ".vsf", dataLayerIndex, OnDataLoaded);
         if (SubsceneManager != null) SubsceneDataHandle = handle;
         return true;
@@ -56,7 +56,7 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
             placing = SubsceneProxy.BeginPlacing(SubsceneData, out placed);
             SubsceneManager!.QualityManager!.RegisterQualityListener(this);
         } else Log.Error($"SubsceneData:{SubsceneName} not Loaded");
-        SubsceneLoadingCallback.OnSubsceneLoaded?.Invoke(this, loaded);
+        SubsceneLoadingCallback.OnSubsceneLoaded.Tell(this, loaded);
         if (!loaded) Report(false);
     }
 
@@ -72,7 +72,7 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
     void Report(bool success) {
         var (callback, userObject) = (_subsceneLoadedDelegate, _userObject);
         ForgetCaller();
-        callback?.Invoke(this, success, userObject);
+        callback.Tell(this, success, userObject);
     }
 
     /// <summary>Whoever asked for it hears nothing more.</summary>
@@ -160,7 +160,7 @@ public class Subscene(SubsceneManager subsceneManager, int runtimeId) : IQuality
 
     public virtual void Dispose() {
         if (SubsceneManager is not { } manager) return;
-        SubsceneLoadingCallback.OnSubsceneDisposed?.Invoke(this);
+        SubsceneLoadingCallback.OnSubsceneDisposed.Tell(this);
         manager.QualityManager?.UnregisterQualityListener(this);
         placing.Wait();                                 // it reads the data
         placed.Dispose();

@@ -20,7 +20,7 @@ public sealed class SubsceneDataHandle(SubsceneDataLoadInfo loadInfo, int layerI
     internal void CallBack() {
         var callback = _callback;
         _callback = null;
-        try { callback?.Invoke(this); } catch (Exception e) { Log.Exception(e); }
+        callback.Tell(this);
     }
 
     public void Dispose() {

@@ -29,7 +29,7 @@ public sealed class SubsceneDataLoadInfo(string subsceneDataName) : IDisposable 
         _handles.Add(handle);
         if (ResourceHandle != null) return handle;
         handle.Resolve();
-        if (handle.DataLayer == null) Answers.Give(handle.CallBack);
+        if (handle.DataLayer == null) Calls.Answer(handle.CallBack);
         else handle.CallBack();
         return handle;
     }

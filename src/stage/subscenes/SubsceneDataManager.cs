@@ -33,7 +33,7 @@ public sealed class SubsceneDataManager : IDisposable {
         _levelStreamingDataHandle = null;
         var callback = _initializeCallback;
         _initializeCallback = null;
-        callback?.Invoke(_levelStreamingData);
+        callback.Tell(_levelStreamingData);
     }
 
     /// <summary>A hold on a layer of a file, which is asked for once. The callback may run before this returns.</summary>

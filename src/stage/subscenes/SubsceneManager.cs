@@ -91,7 +91,7 @@ public class SubsceneManager : IDisposable {
             return;
         }
         _terrainName = LevelStreamingData.TerrainNames[0].ToString().ToLowerInvariant();
-        SubsceneLoadingCallback.OnTerrainStartLoad?.Invoke();
+        SubsceneLoadingCallback.OnTerrainStartLoad.Tell();
         _terrainBytesHandle = SubsceneFiles.Request(_terrainName + ".vgdf", OnTerrainFileLoaded);
     });
 
@@ -115,7 +115,7 @@ public class SubsceneManager : IDisposable {
         _terrainBytesHandle = null;
         if (LoadingState == ELoadingState.Disposed) return;         // by whoever heard that all is there
         LoadingState = ELoadingState.Loaded;
-        SubsceneLoadingCallback.OnTerrainLoaded?.Invoke(!view.IsNull());
+        SubsceneLoadingCallback.OnTerrainLoaded.Tell(!view.IsNull());
     });
 
     void RegisterTerrain() {
@@ -134,7 +134,7 @@ public class SubsceneManager : IDisposable {
     void EndInitialization(bool success) {
         var (callback, userObject) = (_onInitialized, _userObject);
         (_onInitialized, _userObject) = (null, null);
-        callback?.Invoke(success, userObject);
+        callback.Tell(success, userObject);
     }
 
     /// <summary>Lets grass grow, once the world has its first resources.</summary>

@@ -53,7 +53,7 @@ public partial class GPUDrivenTerrainBase {
     public void RuntimeBake(RenderView view) {
         ScheduleBuildLODJob(view);
         if (!terrainMaterial.Alive()) return;
-        var centre = CenterPositionDel?.Invoke() ?? Ahead(view.Camera);
+        var centre = CenterPositionDel != null ? CenterPositionDel.Ask(centerPosition) : Ahead(view.Camera);
         if (float.IsFinite(centre.X) && float.IsFinite(centre.Z)) centerPosition = centre;
         using var commands = CommandList.Take("Terrain bake");
         if (BakeWhole(view, commands)) return;
@@ -74,7 +74,7 @@ public partial class GPUDrivenTerrainBase {
     }
 
     bool BakeWhole(RenderView view, CommandList commands) {
-        bool isWhole = EnableWholeBake?.Invoke() == true && renderParams != null;
+        bool isWhole = EnableWholeBake.Ask(false) && renderParams != null;
         if (isWhole != (wholeBake != null)) {
             DisposeClipmapVTs();
             wholeBake = isWhole ? new(terrainMaterial!, terrainAsset.terrainSize) : null;
@@ -145,24 +145,24 @@ public partial class GPUDrivenTerrainBase {
 
     /// <summary>Makes the levels anew when the settings ask for others.</summary>
     public void RecreateClipmapVTs() {
-        enableAccurateLod = EnableAccurateLod?.Invoke() ?? enableAccurateLod;
+        enableAccurateLod = EnableAccurateLod.Ask(enableAccurateLod);
         var wanted = (
-            Density: ClipmapBasePixelsPerMeter?.Invoke() ?? ClipmapBaseRVTPixelsPerMeter,
-            Size: ClipmapPatchSize?.Invoke() ?? ClipmapBasePatchSize,
-            Count: ClipmapScrollingPatchCount?.Invoke() ?? ClipmapPatchCount,
-            Srgb: EnableSRGB?.Invoke() ?? enableSRGB,
-            Astc: EnableASTC?.Invoke() ?? enableASTC,
-            Horizon: EnableHorizonViewRVT?.Invoke() ?? enableHorizonViewRVT);
+            Density: ClipmapBasePixelsPerMeter.Ask(ClipmapBaseRVTPixelsPerMeter),
+            Size: ClipmapPatchSize.Ask(ClipmapBasePatchSize),
+            Count: ClipmapScrollingPatchCount.Ask(ClipmapPatchCount),
+            Srgb: EnableSRGB.Ask(enableSRGB),
+            Astc: EnableASTC.Ask(enableASTC),
+            Horizon: EnableHorizonViewRVT.Ask(enableHorizonViewRVT));
         bool changed = wanted != (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, enableASTC, enableHorizonViewRVT);
         enableHorizonViewRVT = horizonBake = wanted.Horizon;
-        ClipmapLevelCount = !wanted.Horizon ? 1 : Math.Clamp(ClipmapMaxLevel?.Invoke() ?? ClipmapLevelCount, 1, _CLIPMAP_MAX_LEVEL_COUNT);
-        if (clipmapVTs.Count == ClipmapLevelCount && !changed && EnableDebugBake?.Invoke() != true) return;
+        ClipmapLevelCount = !wanted.Horizon ? 1 : Math.Clamp(ClipmapMaxLevel.Ask(ClipmapLevelCount), 1, _CLIPMAP_MAX_LEVEL_COUNT);
+        if (clipmapVTs.Count == ClipmapLevelCount && !changed && !EnableDebugBake.Ask(false)) return;
 
         DisposeClipmapVTs();
         (ClipmapBaseRVTPixelsPerMeter, ClipmapBasePatchSize, ClipmapPatchCount, enableSRGB, enableASTC, _) = wanted;
         terrainMaterial!.SetKeyword("_SIMPLE_RVT", ClipmapLevelCount == 1 && !horizonBake);
         terrainMaterial.SetKeyword("CLIPMAP_AS_MIPMAP", wanted.Horizon);
-        RTFormat = RVTTextureFormat?.Invoke() ?? TextureFormat.Rgb565;
+        RTFormat = RVTTextureFormat.Ask(TextureFormat.Rgb565);
         if (enableSRGB || !Gpu.Supports(RTFormat, asTarget: true)) RTFormat = TextureFormat.Rgba8;
         int most = Gpu.SaveWork ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize);
         side = Math.Min(ClipmapPatchCount * ClipmapBasePatchSize * ClipmapBaseRVTPixelsPerMeter, most);
@@ -174,10 +174,10 @@ public partial class GPUDrivenTerrainBase {
         }
         for (int i = 0; i < ClipmapLevelCount; i++) {
             var scrolling = new ScrollingManager { patchSize = ClipmapBasePatchSize << i, patchCount = ClipmapPatchCount, flushPatches = true };
-            if (EnableDebugBake?.Invoke() == true) (scrolling.debugBake, scrolling.distanceThreshold) = (true, 0);
-            scrolling.patchLimit = ClipmapScrollingPatchLimit?.Invoke() ?? scrolling.patchLimit;
-            scrolling.dividePatch = EnableDividePatch?.Invoke() ?? scrolling.dividePatch;
-            scrolling.dividePatchOnlyIfLargeArea = EnableDividePatchOnlyIfLargeArea?.Invoke() ?? scrolling.dividePatchOnlyIfLargeArea;
+            if (EnableDebugBake.Ask(false)) (scrolling.debugBake, scrolling.distanceThreshold) = (true, 0);
+            scrolling.patchLimit = ClipmapScrollingPatchLimit.Ask(scrolling.patchLimit);
+            scrolling.dividePatch = EnableDividePatch.Ask(scrolling.dividePatch);
+            scrolling.dividePatchOnlyIfLargeArea = EnableDividePatchOnlyIfLargeArea.Ask(scrolling.dividePatchOnlyIfLargeArea);
             var packed = ASTC_encoder == null ? null
                 : GPUTextureCompressor.CreateAstcTexture(GPUTextureCompressor.FormatOf(astcBlockSize), side, side, 1, srgb: false);
             var drawn = packed != null ? null : new RenderTexture(side, side, RTFormat, linear: true) { Wrap = TextureWrap.Repeat };
@@ -250,7 +250,7 @@ public partial class GPUDrivenTerrainBase {
 
     /// <summary>Bakes the whole terrain once, for what lies beyond the levels.</summary>
     void HorizonBake(CommandList commands) {
-        horizonBake = EnableHorizonRVT?.Invoke() ?? horizonBake;
+        horizonBake = EnableHorizonRVT.Ask(horizonBake);
         terrainMaterial!.SetKeyword("_HORIZONVIEW", horizonBake);
         if (!horizonBake) {
             GPUDrivenTerrainManager.SafeDestoryObject(horizonBakeTexture);
@@ -258,12 +258,12 @@ public partial class GPUDrivenTerrainBase {
             return;
         }
         var size = terrainMaterial.GetVector(terrainDataSize);
-        horizonRTPixelsPerMeter = HorizonRVTPixelsPerMeter?.Invoke() ?? horizonRTPixelsPerMeter;
+        horizonRTPixelsPerMeter = HorizonRVTPixelsPerMeter.Ask(horizonRTPixelsPerMeter);
         int most = Gpu.IsSoftware ? MostSavedSide : (int)Gpu.Limit(GpuLimit.TextureSize);
         int width = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.X), 1, most);
         int height = Math.Clamp(horizonRTPixelsPerMeter * (int)MathF.Ceiling(size.Z), 1, most);
         if (ASTC_encoder != null) {
-            most = HorizonRVTMaxSize?.Invoke() ?? _MAX_HORIZON_BAKE_TEXTURE_SIZE;
+            most = HorizonRVTMaxSize.Ask(_MAX_HORIZON_BAKE_TEXTURE_SIZE);
             (width, height) = (ASTC_encoder.AlignSize(width, most, mip: true), ASTC_encoder.AlignSize(height, most, mip: true));
         }
         var format = ASTC_encoder != null ? GPUTextureCompressor.FormatOf(astcBlockSize) : RTFormat;

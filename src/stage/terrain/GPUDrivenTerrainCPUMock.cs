@@ -96,7 +96,7 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
         LODMapBuffer.Clear(maxLOD + 1);
         var toWorld = renderParams!.localToWorldTransform;
         boxes = new(cameraFrustumPlanesV4, toWorld);
-        bool isOld = EnableDebugOldLOD?.Invoke() == true;
+        bool isOld = EnableDebugOldLOD.Ask(false);
         var job = new BuildLODJob {
             TopLOD = (uint)topLOD, _MaxLOD = (uint)maxLOD, LastLOD = forceLodBias,
             _CameraPositionWS = isOld ? centerPosition : camera.Transform.Position,

@@ -43,7 +43,7 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
         else if (handle.GetObject<CustomAssets>() is { } package && package.Alive()) {
             if (IsComplete(package, terrainName)) try { AddGPUDrivenTerrain(package, terrainData); } catch (Exception e) { Log.Exception(e); }
         } else Log.Error($"Asset is not a CustomAssets: {terrainName}");
-        callback?.Invoke(hasCome);
+        callback.Tell(hasCome);
         handle.Dispose();
         Log.Info($"GPU Resource Handle disposed: {terrainName}");
     }
@@ -117,7 +117,7 @@ public sealed class GPUDrivenTerrainCustomFormatManager(bool compactibleMode) : 
 
     public void Dispose() {
         IsDisposed = true;
-        SubsceneLoadingCallback.OnTerrainDisposed?.Invoke();
+        SubsceneLoadingCallback.OnTerrainDisposed.Tell();
         foreach (var controller in componentControllerList) {
             controller.OnDestroy();
             controller.terrainAsset.terrainMaterial.DestroyNow();

@@ -117,19 +117,19 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     internal void AddListenerForBlockInputChanged(Action<bool> listener) => onBlockInputChanged = new(listener);
 
     /// <summary>Blocked, or keys have another meaning just now.</summary>
-    public bool GetInputBlock() => inputBlocked || CanHandleInput?.Invoke() == false;
+    public bool GetInputBlock() => inputBlocked || !CanHandleInput.Ask(true);
 
     /// <summary>Blocked by <see cref="SetInputBlock"/>, whatever else keys are for.</summary>
     internal bool RecoveryRawInputBlock => inputBlocked;
 
     public void SetInputBlock(bool state) {
         if (state != inputBlocked) {
-            string asked = $"previousRaw={inputBlocked} requested={state} canHandle={CanHandleInput?.Invoke() ?? false}";
+            string asked = $"previousRaw={inputBlocked} requested={state} canHandle={CanHandleInput.Ask(false)}";
             Log.Warning($"[RecoveryInputTrace] kind=world-block frame={Time.Frame} {asked} caller={Environment.StackTrace}");
         }
-        if (state && !GetInputBlock()) CancelAllProcessAction?.Invoke();
+        if (state && !GetInputBlock()) CancelAllProcessAction.Tell();
         inputBlocked = state;
-        onBlockInputChanged?.Invoke(state);
+        onBlockInputChanged.Each(one => one(state));
     }
 
     /// <summary>What scripts have blocked is free when they end: the next ones know nothing of it.</summary>

@@ -26,7 +26,7 @@ public sealed class RodavadEzovCharacterPanelContent : Component {
         if (!panel.Alive()) throw new InvalidOperationException("RodavadEzov character composition requires the private Editor VFS.");
         var content = panel.Get<RodavadEzovCharacterPanelContent>() ?? panel.Add<RodavadEzovCharacterPanelContent>();
         if (content.ready) {
-            callback?.Invoke();
+            callback.Tell();
             return;
         }
         if (callback != null) content.onReady.Add(callback);
@@ -82,7 +82,7 @@ public sealed class RodavadEzovCharacterPanelContent : Component {
     void CallBack() {
         var waiting = onReady.ToArray();
         onReady.Clear();
-        foreach (var call in waiting) Callbacks.Run(call);
+        foreach (var call in waiting) call.Tell();
     }
 
     protected override void OnDestroyed() {

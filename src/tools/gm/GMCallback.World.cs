@@ -18,7 +18,7 @@ public static partial class GMCallback {
     public static void OpenLoadMaxLimit(object?[]? obj) {
         bool isOpen = GMArguments.ToBool(GMArguments.At(obj, 0));
         if (ToolHooks.LoadMaxLimit == null) Cannot(nameof(OpenLoadMaxLimit), "no game runs that would load");
-        else ToolHooks.LoadMaxLimit(isOpen);
+        else ToolHooks.LoadMaxLimit.Tell(isOpen);
     }
 
     public static void PrintResourceLoader() {

@@ -290,14 +290,14 @@ public sealed partial class CP_SceneProfilerTools : Component {
     }
 
     public static void CoreBaseSetting() {
-        CoreSetting.m_kResourceLoader = ToolHooks.ResourceLoader?.Invoke();
+        CoreSetting.m_kResourceLoader = ToolHooks.ResourceLoader.Ask(null);
         if (Scene.Find<LC_WorldManager>() is { } world) CoreSetting.m_kPoolNode = world.m_kPoolNode;
     }
 
     public void InitSDK() { }
     public void SetLanguage() { }
     static void OnMemoryLow() { }
-    public static void FontRebuiltCallback(Font font) => FontRebuiltEvent?.Invoke(font);
+    public static void FontRebuiltCallback(Font font) => FontRebuiltEvent.Tell(font);
 
     // ---- the end ----
 

@@ -21,7 +21,7 @@ public sealed partial class DOTSAnimationTest : Component {
         SceneObject.Add<CoroutineManager>();
         NewResourceManager.Instance.Init();
         _ = MemoryBufferFactory.Instance;               // begins by itself
-        ToolHooks.InitAnimation?.Invoke();
+        ToolHooks.InitAnimation.Tell();
         DOTSAnimationManagerSettings.Instance.allowAsyncLoading = allowAsyncLoading;    // the line before has switched it on
         ResMgr.Instance.Init(new VexaResManagerImpl());
     }
@@ -30,7 +30,7 @@ public sealed partial class DOTSAnimationTest : Component {
 
     protected override void OnDestroyed() {
         DOTSAnimationManagerSettings.Instance.allowAsyncLoading = true;
-        if (beganAnimation) ToolHooks.UninitAnimation?.Invoke();
+        if (beganAnimation) ToolHooks.UninitAnimation.Tell();
         if (!beganFiles) return;
         NewResourceManager.Instance.Uninit();
         if (!MemoryBufferFactory.IsDestroy()) MemoryBufferFactory.Instance.Uninit();

@@ -122,7 +122,7 @@ public sealed partial class GamePlayerEditorLauncher : Component {
         QS_ProfilerRecord.Instance.Update();
         updater?.Update();
         if (m_kLogicFrame % 2 != 0) return;
-        ToolHooks.DeliverLoads?.Invoke();
+        ToolHooks.DeliverLoads.Tell();
         UT_PrefabPoolManager.Instance.UpdateLogic();
         LC_WorldManager.Instance.UpdateLogic();
         MapObjMgr.singleton.Update(Time.Delta);

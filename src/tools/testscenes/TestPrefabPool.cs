@@ -52,7 +52,7 @@ public sealed class TestPrefabPool : Component {
     protected override void OnStart() {
         BundleInit();
         CoreSetting.m_kPoolNode = new SceneObject("Pool").Transform;
-        CoreSetting.m_kResourceLoader = ToolHooks.ResourceLoader?.Invoke();
+        CoreSetting.m_kResourceLoader = ToolHooks.ResourceLoader.Ask(null);
         RD_GfxManager.Instance.Init();
         Pool.Instance.Init();
         GS_Debug.LogExternal = static (kind, message) => Log.Write(kind, $"Lua:{message}\n{LA_LuaManager.Instance.GetLuaStackLog()}");
@@ -71,7 +71,7 @@ public sealed class TestPrefabPool : Component {
 
     protected override void OnUpdate() {
         NewResourceManager.Instance.Update(Time.Delta);
-        ToolHooks.DeliverLoads?.Invoke();
+        ToolHooks.DeliverLoads.Tell();
         Pool.Instance.UpdateLogic();
         UpdateLoadTest();
         MuliThreadJobWork.Instance.Update();

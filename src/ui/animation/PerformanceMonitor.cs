@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Engine;
 
 namespace UIAnimation;
 
@@ -30,9 +31,9 @@ public static class PerformanceMonitor {
         timePerFrame += (float)stopwatch.Elapsed.TotalMicroseconds;
         stopwatch.Reset();
         frameCount++;
-        UIAnimationExternalDependency.TimePerFrame?.Invoke(timePerFrame);
+        UIAnimationExternalDependency.TimePerFrame.Tell(timePerFrame);
         totalTime += timePerFrame;
-        UIAnimationExternalDependency.AverageTimePerFrame?.Invoke(averageTimePerFrame);
+        UIAnimationExternalDependency.AverageTimePerFrame.Tell(averageTimePerFrame);
         timePerFrame = 0;
     }
 }

@@ -42,7 +42,7 @@ public sealed class TimerManager : Component {
             var timer = activeTimers[i];
             if (timer.Id == 0 || timer.Since == Time.Frame || timer.Due > Time.Game) continue;
             activeTimers[i] = default;
-            try { timer.Callback?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
+            timer.Callback.Tell(this);
         }
         activeTimers.RemoveAll(static timer => timer.Id == 0);
         if (activeTimers.Count == 0) Enabled = false;

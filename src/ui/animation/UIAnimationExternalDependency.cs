@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Cameras;
 using Engine.Graphics;
 using Engine.Scenes;
@@ -51,6 +52,6 @@ public static class UIAnimationExternalDependency {
     static void LoadCopy(SceneObject template, Action<SceneObject, int>? callback, Transform? parent) {
         var copy = template.Copy(parent);
         loadObjects[++loadCount] = copy;
-        callback?.Invoke(copy, loadCount);
+        callback.Tell(copy, loadCount);
     }
 }

@@ -186,7 +186,7 @@ public abstract partial class UIAnimator : Component {
         if (from == to) return;
         state = to;
         if (from == EState.STOP || to == EState.STOP) Enabled = from == EState.STOP;
-        try { OnStateChanged?.Invoke(this, from, to); } catch (Exception e) { Log.Exception(e, this); }
+        OnStateChanged.Each(one => one(this, from, to), this);
     }
 
     static float Positive(float seconds) => seconds > 0 ? seconds : 0;

@@ -47,7 +47,7 @@ public sealed partial class LC_PlayAllAtlas : Component {
             Array.Sort(spritesInAtlas, new AtlasNameComparer());
             (playSpritesIndex, lastImgSprite) = (0, myImg?.Sprite);
             SwitchNextSprite();
-            onLoadEndCB?.Invoke(spritesInAtlas.Length);
+            onLoadEndCB.Tell(spritesInAtlas.Length);
         });
     }
 

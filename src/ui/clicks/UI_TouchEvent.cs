@@ -46,13 +46,13 @@ public sealed class UI_TouchEvent : Component {
 
     // Who is told may switch the component off.
     void Tell(onOneFingerChange? listener) {
-        if (!EnabledInTree || Callbacks.HasEnded(listener)) return;
-        try { listener?.Invoke(kFingerTimeList[1]); } catch (Exception e) { Log.Exception(e, this); }
+        if (!EnabledInTree || Calls.HasEnded(listener)) return;
+        listener.Each(one => one(kFingerTimeList[1]), this);
     }
 
     void Tell(onTwoFingerChange? listener) {
-        if (!EnabledInTree || Callbacks.HasEnded(listener)) return;
-        try { listener?.Invoke(kFingerTimeList[1], kFingerTimeList[2]); } catch (Exception e) { Log.Exception(e, this); }
+        if (!EnabledInTree || Calls.HasEnded(listener)) return;
+        listener.Each(one => one(kFingerTimeList[1], kFingerTimeList[2]), this);
     }
 
     static int Floor(float pixels) => (int)MathF.Floor(pixels);

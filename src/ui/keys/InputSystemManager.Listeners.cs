@@ -42,7 +42,7 @@ public sealed partial class InputSystemManager {
     /// <summary>Calls back with the keys of an action whenever they change; with none while there are none to show.</summary>
     public void AddKeyCodeChangeAction(string name, Action<string?>? listener) {
         m_keyCodeChangeActions.Add(name, listener);
-        if (!m_kInputActions.ContainsKey(name)) Callbacks.Run(listener, null);
+        if (!m_kInputActions.ContainsKey(name)) listener.Tell(null);
     }
 
     public void RemoveKeyCodeChangeAction(string name, Action<string?>? listener) => m_keyCodeChangeActions.Remove(name, listener);
@@ -174,7 +174,7 @@ public sealed partial class InputSystemManager {
     protected override void OnUpdate() {
         if (m_kAnyInputActionsList.Length > 0 && Input.AnyWentDown)
             foreach (var listener in m_kAnyInputActionsList)
-                if (Array.IndexOf(m_kAnyInputActionsList, listener) >= 0) Callbacks.Run(listener);
+                if (Array.IndexOf(m_kAnyInputActionsList, listener) >= 0) listener.Tell();
         if (m_bIsCapturingKey) CheckKeyCapture();
         if (usesPad == Input.UsesPad) return;
         usesPad = Input.UsesPad;

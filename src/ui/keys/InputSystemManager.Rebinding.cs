@@ -180,7 +180,7 @@ public sealed partial class InputSystemManager {
     void EndCapture(string? text, int code, string? other) {
         var callback = m_kOnKeyCaptured;
         StopKeyCapture();
-        if (!Callbacks.HasEnded(callback)) try { callback?.Invoke(text, code, other); } catch (Exception e) { Log.Exception(e, this); }
+        if (!Calls.HasEnded(callback)) callback.Tell(text, code, other, this);
     }
 
     /// <summary>A click is no key.</summary>

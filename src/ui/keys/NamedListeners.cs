@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 
 namespace Client.UI;
 
@@ -17,7 +18,7 @@ public sealed class NamedListeners<T> {
 
     /// <summary>Nobody listens twice.</summary>
     public void Add(string name, Action<T>? listener) {
-        if (listener != null && !Of(name).Contains(listener)) lists[name] = [.. Of(name).Where(static one => !Callbacks.HasEnded(one)), listener];
+        if (listener != null && !Of(name).Contains(listener)) lists[name] = [.. Of(name).Where(static one => !Calls.HasEnded(one)), listener];
     }
 
     /// <summary>It isn't called any more.</summary>
@@ -41,7 +42,7 @@ public sealed class NamedListeners<T> {
     }
 
     void Call(string name, Action<T> listener, T value) {
-        if (Array.IndexOf(Of(name), listener) >= 0) Callbacks.Run(listener, value);
+        if (Array.IndexOf(Of(name), listener) >= 0) listener.Tell(value);
     }
 
     Action<T>[] Of(string name) => lists.GetValueOrDefault(name, []);

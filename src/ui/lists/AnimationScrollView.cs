@@ -51,8 +51,8 @@ public partial class AnimationScrollView : Component {
         if (scroller.Alive()) return scroller;
         scroller = SceneObject.Get<Carousel>();
         if (scroller == null) return null;
-        scroller.CellMade = (cell, number) => onCreateWidget?.Invoke(cell, number);
-        scroller.CellFilled = (_, item) => onRenderWidget?.Invoke(item);
+        scroller.CellMade = (cell, number) => onCreateWidget.Tell(cell, number);
+        scroller.CellFilled = (_, item) => onRenderWidget.Tell(item);
         scroller.Selected.Add(UpdateSelection);
         TakeTemplate();
         return scroller;
@@ -69,7 +69,7 @@ public partial class AnimationScrollView : Component {
     void UpdateSelection(int index) {
         scroller!.Refresh();
         DrawNearestLast(index);
-        try { onSelectionChanged?.Invoke(index); } catch (Exception e) { Log.Exception(e, this); }
+        onSelectionChanged.Tell(index, this);
     }
 
     // An item's cell is the one with its number, counted round and round.

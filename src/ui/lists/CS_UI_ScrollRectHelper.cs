@@ -11,6 +11,6 @@ public partial class CS_UI_ScrollRectHelper : ScrollView {
     /// <inheritdoc/>
     public override void OnDrag(PointerEvent e) {
         base.OnDrag(e);
-        try { onBeginDrag?.Invoke(); } catch (Exception error) { Log.Exception(error, this); }
+        onBeginDrag.Tell(this);
     }
 }

@@ -313,9 +313,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         if (cell.Alive()) cell.SceneObject.Active = id < itemCount;
     }
 
-    void Tell(UpdateChildDelegate? call, int slot, int id, Vector2 place) {
-        try { call?.Invoke(slot, id, (int)place.Y, (int)place.X); } catch (Exception e) { Log.Exception(e, this); }
-    }
+    void Tell(UpdateChildDelegate? call, int slot, int id, Vector2 place) =>
+        call.Each((slot, id, place), static (one, cell) => one(cell.slot, cell.id, (int)cell.place.Y, (int)cell.place.X), this);
 
     // ---- scrolling ----
 
@@ -342,8 +341,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         seenLine = line;
         bool isEnd = seen > lineCount ? line == 0 && last >= 1 : seen + line == lineCount && last > line;
         try {
-            if (line == 0 && last < 0) ScrollToTopCallback?.Invoke();
-            if (isEnd) ScrollToBottomCallback?.Invoke();
+            if (line == 0 && last < 0) ScrollToTopCallback.Each(one => one());
+            if (isEnd) ScrollToBottomCallback.Each(one => one());
         } catch (Exception e) { Log.Exception(e, this); }
     }
 

@@ -92,7 +92,7 @@ public partial class LoopList {
         if (waiting.Count == 0) TellUpdate();
     }
 
-    void TellUpdate() { try { afterContentUpdateFunc?.Invoke(); } catch (Exception e) { Log.Exception(e, this); } }
+    void TellUpdate() => afterContentUpdateFunc.Each(one => one(), this);
 
     // All lines that reach into the view or the buffer around it. The children of all others are given back.
     bool ChooseCells() {
@@ -117,7 +117,7 @@ public partial class LoopList {
     void Bind(int i) {
         var cell = cells[i];
         int child = -1;
-        try { child = renderFunc?.Invoke(i) ?? -1; } catch (Exception e) { Log.Exception(e, this); }
+        child = renderFunc.Ask(i, static (one, i) => one(i), -1, this);
         if (i >= cells.Count || cells[i] != cell || i > contentIndexEnd) {              // the list is another one meanwhile
             if (child >= 0) Recover(i);
             return;
@@ -146,7 +146,7 @@ public partial class LoopList {
         Recover(i);
     }
 
-    void Recover(int cell) { try { recoverFunc?.Invoke(cell); } catch (Exception e) { Log.Exception(e, this); } }
+    void Recover(int cell) => recoverFunc.Each(cell, static (one, cell) => one(cell), this);
 
     // ---- a child ----
 

@@ -62,7 +62,7 @@ public partial class LoopList {
         if (scroll.Alive()) scroll.Enabled = isScrollEnabled;
         var done = autoScrollDone;
         autoScrollDone = null;
-        try { done?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
+        done.Tell(this);
     }
 
     /// <summary>It glides to a cell.</summary>
@@ -132,7 +132,7 @@ public partial class LoopList {
         isChangeScroll |= scroll!.IsDragging;           // a short list is pulled without a new position
         if (isChangeScroll && !IsMoved) {
             isChangeScroll = false;
-            try { stopScrollFunction?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
+            stopScrollFunction.Each(one => one(), this);
         }
         if (!isAutoScrolling) return;
         autoScrollTime += Time.Delta;
@@ -177,7 +177,7 @@ public partial class LoopList {
     void OnPulledPast(ScrollSide side) {
         var call = side is ScrollSide.Left or ScrollSide.Up ? scrollToTopOrLeftFunc
             : side is ScrollSide.Right or ScrollSide.Down ? scrollToRightOrBottomFunc : null;
-        try { call?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
+        call.Each(one => one(), this);
     }
 
     void UpdateArrows() {

@@ -81,6 +81,6 @@ public partial class LoopScrollRectLua : Component, ICellSource {
     void ICellSource.Fill(Transform cell, int index) {
         if (!m_objectIndexMap.TryGetValue(cell.SceneObject, out int child)) return;
         Log.Info($"ProvideData childIndex: {child} | dataIndex: {index}");
-        UpdateLoopChildCallBack?.Invoke(child, index);
+        UpdateLoopChildCallBack.Each(one => one(child, index));
     }
 }

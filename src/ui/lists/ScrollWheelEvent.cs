@@ -13,5 +13,5 @@ public partial class ScrollWheelEvent : Component, IPointerWheel {
     public void ClearScroll() => m_kLuaOnScroll = null;
 
     /// <inheritdoc/>
-    public void OnPointerWheel(PointerEvent e) { try { m_kLuaOnScroll?.Invoke(e.Wheel.Y); } catch (Exception error) { Log.Exception(error, this); } }
+    public void OnPointerWheel(PointerEvent e) { m_kLuaOnScroll.Tell(e.Wheel.Y, this); }
 }

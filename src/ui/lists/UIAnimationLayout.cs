@@ -132,7 +132,7 @@ public partial class UIAnimationLayout : Component, ILayoutControl {
         Refresh();
         var done = callback;
         callback = null;
-        try { done?.Invoke(); } catch (Exception e) { Log.Exception(e, this); }
+        done.Tell(this);
     }
 
     Transform Hidden {

@@ -113,12 +113,12 @@ public partial class UIAutoScroll : Component {
             if (!isGone && (returnFunc == null || TailOf(item.Rect!) <= end)) continue;
             moving.RemoveAt(i);                         // before scripts hear of it: they may clear everything, or send it anew
             if (latestItem == item.Rect) latestItem = null;
-            if (!isGone) try { returnFunc?.Invoke(item.childIndex); } catch (Exception e) { Log.Exception(e, this); }
+            if (!isGone) returnFunc.Each(one => one(item.childIndex), this);
             if (BlockLen == 0) continue;
             BlockLen--;
             Generate();
         }
     }
 
-    void Generate() { try { generateFunc?.Invoke(); } catch (Exception e) { Log.Exception(e, this); } }
+    void Generate() { generateFunc.Each(one => one(), this); }
 }

@@ -24,7 +24,7 @@ public partial class UIScrollSnap : UIScrollSnapBase {
         m_iRenderFinishNum = Math.Min(old, num);
         for (int i = 0; i < num && m_iWidgetNum == num; i++) {
             if (i >= ChildObjects.Count) ChildObjects.Add(null);
-            try { renderFunc?.Invoke(i); } catch (Exception e) { Log.Exception(e, this); }
+            renderFunc.Each(one => one(i), this);
         }
         if (m_iWidgetNum == old) GoToScreen(StartingScreen);
         else if (num < old) RefreshPages();
@@ -45,7 +45,7 @@ public partial class UIScrollSnap : UIScrollSnapBase {
     public void Refresh(int iIndex) { if (++m_iRenderFinishNum >= m_iWidgetNum && renderFunc != null) RefreshPages(); }
 
     /// <summary>Gives a page back.</summary>
-    public void RecoverCell(int iIndex) { try { recoverFunc?.Invoke(iIndex); } catch (Exception e) { Log.Exception(e, this); } }
+    public void RecoverCell(int iIndex) { recoverFunc.Each(one => one(iIndex), this); }
 
     /// <summary>Called with the page when a change begins.</summary>
     public void SetChangeStartEvent(Action<int>? callback) => onChangeStartEvent = callback;

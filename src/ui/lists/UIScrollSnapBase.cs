@@ -190,7 +190,7 @@ public abstract partial class UIScrollSnapBase : Component {
         Tell(onChangeEndEvent, _currentPage);
     }
 
-    void Tell(Action<int>? call, int page) { try { call?.Invoke(page); } catch (Exception e) { Log.Exception(e, this); } }
+    void Tell(Action<int>? call, int page) { call.Tell(page, this); }
 
     void EndDrag(float lastStep) {
         float moved = _startPosition - Place, way = MathF.Abs(moved), third = _childSize / 3;

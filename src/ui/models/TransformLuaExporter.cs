@@ -41,7 +41,7 @@ public partial class TransformLuaExporter : Component {
 
     public bool TrySaveSettingsToLua(out string absoluteFilePath, out string canvasKey, out string errorMessage) {
         (absoluteFilePath, errorMessage) = ("", "");
-        canvasKey = Models.GetTransformKey?.Invoke(Transform, exportRangeType, planId) ?? "";
+        canvasKey = Models.GetTransformKey.Ask(one => one(Transform, exportRangeType, planId), "");
         if (canvasKey.Length == 0) {
             errorMessage = "导出失败: 1、请保证这是模型绑定的节点 \n 2、保证选择的输出类型正确 \n 3、保证确定有绑定的外观ID";
             return false;

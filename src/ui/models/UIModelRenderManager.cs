@@ -236,6 +236,6 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
     }
 
     public void DeserializationTransformLuaExporter(Transform? kModelNode, TransformLuaExporter? exporter) {
-        if (kModelNode != null && exporter != null) LuaDeserializationTransformLuaExporter?.Invoke(kModelNode, exporter);
+        if (kModelNode != null && exporter != null) LuaDeserializationTransformLuaExporter.Tell(kModelNode, exporter);
     }
 }

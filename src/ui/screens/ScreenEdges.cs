@@ -25,7 +25,7 @@ public abstract partial class ScreenEdges : Component {
     /// <summary>Looks at the screen and takes its place.</summary>
     public void InitSetSafeArea() {
         ApplySafeArea();
-        Applied?.Invoke();
+        Applied.Tell();
     }
 
     /// <summary>Takes its place.</summary>

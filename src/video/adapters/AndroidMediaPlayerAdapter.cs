@@ -23,8 +23,8 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
 
     public void SetEventCallbacks(Action? onStarted, Action? onFinished) => (_onVideoStartedCallback, _onVideoFinishedCallback) = (onStarted, onFinished);
 
-    public void OnVideoStart() => _onVideoStartedCallback?.Invoke();
-    public void OnVideoEnd() => _onVideoFinishedCallback?.Invoke();
+    public void OnVideoStart() => _onVideoStartedCallback.Tell();
+    public void OnVideoEnd() => _onVideoFinishedCallback.Tell();
 
     // ---- where it is seen ----
 

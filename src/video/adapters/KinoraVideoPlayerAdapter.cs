@@ -60,13 +60,13 @@ public sealed class KinoraVideoPlayerAdapter : Component, IVideoPlayer {
     public void SetErrorCallback(Action? kOnError) => m_kOnVideoErrorCallback = m_kOnVideoFinishedCallback = kOnError;
 
     void OnStarted() {
-        m_kOnVideoStartedCallback?.Invoke();
+        m_kOnVideoStartedCallback.Tell();
         if (!m_bPendingAudioBridgeStart) return;
         m_bPendingAudioBridgeStart = false;
         m_pkAudioBridge.StartBridge(m_pkMediaPlayer);
     }
 
-    void OnFinished() => m_kOnVideoFinishedCallback?.Invoke();
+    void OnFinished() => m_kOnVideoFinishedCallback.Tell();
 
     void OnFailed(string why) {
         StopBridge();
@@ -78,8 +78,8 @@ public sealed class KinoraVideoPlayerAdapter : Component, IVideoPlayer {
         }
         if (VideoPlayer.Available) Log.Error($"[KinoraAdapter] MediaPlayer 错误! Path: {m_kLastMediaPath}, Error: {why}");
         var (error, finished) = (m_kOnVideoErrorCallback, m_kOnVideoFinishedCallback);
-        error?.Invoke();
-        finished?.Invoke();
+        error.Tell();
+        finished.Tell();
     }
 
     // ---- playing ----

@@ -97,7 +97,7 @@ public sealed partial class VD_VideoPlayer : Component {
         SwitchCameras(false);
         var callback = m_kOverCallBack;
         m_kOverCallBack = null;
-        callback?.Invoke();
+        callback.Tell();
     }
 
     void SwitchCameras(bool toFilm) {

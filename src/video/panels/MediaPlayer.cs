@@ -170,7 +170,7 @@ public partial class MediaPlayer : Component {
 
     void Note(libvlc_state_t state) {
         (m_PreviousMediaState, m_CurrentMediaState) = (m_CurrentMediaState, state);
-        OnMediaPlayerStateEvent?.Invoke(state, PlayerPictures.StateToString(state));
+        OnMediaPlayerStateEvent.Tell(state, PlayerPictures.StateToString(state));
     }
 
     void Tell(VlcMediaPlayer player) {
@@ -183,7 +183,7 @@ public partial class MediaPlayer : Component {
                 if (before != libvlc_state_t.libvlc_Paused) OnPlayEvent.Raise();
                 break;
             case libvlc_state_t.libvlc_Error:
-                OnMediaPlayerErrorEvent?.Invoke($"播放 {m_Url} 时发生错误: {player.GetErrorMessage()}");
+                OnMediaPlayerErrorEvent.Tell($"播放 {m_Url} 时发生错误: {player.GetErrorMessage()}");
                 OnStopEvent.Raise();
                 break;
         }

@@ -132,7 +132,7 @@ public sealed partial class MediaPlayer360 : Component {
             var state = player.State;
             if (state != m_CurrentMediaState) {
                 m_CurrentMediaState = state;
-                OnMediaPlayerStateEvent?.Invoke(PlayerPictures.StateToString(state));
+                OnMediaPlayerStateEvent.Tell(PlayerPictures.StateToString(state));
                 if (state == libvlc_state_t.libvlc_Playing) m_FailedRecoveryAttempts = 0;
                 if (state == libvlc_state_t.libvlc_Error) OnError(player);
             } else if (m_MaxNoDataWaitTime > 0 && player.IsPlaying()
@@ -147,7 +147,7 @@ public sealed partial class MediaPlayer360 : Component {
     void OnError(VlcMediaPlayer player) {
         string text = $"播放全景视频 {m_Url} 时发生错误: {player.GetErrorMessage()}";
         if (VideoPlayer.Available) Log.Error(text);
-        OnMediaPlayerErrorEvent?.Invoke(text);
+        OnMediaPlayerErrorEvent.Tell(text);
         if (!VideoPlayer.Available) return;             // another try helps nothing
         if (m_FailedRecoveryAttempts < MAX_RECOVERY_ATTEMPTS) {
             Log.Info($"尝试恢复播放 (尝试 {m_FailedRecoveryAttempts + 1}/{MAX_RECOVERY_ATTEMPTS})");
@@ -161,7 +161,7 @@ public sealed partial class MediaPlayer360 : Component {
 
     IEnumerator PlayAnew() {
         m_FailedRecoveryAttempts++;
-        OnMediaPlayerRecoveryEvent?.Invoke();
+        OnMediaPlayerRecoveryEvent.Tell();
         m_Player?.Stop();
         yield return Wait.Seconds(0.5f);
         m_Player?.Dispose();

@@ -170,7 +170,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
                 libvlc_release(decoder);
                 libvlc_media_player_stop(_mediaPlayer);
                 SwitchTo(media, !isStopped);
-                transitionCallback?.Invoke();
+                transitionCallback.Tell();
             });
         });
     }

@@ -108,6 +108,18 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
     }
 
     [Fact]
+    public void Patches_of_one_round_are_equally_new() {
+        Install(200_000_103, second);                   // that of the newer game, and then that of the older one
+        Start();
+        Install(200_000_101, first);
+        Start();
+        Assert.Equal(first, Used());
+        Install(200_000_099, second);
+        Start();
+        Assert.Equal("Drop:Rollback", PatchManifestRuntime.LastOutcome);
+    }
+
+    [Fact]
     public void An_update_counts_once_it_was_checked() {
         Install(1, first);
         Start();

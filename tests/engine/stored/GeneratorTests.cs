@@ -69,7 +69,7 @@ public class StoredAnalyzerTests {
     }
 }
 
-public class StoreyTests {
+public class BuildRuleTests {
     const string Storeys = "low: kit/cellar   # a remark\nhigh: kit/left kit/hall | kit/right\n+ kit/cellar/Door.cs";
 
     [Theory]
@@ -91,8 +91,25 @@ public class StoreyTests {
         if (expected == null) Assert.Empty(found); else Assert.StartsWith(expected, Assert.Single(found).GetMessage());
     }
 
-    sealed class List(string path) : AdditionalText {
+    [Theory]
+    [InlineData("public event Action E; void M() => E?.Invoke();", true)]
+    [InlineData("public Action<int> OnDone; void M() { OnDone(1); }", true)]
+    [InlineData("void M(Action done) => done?.Invoke();", true)]
+    [InlineData("public Func<int> Hook; int M() => Hook?.Invoke() ?? 1;", true)]
+    [InlineData("readonly Action own = Console.Beep; void M(Action<int> each) { own(); each(1); }", false)]
+    [InlineData("public event Action E; void M() => E.Tell(); void Invoke() { } void N(A a) => a?.Invoke();", false)]
+    public void The_compiler_refuses_direct_calls_of_listeners(string members, bool isRefused) {
+        CSharpCompilation Sample(string file) => CSharpCompilation.Create("sample",
+            [CSharpSyntaxTree.ParseText($"using System; class A {{ {members} }} static class B {{ public static void Tell(this Action a) {{ }} }}", path: file)],
+            AppDomain.CurrentDomain.GetAssemblies().Where(static a => a.Location.Length > 0).Select(static a => MetadataReference.CreateFromFile(a.Location)));
+        var driver = CSharpGeneratorDriver.Create([new DirectCallGenerator().AsSourceGenerator()], [new List("/home/kit/direct-calls.txt", "# files\nroom/Free.cs   a reason\nroom/Half.cs:E")]);
+        Assert.Equal(isRefused ? 1 : 0, driver.RunGenerators(Sample("/home/room/A.cs")).GetRunResult().Diagnostics.Length);
+        Assert.Empty(driver.RunGenerators(Sample("/home/room/Free.cs")).GetRunResult().Diagnostics);
+        Assert.Equal(isRefused && !members.Contains("E?"), driver.RunGenerators(Sample("/home/room/Half.cs")).GetRunResult().Diagnostics.Length > 0);
+    }
+
+    sealed class List(string path, string text = Storeys) : AdditionalText {
         public override string Path => path;
-        public override SourceText GetText(CancellationToken cancelled = default) => SourceText.From(Storeys);
+        public override SourceText GetText(CancellationToken cancelled = default) => SourceText.From(text);
     }
 }

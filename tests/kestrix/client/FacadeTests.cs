@@ -260,20 +260,23 @@ public sealed class FacadeTests : IDisposable {
         };
         client.VerifyWithSDK("x", answer);
         client.Dispose();
-        run.Until(() => run.Log.Has("game error 1"));
+        run.Until(() => HasFailed(1));
 
         LoginAgent.AllowLoginByName = false;
         client = run.Client();
         client.VerifyWithoutSDK("ada", answer);
-        run.Until(() => run.Log.Has("game error 2"));
+        run.Until(() => HasFailed(2));
         VexmoorClient.SwitchToTcpNetworkProvider(_ => throw new InvalidOperationException("game error 3"));
-        run.Until(() => run.Log.Has("game error 3"));
+        run.Until(() => HasFailed(3));
         Assert.Equal([false, false], answers);
 
         client = run.Client(["127.0.0.1:1"]);
         client.InitNetwork(99, _ => throw new InvalidOperationException("game error 4"));
-        Assert.Throws<InvalidOperationException>(client.Dispose);
+        client.Dispose();
+        Assert.True(HasFailed(4));
         Assert.Equal(2, run.Log.Lines.Count(line => line.Text.Contains("Shutdown GateConnector")));
+
+        bool HasFailed(int number) => run.Failures.Exists(e => e.Message == $"game error {number}");
     }
 
     [Fact]

@@ -35,6 +35,10 @@ public class GateServerTests {
         Trade trade = client.StartTrade(500);
         framework.Until(() => trade.IsDone);
         Assert.Equal(0, trade.Wrong);
+        client.EndTrade();
+        client.Send($"entityMessage methodName=\"Draw\" parameters=0x{new string('0', 600_000)}");          // a few bytes on the line
+        framework.Until(() => client.IsGone || clientSaw.ToString().Contains("gate -> client  entityMessage  methodName=\"Draw\"", StringComparison.Ordinal));
+        Assert.False(client.IsGone);
     }
 
     [Fact]

@@ -49,6 +49,39 @@ public sealed class LinkTests : IDisposable {
         Waiting.Until(() => budget.Allows(1 << 20, true), "it no longer counts what nobody will take");
     }
 
+    /// <summary>Such as why she is sent away.</summary>
+    [Fact]
+    public void The_last_words_arrive_while_she_goes_on_talking() {
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        using var client = new TcpClient();
+        client.Connect((IPEndPoint)listener.LocalEndpoint);
+        Socket socket = listener.AcceptSocket();
+        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, Budget = budget, IsPlayers = true };
+        var slow = new Slow();
+        link.SetHandler(slow);
+        link.Start();
+        NetworkStream line = client.GetStream();
+        Task talk = Task.Run(() => {
+            try {
+                while (true) line.Write(new byte[10_000]);
+            } catch (Exception e) when (e is IOException or ObjectDisposedException) { }
+        });
+        slow.Heard.Comes();
+        const int last = 1 << 20;
+        loop.Post(() => {
+            link.SendAsync(new byte[last], 0, last, false);
+            link.Abort();
+        });
+        Waiting.Until(() => !link.IsOpen && link.Waiting == 0, "the system has all of it");
+        Thread.Sleep(100);                              // in which the gate could take it back
+        int read = 0;
+        for (var block = new byte[1 << 16]; line.Read(block) is > 0 and int count;) read += count;
+        Assert.Equal(last, read);
+        client.Dispose();
+        talk.Ends();
+    }
+
     [Fact]
     public void However_many_lines_of_a_network_talk_others_are_heard_next() {
         var heard = new List<string>();

@@ -81,12 +81,20 @@ public sealed class TcpTests : IDisposable {
     public void A_disconnect_sends_the_rest_and_is_reported_once(bool noCallBack) {
         Socket peer = Connect();
         Task closed;
-        byte[] last = Noise(300_000);
+        byte[] last = Noise(1_000_000);
+        Task talk = Task.Run(() => {                    // the peer goes on all the while
+            try {
+                while (true) peer.Send(new byte[10_000]);
+            } catch (Exception e) when (e is SocketException or ObjectDisposedException) { }
+        });
         using (runtime.HoldWorker()) {
             runtime.Manager.GetExecutor(ExecutorWorkerFlavor.Worker).ExecuteAsync(() => handler.Send(last)); // as calls are encoded
             closed = client.DisconnectAsync(noCallBack);
         }
+        Waiting.Until(() => handler.Disconnected == 1, "it has left");
         Assert.Equal(last, Read(peer, last.Length + 1));
+        peer.Dispose();
+        talk.Ends();
         closed.Ends();
         Assert.Equal((1, noCallBack), (handler.Disconnected, handler.WasReset));
         runtime.PollUntil(() => runtime.Manager.OpenConnections.Count == 0);

@@ -101,15 +101,52 @@ public sealed class UpdateTests : UpdateTest {
         Tree.Servers = [far.Address];
         Offer(1);
         var taken = new DeliveryTree(offered);          // what was made elsewhere
+        Tree.List(new());
         Assert.Equal((true, 0), (taken.Take(Folder + "/delivery") > 0, taken.Take(Folder + "/delivery")));
         Assert.Throws<FormatException>(() => taken.Take(Folder));              // what lies beside it isn't for everybody
         Copy(Folder + "/delivery", Folder + "/earlier");
         Offer(2);
+        Tree.List(new());
         taken.Take(Folder + "/delivery");
         Assert.Throws<FormatException>(() => taken.Take(Folder + "/earlier"));             // games refuse to go back by it
         StartLauncher();
         RunToEnd();
         Assert.Equal("patch 2", Sign());
+    }
+
+    [Theory]
+    [InlineData("p-0001.pkg", false)]                   // a copy that was interrupted
+    [InlineData("p-0001.pkg", true)]
+    [InlineData("clientconfig.json", false)]
+    [InlineData("files.txt", false)]
+    [InlineData("files.txt", true)]
+    public void A_copy_that_is_not_whole_changes_nothing(string name, bool isMissing) {
+        string copy = Folder + "/copy", offered = Folder + "/offered";
+        var taken = new DeliveryTree(offered, zone: LauncherConfig.ZoneName);
+        Tree.Know(ShippedContent.Of(Folder + "/out"));
+        Offer(1);
+        Tree.List(new());
+        taken.Take(Folder + "/delivery");
+        Directory.Delete(taken.PackageFolder(1, 2), true);
+        Offer(2);
+        Tree.DropReplaced();
+        Tree.List(new());
+        Copy(Folder + "/delivery", copy);
+        File.WriteAllText(taken.PackageFolder(1, 1) + "/p-0000.pkg", "damaged by the disk");
+        string state = State();
+        foreach (string file in Directory.GetFiles(copy, name, SearchOption.AllDirectories)) {
+            byte[] half = File.ReadAllBytes(file)[..^100];
+            if (isMissing) File.Delete(file); else File.WriteAllBytes(file, half);
+        }
+        Assert.Throws<FormatException>(() => taken.Take(copy));
+        Assert.Equal(state, State());
+        Assert.True(taken.Take(Folder + "/delivery") > 0);
+        Assert.True(Directory.Exists(taken.PackageFolder(1, 1)));       // somebody may still be fetching it
+        taken.DropReplaced();
+        Assert.Equal((false, true), (Directory.Exists(taken.PackageFolder(1, 1)), Directory.Exists(taken.PackageFolder(1, 2))));
+
+        string State() => string.Join('\n', Directory.GetFiles(offered, "*", SearchOption.AllDirectories).Order()
+            .Select(static file => file + ContentTree.DigestOf(file)));
     }
 
     [Fact]
@@ -317,15 +354,25 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
-    public void Whoever_quits_keeps_the_old_game() {
-        Offer(1);
-        Server.Served += line => { if (line.Contains("clientconfig")) Server.Misbehave(DeliveryFault.NotFound); };
+    public void Whoever_wants_no_other_try_plays_at_once_and_another_try_takes_what_is_offered_by_then() {
+        Update(1);
+        Offer(2);
+        Directory.Move(Tree.PackageFolder(1, 2), Folder + "/lost");
+        StartLauncher();
+        Assert.Equal("PATCH_LOAD_REMOTE_CONFIG_ERROR", Question());
+        Answer(false);
+        RunToEnd();
+        Assert.True(LauncherPatchPipeline.LauncherPatchSkipped);
+        Assert.Equal("patch 1", Sign());
+
         StartLauncher();
         Question();
-        Answer(false);
-        App.RunFrames(3);
-        Assert.Null(Ended);
-        Assert.False(App.IsStarted);
+        Directory.Move(Folder + "/lost", Tree.PackageFolder(1, 2));
+        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/out").Write(3));
+        Offer(3);
+        Answer(true);
+        RunToEnd();
+        Assert.Equal((true, "shipped"), (Ended!.Value.Success, Sign()));
     }
 
     [Fact]

@@ -34,8 +34,10 @@ public sealed class ProbeTests : EngineTest {
         var manager = NetworkProbeManager.Instance;
         var open = Done(manager.TcpPingAsync("127.0.0.1", port, 3, 10_000, 0, progress: p => told += p.current));
         Assert.Equal((true, 3, 0, 6), (open.is_success, open.success_count, open.lost_count, told));
-        var broken = Done(manager.TcpPingAsync("127.0.0.1", port, progress: static _ => throw new InvalidOperationException("a fault")));
-        Assert.Equal(("a fault", $"127.0.0.1:{port}"), (broken.error_message, broken.host));
+        var unheard = Done(manager.TcpPingAsync("127.0.0.1", port, 2, progress: static _ => throw new InvalidOperationException("a fault")));
+        Assert.Equal((true, 2, $"127.0.0.1:{port}"), (unheard.is_success, unheard.success_count, unheard.host));
+        App.RunFrames(1);                               // what other threads log is handed on with the next frame
+        Assert.Equal(2, Errors.RemoveAll(static e => e.Contains("a fault")));
         listener.Stop();
         var closed = Done(manager.TcpPingAsync("127.0.0.1", port, 2, 10_000, 0));
         Assert.Equal((false, 1f, "connection refused"), (closed.is_success, closed.lost_rate, closed.replies[1].error_message));

@@ -42,10 +42,10 @@ public sealed class HttpDnsRequest : IDisposable {
     public static void SetPostTask(PostTaskDelegate? func) => _postTask = func;
 
     public static Task<HttpResponseMessage?> HttpGetTask(string url, HttpRequestMessage message, CancellationToken cancellationToken) =>
-        _getTask?.Invoke(url, message, cancellationToken) ?? Task.FromResult<HttpResponseMessage?>(null);
+        _getTask.Ask(one => one(url, message, cancellationToken), Task.FromResult<HttpResponseMessage?>(null));
 
     public static Task<HttpResponseMessage?> HttpPostTask(string url, HttpRequestMessage message, CancellationToken cancellationToken) =>
-        _postTask?.Invoke(url, message, cancellationToken) ?? Task.FromResult<HttpResponseMessage?>(null);
+        _postTask.Ask(one => one(url, message, cancellationToken), Task.FromResult<HttpResponseMessage?>(null));
 
     // ---- routines ----
 

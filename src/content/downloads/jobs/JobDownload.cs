@@ -2,6 +2,7 @@ using System.Net.Http.Headers;
 using System.Net.Sockets;
 using System.Runtime.CompilerServices;
 using System.Security.Cryptography;
+using Engine;
 using Vexmoor.MuliThreadJobWork;
 using static Vexmoor.MuliThreadJobWork.MJ_JobDefine;
 
@@ -202,7 +203,7 @@ public abstract class JobDownload : RS_JobFileWorker {
             all += file.FileSize;
             if (AlreadyInvoked(file)) done += file.FileSize;
         }
-        OnBlock!(m_iGuid, Math.Min(1, (float)done / all), got);
+        OnBlock!.Tell(m_iGuid, Math.Min(1, (float)done / all), got);
     }
 
     // One serves the job for as long as it lives; what a broken attempt has left in it goes.

@@ -1,3 +1,4 @@
+using Engine;
 using Vexmoor.Base;
 using Vexmoor.MuliThreadJobWork;
 
@@ -51,7 +52,7 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
 
     void Run(RS_JobFileWorker next) {
         next.OnBlock = OnBlock;
-        OnJob?.Invoke(next.m_iGuid);
+        OnJob.Tell(next.m_iGuid);
         lock (cancelling) {
             callOff += next.CallOff;                    // of those that have ended it does nothing
             if (isCancelled) next.CancelJob();          // before it is queued, as long as it is surely ours
@@ -63,7 +64,7 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     public void Cancel() {
         lock (cancelling) {
             isCancelled = true;
-            callOff?.Invoke();
+            callOff.Tell();
         }
     }
 
@@ -86,7 +87,7 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     // All on the thread that writes, one after another.
     void OnChunk(DownloadMeta chunk) {
         if (chunk.Error) fault = chunk.GetErrorType();
-        else if (attempts == 1) onPiece?.Invoke(chunk.FileSize);
+        else if (attempts == 1) onPiece.Tell(chunk.FileSize);
         if (--left > 0) return;
         if (fault == EDownloadError.NoError) Run(RS_JobFileWorker.MergeDownFileJob(whole, source, chunks, OnMerged));
         else End(fault);

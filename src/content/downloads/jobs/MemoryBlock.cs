@@ -1,3 +1,4 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Content;
@@ -77,7 +78,7 @@ public sealed class MemoryBlock : IPool, IDisposable {
             meta.SetErrorType(outcome);
         }
         if (!KeepsRest && (meta.Error || !NeedsChecksum && !isChunk)) DeleteTempFile(temp);
-        Callback?.Invoke(meta);
+        Callback.Tell(meta);
     }
 
     // The download has compared the bytes with the checksum as they came. What is left is whether all of them lie there.

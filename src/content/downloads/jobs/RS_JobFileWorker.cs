@@ -201,7 +201,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
         m_kResult = outcome == EDownloadError.NoError;
         whole.SetErrorType(outcome);
         m_eState = outcome == EDownloadError.NoError ? JobState.FINISH : JobState.FAIL;
-        m_kCallback?.Invoke(whole);
+        m_kCallback.Tell(whole);
     }
 
     // The first record is the whole file, the others are its pieces. One pass: what is copied is hashed on its way.

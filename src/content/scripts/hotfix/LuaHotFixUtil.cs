@@ -34,7 +34,7 @@ public static class LuaHotFixUtil {
         int number = int.TryParse(Path.GetFileNameWithoutExtension(path), NumberStyles.None, CultureInfo.InvariantCulture, out int named) ? named : 0;
         if (LuaHotfixManager.Open(envelope, number, $"Hotfix {Path.GetFileName(path)}") is not { } patch) return;
         Log.Info("Load lua hotfix success");
-        ApplyHotfix?.Invoke(patch);
+        ApplyHotfix.Each(one => one(patch));
     }
 
     /// <summary>The same for the files of the folder "LuaHotFix" beside the program.</summary>

@@ -81,7 +81,7 @@ public static class LuaHotfixManager {
     }
 
     static void InvokeApplyHotfixOnMainThread(byte[] data, int request) => MainThread.Post(() => {
-        if (Volatile.Read(ref requests) == request) ApplyHotfix?.Invoke(data);
+        if (Volatile.Read(ref requests) == request) ApplyHotfix.Each(one => one(data));
     });
 
     /// <summary>Applies every file of the folder "LuaHotFix" beside the program. These are unsigned, so only while developing.</summary>
@@ -90,7 +90,7 @@ public static class LuaHotfixManager {
         string folder = Path.Combine(Folders.Program, "LuaHotFix");
         if (!Directory.Exists(folder)) return;
         foreach (string file in Directory.EnumerateFiles(folder).Order(StringComparer.Ordinal))
-            if (LuaHotfixCache.Read(file) is { } patch) ApplyHotfix?.Invoke(patch);
+            if (LuaHotfixCache.Read(file) is { } patch) ApplyHotfix.Each(one => one(patch));
 #else
         Log.Warning("Patches from a folder are only run by a development build");
 #endif

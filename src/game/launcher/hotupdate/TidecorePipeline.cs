@@ -25,7 +25,7 @@ public sealed class TidecorePipeline {
     /// <summary>The callback hears once how it ended; at once, with false, while another run goes on.</summary>
     public void Start(Action<bool>? complete) {
         if (_isRunning || !CoroutineProxy.Alive()) {
-            Answers.Give(complete, false);
+            complete.Answer(false);
             return;
         }
         (running, _onComplete) = (CoroutineProxy, complete);
@@ -69,7 +69,7 @@ public sealed class TidecorePipeline {
                 ? work.Error!
                 : new TidecoreError(TidecoreErrorCode.UnexpectedError, TidecoreErrorHandler.ExitApp, $"[{work.WorkName}] {thrown.Message}", thrown);
             TidecoreLogger.LogError(thrown == null ? $"Pipeline failed: {error}" : $"Unhandled exception in {work.WorkName}: {thrown}");
-            _context.OnError?.Invoke(error);
+            _context.OnError.Tell(error);
             SetState(TidecoreState.Failed);
             OnPipelineComplete(false);
             yield break;
@@ -99,11 +99,11 @@ public sealed class TidecorePipeline {
 
     public void SetState(TidecoreState state) {
         _context.State = state;
-        _context.OnStateChanged?.Invoke(state);
+        _context.OnStateChanged.Tell(state);
     }
 
     public void OnPipelineComplete(bool success) {
         running = null;
-        Answers.Give(_onComplete, success);
+        _onComplete.Answer(success);
     }
 }

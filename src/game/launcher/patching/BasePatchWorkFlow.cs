@@ -1,5 +1,6 @@
 using System.Collections;
 using Client.Content;
+using Engine;
 
 namespace Client.Game;
 
@@ -28,7 +29,7 @@ public class BasePatchWorkFlow(string name) {
     }
 
     /// <summary>Puts the other chain behind this work.</summary>
-    public void OnError() => NextWork = _onError?.Invoke();
+    public void OnError() => NextWork = _onError.Ask(null);
 
     /// <summary>Does the work, unless the update has ended early.</summary>
     public IEnumerator StartWork(PatchPipeline pipeline) {

@@ -8,7 +8,7 @@ namespace Client.Game;
 public abstract class LauncherPatchPipeline : PatchPipeline {
     public const int MAX_TRY_COUNT = 3;
 
-    /// <summary>After several failures the player went on without the update.</summary>
+    /// <summary>After a failure the player went on without the update.</summary>
     public static bool LauncherPatchSkipped { get; private set; }
 
     static long _hotUpdateStartTime;
@@ -36,7 +36,7 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
                 .Distributed(new GetUpdateMutexWork(nameof(GetUpdateMutexWork)))
                 .Distributed(new CheckPatchDataIntactWork(nameof(CheckPatchDataIntactWork), ECheckStage.PatchStart))
                 .Distributed(new VersionCompareWork(nameof(VersionCompareWork)))
-                .Distributed(new CalculatePatchMetaWork(nameof(CalculatePatchMetaWork)))
+                .Distributed(new CalculatePatchMetaWork(nameof(CalculatePatchMetaWork)).SetOnError(InitWorkFlow, true))
                 .Distributed(new DownloadPatchWork(nameof(DownloadPatchWork)).SetOnError(InitWorkFlow, true))
                 .Distributed(new RefreshLocalDataWork(nameof(RefreshLocalDataWork)).SetOnError(InitWorkFlow, true))
                 .Distributed(new GenFirstFileFlagWork(nameof(GenFirstFileFlagWork)))
@@ -72,25 +72,21 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
             }
 
             // Another try doesn't mend an update that is faulty itself.
-            bool isFaulty = _error == AbortPipelineErrorCode.PATCH_BUILD_CHECK_SUM_REMOTE_ERROR, maySkip = isFaulty || _tryCount >= MAX_TRY_COUNT;
-            if (maySkip || work.AllowShowError || _error == AbortPipelineErrorCode.PATCH_DOWNLOAD_FILE_ERROR) {
-                string tip = isFaulty ? KeyOf(_error) : "PATCH_ERROR_AND_SKIP_TIPS";
-                var answer = maySkip
-                    ? OnMessageBoxMsg(LauncherLanguage.Get(tip), [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_IGNORE")])
-                    : ShowErrorMsg();
+            bool isFaulty = _error == AbortPipelineErrorCode.PATCH_BUILD_CHECK_SUM_REMOTE_ERROR;
+            if (isFaulty || _tryCount >= MAX_TRY_COUNT || work.AllowShowError || _error == AbortPipelineErrorCode.PATCH_DOWNLOAD_FILE_ERROR) {
+                if (!isFaulty && _tryCount >= MAX_TRY_COUNT) _errMsg = LauncherLanguage.Get("PATCH_ERROR_AND_SKIP_TIPS");
+                var answer = ShowErrorMsg();
                 if (answer == null) break;              // nobody can be asked, so the error ends it
                 while (!answer.IsDone) yield return null;
-                if (!answer.ChooseOk && maySkip) {
+                if (!answer.ChooseOk) {
                     AbortPipeline();
                     LauncherPatchSkipped = true;
                     PatchedCache.Instance.LoadPatched(true);            // half of the update may lie there by now
                     work = work.NextWork;               // those that follow do nothing
                     continue;
                 }
-                if (!answer.ChooseOk) {
-                    LauncherUtils.QuitGame();
-                    yield break;
-                }
+                OnLoadConfigWorkStart();
+                yield return AndroidQaCdnUpdates.PrepareAgain();
             }
             _tryCount++;
             work = RetryWork(work);
@@ -139,10 +135,10 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
 
     // ---- what the player sees ----
 
-    /// <summary>Tells the error, and asks whether to try again or to quit.</summary>
+    /// <summary>Tells the error, and asks whether to try again or to play with what is installed.</summary>
     public MessageBoxRequest? ShowErrorMsg() =>
         OnMessageBoxMsg(_errMsg.Length > 0 ? _errMsg : LauncherLanguage.Get(KeyOf(_error)),
-            [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_QUIT")]);
+            [LauncherLanguage.Get("BTN_RETRY"), LauncherLanguage.Get("BTN_IGNORE")]);
 
     static string KeyOf(AbortPipelineErrorCode error) => error switch {
         AbortPipelineErrorCode.PATCH_INSUFFICIENT_DEVICE_STORAGE_SPACE => "PATCH_INSUFFICIENT_DEVICE_STORAGE_SPACE_ERROR",

@@ -43,7 +43,7 @@ public abstract class PatchPipeline {
     /// </summary>
     public virtual void Start(Action<bool, AbortPipelineErrorCode>? complete) {
         if (isWorking.Value) {
-            Answers.Give(complete, false, AbortPipelineErrorCode.PATCH_BUSY);
+            complete.Answer(false, AbortPipelineErrorCode.PATCH_BUSY);
             return;
         }
         (isWorking.Value, _complete, begun) = (true, complete, false);
@@ -82,7 +82,7 @@ public abstract class PatchPipeline {
         (isWorking.Value, _error) = (false, error);
         var complete = _complete;
         _complete = null;                               // once, also when it throws
-        Answers.Give(complete, _error == AbortPipelineErrorCode.None, _error);
+        complete.Answer(_error == AbortPipelineErrorCode.None, _error);
     }
 
     // ---- for works and the screen ----

@@ -27,11 +27,11 @@ public static class StartGameProxy {
     /// <summary>The update is over. A script that fails at this doesn't keep the game from starting.</summary>
     public static void StartGame() {
         try { LuaCallFunction("_OnPatchEnd_"); } catch (Exception e) { Log.Exception(e); }
-        _realLaunchGameCallback?.Invoke();
+        _realLaunchGameCallback.Tell();
     }
 
-    public static void LuaCallFunction(string name) => _luaStateCallFunction?.Invoke(name);
-    public static void LuaDoString(string code) => _luaStateDoStringFunc?.Invoke(code);
-    public static void LuaWebHotfix(string code) => _luaStateWebHotfix?.Invoke(code);
-    public static void ReportHotUpdateData(ReportActionDefine actionId, Dictionary<string, object>? table) => _hotUpdateDataReportFunc?.Invoke(actionId, table);
+    public static void LuaCallFunction(string name) => _luaStateCallFunction.Tell(name);
+    public static void LuaDoString(string code) => _luaStateDoStringFunc.Tell(code);
+    public static void LuaWebHotfix(string code) => _luaStateWebHotfix.Tell(code);
+    public static void ReportHotUpdateData(ReportActionDefine actionId, Dictionary<string, object>? table) => _hotUpdateDataReportFunc.Tell(actionId, table);
 }

@@ -117,7 +117,7 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
     public void OnQuitClick() => Answer(_cancelCallback, AppUpdatePanelGo);
 
     static void Answer(Action? callback, SceneObject? box) {
-        callback?.Invoke();
+        callback.Tell();
         Show(box, false);
     }
 

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Client.Hud;
 
 /// <summary>Idle objects of one kind, the last one first. For the main thread; give each back once.</summary>
@@ -21,13 +23,13 @@ public sealed class MObjectPool<T>(MObjectPool<T>.CreateObj creater, Action<T>? 
             element = _objCreater();
             countAll++;
         }
-        _actionOnGet?.Invoke(element);
+        _actionOnGet.Tell(element);
         return element;
     }
 
     /// <summary>Takes one back.</summary>
     public void Release(T element) {
-        _actionOnRelease?.Invoke(element);
+        _actionOnRelease.Tell(element);
         _stack.Push(element);
     }
 }

@@ -75,7 +75,7 @@ public sealed class SpriteTypeData {
             return;
         }
         spriteTexture = sprite != null ? sprite.Texture : (Texture2D)loaded!;
-        ac?.Invoke(spriteTexture);
+        ac.Tell(spriteTexture);
         if (sprite != null) Init(sprite); else Init(spriteTexture!);
     }
 

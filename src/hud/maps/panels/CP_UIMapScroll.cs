@@ -1,4 +1,5 @@
 using Client.Base;
+using Engine;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -12,5 +13,5 @@ public sealed partial class CP_UIMapScroll : Component {
     protected override void OnEnabled() => Gestures.Pinched += OnPinch;
     protected override void OnDisabled() => Gestures.Pinched -= OnPinch;
 
-    void OnPinch(Gesture gesture) { if (!Callbacks.HasEnded(m_OnPinch)) m_OnPinch?.Invoke(gesture.Position.X, gesture.Position.Y, gesture.Pinch); }
+    void OnPinch(Gesture gesture) { if (!Calls.HasEnded(m_OnPinch)) m_OnPinch.Tell(gesture.Position.X, gesture.Position.Y, gesture.Pinch); }
 }

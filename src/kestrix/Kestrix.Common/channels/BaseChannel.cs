@@ -146,21 +146,13 @@ public abstract class BaseChannel {
         isClosing = true;
         OnClosing(reason);
         _bIsClosed = true;
-        Guard(() => OnClosedEvent?.Invoke(reason));
+        OnClosedEvent.Tell(reason);
     }
 
     protected virtual void OnClosing(ChannelClosedReason reason) { }
 
     /// <summary>Closed, or about to be.</summary>
     protected bool IsClosing => isClosing;
-
-    protected static void Guard(Action callback) {
-        try {
-            callback();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
 
     public void UpdateLastRecvTime() => _lastRecvMessageTime = Stopwatch.GetTimestamp();
 

@@ -74,22 +74,15 @@ public sealed class ChannelManager {
                 : channel.IsIdle() ? ChannelClosedReason.IDLE
                 : ChannelClosedReason.NONE;
             if (reason != ChannelClosedReason.NONE) closing.Add((channel, reason));
-            else if (channel.NeedHeartBeat()) Guard(() => Beat(channel, avatars.HeartbeatMap, servers.HeartbeatMap));
+            else if (channel.NeedHeartBeat()) Calls.Safely(() => Beat(channel, avatars.HeartbeatMap, servers.HeartbeatMap));
         }
         foreach ((ChannelSS channel, _) in closing) _channelSSGroup.Remove(channel);
-        if (avatars.HeartbeatMap.Count > 0) Guard(() => _heartbeatSender?.SendAvatarHeartbeat(avatars));
-        if (servers.HeartbeatMap.Count > 0) Guard(() => _heartbeatSender?.SendServerEntityHeartbeat(servers));
+        if (avatars.HeartbeatMap.Count > 0) Calls.Safely(() => _heartbeatSender?.SendAvatarHeartbeat(avatars));
+        if (servers.HeartbeatMap.Count > 0) Calls.Safely(() => _heartbeatSender?.SendServerEntityHeartbeat(servers));
         foreach ((ChannelSS channel, ChannelClosedReason reason) in closing) channel.OnClosed(reason);
     }
 
     /// <summary>A sign of life that can't be sent keeps no dead channel open.</summary>
-    static void Guard(Action send) {
-        try {
-            send();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
 
     static void Beat(
         ChannelSS channel, Dictionary<string, Dictionary<string, HeartbeatData>> avatars, Dictionary<Mailbox, Dictionary<string, HeartbeatData>> servers) {

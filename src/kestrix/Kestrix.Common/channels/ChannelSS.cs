@@ -52,14 +52,14 @@ public sealed class ChannelSS : BaseChannel {
         State = ChannelState.CONNECTED;
         (string Name, object?[] Args)[] held = [.. _taskList];
         _taskList.Clear();
-        foreach ((string name, object?[] args) in held) Guard(() => SendRequest(name, args));
-        Guard(() => OnConnectedEvent?.Invoke(this, channelAddr));
+        foreach ((string name, object?[] args) in held) Calls.Safely(() => SendRequest(name, args));
+        OnConnectedEvent.Tell(this, channelAddr);
     }
 
     public void OnConnectFailed(ChannelAttachResponseStatus reason) {
         State = ChannelState.DISCONNECTED;
         StopConnectTimer();
-        Guard(() => OnConnectFailedEvent?.Invoke(ChannelAddr, reason));
+        OnConnectFailedEvent.Tell(ChannelAddr, reason);
     }
 
     void StopConnectTimer() {
@@ -80,23 +80,19 @@ public sealed class ChannelSS : BaseChannel {
 
     protected override void OnRequest(ChannelDataPack data, ChannelContext context) {
         string method = data.MethodName ?? "";
-        try {
-            _DoMetrics?.Invoke(method);
-        } catch (Exception e) {
-            Log.Warn($"{e}");
-        }
+        _DoMetrics.Tell(method);
         _entity.CallEntityRpcMethod(RpcKind.CHANNEL_SERVER_ONLY, method, data.Parameters, context);
     }
 
     public void Close() {
         if (IsClosing) return;
-        Guard(SendCloseFrame);
+        Calls.Safely(SendCloseFrame);
         OnClosed(ChannelClosedReason.ACTIVE_CLOSED);
     }
 
     protected override void OnClosing(ChannelClosedReason reason) {
         StopConnectTimer();
-        Guard(() => OnChannelSSClosedEvent?.Invoke(ChannelAddr, reason));
+        OnChannelSSClosedEvent.Tell(ChannelAddr, reason);
         State = ChannelState.DISCONNECTED;
     }
 

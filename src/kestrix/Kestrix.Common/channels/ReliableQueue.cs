@@ -48,7 +48,7 @@ public sealed class ReliableQueue {
 
     public void Send(byte[] message, byte[]? context) {
         var segment = new Segment { Message = message, Sn = SendNext++ };
-        SendFn?.Invoke(MessagePackSerializer.Serialize(segment), null);
+        SendFn.Tell(MessagePackSerializer.Serialize(segment), null);
     }
 
     public void Input(ReadOnlyMemory<byte> message, byte[]? context) {

@@ -114,7 +114,7 @@ public abstract partial class BaseGameClient {
     }
 
     static void TellProfiler(ClientEntity entity, Action<IPropertyProfiler, ClientEntity> hook) {
-        if (PropertyProfiler.Profiler is { } profiler) Guard((profiler, entity, hook), static told => told.hook(told.profiler, told.entity));
+        if (PropertyProfiler.Profiler is { } profiler) Guard((profiler, entity, hook), static told => told.hook.Tell(told.profiler, told.entity));
     }
 
     public void OnMicroServicePush(IEnumerable<string> epIds, OnPushContext ctx, string method, ReadOnlyMemory<byte> parameters) {

@@ -37,13 +37,7 @@ public abstract class MicroRequest {
 
     public byte[] SerializeRouteOptions() => MessagePackSerializer.Serialize(routeOptions);
 
-    protected static void Call<R>(Action<RpcStatus, R?>? callback, RpcStatus status, R? reply) {
-        try {
-            callback?.Invoke(status, reply);
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
+    protected static void Call<R>(Action<RpcStatus, R?>? callback, RpcStatus status, R? reply) => callback.Tell(status, reply);
 }
 
 /// <summary>Request and reply as bytes.</summary>

@@ -47,7 +47,7 @@ sealed class LoopSignal(IExecutor loop) : IRunnable, ICriticalNotifyCompletion {
         loop.ExecuteAsync(this);
     }
 
-    void IRunnable.Run() => resume!();
+    void IRunnable.Run() => resume!.Tell();
 
     public readonly struct Turn(LoopSignal signal) : ICriticalNotifyCompletion {
         public Turn GetAwaiter() => this;

@@ -10,5 +10,5 @@ enum OperationType {
 
 /// <summary>What other threads want of a KCP connection. <c>Context</c> takes the data back, exactly once.</summary>
 readonly record struct KcpOperation(OperationType Type, ArraySegment<byte> Data = default, Action<ArraySegment<byte>>? Context = null) {
-    public void Release() => Context?.Invoke(Data);
+    public void Release() => Context.Tell(Data);
 }

@@ -44,18 +44,23 @@ static class KcpPoller {
         var readable = new List<Socket>();
         long nextTick = Environment.TickCount64 + IntervalMs;
         while (TakeStock(sockets)) {
-            int wait = (int)Math.Max(0, nextTick - Environment.TickCount64);
-            if (sockets.Count > GroupSize) {
-                // One call can no longer wait for all.
-                Thread.Sleep(Math.Min(1, wait));
-                wait = 0;
+            try {
+                int wait = (int)Math.Max(0, nextTick - Environment.TickCount64);
+                if (sockets.Count > GroupSize) {
+                    // One call can no longer wait for all.
+                    Thread.Sleep(Math.Min(1, wait));
+                    wait = 0;
+                }
+                for (int from = 0; from < sockets.Count; from += GroupSize) {
+                    Receive(CollectionsMarshal.AsSpan(sockets).Slice(from, Math.Min(GroupSize, sockets.Count - from)), readable, datagram, wait);
+                }
+                if (Environment.TickCount64 < nextTick) continue;
+                nextTick = Environment.TickCount64 + IntervalMs;
+                foreach (KcpSocket socket in sockets) socket.Tick();
+            } catch (Exception e) { // nothing else stands between it and the end of the process
+                Log.Exception(e, "datagrams are read again in a moment: ");
+                Thread.Sleep(IntervalMs);
             }
-            for (int from = 0; from < sockets.Count; from += GroupSize) {
-                Receive(CollectionsMarshal.AsSpan(sockets).Slice(from, Math.Min(GroupSize, sockets.Count - from)), readable, datagram, wait);
-            }
-            if (Environment.TickCount64 < nextTick) continue;
-            nextTick = Environment.TickCount64 + IntervalMs;
-            foreach (KcpSocket socket in sockets) socket.Tick();
         }
     }
 

@@ -71,7 +71,7 @@ public sealed partial class KcpSocket : IOpenConnection, IDisposable {
 
     /// <summary>Queues bytes from any thread. <paramref name="releaseData"/> gets them back once, whether they were sent or not.</summary>
     public void Send(ArraySegment<byte> data, Action<ArraySegment<byte>>? releaseData) {
-        if (IsClosed || IsClosing || !_operationChannel.TryWrite(new KcpOperation(OperationType.Send, data, releaseData))) releaseData?.Invoke(data);
+        if (IsClosed || IsClosing || !_operationChannel.TryWrite(new KcpOperation(OperationType.Send, data, releaseData))) releaseData.Tell(data);
     }
 
     /// <summary>Sends what is queued, waits a while for the peer to have it, then closes.</summary>

@@ -65,8 +65,7 @@ public sealed class TcpClient : INetClient {
         if (noCallBack) _conn?.GetHandler()?.ResetChannelHandler();
         if (_conn != null) {
             await IOManager.Instance.WhenEncodedAsync().ConfigureAwait(false);
-            await _conn.FinishSendingAsync(ExitTimeoutMs).ConfigureAwait(false);
-            ShutdownReceiveSide();
+            await _conn.LeaveAsync(ExitTimeoutMs).ConfigureAwait(false);
             await _conn.WaitForExitAsync(ExitTimeoutMs).ConfigureAwait(false);
         }
         TcpConnection.Close(_tcpClient);

@@ -16,12 +16,14 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
     readonly string _ip;
     readonly int _port;
     readonly byte[] _readBuf = new byte[ReadBufferSize];
+    readonly IExecutor recvLoop;
     readonly LoopQueue<SendItem> _sendQueue;
     readonly LoopSocketArgs read;
     readonly LoopSocketArgs write;
     readonly MockSends? mock;
     IConnectionHandler? _handler;
-    volatile bool aborted;
+    volatile bool aborted, isLeaving;
+    int reported;
     Task? _readingTask;
     Task? _writingTask;
 
@@ -32,9 +34,10 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
     internal TcpConnection(string ip, int port, Socket socket) {
         (_ip, _port, this.socket) = (ip, port, socket);
         IExecutor sendLoop = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend);
+        recvLoop = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);
         _sendQueue = new LoopQueue<SendItem>(sendLoop, Release);
         write = new LoopSocketArgs(sendLoop);
-        read = new LoopSocketArgs(IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv));
+        read = new LoopSocketArgs(recvLoop);
         read.SetBuffer(_readBuf, 0, ReadBufferSize);
         if (KestrixMockConfig.SEnableMockState) mock = new MockSends(ip, port, Queue, Abort);
     }
@@ -71,7 +74,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
                     break;
                 }
                 try {
-                    _handler!.OnMessage(_readBuf, read.BytesTransferred);
+                    if (!isLeaving) _handler!.OnMessage(_readBuf, read.BytesTransferred);
                 } catch (Exception e) {
                     Log.Exception(e, $"Handle message failed! {_ip}:{_port}");
                 }
@@ -84,6 +87,11 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         }
         // Nobody answers any more: what is queued goes out if it can, then the writing ends too.
         CloseSendQueue();
+        Report();
+    }
+
+    void Report() {
+        if (Interlocked.Exchange(ref reported, 1) != 0) return;
         try {
             _handler!.OnDisconnected();
         } catch (Exception e) {
@@ -137,7 +145,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
                 if (_sendQueue.IsCompleted && _sendQueue.IsEmpty) break;
                 await _sendQueue.Signal;
             }
-        } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
+        } catch (Exception e) {
             Log.Info($"{_ip}:{_port} write failed: {e.Message}");
             // Ends the reading too, so that the disconnect is reported.
             ShutDown(socket);
@@ -177,10 +185,10 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         CloseSendQueue();
     }
 
-    internal static void ShutDown(Socket socket) {
+    internal static void ShutDown(Socket socket, SocketShutdown what = SocketShutdown.Both) {
         lock (socket) {
             try {
-                socket.Shutdown(SocketShutdown.Both);
+                socket.Shutdown(what);
             } catch (Exception e) when (e is SocketException or ObjectDisposedException) {
                 // Not connected any more: that is what was wanted.
             }
@@ -194,10 +202,20 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
         lock (socket) socket.Dispose();
     }
 
-    /// <summary>Lets what is queued go out, within the limit.</summary>
-    internal Task FinishSendingAsync(int timeoutMs) {
+    /// <summary>
+    /// Lets what is queued go out, then reads on into nothing until the peer has closed, too: a socket that is closed with something unread in it takes back
+    /// what the peer hasn't got yet. Each of the two within the limit.
+    /// </summary>
+    internal async Task LeaveAsync(int timeoutMs) {
         CloseSendQueue();
-        return Task.WhenAny(_writingTask ?? Task.CompletedTask, Task.Delay(timeoutMs));
+        Task writing = _writingTask ?? Task.CompletedTask;
+        if (await Task.WhenAny(writing, Task.Delay(timeoutMs)).ConfigureAwait(false) == writing) {
+            isLeaving = true;
+            ShutDown(socket, SocketShutdown.Send);
+            recvLoop.ExecuteAsync(Report);
+            await WaitForExitAsync(timeoutMs).ConfigureAwait(false);
+        }
+        Abort();
     }
 
     /// <summary>Done when both loops have ended, or the time has passed.</summary>
@@ -211,8 +229,7 @@ public sealed class TcpConnection : IConnection, IOpenConnection {
     }
 
     async Task IOpenConnection.CloseAsync() {
-        await FinishSendingAsync(Timeout.Infinite).ConfigureAwait(false);
-        Abort();
+        await LeaveAsync(Timeout.Infinite).ConfigureAwait(false);
         await Task.WhenAll(_readingTask!, _writingTask!).ConfigureAwait(false);
     }
 

@@ -63,7 +63,7 @@ public sealed class DLoadingManager {
     IEnumerator Prepare() {
         yield return Wait.EndOfFrame;
         ready = true;
-        OnManifestReady?.Invoke(default, null);
+        OnManifestReady.Tell(default, null);
     }
 
     /// <summary>Asks the network which packages there are, one server after another. The callback runs at the end, whether one has told or not.</summary>
@@ -71,7 +71,7 @@ public sealed class DLoadingManager {
         Log.Info("StartReqDynamicInfoFile");
         if (AppConst.UseResources) {
             ready = true;
-            whenEnded?.Invoke();
+            whenEnded.Tell();
             return;
         }
         Log.Info("start StartReqDynamicInfoFile");
@@ -83,9 +83,9 @@ public sealed class DLoadingManager {
         for (int i = 0; i < MaxRetryCount && text == null; i++) {
             if (i > 0) yield return requestPause;
             yield return HttpRequestUtils.DownloadTextCoroutine([ResourceManager.GetDownDynamicInfoUrl()], (_, answer) => text = answer, ReqTimeout, 1);
-            if (text == null) CdnNetManager.Instance.OnNetUnReachable(); else finishDynamicInfoAction?.Invoke(text);
+            if (text == null) CdnNetManager.Instance.OnNetUnReachable(); else finishDynamicInfoAction.Tell(text);
         }
-        whenEnded?.Invoke();
+        whenEnded.Tell();
     }
 
     // ---- bundles ----
@@ -170,7 +170,7 @@ public sealed class DLoadingManager {
 
     void OnDownFinish(FileMeta meta) {
         if (!loading.Remove(KeyOf(meta), out var task)) return;
-        if (meta.loaded) Onfinish?.Invoke(meta); else Utils.Res_Debug.LogError($"Download file {meta.GetLongName()} failed");
+        if (meta.loaded) Onfinish.Tell(meta); else Utils.Res_Debug.LogError($"Download file {meta.GetLongName()} failed");
         foreach (var callback in task.Callbacks) callback(meta);
     }
 
@@ -184,7 +184,7 @@ public sealed class DLoadingManager {
     /// </summary>
     public void ReqDownCdnFilesToPath(string fileName, string? savePath, Action<int>? onProgress, Action<string>? onComplete, string? md5) {
         if (string.IsNullOrEmpty(fileName)) {
-            onProgress?.Invoke(-1);
+            onProgress.Tell(-1);
             GS_Debug.LogError("can not down cdn file without filename");
             return;
         }
@@ -193,8 +193,8 @@ public sealed class DLoadingManager {
         meta.SetLocalPathPrefix(string.IsNullOrEmpty(savePath) ? AppConst.VideosPath : savePath);
         JobListener? listener = null;
         if (!Track(meta, done => {
-            if (listener == null || listeners.Remove(listener)) onProgress?.Invoke(100);
-            onComplete?.Invoke(done.loaded ? done.GetLocalPersistentPath() : "");
+            if (listener == null || listeners.Remove(listener)) onProgress.Tell(100);
+            onComplete.Tell(done.loaded ? done.GetLocalPersistentPath() : "");
         })) return;
         var job = DoWorkOneJob(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish, true);
         if (job != null && onProgress != null) listeners.Add(listener = new(job.m_iGuid, onProgress));
@@ -215,10 +215,10 @@ public sealed class DLoadingManager {
         if (task.IsTold) return;
         if (now - task.StartTime > DownloadTimeout) {
             task.IsTold = true;
-            OnDownloadCheckResult?.Invoke(new(key, DownloadCheckType.Timeout, task.Meta, $"Download timeout: {key}   {DownloadTimeout}"));
+            OnDownloadCheckResult.Tell(new(key, DownloadCheckType.Timeout, task.Meta, $"Download timeout: {key}   {DownloadTimeout}"));
         } else if (now - task.LastProgressTime > DownloadStuckTime) {
             task.LastProgressTime = now;
-            OnDownloadCheckResult?.Invoke(new(key, DownloadCheckType.Stuck, task.Meta, "Download stuck: " + key));
+            OnDownloadCheckResult.Tell(new(key, DownloadCheckType.Stuck, task.Meta, "Download stuck: " + key));
         }
     }
 

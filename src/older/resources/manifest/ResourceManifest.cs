@@ -46,7 +46,7 @@ public sealed partial class ResourceManifest {
 
     // ---- loading ----
 
-    internal static void TellInitLoad(SharedFloat progress) => OnInitLoadProgress?.Invoke(progress);
+    internal static void TellInitLoad(SharedFloat progress) => OnInitLoadProgress.Each(one => one(progress));
 
     /// <summary>The slots that a build has from the beginning, each by its index. The callback gets the manifest when all are read.</summary>
     public static void LoadManifestThread(Action<ResourceManifest> callback) {

@@ -107,13 +107,13 @@ public sealed partial class VersionUpdateSystem {
     IEnumerator Ask(long total) {
         status = false;
         string megabytes = (total / 1024f / 1024).ToString("F1", CultureInfo.InvariantCulture);
-        ErrorEvent?.Invoke(UpdateState.PatchDownLoadTips, () => CheckDeviceDiskSpaceAvailable(total), [megabytes]);
+        ErrorEvent.Tell(UpdateState.PatchDownLoadTips, () => CheckDeviceDiskSpaceAvailable(total), [megabytes]);
         while (!status) yield return null;
     }
 
     /// <summary>Asks the player when the disk hasn't that many bytes left, and goes on with <see cref="CheckNetStatus"/>.</summary>
     public void CheckDeviceDiskSpaceAvailable(long requiredSpaceBytes) {
-        if (CheckDiskSpaceAvailable(requiredSpaceBytes)) CheckNetStatus(); else ErrorEvent?.Invoke(UpdateState.DiskSpaceError, CheckNetStatus, null);
+        if (CheckDiskSpaceAvailable(requiredSpaceBytes)) CheckNetStatus(); else ErrorEvent.Tell(UpdateState.DiskSpaceError, CheckNetStatus, null);
     }
 
     /// <summary>True also when the disk doesn't tell.</summary>
@@ -121,7 +121,7 @@ public sealed partial class VersionUpdateSystem {
 
     /// <summary>Lets the download begin; over a connection that costs money, when the player says so.</summary>
     public void CheckNetStatus() {
-        if (App.Network == NetworkKind.Mobile) ErrorEvent?.Invoke(UpdateState.WiFiTips, () => status = true, null); else status = true;
+        if (App.Network == NetworkKind.Mobile) ErrorEvent.Tell(UpdateState.WiFiTips, () => status = true, null); else status = true;
     }
 
     /// <summary>A desktop has no storage apart: it is the folder of what the game writes.</summary>
@@ -146,10 +146,10 @@ public sealed partial class VersionUpdateSystem {
         long done = 0;
         foreach (var (source, files) in plan) Add(RS_JobWorkerResource.DownLoad(source, files, OnFile, false));
         while (left > 0) {
-            UpdatingEvent?.Invoke(ResourceManager.Instance.DownSpeed / 1024, done / 1024f, total / 1024);
+            UpdatingEvent.Tell(ResourceManager.Instance.DownSpeed / 1024, done / 1024f, total / 1024);
             yield return pause;
         }
-        UpdatingEvent?.Invoke(ResourceManager.Instance.DownSpeed / 1024, done / 1024f, total / 1024);
+        UpdatingEvent.Tell(ResourceManager.Instance.DownSpeed / 1024, done / 1024f, total / 1024);
 
         void OnFile(FileMeta file) {
             left--;

@@ -57,7 +57,7 @@ public sealed partial class VersionUpdateSystem {
 
     void Announce(UpdateState state) {
         VersionUpdateState = state;
-        UpdateEvent?.Invoke(state);
+        UpdateEvent.Tell(state);
     }
 
     void Fail(UpdateState state, string why) {
@@ -69,7 +69,7 @@ public sealed partial class VersionUpdateSystem {
     void Finish() {
         isOver = true;
         Announce(UpdateState.Finish);
-        if (ErrorState == UpdateState.None || ErrorEvent == null) FinishEvent?.Invoke(); else ErrorEvent(ErrorState, null, null);
+        if (ErrorState == UpdateState.None || ErrorEvent == null) FinishEvent.Tell(); else ErrorEvent.Tell(ErrorState, null, null);
     }
 
     // ---- the version service ----

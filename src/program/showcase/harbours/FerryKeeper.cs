@@ -1,3 +1,4 @@
+using Engine;
 using Kestrix.Common;
 using Kestrix.Common.Network;
 using Kestrix.GameHost;
@@ -20,7 +21,7 @@ public partial class FerryKeeper(string? id) : ArenaEntity(id) {
 
     public override void OnLeaveView(ArenaEntity? other) {
         IsLit = false;
-        ChannelServer(Neighbour!, nameof(Expect), Id, (Action<string>)(answer => Said?.Invoke($"{Neighbour!.Id}: {answer}")));
+        ChannelServer(Neighbour!, nameof(Expect), Id, (Action<string>)(answer => Said.Tell($"{Neighbour!.Id}: {answer}")));
     }
 
     [RpcMethod(RpcKind.CHANNEL_SERVER_ONLY)]

@@ -1,3 +1,4 @@
+using Engine;
 using Kestrix.Common;
 using Kestrix.Common.Micro;
 using Kestrix.Common.Micro.Internal;
@@ -19,7 +20,7 @@ sealed class FerryServices(Func<string, GameServer?> hostOf) : IMicroServiceServ
     public void CallService<M, R>(string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
         RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
         object answer = Answer(methodName, request!);
-        IOManager.Instance.ExecuteAsync(() => callback?.Invoke(RpcStatus.SUCCESS, (R)answer));
+        IOManager.Instance.ExecuteAsync(() => callback.Tell(RpcStatus.SUCCESS, (R)answer));
     }
 
     object Answer(string method, object request) {
@@ -68,10 +69,10 @@ sealed class FerryServices(Func<string, GameServer?> hostOf) : IMicroServiceServ
     }
 
     public void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) =>
-        IOManager.Instance.ExecuteAsync(() => callback?.Invoke(RpcStatus.SUCCESS, new() { Auth = [1] }));
+        IOManager.Instance.ExecuteAsync(() => callback.Tell(RpcStatus.SUCCESS, new() { Auth = [1] }));
 
     public void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
-        IOManager.Instance.ExecuteAsync(() => Moved?.Invoke((LoginInfo)args[1]!));
+        IOManager.Instance.ExecuteAsync(() => Moved.Tell((LoginInfo)args[1]!));
 
     // Nobody here asks for these.
     public ulong CallServiceRaw(string serviceName, string methodName, byte[] request, Action<RpcStatus, byte[]?>? callback,

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Zk;
 
 /// <summary>Reads a QR code with the platform's camera.</summary>
@@ -12,7 +14,7 @@ public static class BarCode {
 
     static void OnSDKCallback(string functionName, ZkSDKBaseRet result) {
         Log.I("BarCode Result", $"OnSDKCallback() sdkId:{_sdkid}, functionName:{functionName} result:{result.code}");
-        if (functionName == Function) BarCodeResultEvent?.Invoke(result);
+        if (functionName == Function) BarCodeResultEvent.Tell(result);
     }
 
     sealed class BarCodeCallback : ISDKCallback {

@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Engine;
 
 namespace Zk;
 
@@ -65,6 +66,6 @@ public static class BarCodeLogin {
 
     static void Report(long code, string? message = null) {
         Log.I($"barcode result : {code}");
-        BarCodeLoginResultEvent?.Invoke(new(code, message, null));
+        BarCodeLoginResultEvent.Tell(new(code, message, null));
     }
 }

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Zk;
 
 /// <summary>Signs in with the number of this very phone, which its network vouches for.</summary>
@@ -26,9 +28,9 @@ public sealed class OneKeyLogin : ISDKCallback {
     public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         Log.I($"OneKeyLogin on received callback : {moduleName} function : {functionName} code : {result.code}");
         if (Is(FUN_NAME)) OnAuthCallback(result);
-        else if (Is(SHOW_OTHER_LOGIN_TYPE)) ShowOtherPageEvent?.Invoke(new());
-        else if (Is(CLOSE_PAGE)) ClosePageEvent?.Invoke(new());
-        else if (Is(SHOW_PAGE)) ShowPageEvent?.Invoke(new());
+        else if (Is(SHOW_OTHER_LOGIN_TYPE)) ShowOtherPageEvent.Tell(new());
+        else if (Is(CLOSE_PAGE)) ClosePageEvent.Tell(new());
+        else if (Is(SHOW_PAGE)) ShowPageEvent.Tell(new());
 
         bool Is(string name) => functionName.Equals(name, StringComparison.OrdinalIgnoreCase);
     }
@@ -47,7 +49,7 @@ public sealed class OneKeyLogin : ISDKCallback {
             });
             return;
         }
-        if (result.code != ResultCode.SUCCESS) AuthFailedEvent?.Invoke(result);
+        if (result.code != ResultCode.SUCCESS) AuthFailedEvent.Tell(result);
         ZkSDKLogin.OnLoginRet(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", "", LoginType.Login);
     }
 }

@@ -82,8 +82,8 @@ public static partial class AliNetworkAnalysis {
     public static void UdpPing(string url, int port, string payload, Action<int>? callback, Action<AliUdpPingData?>? pingCallBack) {
         if (!IsReady("UdpPing")) return;
         Log.I(TAG, "UdpPing not support in current platform");
-        callback?.Invoke(-1);
-        pingCallBack?.Invoke(null);
+        callback.Tell(-1);
+        pingCallBack.Tell(null);
     }
 
     /// <summary>What is known of a host's name.</summary>
@@ -103,7 +103,7 @@ public static partial class AliNetworkAnalysis {
             }
             MainThread.Post(() => {
                 report(data);
-                callback?.Invoke(data);
+                callback.Tell(data);
             });
         }, port)));
     }
@@ -114,8 +114,8 @@ public static partial class AliNetworkAnalysis {
     }
 
     static void Tell<T>(T? data, Action<int>? callback, Action<T?>? pingCallBack) where T : AliEchoData {
-        callback?.Invoke(data == null ? int.MaxValue : double.IsPositiveInfinity(data.Avg) ? int.MinValue : (int)data.Avg);
-        pingCallBack?.Invoke(data);
+        callback.Tell(data == null ? int.MaxValue : double.IsPositiveInfinity(data.Avg) ? int.MinValue : (int)data.Avg);
+        pingCallBack.Tell(data);
     }
 
     /// <summary>With "https://" in front, unless it has a scheme; or without that.</summary>

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Net.Sockets;
+using Engine;
 using Engine.Net;
 using Zk;
 using static ZkNetProbe.INetworkAnalysis;
@@ -36,7 +37,7 @@ sealed class DesktopNetworkAnalysis : INetworkAnalysis {
         data.Interface = DeviceTools.GetNetworkState();
         data.UserEx = user;
         data.Ts = DateTool.CurrentMilliSeconds();
-        request.Complete(new(request.Type, SdkJson.Write(data), data.ErrorMsg ?? ""));
+        request.Complete.Tell(new(request.Type, SdkJson.Write(data), data.ErrorMsg ?? ""));
     });
 
     static async Task<AliHttpData> Http(Request request) {

@@ -36,8 +36,8 @@ public sealed class AsyncLoader : IDisposable {
         if (file.State == DataFileHandleState.PendingRecycle) file.State = DataFileHandleState.Loaded;
         file.refCount++;
         if (file.State == DataFileHandleState.Loading) file.loadCallback += onComplete;
-        else if (file.State == DataFileHandleState.Failed) Answers.Give(onComplete, file);
-        else onComplete?.Invoke(file);
+        else if (file.State == DataFileHandleState.Failed) onComplete.Answer(file);
+        else onComplete.Tell(file);
         return file;
     }
 
@@ -47,8 +47,8 @@ public sealed class AsyncLoader : IDisposable {
         file.refCount--;
         file.persistentCount++;
         if (file.State == DataFileHandleState.Loading) file.loadCallback += onComplete;
-        else if (file.State == DataFileHandleState.Failed) Answers.Give(onComplete, file);
-        else onComplete?.Invoke(file);
+        else if (file.State == DataFileHandleState.Failed) onComplete.Answer(file);
+        else onComplete.Tell(file);
         return file;
     }
 
@@ -146,7 +146,7 @@ public sealed class AsyncLoader : IDisposable {
             Close(file);
             file.State = DataFileHandleState.Failed;
         }
-        foreach (var callback in Delegate.EnumerateInvocationList(waiting)) Callbacks.Run(callback, file);
+        foreach (var callback in Delegate.EnumerateInvocationList(waiting)) callback.Tell(file);
         if (file.State == DataFileHandleState.Loaded) TryEnterPendingRecycle(file);       // whoever asked may have gone meanwhile
     }
 
@@ -182,7 +182,7 @@ public sealed class AsyncLoader : IDisposable {
 
     void Close(DataFileHandle file) {
         if (_loadedDataFiles.GetValueOrDefault(file.Path) == file) _loadedDataFiles.Remove(file.Path);
-        Closing?.Invoke(file);
+        Closing.Tell(file);
         file.Close();
     }
 }

@@ -136,7 +136,7 @@ public sealed class ColliderBaker {
     public void OnPhysicsBakeComplete(int slotIndex, Mesh mesh) {
         var info = _slotManager.GetSlot(slotIndex);
         _slotManager.UpdateSlotState(slotIndex, MeshBakeState.Done, true, info._DoneCallback);
-        info._DoneCallback?.Invoke(mesh);
+        info._DoneCallback.Tell(mesh);
         _lifecycleManager?.CreateCollider(slotIndex, info, mesh);
     }
 

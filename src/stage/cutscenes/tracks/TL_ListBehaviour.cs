@@ -36,7 +36,7 @@ abstract class TL_ListBehaviour<T>(List<T> items, float interval, string notice,
     }
 
     static void Tell(string notice, params object?[] values) {
-        if (Callbacks.HasEnded(LA_LuaBridge.Instance.DoLuaLCEventImpl)) return;
+        if (Calls.HasEnded(LA_LuaBridge.Instance.DoLuaLCEventImpl)) return;
         LA_LuaBridge.DoLuaLCEvent("LC_ModuleId.CScriptToLua", "LC_NotifyId.CScriptToLua." + notice, values);
     }
 }

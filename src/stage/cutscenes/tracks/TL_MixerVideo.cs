@@ -113,7 +113,7 @@ sealed class TL_MixerVideo : TimelineBehaviour {
     /// <summary>The cell of a film holds "file;md5", and may go on behind a "|".</summary>
     internal static bool TryResolveVideoRes(int iVideoId, out string kFileName, out string kMd5) {
         (kFileName, kMd5) = ("", "");
-        using var row = LA_LuaBridge.Instance.GetConfigEntry?.Invoke("m_kCFG_VideoConfig", iVideoId);
+        using var row = LA_LuaBridge.Instance.GetConfigEntry.Ask(one => one("m_kCFG_VideoConfig", iVideoId), null);
         if (row == null) return false;
         string? cell = row.Get<string>("_kVideo" + LanguageMain.GetCurrentLanguageSimplifyCode());
         if (string.IsNullOrEmpty(cell)) cell = row.Get<string>("_kVideo") ?? "";

@@ -20,14 +20,14 @@ public sealed partial class RD_Billboard : Component {
 
     public Transform? m_kGameCamera;
 
-    protected override void OnEnabled() { if (!m_kGameCamera.Alive()) m_kGameCamera = RD_RenderSetting.GetMainCamerTr?.Invoke(); }
+    protected override void OnEnabled() { if (!m_kGameCamera.Alive()) m_kGameCamera = RD_RenderSetting.GetMainCamerTr.Ask(null); }
 
     protected override void OnUpdate() => ForceUpdate();
 
     public void ForceUpdate() {
         var target = m_kGameCamera.Alive() ? m_kGameCamera : Camera.Main?.Transform;
         if (m_eBillboardType == BillboardType.BT_FACE_CAMERA_Y) {
-            float yaw = (bUsePlayerDirection ? RD_RenderSetting.GetPlayerTr?.Invoke() : target)?.EulerAngles.Y ?? 0;
+            float yaw = (bUsePlayerDirection ? RD_RenderSetting.GetPlayerTr.Ask(null) : target)?.EulerAngles.Y ?? 0;
             Transform.EulerAngles = Transform.EulerAngles with { Y = yaw };
         } else if (target != null) Transform.Rotation = Quaternion.Look(target.Position - Transform.Position, Vector3.UnitY);
     }

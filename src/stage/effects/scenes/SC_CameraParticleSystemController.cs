@@ -36,7 +36,7 @@ public sealed class SC_CameraParticleSystemController : Component {
     /// <summary>Plays an effect, from its beginning if it plays already. One without particles has ended at once.</summary>
     public void PlayParticle(int iRegisterId, bool bNotFitScreenScale) {
         if (RD_GfxManager.Instance.FindGfxRegisterEntity(iRegisterId) is not { } gfx || gfx.SceneObject.GetBelow<ParticleEmitter>() is not { } system) {
-            OnPlayEnd?.Invoke(iRegisterId);
+            OnPlayEnd.Tell(iRegisterId);
             return;
         }
         gfx.Transform.SetParent(m_kMainCamera.Transform);
@@ -62,7 +62,7 @@ public sealed class SC_CameraParticleSystemController : Component {
             else if (!keepsSize) gfx.Transform.LocalScale = new(size * m_kMainCamera.Aspect / ART_STANDARDASPECT, size, 1);
         }
         foreach (int id in ended) m_kparticleSystems.Remove(id);           // all, before anybody hears of one and stops another
-        foreach (int id in ended) OnPlayEnd?.Invoke(id);
+        foreach (int id in ended) OnPlayEnd.Tell(id);
         ListPool<int>.Push(ended);
     }
 

@@ -53,7 +53,7 @@ public sealed partial class RD_LightDepthManager : Component {
 
     protected override void OnUpdate() {
         if (!m_bIsOpen) { ShaderValues.Global.SetFloat(openName, 0); return; }
-        m_kPlayerTrans = RD_RenderSetting.GetPlayerTr?.Invoke();
+        m_kPlayerTrans = RD_RenderSetting.GetPlayerTr.Ask(null);
         if (m_kPlayerTrans.Alive()) ChooseLight(m_kPlayerTrans.Position);
         if (IsRunTime() && m_kLightCamera.Alive() && m_kLightShader.Alive()) {
             Send(m_kLightCamera, m_kSmTex);

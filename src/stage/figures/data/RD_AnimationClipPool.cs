@@ -39,7 +39,7 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
         if (exist) {
             long id = wrap!.m_iHandlerID;
             if (recordRef) Count(wrap);
-            callback?.Invoke(id);
+            callback.Tell(id);
             return id;
         }
         if (!m_kLoadingClipPaths.TryGetValue(clipPath, out long handler)) {
@@ -64,7 +64,7 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
         m_kWrapDataMap.Add(load.clipPath, wrap);
         for (int i = 0; i < load.callbacks.Count; i++) {
             if (load.recordRefs[i]) Count(wrap);
-            Callbacks.Run(load.callbacks[i], handlerID);
+            load.callbacks[i].Tell(handlerID);
         }
         if (wrap.m_iRefCount < 1) wrap.m_fNullRefTime = Now;
         ListPool<Action<long>?>.Push(load.callbacks);

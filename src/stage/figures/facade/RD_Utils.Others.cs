@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Engine.Scenes;
 
 namespace Client.Stage;
@@ -16,11 +17,11 @@ public static partial class RD_Utils {
     public static void ShowJumpWord(
         int iHudWordType, Vector3 kTargetPos, Vector3 kSrcPos, int iCurvePosID, string? strContent,
         long uid = 0, Transform? fellowTargetTrans = null, int targetPriority = 0) =>
-        RD_RenderSetting.ShowJumpWord?.Invoke(iHudWordType, kTargetPos, kSrcPos, iCurvePosID, strContent, uid, fellowTargetTrans, targetPriority);
+        RD_RenderSetting.ShowJumpWord.Each(one => one(iHudWordType, kTargetPos, kSrcPos, iCurvePosID, strContent, uid, fellowTargetTrans, targetPriority));
 
     /// <summary>Such words stay readable near and far.</summary>
-    public static void SetJumpWordScaleRangeState(bool bState) => RD_RenderSetting.SetJumpWordScaleRangeState?.Invoke(bState);
+    public static void SetJumpWordScaleRangeState(bool bState) => RD_RenderSetting.SetJumpWordScaleRangeState.Tell(bState);
 
     /// <summary>What hovers over the world, counted.</summary>
-    public static string DebugInfo() => RD_RenderSetting.HudDebugInfo?.Invoke() ?? "";
+    public static string DebugInfo() => RD_RenderSetting.HudDebugInfo.Ask("");
 }

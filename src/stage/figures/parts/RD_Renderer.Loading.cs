@@ -156,7 +156,7 @@ public sealed partial class RD_Renderer {
         if (--m_iLoadingCount > 0) return;
         var done = loaded;
         loaded = null;
-        Callbacks.Run(done);
+        done.Tell();
     }
 
     void SetMesh(Mesh? mesh) {

@@ -90,7 +90,7 @@ public partial class RD_AnimationState {
         var waits = TakeFirstEnd();
         m_kConfig.Reset();
         request = null;
-        Callbacks.Run(waits);
+        waits.Tell();
     }
 
     public virtual void Release() {
@@ -187,11 +187,11 @@ public partial class RD_AnimationState {
         }
         var waits = TakeFirstEnd();                     // belongs to this play, whatever comes next
         if (request is { m_bCurAnimPlayed: true }) m_kVisibleComponent?.OnAnimEnd(config);        // else somebody waits for a clip already
-        Callbacks.Run(waits);
+        waits.Tell();
     }
 
     /// <summary>Once for each play: at its first end, or when it is cut short.</summary>
-    internal void TellFirstEnd() => Callbacks.Run(TakeFirstEnd());
+    internal void TellFirstEnd() => TakeFirstEnd().Tell();
 
     Action? TakeFirstEnd() {
         if (m_bAnimFirstEnded) return null;

@@ -34,8 +34,8 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
         var before = Release(null);
         if (_blur == null) {
             GS_Debug.LogError("[CaptureBlurManager] DrawCurrentFrame 失败: _material 为 null，请先调用 Init 方法");
-            Answers.Give(before, null);
-            Answers.Give(callback, null);
+            before.Answer(null);
+            callback.Answer(null);
             return;
         }
         renderTexture = new(Math.Max(1, Screen.Width), Math.Max(1, Screen.Height)) { Name = "CameraTexture" };
@@ -43,7 +43,7 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
         var wanted = CaptureScreenSettings.Instance;
         (wanted.targetTexture, wanted.enable, wanted.captureWithUI, wanted.captureSize) = (renderTexture, true, includeUI, blurSize);
         if (includeUI) StartRoutine(TakeWhole(renderTexture));
-        Answers.Give(before, null);                     // it may ask anew, and end this one in turn
+        before.Answer(null);                     // it may ask anew, and end this one in turn
     }
 
     /// <summary>Nobody waits for it any more.</summary>
@@ -72,7 +72,7 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
         wanted.enable = false;
     }
 
-    void Finish(RenderTexture? picture) => Answers.Give(Release(picture), picture);
+    void Finish(RenderTexture? picture) => Calls.Answer(Release(picture), picture);
 
     // Nothing is under way any more. Gives who waits, and is still to be told.
     Action<RenderTexture?>? Release(RenderTexture? picture) {

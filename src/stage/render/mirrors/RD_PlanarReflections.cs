@@ -36,7 +36,7 @@ public sealed partial class RD_PlanarReflections : RD_MirrorCamera {
     protected override string CameraName => "ReflectionsCamera";
 
     /// <summary>While a panel hides the world, the camera of its models looks into the mirror.</summary>
-    protected override Camera? Source => base.Source is { EnabledInTree: true } main ? main : RD_RenderSetting.ModelCamera?.Invoke() ?? base.Source;
+    protected override Camera? Source => base.Source is { EnabledInTree: true } main ? main : RD_RenderSetting.ModelCamera.Ask(base.Source);
 
     protected override (Vector4, Vector4) Planes {
         get {

@@ -46,7 +46,7 @@ public class SubsceneResourceGroup : IDisposable {
         void Count() {
             if (++_numLoaded < _needLoadCount || _isDisposed) return;
             IsCompleted = true;
-            callback?.Invoke(this);
+            callback.Each(one => one(this));
         }
     }
 

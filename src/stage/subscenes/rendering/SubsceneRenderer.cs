@@ -35,7 +35,7 @@ public class SubsceneRenderer : IDisposable {
 
     // What hides whom the camera follows fades, if its material says so.
     void GiveWay() {
-        var player = RD_RenderEffectController.Instance is { enableModelFade: true } ? RD_RenderSetting.GetPlayerTr?.Invoke() : null;
+        var player = RD_RenderEffectController.Instance is { enableModelFade: true } ? RD_RenderSetting.GetPlayerTr.Ask(null) : null;
         MaterialManager.Follow(player == null ? default : new(player.Position + new Vector3(0, Chest, 0), 1));
         if (player != null && Time.Frame % LookEvery == 0) foreach (var proxy in _subsceneProxies) proxy.GiveWay(player.Position, Near);
     }

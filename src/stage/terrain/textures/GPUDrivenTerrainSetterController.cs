@@ -13,7 +13,7 @@ public partial class GPUDrivenTerrainSetterController {
     static readonly ValueName _TilingOffsetID = "_tilingOffset";
 
     /// <summary>For the developers' view of the atlas, while that is wanted.</summary>
-    public static Texture2D?[]? GlobalAtlasMipmaps => EnableAtlasPreviewUI?.Invoke() == true ? latest?.TakeLevels() : null;
+    public static Texture2D?[]? GlobalAtlasMipmaps => EnableAtlasPreviewUI.Ask(false) ? latest?.TakeLevels() : null;
     static GPUDrivenTerrainSetterController? latest;    // the view may open long after the terrain was made
 
     public bool enableColorArray = true, enableNormalArray, enableMSEArray;
@@ -73,7 +73,7 @@ public partial class GPUDrivenTerrainSetterController {
                 CommandList.Now.Copy(level, new(0, 0, level.Width, level.Height), atlas, 0, 0, targetMip: i);
         material!.SetTexture(splatAtlas, atlas);
         material.SetFloat(mipmapCtrl, 0.0125f);
-        if (EnableAtlasPreviewUI?.Invoke() != true) resourceManager?.ReleaseTexturesByType(GPUDrivenTextureType.AtlasMipmaps);
+        if (!EnableAtlasPreviewUI.Ask(false)) resourceManager?.ReleaseTexturesByType(GPUDrivenTextureType.AtlasMipmaps);
     }
 
     // They went when the atlas had them all, so they come out of that again.

@@ -17,7 +17,7 @@ public sealed partial class GPUDrivenTerrainAtlasUIView : Component {
     Texture2D? shown, picture;                          // the second has no alpha: there it's how high things stand out
 
     // The terrains publish their atlas only while somebody wants to see it.
-    protected override void OnEnabled() => GPUDrivenTerrainSetterController.EnableAtlasPreviewUI = static () => EnableAtlasPreviewUI?.Invoke() ?? true;
+    protected override void OnEnabled() => GPUDrivenTerrainSetterController.EnableAtlasPreviewUI = static () => EnableAtlasPreviewUI.Ask(true);
     protected override void OnDisabled() {
         GPUDrivenTerrainSetterController.EnableAtlasPreviewUI = null;
         picture.DestroyNow();
@@ -25,7 +25,7 @@ public sealed partial class GPUDrivenTerrainAtlasUIView : Component {
     }
 
     protected override void OnGui() {
-        if (EnableAtlasPreviewUI?.Invoke() == false) return;
+        if (!EnableAtlasPreviewUI.Ask(true)) return;
         var levels = GPUDrivenTerrainSetterController.GlobalAtlasMipmaps;
         using (Gui.Area(new(10, 10, 140, Engine.Screen.Height - 20), GuiStyle.Box)) {
             Gui.Label("Atlas Mipmaps");

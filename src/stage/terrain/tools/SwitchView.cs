@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
@@ -22,7 +23,7 @@ public sealed class SwitchView : Component {
     }
 
     // The switches are those of the whole process: other scenes have their own view again.
-    protected override void OnDestroyed() => putBack?.Invoke();
+    protected override void OnDestroyed() => putBack.Tell();
 
     static Action Remember() {
         var horizon = Ground.EnableHorizonViewRVT;

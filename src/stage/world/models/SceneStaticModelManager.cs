@@ -46,7 +46,7 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
             m_kSkyboxModelTrans = sky.Transform;
             MoveSky();
         }
-        OnModelRegister?.Invoke(id);
+        OnModelRegister.Tell(id);
     }
 
     /// <summary>The number is free again, whoever gives it back.</summary>
@@ -56,7 +56,7 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
             if (m_kSkyboxModelTrans == component.Transform) m_kSkyboxModelTrans = null;
         }
         if (m_kHideMaskMap.Remove(id)) Show(id);
-        OnModelUnRegister?.Invoke(id);
+        OnModelUnRegister.Tell(id);
     }
 
     /// <summary>The scripts end: what they have hidden or faded is seen again, and nobody is followed.</summary>
@@ -76,7 +76,7 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
     /// <summary>Tells of all that are there, for who listens late.</summary>
     public void ExecRegisteredModelHandler() {
         if (OnModelRegister == null) return;
-        foreach (int id in m_kObjMap.Keys.ToArray()) OnModelRegister?.Invoke(id);
+        foreach (int id in m_kObjMap.Keys.ToArray()) OnModelRegister.Tell(id);
     }
 
     public void PlayGPUSkiningAnim(int id, string clipName) => (Find(id) as GPUSkinningPlayerMonoWithBinding)?.Play(clipName, 0, 1);

@@ -86,7 +86,7 @@ public sealed partial class LC_TerritoryBuildingCollider : Component, IPointerHo
 
     void IPointerPress.OnPointerUp(PointerEvent e) {
         if (!press.End(e) || s_bIsDragging || !s_bIsInteractionEnabled) return;
-        if (s_onClickCallback != null) s_onClickCallback(m_iMapId);
+        if (s_onClickCallback != null) s_onClickCallback.Tell(m_iMapId);
         else Log.Warning($"[LC_TerritoryBuildingCollider] 单击回调未注册，mapId={m_iMapId}", this);
     }
 
@@ -98,6 +98,6 @@ public sealed partial class LC_TerritoryBuildingCollider : Component, IPointerHo
         if (m_bIsHovering == isOver) return;
         m_bIsHovering = isOver;
         SetHighlight(isOver);
-        (isOver ? s_onHoverEnterCallback : s_onHoverExitCallback)?.Invoke(m_iMapId);
+        (isOver ? s_onHoverEnterCallback : s_onHoverExitCallback).Tell(m_iMapId);
     }
 }

@@ -94,7 +94,7 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
     protected override void OnLateUpdate() {
         if (s_onBeforeRenderCallback == null || s_lastCallbackFrame == Time.Frame) return;
         s_lastCallbackFrame = Time.Frame;
-        s_onBeforeRenderCallback();
+        s_onBeforeRenderCallback.Tell();
     }
 
     /// <summary>A map that closes in the middle of a click forgets it.</summary>
@@ -128,17 +128,17 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
     void Hover(bool isOver) {
         if (m_bIsHovering == isOver) return;
         m_bIsHovering = isOver;
-        (isOver ? s_onHoverEnterCallback : s_onHoverExitCallback)?.Invoke(m_iMapId);
+        (isOver ? s_onHoverEnterCallback : s_onHoverExitCallback).Tell(m_iMapId);
     }
 
     void Click(int mapId) {
-        if (s_onClickCallback != null) s_onClickCallback(mapId);
+        if (s_onClickCallback != null) s_onClickCallback.Tell(mapId);
         else Log.Warning($"[LC_TerritoryCellCollider] 单击回调未注册，mapId={mapId}", this);
     }
 
     void DoubleClick(Vector2 at) {
         if (Camera.Main is not { } camera || !Physics.RayCast(camera.ScreenRay(at), out var hit, layers: -1)) return;
-        if (s_onDoubleClickCallback != null) s_onDoubleClickCallback(m_iMapId, hit.Point.X, hit.Point.Y, hit.Point.Z);
+        if (s_onDoubleClickCallback != null) s_onDoubleClickCallback.Tell(m_iMapId, hit.Point.X, hit.Point.Y, hit.Point.Z);
         else Log.Warning($"[LC_TerritoryCellCollider] 双击回调未注册，mapId={m_iMapId}", this);
     }
 

@@ -1,3 +1,4 @@
+using Engine;
 using Engine.UI;
 
 namespace Client.Tools;
@@ -9,7 +10,7 @@ public sealed class CommonButton : UIPrefab {
     public override void Init(Action? action) => base.Init(() => {
         BindNode<Button>("m_Button", "Button");
         BindNode<Label>("m_Text", "Button/TmpText");
-        action?.Invoke();
+        action.Tell();
     });
 
     public void SetData(string name, Action? callBack) {

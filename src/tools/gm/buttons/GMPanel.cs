@@ -32,10 +32,10 @@ public sealed class GMPanel : UIPrefab {
             BindNode<InputField>("m_InputSearch", "ImgBg/InputSearch");
             if (Instantiate(null) is not GMPanel panel) return;
             m_instance = panel;
-            foreach (var step in waiting) Callbacks.Run(step, panel);
+            foreach (var step in waiting) step.Tell(panel);
             waiting.Clear();
         }
-        Callbacks.Run(action);
+        action.Tell();
     });
 
     public override UIPrefab? Instantiate(Transform? parent) {

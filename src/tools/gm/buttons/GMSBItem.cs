@@ -1,3 +1,4 @@
+using Engine;
 using Engine.UI;
 
 namespace Client.Tools;
@@ -14,7 +15,7 @@ public sealed class GMSBItem : UIPrefab {
         BindNode<Label>("m_label", "Label");
         BindNode<InputField>("m_input", "InputField");
         BindNode<DropDown>("m_choice", "Dropdown");
-        action?.Invoke();
+        action.Tell();
     });
 
     public void SetData(GMSeniorButton.ItemData InData) {

@@ -28,7 +28,7 @@ public sealed class GMSeniorButton : UIPrefab {
     public override void Init(Action? action) => base.Init(() => {
         BindNode<Button>("m_Button", "Button");
         BindNode<Label>("m_BtnText", "Button/Text");
-        action?.Invoke();
+        action.Tell();
     });
 
     /// <summary>The parameters come as soon as their template is there.</summary>
@@ -58,7 +58,7 @@ public sealed class GMSeniorButton : UIPrefab {
         if (GetNode<Label>("m_BtnText") is { } label) label.Text = BtnName;
         if (GetNode<Button>("m_Button") is not { } button) return;
         if (click != null) button.Clicked.Remove(click);
-        button.Clicked.Add(click = () => callBack?.Invoke(Values()));
+        button.Clicked.Add(click = () => callBack.Tell(Values()));
     }
 
     /// <summary>What is written and chosen, from the left to the right.</summary>

@@ -26,7 +26,7 @@ public sealed class ConsolePanel : UIPrefab {
             if (Instantiate(null) is not ConsolePanel panel) return;
             m_instance = panel;
         }
-        action?.Invoke();
+        action.Tell();
     });
 
     void Bind() {

@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -21,7 +22,7 @@ public sealed class GMKeyAndValuePanel : UIPrefab {
             if (Instantiate(null) is not GMKeyAndValuePanel panel) return;
             m_instance = panel;
         }
-        action?.Invoke();
+        action.Tell();
     });
 
     void BindNodes() {
@@ -41,7 +42,7 @@ public sealed class GMKeyAndValuePanel : UIPrefab {
     void AddListaner() {
         GetNode<Button>("m_BtnClose")?.Clicked.Add(Hide);
         GetNode<Button>("m_BtnOk")?.Clicked.Add(() => {
-            OnOK?.Invoke(datas);
+            OnOK.Tell(datas);
             Hide();
         });
     }

@@ -1,3 +1,4 @@
+using Engine;
 using Engine.UI;
 
 namespace Client.Tools;
@@ -13,7 +14,7 @@ public sealed class GMProfilerItem : UIPrefab {
     public override void Init(Action? action) => base.Init(() => {
         BindNode<Label>("m_Label", "TextLabel");
         BindNode<Label>("m_Value", "TextValue");
-        action?.Invoke();
+        action.Tell();
     });
 
     public void SetData(string key, string value) {

@@ -42,7 +42,7 @@ public sealed class GMProfilerPanel : UIPrefab {
             if (Instantiate(null) is not GMProfilerPanel panel) return;
             m_instance = panel;
         }
-        action?.Invoke();
+        action.Tell();
         m_instance!.m_Draggable = m_instance.m_Go!.GetBelow<Draggable>(true);
     });
 

@@ -24,7 +24,7 @@ public sealed class GMSendMessagePanel : UIPrefab {
             if (Instantiate(null) is not GMSendMessagePanel panel) return;
             m_instance = panel;
         }
-        action?.Invoke();
+        action.Tell();
     });
 
     void BindNodes() {
@@ -60,7 +60,7 @@ public sealed class GMSendMessagePanel : UIPrefab {
         string key = keys[row - 1] = GetNode<InputField>($"m_Key{row}")?.Text ?? "", value = values[row - 1] = GetNode<InputField>($"m_Value{row}")?.Text ?? "";
         Settings.SetText(KeySetting + row, key);
         Settings.SetText(ValueSetting + row, value);
-        OnSend?.Invoke(key, value);
+        OnSend.Tell(key, value);
     }
 
     void LoadData() {

@@ -38,7 +38,7 @@ public class UIPrefab {
                 m_Asset.Scene = Scene.Persistent;
             } else Log.Error($"The template {m_Address} is missing");
             m_bInited = true;
-            callBack?.Invoke();
+            callBack.Tell();
         });
     }
 

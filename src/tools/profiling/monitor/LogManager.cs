@@ -38,7 +38,7 @@ public static class LogManager {
     public static void LogException(Exception ex) => Write(LogKind.Exception, $"{Red}[Exception]</font>{ex}", () => Engine.Log.Exception(ex));
 
     static void Write(LogKind kind, string text, Action? tell) {
-        if (ShareDatas.ShowDebugLog) tell?.Invoke();
+        if (ShareDatas.ShowDebugLog) tell.Tell();
         if (ShareDatas.WriteLogToFile) LogToFile(kind, text);
     }
 

@@ -35,6 +35,6 @@ public sealed partial class UI_Live2d : Component {
         if (!m_bActive || iHandleId < 1 || (Now - m_fStartProcessTime) * 1000 < m_iTotalTime) return;
         int id = iHandleId;
         (m_bActive, iHandleId) = (false, -1);
-        RD_RenderSetting.DeallocByID?.Invoke(KindOfUI, id, false);
+        RD_RenderSetting.DeallocByID.Tell(KindOfUI, id, false);
     }
 }

@@ -1,3 +1,5 @@
+using Engine;
+
 using static UIAnimation.UIAnimationExternalDependency;
 
 namespace Client.UI;
@@ -9,14 +11,14 @@ public sealed partial class UIAnimTrigger_Audio : UIAnimTrigger_Base {
     float editorTime = -1;
 
     public override float length => 1;
-    public override void PlayNow() => PlaySound(wiseEventName, true);
-    private protected override void ResetAnim() => StopSound(wiseEventName);
-    private protected override void FinishAnim() => StopSound(wiseEventName);
+    public override void PlayNow() => PlaySound.Tell(wiseEventName, true);
+    private protected override void ResetAnim() => StopSound.Tell(wiseEventName);
+    private protected override void FinishAnim() => StopSound.Tell(wiseEventName);
 
     /// <summary>Plays each time that the moment passes its beginning.</summary>
     public override void Simulate(float fTime) {
         float now = fTime - delay, before = editorTime;
         editorTime = now < 0 ? -1 : now;
-        if (now >= 0 && before < 0) PlaySound(wiseEventName, false);
+        if (now >= 0 && before < 0) PlaySound.Tell(wiseEventName, false);
     }
 }

@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Scenes;
 using static UIAnimation.UIAnimationExternalDependency;
 
@@ -20,7 +21,7 @@ public sealed partial class UIAnimTrigger_EventPoint : UIAnimTrigger_Base {
         currentObject ??= owner;
     }
     public override void Play() => PlayAfter((float)time);
-    public override void PlayNow() => PostAnimEvent(hash, name, currentObject);
+    public override void PlayNow() => PostAnimEvent.Tell(hash, name, currentObject);
 
     /// <summary>Tells it each time that the moment passes it, in either direction.</summary>
     public override void Simulate(float fTime) {

@@ -38,7 +38,7 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
     void Load() {
         if (Source!.Transform.Parent != null) { UseSceneObject(); return; }
         isLoading = true;
-        DynamicLoad(Source, InitFxObject, parentObject!.Transform);
+        DynamicLoad.Tell(Source, InitFxObject, parentObject!.Transform);
     }
 
     void UseSceneObject() {
@@ -49,7 +49,7 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
 
     /// <summary>The effect has come.</summary>
     public void InitFxObject(SceneObject instance, int handle) {
-        if (!isLoading) { DynamicDestroy(handle); return; }             // its panel has gone meanwhile
+        if (!isLoading) { DynamicDestroy.Tell(handle); return; }             // its panel has gone meanwhile
         (fxObjectInstance, handleId, isLoading) = (instance, handle, false);
         uiParticle = instance.GetAndAddComponent<UIParticle>();
         if (isPlaying) { StartPlay(); return; }
@@ -97,7 +97,7 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
         base.Clear();
         (fxObjectInstance, uiParticle, isPlaying, isLoading) = (null, null, false, false);
         if (handleId == 0) return;
-        DynamicDestroy(handleId);
+        DynamicDestroy.Tell(handleId);
         handleId = 0;
     }
 }

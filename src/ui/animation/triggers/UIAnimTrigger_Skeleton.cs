@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Scenes;
 using static UIAnimation.UIAnimationExternalDependency;
 
@@ -15,18 +16,19 @@ public sealed partial class UIAnimTrigger_Skeleton : UIAnimTrigger_Base {
 
     public override float length => GetSpineLength(skeletonObject, trackIndex, animationName);
     public override void PrePlay() => CancelTimer();    // it comes out of the pose that is seen
-    public override void PlayNow() => SpinePlay(skeletonObject, trackIndex, isLoop, animationName, mixDuration);
-    private protected override void ResetAnim() => SpineReset(skeletonObject, trackIndex);
-    private protected override void FinishAnim() => SpineFinish(skeletonObject, trackIndex);
-    public override void Simulate(float fTime) => SpineSimulate(skeletonObject, trackIndex, isLoop, animationName, mixDuration, fTime - delay);
+    public override void PlayNow() => SpinePlay.Each(one => one(skeletonObject, trackIndex, isLoop, animationName, mixDuration));
+    private protected override void ResetAnim() => SpineReset.Tell(skeletonObject, trackIndex);
+    private protected override void FinishAnim() => SpineFinish.Tell(skeletonObject, trackIndex);
+    public override void Simulate(float fTime) =>
+        SpineSimulate.Each(one => one(skeletonObject, trackIndex, isLoop, animationName, mixDuration, fTime - delay));
 
     public override void OnDriven(bool isDriven) {
         base.OnDriven(isDriven);
-        OnSpineDriven(skeletonObject, isDriven);
+        OnSpineDriven.Tell(skeletonObject, isDriven);
     }
 
     public override void Clear() {
         base.Clear();
-        SpineClear(skeletonObject);
+        SpineClear.Tell(skeletonObject);
     }
 }

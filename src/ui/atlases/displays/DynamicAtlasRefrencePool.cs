@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Client.UI;
 
 /// <summary>Brings all its displays up to date when the atlas has another texture. Tells of those whose display is gone.</summary>
@@ -59,7 +61,7 @@ public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool wher
         for (int i = _handlerList.Count - 1; i >= 0; i--) {
             if (_handlerList[i] is not { } handler || !handler.IsDestroyed()) continue;
             RemoveHandler(handler);
-            forget?.Invoke(handler);
+            forget.Tell(handler);
             handler.Dispose();
         }
     }

@@ -19,7 +19,7 @@ public sealed class ObjectPoolGroup<BaseT>(Action<BaseT>? actionOnGet, Action<Ba
             element = new T();
             countAll++;
         }
-        actionOnGet?.Invoke(element);
+        actionOnGet.Tell(element);
         return (T)element;
     }
 
@@ -28,7 +28,7 @@ public sealed class ObjectPoolGroup<BaseT>(Action<BaseT>? actionOnGet, Action<Ba
         else if (!m_AllPoolMap.TryGetValue(element.GetType(), out var pool)) Log.Error("can not find pool stack for type:" + element.GetType().FullName);
         else if (pool.Contains(element)) Log.Error("Internal error. Trying to destroy object that is already released to pool.");
         else {
-            actionOnRelease?.Invoke(element);
+            actionOnRelease.Tell(element);
             pool.Push(element);
         }
     }

@@ -24,7 +24,7 @@ public class ResOperate : IResOperate {
 
     /// <summary>Hands something to all who wait. One that fails doesn't keep it from the others.</summary>
     protected void ExecuteCallback<T>(List<Action<T>> callbacks, T loaded) {
-        for (int i = 0; i < callbacks.Count; i++) try { callbacks[i](loaded); } catch (Exception e) { Log.Error(e.ToString()); }
+        for (int i = 0; i < callbacks.Count; i++) callbacks[i].Tell(loaded);
         m_kAgent?.Refresh(this);
     }
 

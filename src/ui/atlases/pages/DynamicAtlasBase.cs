@@ -109,7 +109,7 @@ public abstract class DynamicAtlasBase<T> : IDynamicAtlas where T : Texture {
     protected virtual Vector2Int Room(Vector2Int size) => size;
 
     /// <summary>The texture is another one.</summary>
-    protected virtual void OnBoxRebuilded() => OnRebuild?.Invoke();
+    protected virtual void OnBoxRebuilded() => OnRebuild.Tell();
 
     // ---- steps ----
 

@@ -20,24 +20,24 @@ public sealed partial class MyInput {
     static void OnTap(Gesture g) {
         if (g.OverUI) return;                           // the touch has told already
         var at = new Vector3(g.Position, 0);
-        Callbacks.Run(TouchScreenPos, at);
+        TouchScreenPos.Tell(at);
         if (IsMobile) PointerSelection(at);
     }
 
-    static void OnTouch(Gesture g) { if (g.OverUI) Callbacks.Run(TouchScreenPos, new Vector3(g.Position, 0)); }
+    static void OnTouch(Gesture g) { if (g.OverUI) TouchScreenPos.Tell(new Vector3(g.Position, 0)); }
 
-    static void OnDragStart(Gesture g) { if (!g.OverUI) Callbacks.Run(DragStart); }
+    static void OnDragStart(Gesture g) { if (!g.OverUI) DragStart.Tell(); }
 
-    static void OnSwipe(Gesture g) { if (!g.OverUI) Callbacks.Run(DragHandler, g.Movement); }
+    static void OnSwipe(Gesture g) { if (!g.OverUI) DragHandler.Tell(g.Movement); }
 
     static void OnDragEnd(Gesture g) {
         if (g.OverUI) return;
-        Callbacks.Run(SwipeEnd, g.Movement);
-        Callbacks.Run(DragEnd);
+        SwipeEnd.Tell(g.Movement);
+        DragEnd.Tell();
     }
 
     static void OnPinch(Gesture g) {
-        if (!g.OverUI && IsInZone(g.First) && IsInZone(g.Second) && Scale is { } listener && !Callbacks.HasEnded(listener))
+        if (!g.OverUI && IsInZone(g.First) && IsInZone(g.Second) && Scale is { } listener && !Calls.HasEnded(listener))
             listener(g.Pinch * PINCH_SCALE_FACTOR, true);
     }
 
@@ -49,22 +49,22 @@ public sealed partial class MyInput {
     protected override void OnUpdate() {
         if (!isRightDown && m_bInit && IsMobile && Input.WentDown(Key.MouseRight)) {
             (isRightDown, hasRightDragged, rightStart, isRightOverUI) = (true, false, Input.MousePosition, IsHoveringUI(null));
-            Callbacks.Run(RightDragStart);
+            RightDragStart.Tell();
         }
         if (!isRightDown) return;
         if (!Input.IsDown(Key.MouseRight)) { EndRightDrag(); return; }
         if (isRightOverUI && !m_bIgnoreJoyStick) return;
         if (Vector2.DistanceSquared(Input.MousePosition, rightStart) <= (float)Pointer.DragThreshold * Pointer.DragThreshold) return;
         m_bIsBlockTouch = hasRightDragged = true;
-        Callbacks.Run(RightDragHandler, Input.MouseMovement);
+        RightDragHandler.Tell(Input.MouseMovement);
     }
 
     void EndRightDrag() {
         if (!isRightDown) return;
         isRightDown = false;
-        Callbacks.Run(RightDragEnd);
+        RightDragEnd.Tell();
         if (!hasRightDragged) return;
-        Callbacks.Run(ScaleDone, m_fLastScaleValue);
+        ScaleDone.Tell(m_fLastScaleValue);
         TouchUpReset();
     }
 }

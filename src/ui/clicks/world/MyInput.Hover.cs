@@ -85,7 +85,7 @@ public sealed partial class MyInput {
         CP_ColliderBase? nearest = null;
         foreach (var hit in sweep) {
             if (CP_ColliderBase.GetColliderBase(hit.Collider!) is not { } unit) continue;
-            if (CanUnitSelect is { } allows && !Callbacks.HasEnded(allows) && !allows(unit.m_iUUID)) continue;
+            if (CanUnitSelect is { } allows && !Calls.HasEnded(allows) && !allows(unit.m_iUUID)) continue;
             nearest = unit;
             break;
         }
@@ -97,6 +97,6 @@ public sealed partial class MyInput {
     public long GetAdsorbedUUID() => isCursorAdsorbed && cp.Alive() ? cp.m_iUUID : -1;
 
     static void TellTarget(CP_ColliderBase? unit) {
-        if (ForceSelectUnit is { } listener && !Callbacks.HasEnded(listener)) listener(unit?.m_iType, unit?.m_iUUID);
+        if (ForceSelectUnit is { } listener && !Calls.HasEnded(listener)) listener(unit?.m_iType, unit?.m_iUUID);
     }
 }

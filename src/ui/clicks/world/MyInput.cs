@@ -138,14 +138,14 @@ public sealed partial class MyInput : Component {
         }
     }
 
-    static MyTouchType? TypeOf(CP_ColliderBase unit) => GetUnitType is { } ask && !Callbacks.HasEnded(ask) ? (MyTouchType)ask(unit.m_iUUID) : null;
+    static MyTouchType? TypeOf(CP_ColliderBase unit) => GetUnitType is { } ask && !Calls.HasEnded(ask) ? (MyTouchType)ask(unit.m_iUUID) : null;
 
     /// <summary>A tap or a click at a point: true when it has met a unit.</summary>
     public static bool PointerSelection(Vector3 position) {
-        if (m_bIsBlockTouch || HudClick?.Invoke(position) == true || IsUI(position)) return false;
+        if (m_bIsBlockTouch || HudClick.Ask(position, false) || IsUI(position)) return false;
         if (SkillInputManager.Instance.GetState() != (int)SkillState.Regular) return false;
         if (GetTouchRaycastData(position, false) is not { } found) return false;
-        if (m_bIsShiftKeyPressing) Callbacks.Run(ShiftSingleTap, found.RayHit.Point);
+        if (m_bIsShiftKeyPressing) ShiftSingleTap.Tell(found.RayHit.Point);
         if (found.HitComponent == null) return false;
         Tell(found, true);
         return true;
@@ -160,7 +160,7 @@ public sealed partial class MyInput : Component {
     }
 
     static void Tell(in TouchRayData found, bool isClick) {
-        if (TouchRaycastPos is not { } listener || Callbacks.HasEnded(listener)) return;
+        if (TouchRaycastPos is not { } listener || Calls.HasEnded(listener)) return;
         try { listener(found.RayHit.Point, found.HitComponent, isClick, found.RayHit.Normal); } catch (Exception e) { Log.Exception(e); }
     }
 

@@ -161,8 +161,8 @@ public sealed partial class MyJoyStick : Joystick {
     // What hovers over the world comes first.
     static void SelectUnit(Vector2 at) {
         if (LC_WorldManager.Instance.m_kMainCamera is not { } camera || !Physics.RayCast(camera.ScreenRay(at), out var hit, Farthest)) return;
-        if (MyInput.HudClick?.Invoke(new(at, 0)) == true) return;
-        if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit && MyInput.TouchRaycastPos is { } listener && !Callbacks.HasEnded(listener))
+        if (MyInput.HudClick.Ask(new Vector3(at, 0), false)) return;
+        if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit && MyInput.TouchRaycastPos is { } listener && !Calls.HasEnded(listener))
             listener(hit.Point, unit, true, hit.Normal);
     }
 }

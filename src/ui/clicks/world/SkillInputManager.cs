@@ -73,11 +73,11 @@ public sealed class SkillInputManager : Singleton<SkillInputManager> {
     /// <summary>Tells the end of the aim; it goes on all the same.</summary>
     public void InvokeSkillRelease(bool isRelease) {
         foreach (var one in OnSkillRelease?.GetInvocationList() ?? [])
-            if (!Callbacks.HasEnded(one))
+            if (!Calls.HasEnded(one))
                 try { ((Action<int, int, bool>)one)(_currentHoldSkillId, _currentHoldUnitId, isRelease); } catch (Exception e) { Log.Exception(e); }
     }
 
-    static void Tell<T>(Action<T>? listeners, T value) { foreach (var one in listeners?.GetInvocationList() ?? []) Callbacks.Run((Action<T>)one, value); }
+    static void Tell<T>(Action<T>? listeners, T value) { foreach (var one in listeners?.GetInvocationList() ?? []) ((Action<T>)one).Tell(value); }
 
     public void AddOnSkillReleaseListener(Action<int, int, bool>? listener) => OnSkillRelease += listener;
 

@@ -53,7 +53,7 @@ sealed class LocalizationSwitcherProcessor : SwitcherProcessor<string> {
     /// <summary>Also when the language is another one.</summary>
     public void Apply(int index, UIGraphicSwitch context) {
         if (context.Words is { } text && long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key))
-            text.Text = UIGraphicSwitch.Translate?.Invoke(key) ?? "";
+            text.Text = UIGraphicSwitch.Translate.Ask(key, "");
     }
 
     public override object GetCurrentValue(UIGraphicSwitch context) => "";

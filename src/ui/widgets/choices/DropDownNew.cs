@@ -156,7 +156,7 @@ public sealed partial class DropDownNew : Component {
 
     protected override void OnDestroyed() => Unlisten();
 
-    bool Allows(DropDownListState state) => m_kOnDropDownListStateChangeCallback?.Invoke((int)state) != false;
+    bool Allows(DropDownListState state) => m_kOnDropDownListStateChangeCallback.Ask(one => one((int)state), true);
 
     void Unlisten() {
         if (opens != null && m_kListOpenBtn.Alive()) m_kListOpenBtn.Clicked.Remove(opens);

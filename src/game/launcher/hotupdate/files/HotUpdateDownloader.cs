@@ -1,5 +1,6 @@
 using System.Collections;
 using System.Security.Cryptography;
+using Engine;
 
 namespace Vexmoor.Tidecore;
 
@@ -36,7 +37,7 @@ public static class HotUpdateDownloader {
         yield return TidecoreRequestUtils.DownloadRangeBytesCoroutine(pkgUrls, meta.Offset, meta.Offset + meta.CompressedSize - 1,
             (_, bytes) => body = bytes, timeout * 1000, maxRetry);
         var result = Store(body, meta, savePath);
-        if (result == DownloadResult.Success) onProgress?.Invoke(1);
+        if (result == DownloadResult.Success) onProgress.Tell(1);
         callback(result);
     }
 

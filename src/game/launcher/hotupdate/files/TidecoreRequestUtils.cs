@@ -1,5 +1,6 @@
 using System.Collections;
 using Client.Content;
+using Engine;
 
 namespace Vexmoor.Tidecore;
 
@@ -28,7 +29,7 @@ public static class TidecoreRequestUtils {
         int timeout, int retryCount, Dictionary<string, string>? headers) {
         bool isDone = false;
         DownloadBytesTask(urls, (success, bytes) => {
-            onComplete?.Invoke(success, bytes);
+            onComplete.Tell(success, bytes);
             Volatile.Write(ref isDone, true);
         }, timeout, retryCount, headers);
         while (!Volatile.Read(ref isDone)) yield return null;

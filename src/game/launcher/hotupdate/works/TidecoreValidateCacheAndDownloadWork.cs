@@ -1,4 +1,5 @@
 using System.Collections;
+using Engine;
 
 namespace Vexmoor.Tidecore;
 
@@ -30,7 +31,7 @@ public sealed class TidecoreValidateCacheAndDownloadWork() : BaseTidecoreWork("V
                     $"{PathOf(meta)}, actual={actual}, expected={meta.GetMD5()}");
                 yield break;
             }
-            context.OnProgress?.Invoke((i + 1f) / missing.Count);
+            context.OnProgress.Tell((i + 1f) / missing.Count);
             LogInfo($"Downloaded {i + 1}/{missing.Count}: {meta.FileName}");
         }
         context.UseHotUpdate = true;

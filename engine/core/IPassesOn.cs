@@ -1,4 +1,4 @@
-namespace Client.Base;
+namespace Engine;
 
 /// <summary>Has functions of our own that pass something on to a callback of somebody else.</summary>
 public interface IPassesOn {

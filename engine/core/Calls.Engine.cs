@@ -1,0 +1,37 @@
+namespace Engine;
+
+public static partial class Calls {
+    public static partial bool HasEnded(Delegate? callback) => Behind(callback)?.Target is ICanEnd { HasEnded: true };
+
+    /// <summary>Whoever asks for something with this callback, if they may end before they give it back: it goes with them.</summary>
+    public static ICanEnd? OwnerOf(Delegate? callback) =>
+        Behind(callback) is { } last ? (last.Target as ICanEnd)?.Whole : Running.Value.Ask(null);
+
+    /// <summary>Finds the scripts that run at this moment, if any do: what they ask for without a callback is theirs, too.</summary>
+    public static readonly PerRun<Func<ICanEnd?>?> Running = new();
+
+    static Delegate? Behind(Delegate? callback) {
+        while (callback?.Target is IPassesOn between) callback = between.Callback;
+        return callback;
+    }
+
+    /// <summary>One of our own that works for somebody's callback, and ends with it.</summary>
+    public static Action<T> For<T>(Delegate? callback, Action<T> own) => OwnerOf(callback) == null ? own : new Own<T>(callback, own).Run;
+
+    sealed class Own<T>(Delegate? callback, Action<T> own) : IPassesOn {
+        public Delegate? Callback => callback;
+        public void Run(T value) => own(value);
+    }
+
+    /// <summary>Several in one, without those that have ended.</summary>
+    public static T? Living<T>(T? callbacks) where T : Delegate =>
+        callbacks == null ? null : (T?)Delegate.Combine([.. callbacks.GetInvocationList().Where(static one => !HasEnded(one))]);
+
+    private static partial bool IsOwn(Exception e) => true;
+
+    private static partial void Report(Exception e, object? by) => Log.Exception(e, by as EngineObject);
+
+    private static partial void Later(Action answer) {
+        if (MainThread.IsCurrent) MainThread.Post(() => Answer(answer)); else answer.Tell();        // other threads have no turns
+    }
+}
