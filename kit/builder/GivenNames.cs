@@ -16,7 +16,12 @@ static class GivenNames {
         string state = string.Join('\n', own.Append(new(list)).Select(static file => $"{file.Name} {file.Length} {file.LastWriteTimeUtc.Ticks}").Order());
         if (File.Exists(stamp) && File.ReadAllText(stamp) == state) return [];
         var there = new HashSet<string>(StringComparer.Ordinal);
-        foreach (var file in own) Add(file.FullName, there);
+        var bases = new Dictionary<string, string>(StringComparer.Ordinal);
+        foreach (var file in own) Add(file.FullName, there, bases);
+        bool Has(string? type, string name) {
+            for (int up = 0; type != null && up < 20; up++, type = bases.GetValueOrDefault(type)) if (there.Contains($"{type}.{name}")) return true;
+            return false;
+        }
         var gone = new List<(int, string)>();
         string type = "";
         int line = 0;
@@ -30,25 +35,32 @@ static class GivenNames {
                 words = words[1..];
             }
             if (there.Contains(type)) foreach (string name in words)
-                if (!there.Contains($"{type}.{name}")) gone.Add((line, $"{type}.{name} is gone, which others know by this name"));
+                if (!Has(type, name)) gone.Add((line, $"{type}.{name} is gone, which others know by this name"));
         }
         if (gone.Count == 0) File.WriteAllText(stamp, state);
         return gone;
     }
 
-    static void Add(string assembly, HashSet<string> all) {
+    static void Add(string assembly, HashSet<string> all, Dictionary<string, string> bases) {
         using var file = new PEReader(File.OpenRead(assembly));
         var data = file.GetMetadataReader();
         foreach (var handle in data.TypeDefinitions) {
             var type = data.GetTypeDefinition(handle);
             string name = NameOf(data, type);
             all.Add(name);
+            if (BaseOf(data, type.BaseType) is { } above && above != name) bases[name] = above;         // what a class inherits is still there
             foreach (var one in type.GetMethods()) all.Add($"{name}.{data.GetString(data.GetMethodDefinition(one).Name)}");
             foreach (var one in type.GetFields()) all.Add($"{name}.{data.GetString(data.GetFieldDefinition(one).Name)}");
             foreach (var one in type.GetProperties()) all.Add($"{name}.{data.GetString(data.GetPropertyDefinition(one).Name)}");
             foreach (var one in type.GetEvents()) all.Add($"{name}.{data.GetString(data.GetEventDefinition(one).Name)}");
         }
     }
+
+    static string? BaseOf(MetadataReader data, EntityHandle above) => above.Kind switch {
+        HandleKind.TypeDefinition when !above.IsNil => NameOf(data, data.GetTypeDefinition((TypeDefinitionHandle)above)),
+        HandleKind.TypeReference => data.GetString(data.GetTypeReference((TypeReferenceHandle)above).Name),
+        _ => null
+    };
 
     // Without namespace, as everybody writes it; a class in a class stands behind that.
     static string NameOf(MetadataReader data, TypeDefinition type) {

@@ -27,6 +27,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         betweenLooks = TimeSpan.FromSeconds(0.25), betweenCounts = TimeSpan.FromSeconds(10), patience = TimeSpan.FromSeconds(10);
 
     readonly Dictionary<Session, HostedClient> clients = []; // of the game's thread, as is all that has no word about it
+    readonly HashSet<string> waiting = []; // until there is room: their games ask again and again, and the log says it once
     readonly Arrivals arriving = new(MostWaiting); // however many come at once, those who play go on
     readonly Places places;
     readonly Shares newcomers = new(600, 0.5);
@@ -182,9 +183,11 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             return RespType.MaxConnections;
         }
         if (isClosing || !places.Take(player, session.Address, out string? gone)) {
-            session.Note("finds no room");
+            if (waiting.Count == MostWaiting) waiting.Clear();
+            if (waiting.Add(player)) session.Note($"at {session.Address} is {player}, who waits until there is room");
             return RespType.MaxConnections;
         }
+        waiting.Remove(player);
         if (isNew) newcomers.Take(session.Address);
         if (gone != null) {
             session.Note($"is {player}, for whom {gone} has to go: the town is full");

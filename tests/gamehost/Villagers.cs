@@ -86,6 +86,8 @@ public class Talker(string? id, EntityType type) : ServerEntity(id, type) {
     }
 
     public Action? WhenDisconnected { get; set; }
+    public Action? WhenDestroyed { get; set; }
+    public override void OnDestroy(bool writeDb, EntityDestroyReason reason) => WhenDestroyed?.Invoke();
 }
 
 /// <summary>Reached by id alone, wherever it lives.</summary>
@@ -93,8 +95,15 @@ public class Hero(string? id) : Talker(id, EntityType.Avatar);
 
 public class Alarm : BaseTimerContext {
     public string Text { get; set; } = "";
-    public override byte[]? Serialize() => Text == "" ? null : System.Text.Encoding.UTF8.GetBytes(Text);
-    public override void Deserialize(byte[]? data) => Text = data == null ? "" : System.Text.Encoding.UTF8.GetString(data);
+    public override byte[]? Serialize() => Text switch {
+        "" => null,
+        "can't be written" => throw new InvalidOperationException(Text),
+        _ => System.Text.Encoding.UTF8.GetBytes(Text)
+    };
+    public override void Deserialize(byte[]? data) {
+        Text = data == null ? "" : System.Text.Encoding.UTF8.GetString(data);
+        if (Text == "can't be read") throw new InvalidOperationException(Text);
+    }
 }
 
 /// <summary>The fisher as another player's client has him.</summary>

@@ -138,6 +138,10 @@ public class BindingTests : EngineTest {
     [InlineData("SceneObject.copy()", "a SceneObject must stand before the \":\", not nil")]
     [InlineData("Scene.findTagged('x', { 5 })", "test.lua:1: bad argument 2 of findTagged: in element 1: a SceneObject is needed, not a number")]
     [InlineData("Rect(0, 0, 2, 2):overlaps({ 1, 'x' })", "test.lua:1: bad argument 1 of overlaps: in a Rect: a number is needed, not a string")]
+    [InlineData("Rect(0, 0, 2, 2):overlaps({ 1, 0/0 })", "test.lua:1: bad argument 1 of overlaps: in a Rect: a number is needed, not nan (0/0)")]
+    [InlineData("SceneObject('a').transform.position = Vector3(1, 0/0, 1)", "test.lua:1: its y must be a number, not nan (0/0)")]
+    [InlineData("SceneObject('a').transform.position = { 0, 0 }", "test.lua:1: its z must be a number, not nil")]
+    [InlineData("TimerManager.Instance:AddTimer(print, 0/0, 1, true)", "test.lua:1: bad argument 2 of AddTimer: a number is needed, not nan (0/0); it takes")]
     [InlineData("Asset.load('x', {})", "bad argument 2 of load: a class or its name is needed, not a table")]
     [InlineData("HotFixManager.OnApplyHotFix(5)", "bad argument 1 of OnApplyHotFix: a text is needed, not a number")]
     [InlineData("Transform()", "test.lua:1: a script can't make a Transform")]
@@ -185,6 +189,18 @@ public class BindingTests : EngineTest {
     [InlineData("SceneObject('a'):add(Transform, debug.setmetatable(io.stdout, getmetatable(SceneObject('b')))) io.stdout:copy()", "must stand before")]
     [InlineData("debug.setupvalue(SceneObject.add, 1, 5) SceneObject('a'):add(nil)", "is needed, not nil")]
     public void Mistakes_end_as_an_error_at_their_line(string code, string message) => Assert.Contains(message, Error(code));
+
+    [Fact]
+    public void No_way_into_the_program_takes_what_is_no_number() {
+        env.Global.Set("ask", (Func<Func<float, float>, float>)(static f => f(1)));
+        env.Global.Set("where", (Func<Func<Vector3>, Vector3>)(static f => f()));
+        env.Global.Set("numbers", new List<float> { 1 });
+        env.Global.Set("known", new Dictionary<string, double>());
+        foreach (string code in (string[])["ask(function(x) return x / 0 - x / 0 end)", "where(function() return { 0, 0, 0/0 } end)", "numbers[1] = 0/0",
+            "numbers:add(0/0)", "known.a = 0/0", "Time.scale = 0/0"]) Assert.Matches(@"^test\.lua:1: .*not nan \(0/0\)$", Error(code));
+        Assert.Equal(double.PositiveInfinity, First<double>("return ask(function() return math.huge end)"));
+        Assert.Equal(0, ((LuaTable)Run("return { far = 0/0 }")[0]!).Get<float>("far"));
+    }
 
     [Fact]
     public void Errors_pass_both_ways_and_scripts_can_catch_them() {

@@ -13,15 +13,16 @@ public partial class ServerEntity {
         BaseAvatar avatar;
         try {
             avatar = GameServer.CreateEntityInternal<BaseAvatar>(entityType, entityId, null, bundle.Properties, null, CreateEntityFlag.TELEPORT);
+            if (avatar.IsEnding) throw new InvalidOperationException($"{avatar} has ended while it arrived");
             avatar.UpdateDbVersionAfterMigration();
             avatar.RestoreTimers(bundle.TimerData);
             avatar.RestoreChannels(bundle.ChannelData);
-            avatar.TeleportStatusFlag = bundle.TeleportStatusFlag;
             avatar.OnTeleportRead(bundle.InternalExtData);
+            avatar.TeleportStatusFlag = bundle.TeleportStatusFlag;
             avatar.SetLoggedIn();
         } catch {
             if (GameServer.GetEntity(entityId) is BaseAvatar { IsEnding: false } there) there.Destroy(false, EntityDestroyReason.INITIALIZE_FAIL);
-            GiveUp(GameServer, entityType, entityId, bundle);
+            GameServer.SavingEntityManager.AfterSaves(entityId, () => GiveUp(GameServer, entityType, entityId, bundle));
             throw;
         }
         bool keepsClient = !GameServer.TeleportDisconnect && bundle.SessionId != null;
@@ -31,6 +32,7 @@ public partial class ServerEntity {
             if (!GameServer.TeleportDisconnect) Log.Warn("CreateAvatarFromTeleport, session id is null, set to lose client status");
             avatar.OnLoseClientInternal();
         }
+        if (avatar.IsEnding) return; // a hook has ended it, and it logs out by itself
         string username = avatar.GetUsername();
         LoginInfo info = BaseCustomAccount.CreateAvatarLoginInfo(avatar);
         var request = new UpdateLoginInfoRequest { AvatarId = entityId, LoginInfo = info, AvatarAuth = avatar.Auth, GameServerName = GameServer.ServerName };

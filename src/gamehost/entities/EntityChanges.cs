@@ -1,3 +1,4 @@
+using Kestrix.Base;
 using Kestrix.Property.Common;
 
 namespace Kestrix.GameHost;
@@ -13,7 +14,14 @@ public partial class ServerEntity : IPropertyChangePublisher {
     void IPropertyChangePublisher.PublishPropertyChange(in PropertyChange change) {
         HandlePersistPropertyChange(change);
         if (HasObserver(change.Flag)) SendPropertyUpdate(change);
-        OnCustomTypePropertiesChanged(change);
+    }
+
+    void IPropertyChangePublisher.OnPropertyChangePublished(in PropertyChange change) {
+        try {
+            OnCustomTypePropertiesChanged(change);
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+        }
     }
 
     /// <summary>Only a kind of entity that others can see has somebody to send it to.</summary>

@@ -10,7 +10,7 @@ namespace Kestrix.GameHost;
 public partial class ServerEntity {
     const int _maxFailSaveTime = 30000;
 
-    bool isLeaving;
+    bool isLeaving, hasWithdrawn;
     int _failSaveTime = 1000;
     ulong _delayDestroyTimerId;
 
@@ -26,33 +26,34 @@ public partial class ServerEntity {
         isLeaving = true;
         EngineMetrics.Instance.DecServerEntityAlive();
         Guard(() => OnDestroy(writeDb, reason));
+        Withdraw(reason);
         CancelDelayDestroy();
         _entityStatusFlag |= ServerEntityStatusFlag.DESTROYED;
         RemoveAllTimers();
         if (GameServer.GetEntity(Id) == this) GameServer.EntityManager.RemoveEntity(Id); // by now another entity may have the id
         DetachChannels(reason != EntityDestroyReason.MIGRATE);
-        // Whatever has no save interval has no document either.
-        if (writeDb && GetSaveIntervalSecondsInternal() > 0) GameServer.SavingEntityManager.AfterSaves(Id, () => SaveBeforeEnd(cb));
+        if (writeDb && HasDocument && SaveInterval(1) > 0) GameServer.SavingEntityManager.AfterSaves(Id, () => SaveBeforeEnd(cb));
         else End(cb);
     }
+
+    /// <summary>
+    /// The entity leaves its place in the host: once, when the game's <see cref="OnDestroy"/> calls its base, or after it, whatever went wrong there.
+    /// </summary>
+    void Withdraw(EntityDestroyReason reason) {
+        if (hasWithdrawn) return;
+        hasWithdrawn = true;
+        Guard(() => LeaveHost(reason));
+    }
+
+    /// <summary>The other end of <see cref="EnterHost"/>. What a game may override is guarded here, each by itself.</summary>
+    private protected virtual void LeaveHost(EntityDestroyReason reason) { }
 
     void SaveBeforeEnd(Action? cb) {
         GameServer.SavingEntityManager.AddEntity(Id, this);
         TrySaveBeforeEnd(cb);
     }
 
-    void TrySaveBeforeEnd(Action? cb) {
-        bool hasAnswered = false;
-        try {
-            SaveEntity((status, errmsg) => {
-                hasAnswered = true;
-                SaveEntityCallback(status, errmsg, cb);
-            });
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-            if (!hasAnswered) SaveEntityCallback(false, e.Message, cb); // else it was whoever waited for the end that failed
-        }
-    }
+    void TrySaveBeforeEnd(Action? cb) => Save((status, errmsg) => SaveEntityCallback(status, errmsg, cb));
 
     /// <summary>The last save has answered. A failed one is tried again and again, unless another server has the entity by now.</summary>
     public void SaveEntityCallback(bool status, string? errmsg, Action? cb) {
@@ -77,7 +78,7 @@ public partial class ServerEntity {
             var query = new BsonDocument("_id", Id);
             DbFindDoc(GameServer.DatabaseName, GlobalConst.ENTITIES_COLLECTION, query, new FindOptions { StrandKey = Id }, (ok, _, documents) => {
                 bool hasChanged = ok && documents is [var document, ..]
-                    && document.TryGetValue(FX_RESERVED_KEY_DB_TERM, out BsonValue term) && term.ToInt64() > __db_term__;
+                    && document.GetValue(FX_RESERVED_KEY_DB_TERM, null) is { IsNumeric: true } term && term.ToInt64() > __db_term__;
                 if (hasChanged) changed();
                 else same();
             });

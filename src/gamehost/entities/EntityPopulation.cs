@@ -31,17 +31,22 @@ public partial class ServerEntity {
         ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         bool isNew = reader.End, hasParts = !isNew && ReadOwnFields(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
         FinishProperties();
+        if (IsDestroyed()) return;
+        bool isWhole = false;
         AddComponentFinished = false;
-        Guard(() => OnConstruction(fromDb, _userdata));
+        Guard(() => {
+            OnConstruction(fromDb, _userdata);
+            isWhole = true;
+        });
         AddComponentFinished = true;
         if (IsDestroyed()) return;
-        IReadOnlyList<BaseComponent> components = NumberComponents();
+        IReadOnlyList<BaseComponent> components = NumberComponents(isWhole);
         if (hasParts) ReadComponents(ref reader, components, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
         foreach (BaseComponent component in components) {
             component.SetupMetaInfoInternal();
             component.SetupPropertyTreeInternal();
         }
-        FinishComponents(components);
+        FinishComponents(components, isWhole);
         // An entity that comes from elsewhere has lived before.
         if (isNew) {
             InitializeComponents(components);
@@ -59,25 +64,23 @@ public partial class ServerEntity {
         IPropertyOwner? owner = PropertyOwner;
         IPropertyRepo? none = null;
         this.PopulateProperties(ref document, ref owner, ref none, false, true, true);
-        Dictionary<string, object?> read = [], partsRead = [];          // before any hook changes it
-        this.RetrieveProperties(PropertyFlag.PERSISTENT, false, ref read);
+        PropertyDocument own = DocumentOf(this, PropertyFlag.PERSISTENT, false);           // before any hook changes it
+        // What it doesn't read at all stays in the store by itself.
+        if (stored != null) KeptValues.Note(new BsonDocument(stored.Where(one => own.ContainsKey(one.Name))), own);
         FinishProperties();
+        if (IsDestroyed()) return;
         AddComponentFinished = false;
         OnConstruction(true, userdata);
         AddComponentFinished = true;
         if (IsDestroyed()) return;
-        IReadOnlyList<BaseComponent> components = NumberComponents();
+        IReadOnlyList<BaseComponent> components = NumberComponents(true);
         Dictionary<string, object?> parts = Part(document, "@");
         foreach (BaseComponent component in components) {
             Dictionary<string, object?> part = Part(parts, component.TagName!);
             component.PopulateProperties(ref part, ref owner, ref none, false, true, true);
-            Dictionary<string, object?> partRead = [];
-            component.RetrieveProperties(PropertyFlag.PERSISTENT, false, ref partRead);
-            partsRead.Add(component.TagName!, partRead);
         }
-        if (partsRead.Count > 0) read["@"] = partsRead;
-        if (stored != null) kept = KeptValues.Of(stored, PropertyDocuments.ToBson(read).AsBsonDocument);
-        FinishComponents(components);
+        if (components.Count > 0 && stored?.GetValue("@", null) is BsonDocument all) KeptValues.Note(all, PartsOf(PropertyFlag.PERSISTENT, false));
+        FinishComponents(components, true);
         InitializeComponents(components);
         if (!IsDestroyed()) OnCreated(true);
         FinishCreation();
@@ -130,14 +133,18 @@ public partial class ServerEntity {
         SetupMetaInfoInternal();
         SetupPropertyTreeInternal();
         isPropertyTreeReady = true;
+        EnterHost();
         OnPostInitProperties();
-        if (GetSaveIntervalSecondsInternal() > 0) _entityStatusFlag |= ServerEntityStatusFlag.IS_PERSISTENT_ENTITY;
+        if (SaveInterval(__db_version__ > 0 ? UsualSaveInterval : 0) > 0) _entityStatusFlag |= ServerEntityStatusFlag.IS_PERSISTENT_ENTITY;
         uint interval = GetPullMessageIntervalSecondsInternal();
         if (interval > 0) _pullMessageTimerId = AddRepeatTimer(TimeSpan.FromSeconds(interval), _ => {
             Log.Info($"{this} OnPullReliableMessage");
             Guard(OnPullReliableMessage);
         });
     }
+
+    /// <summary>A kind of entity that the host counts takes its place there, whatever a game's hook does.</summary>
+    private protected virtual void EnterHost() { }
 
     /// <summary>Gives the containers in the entity's fields their ids. What a document has brought has them already.</summary>
     public void SetupMetaInfoInternal() {
@@ -158,9 +165,12 @@ public partial class ServerEntity {
         where container != null
         select (property, container);
 
-    /// <summary>In the order in which they joined, so that calls find a component by the same number in each entity of the class.</summary>
-    IReadOnlyList<BaseComponent> NumberComponents() {
-        BuildComponentIndexCaches();
+    /// <summary>
+    /// In the order in which they joined, so that calls find a component by the same number in each entity of the class. Where its components stand all learn
+    /// from the first one whose construction came to its end.
+    /// </summary>
+    IReadOnlyList<BaseComponent> NumberComponents(bool isWhole) {
+        if (isWhole) BuildComponentIndexCaches();
         BaseComponent[] components = [.. GetComponents() ?? []];
         if (components.Length > 0) AllocIdSlots(components.Length);
         uint id = BaseComponent.COMPONENT_ID_START;
@@ -181,8 +191,8 @@ public partial class ServerEntity {
         }
     }
 
-    void FinishComponents(IReadOnlyList<BaseComponent> components) {
-        if (!Metadata.Instance.EntityRpcMetadataFound(GetType())) {
+    void FinishComponents(IReadOnlyList<BaseComponent> components, bool isWhole) {
+        if (isWhole && !Metadata.Instance.EntityRpcMetadataFound(GetType())) {
             foreach (BaseComponent component in components) Metadata.Instance.RegisterComponentInfo(GetType(), component.GetType(), component.GetComponentId());
             Metadata.Instance.SetEntityRpcMetadataMark(GetType());
         }

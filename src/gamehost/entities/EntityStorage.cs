@@ -18,16 +18,45 @@ public partial class ServerEntity {
     public const string FX_RESERVED_KEY_LAST_BORN_MAILBOX = "__last_born_mailbox__";
     public const string FX_RESERVED_KEY_CLASS_NAME = "__class_name__";
 
+    const uint UsualSaveInterval = 60; // seconds
+
     // Stored with the others, under these names.
     [Property(PropertyFlag.PERSISTENT | PropertyImage.All)] private protected long __db_version__;
     [Property(PropertyFlag.PERSISTENT | PropertyImage.All)] private protected long __db_term__;
 
     ulong _persistTimerId;
     bool isSaving;
-    KeptValues? kept;
+
+    /// <summary>Its first document is on the way to the store.</summary>
+    internal bool IsBeingStored { get; set; }
+
+    /// <summary>Without one, or one on its way, there is nothing yet that could be saved.</summary>
+    bool HasDocument => IsJournalBaseStart() || IsBeingStored;
 
     /// <summary>Saves the entity; the host calls it at each save interval and before the end. Who overrides it must answer, too.</summary>
     public virtual void SaveEntity(Action<bool, string?>? saveCallback) => LegacySaveEntity(saveCallback);
+
+    /// <summary>Saves it as its class does or, when that fails, as usual: no mistake there costs what the entity has. Answers once.</summary>
+    private protected void Save(Action<bool, string?> answer) {
+        bool isOver = false;
+        void Answer(bool status, string? errmsg) {
+            if (isOver) return;
+            isOver = true;
+            answer(status, errmsg);
+        }
+        string error = "";
+        foreach (Action<Action<bool, string?>> save in (Action<Action<bool, string?>>[])[SaveEntity, LegacySaveEntity]) {
+            try {
+                save(Answer);
+                return;
+            } catch (Exception e) {
+                ExceptionHandler.Default.HandleException(e);
+                if (isOver) return;
+                error = e.Message;
+            }
+        }
+        Answer(false, error);
+    }
 
     /// <summary>The usual way to save: all persistent properties, in one write.</summary>
     public void LegacySaveEntity(Action<bool, string?>? saveCallback) {
@@ -42,7 +71,8 @@ public partial class ServerEntity {
             if (ok) {
                 Log.Info($"{this} save ok");
                 GameServer.JournalImpl.WriteSaveAckAsync(Id, version, term);
-                if (IsMigrated() || IsDestroyed()) GameServer.JournalImpl.WriteBaseEndAsync(Id, version, term);
+                bool isLast = version == __db_version__; // else the journal is still needed until the one behind it is there
+                if (isLast && (IsMigrated() || IsDestroyed())) GameServer.JournalImpl.WriteBaseEndAsync(Id, version, term);
             } else {
                 Log.Error($"{this} save fail, msg: {errmsg}, db_term: {term}, db_version: {version}");
             }
@@ -77,7 +107,7 @@ public partial class ServerEntity {
         if (!Has(ServerEntityStatusFlag.JOURNAL_BASE_START | ServerEntityStatusFlag.CREATING_IN_DB))
             throw new InvalidOperationException($"{this} has no document in the store, and isn't getting one");
         __db_version__++;
-        Dictionary<string, object?> document = [];
+        Dictionary<string, object?> document = new PropertyDocument(this);
         GetPersistentDoc(ref document);
         document[FX_RESERVED_KEY_CLASS_NAME] = GetType().Name;
         query = new BsonDocument {
@@ -85,8 +115,7 @@ public partial class ServerEntity {
             { FX_RESERVED_KEY_DB_VERSION, new BsonDocument("$lt", __db_version__) },
             { FX_RESERVED_KEY_DB_TERM, new BsonDocument("$eq", __db_term__) },
         };
-        BsonDocument values = PropertyDocuments.ToBson(document).AsBsonDocument;
-        update = new BsonDocument("$set", kept?.With(values) ?? values);
+        update = new BsonDocument("$set", PropertyDocuments.ToBson(document));
     }
 
     public void GetPersistentDoc(ref Dictionary<string, object?> props) => GetPropertyDocImpl(ref props, PropertyFlag.PERSISTENT, false);
@@ -97,13 +126,19 @@ public partial class ServerEntity {
         props["_id"] = Id;
         if (GetComponents() is not { Count: > 0 } components) return;
         if (withMeta) props["#"] = components.ToDictionary(component => component.TagName!, component => (object?)component.GetComponentId());
-        Dictionary<string, object?> parts = [];
-        foreach (Common.BaseComponent component in components) {
-            Dictionary<string, object?> part = [];
-            component.RetrieveProperties(propertyFlag, withMeta, ref part);
-            parts.Add(component.TagName!, part);
-        }
-        props["@"] = parts;
+        props["@"] = PartsOf(propertyFlag, withMeta);
+    }
+
+    PropertyDocument PartsOf(uint propertyFlag, bool withMeta) {
+        var parts = new PropertyDocument(GetComponents()!);
+        foreach (Common.BaseComponent component in GetComponents()!) parts.Add(component.TagName!, DocumentOf(component, propertyFlag, withMeta));
+        return parts;
+    }
+
+    static PropertyDocument DocumentOf(ICustomObjectServer holder, uint propertyFlag, bool withMeta) {
+        Dictionary<string, object?> document = new PropertyDocument(holder);
+        holder.RetrieveProperties(propertyFlag, withMeta, ref document);
+        return (PropertyDocument)document;
     }
 
     public bool IsJournalBaseStart() => Has(ServerEntityStatusFlag.JOURNAL_BASE_START);
@@ -111,19 +146,14 @@ public partial class ServerEntity {
     /// <summary>The store has the entity's document. From now on its changes go to the journal, and it is saved at its interval.</summary>
     public void WriteJournalStart() {
         _entityStatusFlag |= ServerEntityStatusFlag.JOURNAL_BASE_START;
-        uint interval = GetSaveIntervalSecondsInternal();
+        uint interval = SaveInterval(UsualSaveInterval);
         if (interval > 0 && _persistTimerId == 0 && !IsDestroyed()) _persistTimerId = AddRepeatTimer(TimeSpan.FromSeconds(interval), _ => SaveAtInterval());
     }
 
     void SaveAtInterval() {
         if (isSaving) return;
         isSaving = true;
-        try {
-            SaveEntity((_, _) => isSaving = false);
-        } catch {
-            isSaving = false;
-            throw;
-        }
+        Save((_, _) => isSaving = false);
     }
 
     public void ShutdownAutoPersistent() {
@@ -145,16 +175,19 @@ public partial class ServerEntity {
         });
     }
 
-    public uint GetSaveIntervalSecondsInternal() => Ask(static entity => entity.GetSaveIntervalSeconds());
+    public uint GetSaveIntervalSecondsInternal() => SaveInterval(0);
 
-    public uint GetPullMessageIntervalSecondsInternal() => Ask(static entity => entity.GetPullMessageIntervalSeconds());
+    public uint GetPullMessageIntervalSecondsInternal() => Ask(static entity => entity.GetPullMessageIntervalSeconds(), 0);
 
-    uint Ask(Func<ServerEntity, uint> interval) {
+    /// <summary>An error isn't the answer that nothing is to be stored: who knows that there is a document says what holds then.</summary>
+    uint SaveInterval(uint otherwise) => Ask(static entity => entity.GetSaveIntervalSeconds(), otherwise);
+
+    uint Ask(Func<ServerEntity, uint> interval, uint otherwise) {
         try {
             return interval(this);
         } catch (Exception e) {
             ExceptionHandler.Default.HandleException(e);
-            return 0;
+            return otherwise;
         }
     }
 

@@ -9,6 +9,8 @@ public partial class ServerEntity {
     ulong _timerContextId;
     Dictionary<ulong, BaseTimerContext>? _timerContexts;
 
+    private protected IEnumerable<BaseTimerContext> TimerContexts => _timerContexts?.Values ?? Enumerable.Empty<BaseTimerContext>();
+
     /// <summary>Fires once. <see cref="OnHandleTimerContext"/> gets the context back then.</summary>
     public ulong AddTimerContext(TimeSpan time, BaseTimerContext timerCtx) => Register(time, timerCtx, false);
 
@@ -59,12 +61,18 @@ public partial class ServerEntity {
 
     /// <summary>
     /// For <see cref="RestoreTimers"/> elsewhere: the last id, then of each context its id, class name, whether it repeats, its delay, when it
-    /// is due, and its data.
+    /// is due, and its data. One that can't write that stays behind: the entity itself must not.
     /// </summary>
     public byte[] BackupTimers() {
         // Contexts write their data before the thread's one writer is in use: they may need it themselves.
-        IEnumerable<BaseTimerContext> all = _timerContexts?.Values ?? Enumerable.Empty<BaseTimerContext>();
-        (BaseTimerContext Context, byte[]? Data)[] contexts = [.. all.Select(context => (context, context.Serialize()))];
+        List<(BaseTimerContext Context, byte[]? Data)> contexts = [];
+        foreach (BaseTimerContext context in TimerContexts.ToArray()) {
+            try {
+                contexts.Add((context, context.Serialize()));
+            } catch (Exception e) {
+                Log.Exception(e, $"{this} goes without its timer {context.GetType().Name}: ");
+            }
+        }
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         writer.WriteUInt64(_timerContextId);
         foreach ((BaseTimerContext context, byte[]? data) in contexts) {
@@ -78,7 +86,7 @@ public partial class ServerEntity {
         return GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer).ToArray();
     }
 
-    /// <summary>Sets them up as they were; what has become due on the way fires at once. A kind that isn't known here is left out.</summary>
+    /// <summary>Sets them up as they were; what has become due on the way fires at once. One that isn't known here, or can't be read, is left out.</summary>
     public void RestoreTimers(byte[]? data) {
         if (data is not { Length: > 0 }) {
             Log.Error("restore timers, but no data found, should not failed");
@@ -92,12 +100,15 @@ public partial class ServerEntity {
             string type = reader.ReadString() ?? "";
             (bool repeat, ulong delay, long due) = (reader.ReadBoolean(), reader.ReadUInt64(), reader.ReadInt64());
             byte[]? own = MessagePackBytes.Read(ref reader);
-            if (GameServer.CreateTimerContext(type) is not { } context) {
-                Log.Error($"failed to create timer context, type: {type}, it is left out");
+            BaseTimerContext context;
+            try {
+                context = GameServer.CreateTimerContext(type) ?? throw new InvalidOperationException("there is no such kind here");
+                (context.ContextId, context.Repeat, context.Delay, context.NextTime) = (id, repeat, delay, BaseTimerContext.UnixEpoch.AddMilliseconds(due));
+                context.Deserialize(own);
+            } catch (Exception e) {
+                Log.Exception(e, $"failed to create timer context, type: {type}, it is left out: ");
                 continue;
             }
-            (context.ContextId, context.Repeat, context.Delay, context.NextTime) = (id, repeat, delay, BaseTimerContext.UnixEpoch.AddMilliseconds(due));
-            context.Deserialize(own);
             if (_timerContexts?.ContainsKey(id) == true) RemoveTimerContext(id);
             (_timerContexts ??= []).Add(id, context);
             restored.Add(context);

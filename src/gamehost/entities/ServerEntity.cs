@@ -60,13 +60,14 @@ public partial class ServerEntity : BaseEntity, IPropertyEntityServer, ICustomOb
 
     public virtual void OnPostCreated() { }
 
-    public virtual void OnDestroy(bool writeDb, EntityDestroyReason reason) { }
+    /// <summary>The entity ends. With the call of the base it leaves its space, its client and its place among the players.</summary>
+    public virtual void OnDestroy(bool writeDb, EntityDestroyReason reason) => Withdraw(reason);
 
     public virtual void OnPullReliableMessage() { }
 
     /// <summary>
-    /// A property has changed, after it went to the journal and to those who see the entity. A container comes once for each of the store,
-    /// the player and the others, with what they may know of it.
+    /// A property has changed, and the journal and all who see the entity have it. A container comes once for each of the store, the player and the
+    /// others, with what they may know of it.
     /// </summary>
     public virtual void OnCustomTypePropertiesChanged(in PropertyChange change) { }
 

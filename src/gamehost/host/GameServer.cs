@@ -89,6 +89,7 @@ public sealed partial class GameServer {
     /// <summary>The game begins.</summary>
     public void Startup() {
         IsServerReady = true;
+        ChannelManager.Start();
         Listener?.OnGameStart();
         _globalTimerId = AddRepeatTimer(infoInterval, _ => PrintServerInfo());
     }

@@ -35,11 +35,9 @@ public sealed partial class GameServer {
             _kickoffAccountAndAvatarTimerId = 0;
         }
         foreach (ServerEntity player in players.Take(MostKicksAtOnce)) {
-            Guard(() => {
-                if (player.IsDestroyed()) return; // another one's end has taken it along
-                ((IAvatarEntity)player).DisconnectClient(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, null);
-                if (!player.IsDestroyed()) player.Destroy(true, EntityDestroyReason.CLOSE_SERVER);
-            });
+            if (player.IsDestroyed()) continue; // another one's end has taken it along
+            Guard(() => ((IAvatarEntity)player).DisconnectClient(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, null));
+            if (!player.IsDestroyed()) Guard(() => player.Destroy(true, EntityDestroyReason.CLOSE_SERVER));
         }
     }
 

@@ -1,4 +1,5 @@
 using Kestrix.Common;
+using Kestrix.Core;
 using Kestrix.Logging;
 using MessagePack;
 using MongoDB.Bson;
@@ -33,6 +34,7 @@ public sealed partial class GameServer {
         try {
             if (initializer != null) initializer(entity);                 // an error in it is the maker's answer: there is no entity then
             if (entity.IsDestroyed()) throw new InvalidOperationException($"{entity} has ended before it was stored");
+            entity.IsBeingStored = true;
             entity.CreateInDatabase(userdata, (ok, message) => {
                 if (ok && entity.IsDestroyed()) (ok, message) = (false, $"{entity} has ended while it was being stored");
                 if (ok) {
@@ -50,14 +52,18 @@ public sealed partial class GameServer {
     }
 
     static void DestroyHalfMade(ServerEntity entity) {
-        if (!entity.IsDestroyed()) entity.Destroy(false, EntityDestroyReason.INITIALIZE_FAIL);
+        if (!entity.IsEnding) entity.Destroy(false, EntityDestroyReason.INITIALIZE_FAIL);
     }
 
     /// <summary>
     /// Loads an entity from the store and makes this host its owner: whoever had it before can't save it any more. An unknown id gives no
-    /// entity, and no error. An entity that lives here with that id is saved and ends first.
+    /// entity, and no error. An entity that lives here with that id is saved and ends first. The one that comes may have ended again: its hooks may do so.
     /// </summary>
     public void CreateEntityFromDb(string entityType, string entityId, Action<bool, string?, ServerEntity?>? callback) {
+        if (GetEntity(entityId) is ServerEntity { IsEnding: true }) { // it asks from inside of its end, and its last save comes first
+            IOManager.Instance.ExecuteAsync(() => CreateEntityFromDb(entityType, entityId, callback));
+            return;
+        }
         EndDuplicate(entityId);
         // The load raises the document's term. A save that is still on its way would be refused after that, and what it brings lost.
         SavingEntityManager.AfterSaves(entityId, () => Load(entityType, entityId, callback));
@@ -97,7 +103,8 @@ public sealed partial class GameServer {
     internal void EndDuplicate(string entityId) {
         if (GetEntity(entityId) is not ServerEntity there) return;
         Log.Warn($"create entity, found duplicated entity: {entityId}");
-        there.Destroy(true, EntityDestroyReason.DUPLICATED);
+        if (there.IsEnding) EntityManager.RemoveEntity(entityId); // it begins anew from inside of its end
+        else there.Destroy(true, EntityDestroyReason.DUPLICATED);
     }
 
     /// <summary>The way of all of them. What fails leaves no entity behind.</summary>
@@ -124,9 +131,11 @@ public sealed partial class GameServer {
     }
 
     /// <summary>What others may know of a figure without loading it.</summary>
-    public void SaveAvatarSummaryInfo(string avatarId, BsonDocument summary, Action<bool, string?>? callback) =>
-        StoreImpl.DbFindAndModifyDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), new BsonDocument("$set", summary),
+    public void SaveAvatarSummaryInfo(string avatarId, BsonDocument summary, Action<bool, string?>? callback) {
+        var update = new BsonDocument("$set", new BsonDocument(summary) { ["_id"] = avatarId }); // not every store takes it from the query
+        StoreImpl.DbFindAndModifyDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), update,
             new FindAndModifyOptions { StrandKey = avatarId, Upsert = true, WriteMajority = true }, (ok, error, _) => callback.Tell(ok, error), null);
+    }
 
     public void LoadAvatarSummaryInfo(string avatarId, Action<bool, BsonDocument?> callback) =>
         StoreImpl.DbFindDoc(DatabaseName, GlobalConst.AVATAR_SUMMARY_COLLECTION, new BsonDocument("_id", avatarId), null,

@@ -158,7 +158,7 @@ public sealed partial class GameServer : IMicroPushDispatcher {
                 OnAvatarHeartbeats(epIds, body);
                 break;
             case PushType.PUSH_ORG_TYPE_ENTITY:
-                foreach (string id in epIds) PushToEntity(id, ctx, method, parameters, body, isInner);
+                foreach (string id in epIds) Guard(() => PushToEntity(id, ctx, method, parameters, body, isInner));
                 break;
             case PushType.PUSH_ORG_TYPE_WORLD or PushType.PUSH_ORG_TYPE_CLUSTER:
                 if (_localProcessEntity != null) _localProcessEntity.CallEntityRpcMethod(RpcKind.SRV_PUSH_STUB, method, body, null, ctx);
@@ -178,8 +178,10 @@ public sealed partial class GameServer : IMicroPushDispatcher {
             var reader = new MessagePackReader(body);
             AvatarChannelHeartbeatRequest request = RpcArgument.Read<AvatarChannelHeartbeatRequest>(ref reader);
             foreach (string id in entityIds) {
-                if (GetEntity(id) is { } entity) entity.OnChannelHeartbeat(request);
-                else ResetChannels(id, request.HeartbeatMap?.GetValueOrDefault(id));
+                Guard(() => {
+                    if (GetEntity(id) is { } entity) entity.OnChannelHeartbeat(request);
+                    else ResetChannels(id, request.HeartbeatMap?.GetValueOrDefault(id));
+                });
             }
         } catch (Exception e) {
             Log.Exception(e, "OnMicroServicePush: failed to process batch OnChannelHeartbeat");
@@ -245,6 +247,7 @@ public sealed partial class GameServer : IMicroPushDispatcher {
                 entity.OnKickOffEntity();
             } catch (Exception e) {
                 Log.Exception(e, "invoke kick and exception");
+                (entity as AvatarEntity)?.KickOffAndDestroy(DisconnectClientReason.BE_KICKED, true, EntityDestroyReason.NORMAL);
             }
             SavingEntityManager.AfterSaves(entity.Id, () => Answer(KickOffResult.KSuccess));
             Log.Info($"entity {entity.Id} kicked success");

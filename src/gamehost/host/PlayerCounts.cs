@@ -13,7 +13,7 @@ public sealed class PlayerCounts {
 
     internal List<BaseAvatar> All => [.. avatars.Values];
 
-    internal void Add(BaseAvatar avatar) => avatars.Add(avatar.Id, avatar);
+    internal void Add(BaseAvatar avatar) => avatars[avatar.Id] = avatar;
 
     internal void Remove(BaseAvatar avatar) {
         if (avatars.GetValueOrDefault(avatar.Id) == avatar) avatars.Remove(avatar.Id);

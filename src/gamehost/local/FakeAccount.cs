@@ -13,8 +13,6 @@ public sealed class FakeAccount : BaseAccount {
     const int UserId = 10000;
 
     IClientProxy? _clientProxy;
-    string? avatarId;          // once the store has said it
-    bool beginsAnew;
 
     public FakeAccount(string? id) : base(id) => SetUsername("FakeAccount");
 
@@ -24,25 +22,25 @@ public sealed class FakeAccount : BaseAccount {
         _clientProxy = proxy;
         DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, new BsonDocument("_id", GetUsername()), null, (ok, _, documents) => Try(() => {
             if (IsDestroyed()) return;
-            if (!ok) SaveAccount(IdManager.GenerateId());
-            else if (documents is [{ } account, ..]) LoadAvatar(avatarId = account[EntityIdKey].AsString);
-            else throw new InvalidOperationException($"specified account [{GetUsername()}] not found");
+            if (ok && documents is not [{ }, ..]) throw new InvalidOperationException($"specified account [{GetUsername()}] not found");
+            if (ok && documents![0].GetValue(EntityIdKey, null) is BsonString { Value: var avatarId }) {
+                LoadAvatar(avatarId);
+            } else {
+                Store?.SetAside(GlobalConst.ACCOUNT_COLLECTION, GetUsername()); // one that names no figure keeps nobody out
+                SaveAccount(IdManager.GenerateId());
+            }
         }));
     }
 
+    LocalStore? Store => GameServer.StoreImpl as LocalStore;
+
     /// <summary>
-    /// Nothing that is noted of a player keeps her out: when a step fails it is set aside, and she begins anew. When that fails, too, the client hears
+    /// A step that fails is a mistake of the game's own. What is noted of the player stays as it is for the time when that is mended; until then her client hears
     /// that it isn't in, and the account doesn't stay behind.
     /// </summary>
     void Try(Action step) {
         try {
             step();
-        } catch (Exception e) when (!beginsAnew && !IsEnding && GameServer.StoreImpl is LocalStore store) {
-            beginsAnew = true;
-            Log.Error($"{GetUsername()} can't come in as she was, and begins anew: {e.Message}");
-            if (avatarId == null) store.SetAside(GlobalConst.ACCOUNT_COLLECTION, GetUsername());
-            else store.SetAside(GlobalConst.ENTITIES_COLLECTION, avatarId);
-            DoLogin(_clientProxy!);
         } catch {
             Refuse(DisconnectClientReason.CREATE_AVATAR_FAILED);
             throw;
@@ -64,15 +62,20 @@ public sealed class FakeAccount : BaseAccount {
 
     /// <summary>Whoever comes back soon finds her figure still there, and takes its place.</summary>
     public void LoadAvatar(string avatarId) {
-        (GameServer.GetEntity(avatarId) as ServerEntity)?.Destroy(true, EntityDestroyReason.DUPLICATED);
-        GameServer.CreateEntityFromDb("Avatar", avatarId, (ok, _, entity) => Try(() => {
-            if (IsDestroyed()) entity?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
-            else if (ok) ContinueLogin(entity as BaseAvatar, _clientProxy!);
-            else CreateNewAvatar(avatarId, _clientProxy!);
+        Store?.Mend(GlobalConst.ENTITIES_COLLECTION, avatarId);
+        GameServer.CreateEntityFromDb("Avatar", avatarId, (ok, message, entity) => Try(() => {
+            if (IsDestroyed()) {
+                if (entity is { IsEnding: false }) entity.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
+            } else if (ok) {
+                ContinueLogin(entity as BaseAvatar, _clientProxy!);
+            } else if (Store?.LoadEntity(GlobalConst.ENTITIES_COLLECTION, avatarId).Item1 == true) {
+                throw new InvalidOperationException($"the figure {avatarId} of {GetUsername()} is stored, but can't be made: {message}");
+            } else {
+                CreateNewAvatar(avatarId, _clientProxy!);
+            }
         }));
     }
 
-    /// <summary>Fails for a figure that is stored already but can't be read: nothing could be saved over it.</summary>
     public void CreateNewAvatar(string id, IClientProxy clientProxy) =>
         GameServer.CreatePersistentEntity<BaseAvatar>(
             "Avatar", id, null, avatar => avatar.SetUsernameAndUid(GetUsername(), UserId), (ok, message, avatar) => Try(() => {
@@ -88,6 +91,7 @@ public sealed class FakeAccount : BaseAccount {
     /// <summary>The figure gets the client, and the account is done.</summary>
     public void ContinueLogin(BaseAvatar? avatar, IClientProxy clientProxy) {
         if (avatar == null) throw new InvalidOperationException("Avatar entity is null");
+        if (avatar.IsEnding) throw new InvalidOperationException($"{avatar} has ended before it could come in");
         Destroy(false);
         if (avatar.GetUsername() != GetUsername()) avatar.SetUsername(GetUsername());
         avatar.SetClient(clientProxy);

@@ -57,7 +57,12 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
             fake.Start();
             if (player != null) Client.Start(true);
         } catch {
-            framework.Dispose();
+            if (fake == null) {
+                framework.Dispose();
+            } else {
+                Server.Listener = null; // the game hasn't begun, so it has nothing to end
+                GameServer.Guard(Dispose);
+            }
             throw;
         }
     }

@@ -36,11 +36,11 @@ public partial class BaseCustomAccount {
         GameServer.CreateEntityFromDb(AvatarType, avatarId, (ok, _, entity) => {
             isLoadingAvatar = false;
             if (IsDestroyed()) {
-                entity?.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
-            } else if (ok && entity is BaseAvatar avatar) {
+                if (entity is { IsEnding: false }) entity.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
+            } else if (ok && entity is BaseAvatar { IsEnding: false } avatar) {
                 Log.Info($"{this} create avatar {avatar} from db succeed");
                 _avatar = avatar;
-                RegisterAvatarToAvatarService();
+                OrEnd(DisconnectClientReason.SELECT_CHARACTER_FAILED, RegisterAvatarToAvatarService);
             } else {
                 Log.Error($"{this} create avatar from db failed");
                 End(DisconnectClientReason.SELECT_CHARACTER_FAILED);
@@ -65,10 +65,10 @@ public partial class BaseCustomAccount {
                 SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED); // the service still knows the account alone, which must log out
                 if (IsDestroyed()) Logout();
                 else End(DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED);
-            } else if (IsDestroyed()) {
-                if (avatar.IsDestroyed()) avatar.Logout(); // else the player counts as being in, with a figure that is gone
             } else {
-                HandleRegisterAvatarResponse(response!.Status);
+                // Else the player counts as being in, with a figure that is gone: neither that nor the account would say so.
+                if (avatar.IsDestroyed()) GameServer.SavingEntityManager.AfterSaves(avatar.Id, avatar.Logout);
+                if (!IsDestroyed()) HandleRegisterAvatarResponse(response!.Status);
             }
         });
     }

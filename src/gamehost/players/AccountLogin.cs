@@ -70,12 +70,7 @@ public partial class BaseCustomAccount {
                 End(DisconnectClientReason.AVATAR_SERVICE_FAILED);
                 return;
             }
-            try {
-                HandleLoginResponse(response!);
-            } catch {
-                if (!IsEnding) End(DisconnectClientReason.LOGIC_ERROR); // else its client would wait for ever
-                throw;
-            }
+            OrEnd(DisconnectClientReason.LOGIC_ERROR, () => HandleLoginResponse(response!));
         });
     }
 
@@ -176,7 +171,7 @@ public partial class BaseCustomAccount {
                 ResetQueryLoginQueueTimer();
                 SetLoginPhase(LoginPhase.LOGIN);
                 Log.Info($"{this} queryQueue ok, now enter game");
-                OnQueueFinished();
+                OrEnd(DisconnectClientReason.LOGIC_ERROR, OnQueueFinished);
             } else {
                 Log.Info($"{this} queryQueue queue sequence {response.Sequence}, total num: {response.Total}, remaining waiting seconds: {response.Waiting}");
                 OnQueryLoginQueue(response.Sequence, response.Total, response.Waiting);
@@ -193,7 +188,8 @@ public partial class BaseCustomAccount {
         if (GameServer.EnableLoginQueue) {
             if (!_isQueueFinished) GameServer.Players.QueuedAccounts++;
             _isQueueFinished = true;
-            NotifyQueueFinished();
+            Guard(NotifyQueueFinished);
+            if (IsEnding) return;
         }
         TellQueueFinished();
         DoLogin();

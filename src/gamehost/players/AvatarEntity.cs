@@ -43,12 +43,8 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
 
     // Hooks.
 
-    /// <summary>The client plays this entity from now on.</summary>
-    public virtual void OnBecomePlayer() {
-        SetBecomePlayer();
-        MarkOnline();
-        Log.Info($"{this} OnBecomePlayer");
-    }
+    /// <summary>The client plays this entity from now on. With the call of the base it gets the entity.</summary>
+    public virtual void OnBecomePlayer() => BecomePlayer();
 
     /// <summary>The client is gone. Its player may come back in time.</summary>
     public virtual void OnLoseClient(ref LoseConnectionBehavior behavior) { }
@@ -131,10 +127,23 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
 
     // The player.
 
+    /// <summary>Whatever goes wrong in the game's hook, the client gets its entity.</summary>
     public void OnBecomePlayerInternal() {
         CancelDelayDestroy();
         Guard(OnBecomePlayer);
+        if (HasClient && !HasOwnClientEntity && !IsEnding) Guard(BecomePlayer);
     }
+
+    void BecomePlayer() {
+        SetBecomePlayer();
+        MarkOnline();
+        Log.Info($"{this} OnBecomePlayer");
+        if (!HasClient) Log.Info("enter lose client state");
+        else if (ClassOnOwnClient is { } name) CreateChannelEntity(name);
+    }
+
+    /// <summary>What its own client makes of it.</summary>
+    private protected virtual string? ClassOnOwnClient => null;
 
     /// <summary>Makes the player's entity on the client, as it is now, with a channel between the two.</summary>
     public void CreateChannelEntity(string typeName) {
@@ -173,7 +182,7 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
     }
 
     public void KickOffAndDestroy(DisconnectClientReason disconnectReason, bool writeDb, EntityDestroyReason reason, byte[]? customData = null) {
-        DisconnectClient(disconnectReason, customData);
+        Guard(() => DisconnectClient(disconnectReason, customData));
         if (!IsEnding) Destroy(writeDb, reason);
     }
 
@@ -183,9 +192,9 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
         KickOffAndDestroy(DisconnectClientReason.BE_KICKED, true, EntityDestroyReason.NORMAL);
     }
 
-    public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
-        base.OnDestroy(writeDb, reason);
-        if (reason == EntityDestroyReason.DUPLICATED) DisconnectClient(DisconnectClientReason.BE_KICKED); // its player is in with another one
+    private protected override void LeaveHost(EntityDestroyReason reason) {
+        base.LeaveHost(reason);
+        if (reason == EntityDestroyReason.DUPLICATED) Guard(() => DisconnectClient(DisconnectClientReason.BE_KICKED)); // its player is in with another one
         DropClient();
     }
 

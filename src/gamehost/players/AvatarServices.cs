@@ -22,14 +22,16 @@ public partial class BaseAvatar {
         ulong id = GameServer.CallByPlayer(Id, serviceName, methodName, request, callbackName, options, routeOptions);
         if (callbackName == null) return id;
         TimeSpan timeout = options is { Timeout.Ticks: > 0 } ? options.Timeout : answerTimeout;
-        // A request from the server where the figure was before may have the same number.
         (_outstandingMicroRequests ??= [])[id] = AddTimerContext(timeout, new MicroRequestAvatarCallContext { RequestId = id, CallbackName = callbackName });
         return id;
     }
 
     [RpcMethod(RpcKind.SRV_PUSH_STUB)]
     public void OnCallByPlayerInternal(OnPushContext ctx, string method, ulong requestId, byte[]? responseData) {
-        if (_outstandingMicroRequests?.Remove(requestId, out ulong timer) == true) RemoveTimerContext(timer);
+        if (TimerContexts.OfType<MicroRequestAvatarCallContext>().FirstOrDefault(call => call.RequestId == requestId && call.CallbackName == method) is { } call) {
+            RemoveTimerContext(call.ContextId);
+            Forget(call);
+        }
         OnCallMicroServiceImpl(RpcStatus.SUCCESS, method, requestId, responseData);
     }
 
@@ -39,11 +41,17 @@ public partial class BaseAvatar {
         CallEntityRpcMethod(RpcKind.SERVER_ONLY, method, parameters, null);
 
     public override void OnHandlerTimerContextInternal(BaseTimerContext timerCtx) {
-        if (timerCtx is MicroRequestAvatarCallContext call && _outstandingMicroRequests?.Remove(call.RequestId) == true) {
+        if (timerCtx is MicroRequestAvatarCallContext call) {
+            Forget(call);
             Log.Warn($"{this} micro request timeout, rid: {call.RequestId}");
             OnCallMicroServiceImpl(RpcStatus.TIMEOUT, call.CallbackName, call.RequestId, null);
         }
         base.OnHandlerTimerContextInternal(timerCtx);
+    }
+
+    /// <summary>Servers count their requests from 1, so one that came along may have the number of another one that waits.</summary>
+    void Forget(MicroRequestAvatarCallContext call) {
+        if (_outstandingMicroRequests?.GetValueOrDefault(call.RequestId) == call.ContextId) _outstandingMicroRequests.Remove(call.RequestId);
     }
 
     public void OnTeleportWrite(ref MessagePackWriter writer) {

@@ -45,15 +45,11 @@ public partial class BaseAvatar {
 
     public virtual void DoTeleport(Mailbox destSpaceMailbox) {
         Space<BaseSpace>()?.Leave(this);
+        if (IsEnding) return; // a hook has ended it on its way out
         SetMigrated();
         ShutdownAutoPersistent();
         ShutdownAutoPullMessage();
-        try {
-            SaveEntity((status, _) => Leave(status, destSpaceMailbox));
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-            Leave(false, destSpaceMailbox);
-        }
+        Save((status, _) => Leave(status, destSpaceMailbox));
     }
 
     void Leave(bool isSaved, Mailbox destination) {
@@ -62,13 +58,15 @@ public partial class BaseAvatar {
             KickOffAndDestroy(DisconnectClientReason.MIGRATE_FAIL, true, EntityDestroyReason.MIGRATE_SAVE_FAILURE);
             return;
         }
-        if (GameServer.TeleportDisconnect) {
-            DisconnectClient(DisconnectClientReason.MIGRATE_OK);
-        } else if (GetClient() is { } client) {
-            DropClient();
-            GameServer.RemoveClientProxy(client);
-        }
-        Destroy(false, EntityDestroyReason.MIGRATE);
+        Guard(() => {
+            if (GameServer.TeleportDisconnect) {
+                DisconnectClient(DisconnectClientReason.MIGRATE_OK);
+            } else if (GetClient() is { } client) {
+                DropClient();
+                GameServer.RemoveClientProxy(client);
+            }
+        });
+        if (!IsEnding) Destroy(false, EntityDestroyReason.MIGRATE);
     }
 
     /// <summary>False when nothing has left. The figure must end here then, or its player would be nowhere and yet count as being in.</summary>

@@ -96,7 +96,7 @@ public class BaseAccount : BaseCustomAccount {
     /// <summary>Makes a figure and puts it on the account's list.</summary>
     public virtual void CreateCharacter(Action<bool, string?>? complete, Action<BaseAvatar>? initializer) => CreateAvatar((ok, message, username, avatarId) => {
         if (ok) {
-            UpdateAccount(username, avatarId!, complete);
+            OrEnd(DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED, () => UpdateAccount(username, avatarId!, complete));
             return;
         }
         Log.Error($"fail to create avatar, msg: {message}");

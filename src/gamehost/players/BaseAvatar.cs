@@ -43,25 +43,20 @@ public partial class BaseAvatar : AvatarEntity {
 
     public override void OnConstruction(bool fromDb, object? userdata) {
         base.OnConstruction(fromDb, userdata);
-        if (userdata is IReadOnlyDictionary<string, object?> given) SetUsernameAndUid((string)given["_username"]!, (int)given["_uid"]!);
+        if (userdata is not IReadOnlyDictionary<string, object?> given) return;
+        if (given.TryGetValue("_username", out object? name) && name is string username) _username = username;
+        if (given.TryGetValue("_uid", out object? number) && number is int uid) _uid = uid;
     }
 
-    public override void OnPostInitProperties() {
-        base.OnPostInitProperties();
-        GameServer.AvatarJoin(this);
-    }
+    private protected override string ClassOnOwnClient => GetOwnClientName();
 
-    public override void OnBecomePlayer() {
-        base.OnBecomePlayer();
-        if (HasClient) CreateChannelEntity(GetOwnClientName());
-        else Log.Info("enter lose client state");
-    }
+    private protected override void EnterHost() => GameServer.AvatarJoin(this);
 
-    public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
+    private protected override void LeaveHost(EntityDestroyReason reason) {
         EngineMetrics.Instance.DecAvatarAlive();
         GameServer.AvatarQuit(this);
         if (reason != EntityDestroyReason.MIGRATE) ResetMigrated(); // it ends here after all, and must log out
-        base.OnDestroy(writeDb, reason);
+        base.LeaveHost(reason);
     }
 
     private protected override void LogoutAfterEnd() {

@@ -37,26 +37,31 @@ public partial class BaseCustomAccount : AvatarEntity {
     /// <summary>Nothing of an account is stored this way.</summary>
     public override void SaveEntity(Action<bool, string?>? saveCallback) => saveCallback.Tell(true, null);
 
-    public override void OnPostInitProperties() {
-        base.OnPostInitProperties();
+    private protected override string ClassOnOwnClient => "ClientAccount";
+
+    private protected override void EnterHost() {
         isCounted = true;
         GameServer.Players.Accounts++;
-    }
-
-    public override void OnBecomePlayer() {
-        base.OnBecomePlayer();
-        if (HasClient) CreateChannelEntity("ClientAccount");
-        else Log.Info("enter lose client state");
     }
 
     /// <summary>Something went wrong: the client goes, and the account with it.</summary>
     private protected void End(DisconnectClientReason reason, bool writeDb = true) => KickOffAndDestroy(reason, writeDb, EntityDestroyReason.NORMAL);
 
-    public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
+    /// <summary>Takes a step that a game may have a mistake in. The account ends with it, or its client would wait for ever.</summary>
+    private protected void OrEnd(DisconnectClientReason reason, Action step) {
+        try {
+            step();
+        } catch {
+            if (!IsEnding) End(reason);
+            throw;
+        }
+    }
+
+    private protected override void LeaveHost(EntityDestroyReason reason) {
         EngineMetrics.Instance.DecAccountAlive();
         if (isCounted) GameServer.Players.Accounts--;
         if (_isQueueFinished) GameServer.Players.QueuedAccounts--;
-        base.OnDestroy(writeDb, reason);
+        base.LeaveHost(reason);
         if (_avatar is { IsEnding: false } avatar) avatar.Destroy(false, EntityDestroyReason.AVATAR_REGISTER_LOGIN_FAIL);
         _avatar = null;
         ResetQueryLoginQueueTimer();

@@ -141,11 +141,10 @@ public partial class ArenaEntity : ServerEntity {
         else ObjectPoolManager.Instance.GetObjectPool<PushUpdateWatcher>().Return((PushUpdateWatcher)watcher);
     }
 
-    public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
-        _space?.Leave(this);
+    private protected override void LeaveHost(EntityDestroyReason reason) {
+        Guard(() => _space?.Leave(this));
         ShutdownWatcher();
         (_actor.UpdateCollector as IDisposable)?.Dispose();
-        base.OnDestroy(writeDb, reason);
     }
 
     // What its space does with it.

@@ -34,12 +34,18 @@ public partial class ArenaEntity {
     public void CallOtherSys(byte[]? message, int length) => _actor.CallSys(GameServer.AOINotifyPolicy, RpcCallType.CALL_OTHER, message, length);
     public void CallAllSys(byte[]? message, int length) => _actor.CallSys(GameServer.AOINotifyPolicy, RpcCallType.CALL_ALL, message, length);
 
-    /// <summary>Where it is and where it looks. A pushed message has been delivered when the call returns, so one array serves all.</summary>
+    /// <summary>
+    /// Where it is and where it looks. A pushed message has been delivered when the call returns,
+    /// so one array serves all but those who move because they hear of it.
+    /// </summary>
     public void NotifyTransformToClient() {
-        byte[] message = GameServer.AOINotifyPolicy == AOINotifyPolicy.PUSH ? s_posDirBuf ??= new byte[TransformLength] : new byte[TransformLength];
+        bool isPushed = GameServer.AOINotifyPolicy == AOINotifyPolicy.PUSH;
+        byte[] message = isPushed && s_posDirBuf is { } free ? free : new byte[TransformLength];
+        s_posDirBuf = null;
         message[0] = UpdateSysMessageId.POS_DIR;
         ReadOnlySpan<float> values = [Position.X, Position.Y, Position.Z, Pitch, Yaw, Roll];
         for (int i = 0; i < values.Length; i++) BinaryPrimitives.WriteSingleLittleEndian(message.AsSpan(1 + 4 * i), values[i]);
         CallAllSys(message, TransformLength);
+        if (isPushed) s_posDirBuf = message;
     }
 }

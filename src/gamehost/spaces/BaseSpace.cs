@@ -11,11 +11,10 @@ namespace Kestrix.GameHost;
 public class BaseSpace : ServerEntity {
     readonly Dictionary<string, ArenaEntity> _entities = [];
     readonly AOIWorld _aoiWorld = new(AOIAlogrithm.CrossLinkedList, AOIConfig.UpdatePositionInterval);
-    ulong _aoiDispatchTimer;
 
     public BaseSpace(string? id) : base(id) {
         _aoiWorld.AOIEventCallback += AOIEventCallback;
-        _aoiDispatchTimer = AddRepeatTimer(TimeSpan.FromMilliseconds(AOIConfig.EventDispatchInteval), _ => _aoiWorld.Update());
+        AddRepeatTimer(TimeSpan.FromMilliseconds(AOIConfig.EventDispatchInteval), _ => _aoiWorld.Update());
     }
 
     /// <summary>For the game; the host doesn't look at it.</summary>
@@ -47,6 +46,7 @@ public class BaseSpace : ServerEntity {
             Log.Error($"enter space: {entity} or {this} has ended");
             return;
         }
+        if (GetEntity(entity.Id) is { } ending) Leave(ending); // somebody begins anew under the same id, from inside of its end
         _entities.Add(entity.Id, entity);
         entity.SetSpace(this);
         int visit = entity.SpaceVisit;
@@ -70,7 +70,7 @@ public class BaseSpace : ServerEntity {
             entity.IsLeavingSpace = true;
             Guard(() => OnEntityLeave(entity));
         }
-        if (entity.SpaceVisit == visit) entity.DettachAOI();
+        if (entity.SpaceVisit == visit) Guard(entity.DettachAOI);
         if (entity.SpaceVisit != visit) return;
         _entities.Remove(entity.Id);
         entity.SetSpace(null);
@@ -78,10 +78,4 @@ public class BaseSpace : ServerEntity {
     }
 
     void AOIEventCallback(string observer, string subject, bool isEnter) => GetEntity(observer)?.HandleAOIEvent(subject, isEnter);
-
-    public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
-        base.OnDestroy(writeDb, reason);
-        if (_aoiDispatchTimer != 0) RemoveTimer(_aoiDispatchTimer);
-        _aoiDispatchTimer = 0;
-    }
 }

@@ -1,24 +1,38 @@
+using System.Runtime.CompilerServices;
+using Kestrix.Property.Server;
 using MongoDB.Bson;
 
 namespace Kestrix.GameHost;
 
 /// <summary>
-/// A stored document beside what the entity's class has read of it. Values of a type that the class no longer has, and those that it doesn't know, are stored
-/// again as they were until the program sets them: another release may be able to read them.
+/// What the store has of a thing beyond what its class reads: values of a type that the class no longer has, and those that it doesn't know. They are stored again
+/// with the thing, wherever it is by then, until the program sets them: another release may be able to read them.
 /// </summary>
-sealed class KeptValues {
-    readonly BsonDocument stored, read;
+static class KeptValues {
+    // Each value, and what the class has in its place; nothing when it has no place for it.
+    static readonly ConditionalWeakTable<object, Dictionary<string, (BsonValue Stored, BsonValue? Read)>> all = [];
 
-    KeptValues(BsonDocument stored, BsonDocument read) => (this.stored, this.read) = (stored, read);
+    /// <summary>Compares what is stored of a thing, and of all in it, with what has been read.</summary>
+    public static void Note(BsonDocument stored, PropertyDocument read) {
+        Dictionary<string, (BsonValue, BsonValue?)> kept = [];
+        foreach (BsonElement one in stored) {
+            if (!read.TryGetValue(one.Name, out object? value)) kept[one.Name] = (one.Value, null);
+            else if (!IsRead(one.Value, value)) kept[one.Name] = (one.Value, PropertyDocuments.ToBson(value));
+        }
+        if (kept.Count > 0) all.AddOrUpdate(read.Holder, kept);
+    }
 
-    /// <summary>None when the class has read all of it.</summary>
-    public static KeptValues? Of(BsonDocument stored, BsonDocument read) =>
-        read.All(one => !stored.TryGetValue(one.Name, out BsonValue? before) || IsWhole(before, one.Value)) ? null : new(stored, read);
-
-    static bool IsWhole(BsonValue stored, BsonValue read) =>
-        stored is BsonDocument all && read is BsonDocument known
-            ? all.All(one => known.TryGetValue(one.Name, out BsonValue? value) && IsWhole(one.Value, value))
-            : IsSame(stored, read);
+    /// <summary>Things in a value keep themselves what was not read of them.</summary>
+    static bool IsRead(BsonValue stored, object? read) {
+        if (stored is BsonDocument document && read is PropertyDocument thing) {
+            Note(document, thing);
+            return true;
+        }
+        if (stored is not BsonArray list || read is not object?[] elements) return IsSame(stored, PropertyDocuments.ToBson(read));
+        int next = 0;
+        foreach (BsonValue one in list) if (next < elements.Length && IsRead(one, elements[next])) next++;
+        return next == list.Count;
+    }
 
     // Numbers by value, however wide they are.
     static bool IsSame(BsonValue one, BsonValue other) => one switch {
@@ -28,27 +42,15 @@ sealed class KeptValues {
         _ => one.CompareTo(other) == 0
     };
 
-    /// <summary>The document to store, of an entity that is like this now.</summary>
-    public BsonDocument With(BsonDocument now) {
-        foreach (BsonElement one in now.ToArray())
-            if (stored.TryGetValue(one.Name, out BsonValue? before) && read.TryGetValue(one.Name, out BsonValue? then))
-                now[one.Name] = Merge(before, then, one.Value);
-        return now;
-    }
-
-    static BsonValue Merge(BsonValue stored, BsonValue read, BsonValue now) {
-        if (IsSame(read, now)) return stored;
-        if (stored is BsonArray all && read is BsonArray some && now is BsonArray list)
-            return all.Count == some.Count ? now : new BsonArray(list.Concat(all.Where(one => !some.Any(other => IsRead(one, other)))));
-        if (stored is not BsonDocument before || read is not BsonDocument then || now is not BsonDocument document) return now;
-        var merged = new BsonDocument();
-        foreach (BsonElement one in document) {
-            bool wasThere = before.TryGetValue(one.Name, out BsonValue? value) & then.TryGetValue(one.Name, out BsonValue? known);
-            merged[one.Name] = wasThere ? Merge(value!, known!, one.Value) : one.Value;
+    /// <summary>Adds to a thing's document, as it is now, what is kept of it.</summary>
+    public static void AddTo(BsonDocument now, object holder) {
+        if (!all.TryGetValue(holder, out Dictionary<string, (BsonValue Stored, BsonValue? Read)>? kept)) return;
+        foreach ((string name, (BsonValue stored, BsonValue? read)) in kept) {
+            BsonValue? value = now.GetValue(name, null);
+            if (value == null ? read == null : read != null && IsSame(read, value)) now[name] = stored;
+            else if (value is BsonArray list && stored is BsonArray before && read is BsonArray some && before.Count > some.Count)
+                now[name] = new BsonArray(list.Concat(before.Where(one => !some.Any(other => one is BsonDocument ? other is BsonDocument : IsSame(one, other)))));
+            else kept.Remove(name); // the program has set it
         }
-        foreach (BsonElement one in before) if (!then.Contains(one.Name) && !merged.Contains(one.Name)) merged[one.Name] = one.Value;
-        return merged;
     }
-
-    static bool IsRead(BsonValue stored, BsonValue read) => stored is BsonDocument ? read is BsonDocument : IsSame(stored, read);
 }

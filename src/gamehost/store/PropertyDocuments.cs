@@ -1,3 +1,4 @@
+using Kestrix.Property.Server;
 using MongoDB.Bson;
 
 namespace Kestrix.GameHost;
@@ -25,6 +26,7 @@ static class PropertyDocuments {
     static BsonDocument ToDocument(Dictionary<string, object?> entries) {
         BsonDocument document = [];
         foreach ((string name, object? value) in entries) document[name.Replace("\0", "")] = ToBson(value);
+        if (entries is PropertyDocument { Holder: var holder }) KeptValues.AddTo(document, holder);
         return document;
     }
 
@@ -41,6 +43,6 @@ static class PropertyDocuments {
         BsonBoolean flag => flag.Value,
         BsonString text => text.Value,
         BsonNull => null,
-        _ => throw new ArgumentException($"no property holds a {value.BsonType}", nameof(value)),
+        _ => value, // no property holds it, so only this one is left out
     };
 }

@@ -61,6 +61,7 @@ public sealed partial class GameClient : BaseGameClient {
         var agent = new MicroClientGateAgent(_gateSelector, listener => new MicroInvoker(false, listener, this), Listener, _backoffTimes);
         _microClientGateAgent?.Stop();
         _microClientGateAgent = agent;
+        GateConnector.Start();
         if (!startWithoutConnect) agent.Start();
         return true;
     }

@@ -64,14 +64,14 @@ public sealed partial class GateClientHandler {
     void PostCallRpc(string? entityId, string name, ref MessagePackWriter writer) {
         ReadOnlySpan<byte> parameters = GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer);
         if (!Ascii.IsValid(name)) throw new ArgumentException("name encoding failed");
-        int idLength = entityId?.Length ?? 0;
-        byte[] bytes = IOManager.ArrayPool.Rent(parameters.Length + idLength + name.Length);
+        byte[] id = entityId == null ? [] : IdManager.StrToBin(entityId);
+        byte[] bytes = IOManager.ArrayPool.Rent(parameters.Length + id.Length + name.Length);
         parameters.CopyTo(bytes);
         EntityMessage message = EntityMessage.PoolNew();
-        if (entityId != null) IdManager.StrToBin(entityId, bytes, parameters.Length);
-        Encoding.ASCII.GetBytes(name, bytes.AsSpan(parameters.Length + idLength));
+        id.CopyTo(bytes, parameters.Length);
+        Encoding.ASCII.GetBytes(name, bytes.AsSpan(parameters.Length + id.Length));
         message.AttachSlices(
-            entityId == null ? default : new(bytes, parameters.Length, idLength), new(bytes, parameters.Length + idLength, name.Length),
+            entityId == null ? default : new(bytes, parameters.Length, id.Length), new(bytes, parameters.Length + id.Length, name.Length),
             new(bytes, 0, parameters.Length));
         Send(message, bytes);
         FrameworkProfiler.Tell(name, static (profiler, name) => profiler.AfterCallRpc(name));

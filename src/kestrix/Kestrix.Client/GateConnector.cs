@@ -18,6 +18,7 @@ public sealed class GateConnector {
 
     readonly GameClient _gameClient;
     readonly GateClient _gateClient;
+    bool isOver;
     ulong bindTimer;
     GateClient? _soulClient;
     int _clusterId;
@@ -88,6 +89,7 @@ public sealed class GateConnector {
 
     void ConnectSelected(Action<string, int> connect) {
         StopBindTimer();
+        if (isOver) return;
         if (_gateList.Length > 0 && GetSelectedGate() is ({ } ip, var port)) {
             connect(ip, port);
             return;
@@ -181,6 +183,7 @@ public sealed class GateConnector {
     }
 
     void BindSoulImpl(BindInfo bindInfo, List<SoulGateInfo> gates) {
+        if (isOver) return;
         SoulGateInfo gate = gates[Random.Shared.Next(gates.Count)];
         Log.Info($"OnBindSoul, {string.Concat(gates.Select(gate => $"[ip: {gate.PublicIp}, port: {gate.PublicPort}]"))}");
         var soul = new GateClient(_gameClient);
@@ -211,7 +214,11 @@ public sealed class GateConnector {
 
     public void DisconnectSoul(bool noDisconnectCallBack) => _soulClient?.Disconnect(noDisconnectCallBack);
 
+    internal void Start() => isOver = false;
+
+    /// <summary>A game may end its client while a gate sends it elsewhere: no connection is opened any more.</summary>
     public void Shutdown() {
+        isOver = true;
         DisconnectAvatar(false);
         DisconnectSoul(false);
     }

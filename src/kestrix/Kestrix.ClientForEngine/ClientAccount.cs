@@ -18,14 +18,11 @@ public class ClientAccount : BaseClientAccount {
         _engineClient?.RaiseAccountCreated();
     }
 
-    public override void OnDestroy() {
-        try {
-            _engineClient?.RaiseAccountDestroyed();
-        } finally {
-            VexmoorClient.UnbindAccount(this);
-            _engineClient = null;
-            base.OnDestroy();
-        }
+    private protected override void LeaveClient() {
+        _engineClient?.RaiseAccountDestroyed();
+        VexmoorClient.UnbindAccount(this);
+        _engineClient = null;
+        base.LeaveClient();
     }
 
     public override void OnCallRpcMessage(uint messageTypeId, ReadOnlyMemory<byte> memory) => _engineClient?.RaiseMsgReceived(messageTypeId, memory);

@@ -19,14 +19,11 @@ public class ClientAvatar : BaseClientAvatar {
         _engineClient?.RaiseAvatarCreated();
     }
 
-    public override void OnDestroy() {
-        try {
-            _engineClient?.RaiseAvatarDestroyed();
-        } finally {
-            VexmoorClient.UnbindAvatar(this);
-            _engineClient = null;
-            base.OnDestroy();
-        }
+    private protected override void LeaveClient() {
+        _engineClient?.RaiseAvatarDestroyed();
+        VexmoorClient.UnbindAvatar(this);
+        _engineClient = null;
+        base.LeaveClient();
     }
 
     public override void OnCallRpcMessage(uint messageTypeId, ReadOnlyMemory<byte> memory) => _engineClient?.RaiseMsgReceived(messageTypeId, memory);

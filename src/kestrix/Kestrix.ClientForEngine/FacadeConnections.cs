@@ -49,8 +49,7 @@ public sealed partial class VexmoorClient {
             if (id != _connectTimerID) return;
             Log.Info("set InternalAllowReconnect = false");
             InternalAllowReconnect = false;
-            _connectTimerID = 0;
-            _gameClient.CleanAllEntities();
+            _gameClient.CleanAllEntities(); // whoever hears of that can't begin the next connect before this one is over
             OnGameGateConnectFailed(GateConnectFailedReason.Timeout);
         });
     }
@@ -106,7 +105,7 @@ public sealed partial class VexmoorClient {
 
     internal void OnMsGateConnectFailed(MicroServiceConnectFailedReason reason) {
         Log.Warn($"msgate connect failed, reason: {reason}");
-        _isConnectingMsGate = false;
+        _isConnectingMsGate = _isMsGateConnected = false;
         OnMicroServiceConnectFailed.Tell(reason);
     }
 

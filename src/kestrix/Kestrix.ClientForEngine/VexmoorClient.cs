@@ -162,6 +162,7 @@ public sealed partial class VexmoorClient : IDisposable {
         try {
             listener.Dispose(); // the game hears that its InitNetwork is over
         } finally {
+            _gameClient.DisconnectGameGate(true); // what has arrived by now must not bring the player back
             _gameClient.Shutdown();
             _gameClients.Remove(_gameClient);
         }

@@ -5,7 +5,8 @@ using System.Text;
 namespace Kestrix.Core;
 
 /// <summary>
-/// Entity ids are texts. On the wire they travel as one byte per character, never as the bytes that the text spells in hexadecimal.
+/// Entity ids are texts. On the wire they travel as one byte per character, never as the bytes that the text spells in hexadecimal. Those with letters that
+/// one byte doesn't hold, such as the name of a space's class in Japanese, have a zero in front and are UTF-8.
 /// </summary>
 public static class IdManager {
     static readonly Encoding s_enconding = Encoding.Latin1;
@@ -21,12 +22,17 @@ public static class IdManager {
         return ToHexStringLower(id);
     }
 
-    public static byte[] StrToBin(string text) => s_enconding.GetBytes(text);
+    public static byte[] StrToBin(string text) =>
+        text.AsSpan().ContainsAnyExceptInRange('\0', '\xFF') ? [0, .. Encoding.UTF8.GetBytes(text)] : s_enconding.GetBytes(text);
 
     /// <summary>Writes the text's bytes at <paramref name="offset"/> and returns their number.</summary>
-    public static int StrToBin(string text, byte[] buffer, int offset) => s_enconding.GetBytes(text, 0, text.Length, buffer, offset);
+    public static int StrToBin(string text, byte[] buffer, int offset) {
+        byte[] bytes = StrToBin(text);
+        bytes.CopyTo(buffer, offset);
+        return bytes.Length;
+    }
 
-    public static string BinToStr(ReadOnlySpan<byte> bytes) => s_enconding.GetString(bytes);
+    public static string BinToStr(ReadOnlySpan<byte> bytes) => bytes is [0, .. var rest] ? Encoding.UTF8.GetString(rest) : s_enconding.GetString(bytes);
 
     public static void SpanToHex(ReadOnlySpan<byte> data, Span<char> chars) {
         if (!Convert.TryToHexStringLower(data, chars, out _)) throw new ArgumentException("The text needs two characters per byte.", nameof(chars));

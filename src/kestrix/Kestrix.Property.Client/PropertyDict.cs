@@ -85,7 +85,8 @@ public class PropertyDict<TKey, TValue> : CustomType, ICustomTypeClient,
         entries.Clear();
         foreach ((string key, object? value) in dict) {
             try {
-                if (key != PropertyMeta.Key) entries[StoredKey(key)] = FieldValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
+                if (key != PropertyMeta.Key || !withMeta && propertyRepo == null)
+                    entries[StoredKey(key)] = FieldValues.Element<TValue>(value, this, propertyOwner, propertyRepo, withMeta, fromDb);
                 else if (propertyRepo != null)
                     PropertyContainer.Register(this, PropertyMeta.FromMetaDict((Dictionary<string, object?>)value!).PropertyId, propertyRepo);
             } catch (Exception e) when (fromDb && FieldValues.IsMisfit(e)) {

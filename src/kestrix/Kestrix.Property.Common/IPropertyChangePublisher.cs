@@ -16,4 +16,7 @@ public interface IPropertyChangePublisher {
 
     /// <summary>The payload is only valid during the call.</summary>
     void PublishPropertyChange(in PropertyChange change);
+
+    /// <summary>All who must know of the change have it. Here a game may change what it wants.</summary>
+    void OnPropertyChangePublished(in PropertyChange change);
 }

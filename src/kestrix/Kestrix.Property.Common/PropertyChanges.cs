@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Kestrix.Core;
 using Kestrix.Property.Client;
 using MessagePack;
@@ -32,18 +33,28 @@ public static class PropertyChanges {
         if (PublisherOf(holder) is not { PublishesPropertyChanges: true } publisher) return;
         uint target = holder is ICustomTypeServer container ? container.FieldTarget : publisher.FieldTarget;
         if (holder is ICustomTypeServer { Audience: var audience }) flag &= audience;
+        Span<PropertyChange> changes = [default, default, default];
+        int count = 0;
         if (data.Value is not ICustomTypeServer) {
-            Send(publisher, target, opType, flag, data);
-            return;
+            changes[count++] = Write(publisher, target, opType, flag, data);
+        } else {
+            // Each may see other parts of a container: the player, those around him, the store.
+            uint own = flag & PropertyFlag.OWN_CLIENT, others = flag & PropertyFlag.OTHER_CLIENTS, rest = flag - own - others;
+            if (rest != 0) changes[count++] = Write(publisher, target, opType, rest, data);
+            if (own != 0) changes[count++] = Write(publisher, target, opType, own, data);
+            if (others != 0) changes[count++] = Write(publisher, target, opType, others, data);
         }
-        // Each may see other parts of a container: the player, those around him, the store.
-        uint own = flag & PropertyFlag.OWN_CLIENT, others = flag & PropertyFlag.OTHER_CLIENTS, rest = flag - own - others;
-        if (rest != 0) Send(publisher, target, opType, rest, data);
-        if (own != 0) Send(publisher, target, opType, own, data);
-        if (others != 0) Send(publisher, target, opType, others, data);
+        changes = changes[..count];
+        try {
+            foreach (ref readonly PropertyChange change in changes) publisher.PublishPropertyChange(change);
+            foreach (ref readonly PropertyChange change in changes) publisher.OnPropertyChangePublished(change);
+        } finally {
+            foreach (ref readonly PropertyChange change in changes)
+                if (MemoryMarshal.TryGetArray(change.WritePayload, out ArraySegment<byte> payload)) IOManager.ArrayPool.Return(payload.Array!);
+        }
     }
 
-    static void Send<TKey, TValue>(IPropertyChangePublisher publisher, uint target, byte opType, uint flag, in ChangeData<TKey, TValue> data) {
+    static PropertyChange Write<TKey, TValue>(IPropertyChangePublisher publisher, uint target, byte opType, uint flag, in ChangeData<TKey, TValue> data) {
         IPropertyOwner? owner = publisher.LivePropertyOwner;
         if (owner != null) PropertyContainer.TellProfiler(owner, static (profiler, owner) => profiler.BeforePropertyChangeSerialization(owner));
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
@@ -55,11 +66,7 @@ public static class PropertyChanges {
         written.CopyTo(payload);
         int length = written.Length;
         if (owner != null) PropertyContainer.TellProfiler(owner, static (profiler, owner) => profiler.AfterPropertyChangeSerialization(owner));
-        try {
-            publisher.PublishPropertyChange(new PropertyChange(0, opType, target, flag, payload.AsMemory(0, length), default));
-        } finally {
-            IOManager.ArrayPool.Return(payload);
-        }
+        return new PropertyChange(0, opType, target, flag, payload.AsMemory(0, length), default);
     }
 
     static IPropertyChangePublisher? PublisherOf(IPropertyContainer holder) =>

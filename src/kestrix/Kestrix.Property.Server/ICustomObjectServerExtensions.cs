@@ -24,7 +24,7 @@ public static class ICustomObjectServerExtensions {
             list.RetrieveProperties(propertyFlag, withMeta, ref elements);
             return elements;
         }
-        var document = new Dictionary<string, object?>();
+        Dictionary<string, object?> document = new PropertyDocument(value);
         if (meta != null) document.Add(PropertyMeta.Key, meta);
         if (value is ICustomDictServer dict) dict.RetrieveProperties(propertyFlag, withMeta, ref document);
         else if (value is ICustomObjectServer inner) inner.RetrieveProperties(propertyFlag, withMeta, ref document);

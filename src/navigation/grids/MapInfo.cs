@@ -56,8 +56,9 @@ public sealed unsafe partial class MapInfo {
 
     public static bool CanSkillPath(int x, int z, int height, int skillLevel) => isGridShootable!(x, z, height, skillLevel);
 
-    /// <summary>The nearest whole number; the lower one of two.</summary>
+    /// <summary>The nearest whole number; the lower one of two. What is no number lies on no map.</summary>
     public static int Pos2Index(float value) {
+        if (float.IsNaN(value)) return -1;
         float floor = MathF.Floor(value);
         return (int)floor + (value - floor > 0.5f ? 1 : 0);
     }

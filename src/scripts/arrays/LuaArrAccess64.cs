@@ -49,8 +49,11 @@ public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
     public override double GetDouble(int index) {
         long* slot = Slot(index);
         if (slot == null) return 0;
-        return (slot[1] & 0x3F) == floating ? *(double*)slot : *slot;
+        double value = (slot[1] & 0x3F) == floating ? *(double*)slot : *slot;
+        return !double.IsNaN(value) ? value : throw None(index);
     }
+
+    static LuaAdapterException None(int index) => new($"element {index} is nan (0/0)");
 
     public override void SetDouble(int index, double value) => Set(index, BitConverter.DoubleToInt64Bits(value), floating);
 

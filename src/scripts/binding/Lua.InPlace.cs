@@ -97,6 +97,19 @@ static unsafe partial class Lua {
         return at->Fraction;
     }
 
+    /// <summary>Not a number (NaN) for whatever is none.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static double NumberAt(nint s, int index) {
+        var at = At(s, index);
+        return at != null && at->Kind == Fraction ? at->Fraction : OtherNumber(s, index);
+    }
+
+    static double OtherNumber(nint s, int index) {
+        int isNumber;
+        double value = NumberFar(s, index, &isNumber);
+        return isNumber != 0 ? value : double.NaN;
+    }
+
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long lua_tointegerx(nint s, int index, int* isInteger) {
         var at = At(s, index);

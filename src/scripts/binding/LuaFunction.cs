@@ -83,8 +83,15 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
         try {
             values.Push(state);
             Check(lua_pcallk(state, TValues.Count, 1, top + 1, 0, 0));
-            return lua_type(state, top + 2) == Nil ? none : Read.Value<TResult>(state, top + 2);
+            return lua_type(state, top + 2) == Nil ? none : Answer<TResult>(state, top + 2);
         } finally { End(state, top); }
+    }
+
+    // Apart: what catches is slow where it stands in each call.
+    TResult? Answer<TResult>(nint state, int index) {
+        try { return Read.Value<TResult>(state, index); } catch (LuaArgumentException e) {
+            throw new LuaException($"{(Env.State != 0 ? Env.PlaceOf(this) : "a function")}: in what it returns: {e.Message}");
+        }
     }
 
     /// <summary>Puts the error handler and the function on the stack; -1 when the state is closed.</summary>

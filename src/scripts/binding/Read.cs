@@ -8,7 +8,10 @@ using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
 
-/// <summary>Values of a script out of the stack. What doesn't fit throws, which the script sees as its own error.</summary>
+/// <summary>
+/// Values of a script out of the stack. What doesn't fit throws, which the script sees as its own error. So does what 0/0 gives: it would spread
+/// to all that is worked out with it. Infinity may be meant.
+/// </summary>
 static unsafe class Read {
     // ---- simple values
 
@@ -16,9 +19,8 @@ static unsafe class Read {
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static double Number(nint state, int index) {
-        int isNumber;
-        double value = lua_tonumberx(state, index, &isNumber);
-        return isNumber != 0 ? value : throw Wrong(state, index, "a number");
+        double value = NumberAt(state, index);
+        return !double.IsNaN(value) ? value : throw Wrong(state, index, "a number");
     }
 
     /// <summary>Numbers with a fraction lose it. Those from 2^63 up are negative, as all that have no sign.</summary>
@@ -90,21 +92,21 @@ static unsafe class Read {
 
     public static Vector2 Vector2(nint state, int index) {
         Vector2 v = default;
-        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 2))) return v;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 2)) && !float.IsNaN(v.X + v.Y)) return v;
         IsTableOr(state, index, "a Vector2");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2));
     }
 
     public static Vector3 Vector3(nint state, int index) {
         Vector3 v = default;
-        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 3))) return v;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 3)) && !float.IsNaN(v.X + v.Y + v.Z)) return v;
         IsTableOr(state, index, "a Vector3");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2), Part(state, index, Slot.Z, 3));
     }
 
     public static Vector4 Vector4(nint state, int index) {
         Vector4 v = default;
-        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 4))) return v;
+        if (PartsAt(state, index, MemoryMarshal.CreateSpan(ref v.X, 4)) && !float.IsNaN(v.X + v.Y + v.Z + v.W)) return v;
         IsTableOr(state, index, "a Vector4");
         return new(Part(state, index, Slot.X, 1), Part(state, index, Slot.Y, 2), Part(state, index, Slot.Z, 3), Part(state, index, Slot.W, 4));
     }
@@ -121,10 +123,10 @@ static unsafe class Read {
             Pop(state);
             lua_rawgeti(state, index, place);
         }
-        int isNumber;
-        float value = (float)lua_tonumberx(state, -1, &isNumber);
+        double value = NumberAt(state, -1);
+        if (double.IsNaN(value)) throw new LuaArgumentException(index, $"its {"xyzw"[place - 1]} must be a number, not {Found(state, -1)}");
         Pop(state);
-        return isNumber != 0 ? value : throw new LuaArgumentException(index, $"its {"xyzw"[place - 1]} must be a number");
+        return (float)value;
     }
 
     // ---- fields of structs
@@ -281,7 +283,8 @@ static unsafe class Read {
         switch (lua_type(state, index)) {
             case Nil or None: return false;
             case Lua.Boolean: return type == typeof(bool) || type == typeof(object);
-            case Lua.Number: return type == typeof(object) || type.IsEnum || type.IsPrimitive && type != typeof(bool) && type != typeof(char);
+            case Lua.Number:
+                return type == typeof(object) || (type.IsEnum || type.IsPrimitive && type != typeof(bool) && type != typeof(char)) && !IsNone(state, index);
             case Lua.String: return type == typeof(string) || type == typeof(object) || type == typeof(byte[]) || type.IsEnum;
             case Lua.Function: return type == typeof(LuaFunction) || type == typeof(object) || typeof(Delegate).IsAssignableFrom(type);
             case Lua.Table:
@@ -381,7 +384,9 @@ static unsafe class Read {
 
     static string Found(nint state, int index) =>
         ObjectTranslator.At(state, index) is { } value ? Article(value.GetType()) : ClassAt(state, index) is { } type ? "the class " + type.Name
-            : lua_type(state, index) is Nil or None ? "nil" : "a " + TypeName(lua_type(state, index));
+            : lua_type(state, index) is Nil or None ? "nil" : IsNone(state, index) ? "nan (0/0)" : "a " + TypeName(lua_type(state, index));
+
+    static bool IsNone(nint state, int index) => lua_type(state, index) == Lua.Number && double.IsNaN(NumberAt(state, index));
 
     static string Article(Type type) {
         string name = type.IsGenericType ? type.Name[..type.Name.IndexOf('`')] : type.Name;

@@ -162,14 +162,14 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
 
     /// <summary>Seconds from the start of the clip; one that is still to come begins there.</summary>
     public void SetTime(float time) {
-        if (!IsOn) return;
+        if (!IsOn || !float.IsFinite(time)) return;
         if (PendingPlayClipPath != null) PendingSetTime = time;
         else proxy?.Controller.SetTime(time);
         foreach (var child in children) child.SetTime(time);
     }
 
     public void SetSpeed(float speed) {
-        if (!IsOn) return;
+        if (!IsOn || !float.IsFinite(speed)) return;
         (AnimationSpeed, IsPaused) = (speed, false);
         if (PendingPlayClipPath == null) proxy?.Controller.SetSpeed(speed);
         foreach (var child in children) child.SetSpeed(speed);

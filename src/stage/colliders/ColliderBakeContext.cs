@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Engine.Graphics;
 
 namespace Vexmoor.TerrainColliderBake;
@@ -38,5 +39,8 @@ public sealed class ColliderBakeContext {
 
     public void SyncComputeShader() { if (Delegates.ComputeShader is { } find) ComputeShader = find(); }
 
-    public void SyncCenterPosition() { if ((OnGetCenterPosition ?? Delegates.GetCenterPosition) is { } find) CenterPosition = find(); }
+    public void SyncCenterPosition() {
+        var place = (OnGetCenterPosition ?? Delegates.GetCenterPosition).Ask(CenterPosition);
+        if (float.IsFinite(place.X + place.Z)) CenterPosition = place;
+    }
 }

@@ -14,6 +14,15 @@ public sealed class ChannelTests : IDisposable {
 
     public void Dispose() => cluster.Dispose();
 
+    [Theory]
+    [InlineData("Fähre")]
+    [InlineData("渡し船")]
+    public void An_entity_is_called_by_an_id_in_any_language(string id) {
+        var talker = harbour.CreateEntity<Talker>("Talker", id);
+        town.CreateEntity<Talker>("Talker").CallServer(talker.GetMailbox(), nameof(Talker.ForServers), "hello");
+        cluster.PollUntil(() => talker.Heard.Count == 1);
+    }
+
     (Talker, Talker) Pair() => (town.CreateEntity<Talker>("Talker", "anna"), harbour.CreateEntity<Talker>("Talker", "berta"));
 
     [Theory]

@@ -1,3 +1,4 @@
+using GameHost.Tests.Spaces;
 using Kestrix.GameHost;
 using Kestrix.Logging;
 using MongoDB.Bson;
@@ -118,6 +119,40 @@ public sealed class LifeTests : IDisposable {
         Assert.Throws<InvalidOperationException>(() => town.CreatePersistentEntity<Fisher>("Fisher", "g", null, null, null));
         Assert.Null(cluster.Store["entities", "g"]);
         Assert.Single(cluster.Runtime.Failures); // the end that was refused
+    }
+
+    /// <summary>A crash before the last save is there must find the journal open.</summary>
+    [Fact]
+    public void The_journal_ends_with_the_last_save() {
+        Fisher fisher = Create(town);
+        cluster.Store.Held = new Queue<Action>();
+        fisher.SaveEntity(null);
+        fisher.Coins = 5;
+        fisher.Destroy(true);
+        while (cluster.Store.Held.TryDequeue(out Action? answer)) answer();
+        cluster.Store.Held = null;
+        Assert.Equal(["save 2", "change 2", "save 3", "saved 2", "saved 3", "end 3"], cluster.Journal.TakeLast(6));
+    }
+
+    /// <summary>Also in its place, and from its document, which has its last save by then.</summary>
+    [Fact]
+    public void An_entity_may_begin_anew_from_inside_of_its_end() {
+        Fisher.WhenDestroyed = old => {
+            Fisher.WhenDestroyed = null;
+            old.Coins = 8;
+            town.CreateEntityFromDb("Fisher", "f", null);
+        };
+        Fisher fisher = Create(town);
+        fisher.Destroy(true);
+        cluster.PollUntil(() => town.GetEntity("f") is Fisher { Coins: 8 } next && next != fisher);
+
+        var square = town.CreateEntity<Square>("Square");
+        var stroller = town.CreateEntity<Stroller>("Stroller", "s");
+        square.Enter(stroller, 1, 0, 0, 0, 0, 0);
+        stroller.WhenDestroyed = () => square.Enter(town.CreateEntity<Stroller>("Stroller", "s"), 2, 0, 0, 0, 0, 0);
+        stroller.Destroy(false);
+        Assert.Equal((2f, 1), (((Stroller)town.GetEntity("s")!).Position.X, square.AllEntities().Count));
+        Assert.Empty(cluster.Runtime.Failures);
     }
 
     [Fact]

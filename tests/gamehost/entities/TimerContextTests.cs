@@ -39,10 +39,12 @@ public sealed class TimerContextTests : IDisposable {
     }
 
     [Fact]
-    public void A_kind_that_is_not_known_here_costs_only_itself() {
+    public void A_timer_that_is_not_known_here_or_fails_costs_only_itself() {
         var old = town.CreateEntity<Talker>("Talker");
         old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "first" });
         old.AddTimerContext(TimeSpan.Zero, new Unknown());
+        old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "can't be written" });
+        old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "can't be read" });
         old.AddTimerContext(TimeSpan.Zero, new Alarm { Text = "last" });
         byte[] timers = old.BackupTimers();
         old.Destroy(false);
@@ -50,6 +52,6 @@ public sealed class TimerContextTests : IDisposable {
         var moved = town.CreateEntity<Talker>("Talker");
         moved.RestoreTimers(timers);
         cluster.PollUntil(() => moved.Heard.Count == 2);
-        Assert.Equal(["1 first", "3 last"], moved.Heard.Order());
+        Assert.Equal(["1 first", "5 last"], moved.Heard.Order());
     }
 }

@@ -1,7 +1,9 @@
 using Kestrix.Common;
 using Kestrix.Common.Micro;
 using Kestrix.GameHost;
+using Kestrix.GameHost.Fake;
 using MessagePack;
+using MongoDB.Bson;
 
 namespace GameHost.Tests.Host;
 
@@ -27,6 +29,27 @@ public sealed class ServiceMessageTests : IDisposable {
         Assert.False(town.SetLocalProcessEntity(all[0]));
         town.OnMicroServicePush(["nobody", "anna"], new OnPushContext("", "Paper", type), method, Arguments("rain"));
         Assert.Equal(heard, string.Join(' ', all.SelectMany(entity => entity.Heard, (entity, word) => $"{entity.Id} {word}")));
+    }
+
+    [Fact]
+    public void Who_fails_with_a_push_keeps_it_from_nobody_else() {
+        Talker[] all = [town.CreateEntity<Talker>("Talker", "anna"), town.CreateEntity<Talker>("Talker", "berta")];
+        town.SetOnPushCallback((entity, _, _, _) => {
+            ((Talker)entity).Heard.Add("news");
+            throw new InvalidOperationException("as told");
+        });
+        town.OnMicroServicePush(["anna", "berta"], new OnPushContext("", "Paper", "ENTITY"), "OnNews", Arguments("rain"));
+        Assert.All(all, static entity => Assert.Equal(["news"], entity.Heard));
+    }
+
+    [Fact]
+    public void A_summary_of_a_figure_is_found_again() {
+        (bool, BsonDocument?)? summary = null;
+        town.StoreImpl = new LocalStore(null!, "");
+        town.SaveAvatarSummaryInfo("anna", new BsonDocument("level", 3), null);
+        town.LoadAvatarSummaryInfo("anna", (ok, found) => summary = (ok, found));
+        cluster.PollUntil(() => summary != null);
+        Assert.Equal((true, 3), (summary!.Value.Item1, summary.Value.Item2!["level"].AsInt32));
     }
 
     [Fact]

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
@@ -29,15 +30,58 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial int Coins { get; set; } = 3;
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, int> Bag { get; set; } = [];
 
+    /// <summary>What a mistake in one of the game's hooks does there, before anything else.</summary>
+    public static Action<Guest, string>? Mistake { get; set; }
+
+    void Slip([CallerMemberName] string hook = "") => Mistake?.Invoke(this, hook);
+
+    public override void OnPostInitProperties() {
+        Slip();
+        base.OnPostInitProperties();
+    }
+
     public override void OnConstruction(bool fromDb, object? userdata) {
+        Slip();
         base.OnConstruction(fromDb, userdata);
         AddComponent(new Oars());
     }
 
-    public override uint GetSaveIntervalSeconds() => 60;
+    public override void OnCreated(bool fromDb) => Slip();
+
+    public override void OnPostCreated() {
+        Slip();
+        base.OnPostCreated();
+    }
+
+    public override void OnBecomePlayer() {
+        Slip();
+        base.OnBecomePlayer();
+    }
+
+    public override void OnLeaveSpace(BaseSpace space) => Slip();
+
+    public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
+        Slip();
+        base.OnDestroy(writeDb, reason);
+    }
+
+    public override void SaveEntity(Action<bool, string?>? saveCallback) {
+        Slip();
+        base.SaveEntity(saveCallback);
+    }
+
+    public static Action<Guest>? WhenChanged { get; set; }
+    public override void OnCustomTypePropertiesChanged(in PropertyChange change) => WhenChanged?.Invoke(this);
+
+    public override uint GetSaveIntervalSeconds() {
+        Slip();
+        return 60;
+    }
+
     public override string GetOwnClientName() => nameof(GuestOnClient);
 
     public override void OnLogin() {
+        Slip();
         Visits++;
         Bag["ticket"] = Bag.GetValueOrDefault("ticket") + 1;
         GameServer.GetEntitys().OfType<Harbour>().Single().Enter(this, 0, 0, 0, 0, 0, 0);

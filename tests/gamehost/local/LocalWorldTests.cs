@@ -12,7 +12,10 @@ namespace GameHost.Tests.Local;
 public sealed class LocalWorldTests : IDisposable {
     readonly string file = Path.Combine(Path.GetTempPath(), Path.GetRandomFileName());
 
-    public void Dispose() => File.Delete(file);
+    public void Dispose() {
+        (Guest.Mistake, Guest.WhenChanged) = (null, null);
+        File.Delete(file);
+    }
 
     static GuestOnClient Enter(LocalWorld world) {
         UpdateUntil(world, () => world.Player is GuestOnClient { Heard.Count: > 0 }, 0);
@@ -97,6 +100,48 @@ public sealed class LocalWorldTests : IDisposable {
         UpdateUntil(world, () => mira.Oars.Strokes == 9, 0);
         Assert.Equal((8, 2, 2), (mira.Coins, mira.Bag!["hat"], mira.Bag.Count));
         Assert.Empty(failures.Seen);
+    }
+
+    /// <summary>The hook hears of a new container when all have it.</summary>
+    [Theory]
+    [InlineData("replaces", "5")]
+    [InlineData("removes", "")]
+    [InlineData("fails", "3,4")]
+    public void Whatever_a_hook_does_with_a_new_container_the_client_has_what_its_server_has(string what, string expected) {
+        using LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira");
+        using var failures = new Failures();
+        GuestOnClient mira = Enter(world);
+        Guest.WhenChanged = guest => {
+            Guest.WhenChanged = null;
+            if (what == "replaces") guest.Bag = new() { ["rope"] = 5 };
+            else if (what == "removes") guest.Bag = null!;
+            else throw new InvalidOperationException("a mistake");
+        };
+        var guest = (Guest)world.Server.GetServerAvatars().Single();
+        guest.Bag = new() { ["rope"] = 3 };
+        if (what == "fails") guest.Bag["hat"] = 4;
+        guest.Coins = 77;
+        UpdateUntil(world, () => mira.Coins == 77, 0);
+        Assert.Equal((expected, expected), (string.Join(',', guest.Bag?.Values ?? []), string.Join(',', mira.Bag?.Values ?? [])));
+        Assert.Equal(what == "fails" ? 1 : 0, failures.Seen.Count);
+    }
+
+    /// <summary>Something else goes on with the framework.</summary>
+    [Fact]
+    public void A_world_whose_game_cant_start_leaves_nothing_behind() {
+        using var other = new FrameworkUse(LogLevel.Error, LogType.None);
+        int timers = Kestrix.Core.TimerManager.Instance.TotalTimerCount;
+        Assert.Equal("a mistake", Assert.Throws<InvalidOperationException>(() =>
+            LocalWorld.Start(static _ => throw new InvalidOperationException("a mistake"), file)).Message);
+        Assert.Equal(timers, Kestrix.Core.TimerManager.Instance.TotalTimerCount);
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) {
+            Enter(world);
+            var talker = world.Server.CreateEntity<Talker>(nameof(Talker));
+            talker.WhenDestroyed = () => talker.ChannelServer(world.Server.GetEntity<Harbour>(nameof(Harbour))!.GetMailbox(), "Farewell");
+            ((Guest)world.Server.GetServerAvatars().Single()).Bag["$"] = 7;
+        }
+        Assert.Equal(timers, Kestrix.Core.TimerManager.Instance.TotalTimerCount);
+        using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) Assert.Equal(7, Enter(world).Bag!["$"]);
     }
 
     /// <summary>A game whose properties have other types by now loses those alone, and its maker reads which.</summary>
@@ -216,6 +261,33 @@ public sealed class LocalWorldTests : IDisposable {
         }
         File.Move(left, file, overwrite: true);
         using (LocalWorld world = LocalWorld.Start<Harbour>(file, "Mira")) Assert.Equal("Mira 42", Enter(world).Heard[0]);
+    }
+
+    /// <summary>While the game has the mistake, and when it is mended, also without a new start.</summary>
+    [Theory]
+    [ClassData(typeof(Mistakes))]
+    public void A_mistake_in_a_games_hook_costs_no_player_what_she_has(string hook, bool ends) {
+        using LocalWorld world = LocalWorld.Start<Harbour>(file);
+        using var failures = new Failures();
+        Enter(world);
+        Guest? Come() {
+            var client = new PlayerClient();
+            world.Enter(client, "Mira");
+            UpdateUntil(world, () => !world.Server.GetEntitys().OfType<FakeAccount>().Any(), 0);
+            return client.Owner as Guest;
+        }
+        void Leave() {
+            foreach (Guest guest in world.Server.GetEntitys().OfType<Guest>()) guest.Destroy(true);
+            UpdateUntil(world, world.Server.CheckGameServerCanClose, 0);
+        }
+        int coins = Come()!.Coins = 500;
+        Leave();
+        Mistakes.Make(hook, ends);
+        if (Come() is { } mira) coins = ++mira.Coins;
+        Leave();
+        Guest.Mistake = null;
+        Assert.Equal(coins, Come()!.Coins);
+        Assert.Empty(world.Records(LocalStore.Unreadable));
     }
 
     /// <summary>A client that gets no answer in time tries again, and both tries may be read at once.</summary>

@@ -180,13 +180,50 @@ public sealed class StoreTests : IDisposable {
     }
 
     [Fact]
-    public void An_ended_store_writes_no_more() {
+    public void A_record_that_cant_be_written_keeps_no_other_one_from_the_file() {
+        BsonDocument deep = [];
+        for (int i = 0; i < 200; i++) deep = new BsonDocument("in", deep);
+        var store = new LocalStore(null!, FilePath);
+        store.SaveEntity("entities", "a", new BsonDocument("coins", 1));
+        store.Flush();
+        store.SaveEntity("entities", "a", deep);
+        store.SaveEntity("entities", "b", new BsonDocument("coins", 2));
+        store.Shutdown();
+        Assert.Equal(BsonDocument.Parse("{ a: { coins: 1 }, b: { coins: 2 } }"), StoreText.Read(File.ReadAllText(FilePath))["entities"]);
+        Assert.True(runtime.Log.Has("a of \"entities\" can't be written"));
+    }
+
+    [Fact]
+    public void A_store_that_begins_again_has_its_file_again() {
+        var store = new LocalStore(null!, FilePath);
+        store.Shutdown();
+        var other = new LocalStore(null!, FilePath);
+        other.SaveEntity("account", "jonas", new BsonDocument("_id", "jonas"));
+        other.Shutdown();
+        store.ClearStore();
+        Assert.Throws<IOException>(() => new LocalStore(null!, FilePath));
+        store.SaveEntity("account", "mira", new BsonDocument("_id", "mira"));
+        runtime.PollUntil(() => File.ReadAllText(FilePath) is var text && text.Contains("mira") && text.Contains("jonas"));
+        store.Shutdown();
+    }
+
+    [Fact]
+    public void What_finds_no_room_at_the_end_lies_elsewhere_until_the_next_start() {
+        if (OperatingSystem.IsWindows()) return;
         int timers = TimerManager.Instance.TotalTimerCount;
         var store = new LocalStore(null!, FilePath);
         Directory.CreateDirectory(FilePath + ".tmp"); // no write gets through
         store.SaveEntity("account", "a", new BsonDocument("_id", "a"));
-        Assert.ThrowsAny<UnauthorizedAccessException>(store.Shutdown);
+        store.Shutdown();
         Assert.Equal(timers, TimerManager.Instance.TotalTimerCount);
         Assert.Equal("{}", File.ReadAllText(FilePath));
+        string elsewhere = new FileInfo(FilePath + ".rescued").LinkTarget!;
+        store = new LocalStore(null!, FilePath);
+        Assert.True(store.LoadEntity("account", "a").Item1);
+        Directory.Delete(FilePath + ".tmp");
+        store.Shutdown();
+        Assert.Contains("\"a\"", File.ReadAllText(FilePath));
+        Assert.Equal(["store.json"], Directory.GetFileSystemEntries(folder).Select(Path.GetFileName));
+        Assert.False(Directory.Exists(Path.GetDirectoryName(elsewhere)));
     }
 }

@@ -32,7 +32,7 @@ public sealed class LoginTests : IDisposable {
     }
 
     public void Dispose() {
-        Doorman.Choice = null;
+        (Doorman.Choice, Guest.Mistake) = (null, null);
         cluster.Dispose();
     }
 
@@ -100,6 +100,30 @@ public sealed class LoginTests : IDisposable {
             Assert.Equal((0, 0, 0), (town.Players.Accounts, town.Players.QueuedAccounts, town.Players.Avatars));
         }
         Assert.Empty(cluster.Runtime.Failures);
+    }
+
+    /// <summary>As long as the mistake is there she may stay outside, but nobody keeps her session, her place in the queue or what she has.</summary>
+    [Theory]
+    [ClassData(typeof(Mistakes))]
+    public void A_mistake_in_a_games_hook_keeps_nobody_out_once_it_is_mended(string hook, bool ends) {
+        GameServer town = Start("town");
+        bool isNobodyIn() => services.Sessions.Count == 0 && services.Queue.Count == 0 && town.CheckGameServerCanClose();
+        void Visit(int number) {
+            (PlayerClient client, _) = Knock(town, "Mira");
+            cluster.PollUntil(() => client.Told.Contains($"Welcome Mira {number}"));
+            ((Guest)client.Owner!).Destroy(true);
+            cluster.PollUntil(isNobodyIn);
+        }
+        Visit(1);
+        Mistakes.Make(hook, ends);
+        (PlayerClient client, Doorman account) = Knock(town, "Mira");
+        cluster.PollUntil(() => account.IsDestroyed());
+        for (int i = 0; i < 20; i++) cluster.Runtime.Manager.PollWithoutSleep();
+        foreach (Guest guest in town.GetEntitys().OfType<Guest>()) guest.Destroy(true);
+        cluster.PollUntil(isNobodyIn);
+        Guest.Mistake = null;
+        Visit(client.Told.Contains("Welcome Mira 2") ? 3 : 2);
+        Assert.Empty(town.GetEntity<Harbour>("town")!.GetEntities<Guest>());
     }
 
     [Fact]
@@ -188,6 +212,40 @@ public sealed class LoginTests : IDisposable {
         Assert.Equal(7, store.LoadEntity("entities", mira.Id).Item2!["Visits"].ToInt64());
         Assert.Contains("tea", System.Text.Encoding.Latin1.GetString(arrived.BackupTimers()));
         Assert.Empty(cluster.Runtime.Failures);
+    }
+
+    /// <summary>A hook that ends the figure while it leaves, or while it arrives; it is stored each time, and she can come again.</summary>
+    [Theory]
+    [InlineData(nameof(Guest.OnLeaveSpace))]
+    [InlineData(nameof(Guest.OnConstruction))]
+    [InlineData(nameof(Guest.OnPostCreated))]
+    public void A_figure_that_ends_on_its_way_to_another_server_is_logged_out(string hook) {
+        GameServer town = Start("town"), island = Start("island");
+        (PlayerClient client, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        var mira = (Guest)client.Owner!;
+        mira.Visits = 7;
+        Mistakes.Make(hook, true);
+        mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
+        cluster.PollUntil(() => services.Sessions.Count == 0 && services.Queue.Count == 0);
+        Guest.Mistake = null;
+        (PlayerClient again, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
+    }
+
+    /// <summary>One came along from another server, which has given it the same number.</summary>
+    [Fact]
+    public void Calls_of_services_with_the_same_number_each_hear_of_their_end() {
+        GameServer town = Start("town");
+        (PlayerClient client, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        var mira = (Guest)client.Owner!;
+        foreach (string name in (string[])["OnA", "OnB", "OnC"])
+            mira.AddTimerContext(TimeSpan.FromMilliseconds(50), new MicroRequestAvatarCallContext { RequestId = 5, CallbackName = name });
+        mira.OnCallByPlayerInternal(default!, "OnB", 5, null);
+        cluster.PollUntil(() => cluster.Runtime.Log.Lines.Count(static line => line.Text.Contains("micro request timeout, rid: 5")) == 2);
+        foreach (string name in (string[])["OnA", "OnB", "OnC"])
+            Assert.Single(cluster.Runtime.Log.Lines, line => line.Text.Contains($"no rpc method: `{name}`"));
     }
 
     [Fact]

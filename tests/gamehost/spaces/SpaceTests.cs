@@ -7,6 +7,22 @@ public sealed class SpaceTests : IDisposable {
 
     public void Dispose() => cluster.Dispose();
 
+    [Fact]
+    public void Whoever_follows_another_one_is_seen_behind_him() {
+        GameServer town = cluster.Start();
+        var square = town.CreateEntity<Square>("Square");
+        Stroller[] all = [.. ((string[])["runner", "shadow", "player"]).Select(id => town.CreateEntity<Stroller>("Stroller", id))];
+        foreach (Stroller stroller in all) square.Enter(stroller, 0, 0, 0, 0, 0, 0);
+        var client = new SeeingClient(all[2]);
+        all[2].SetClient(client);
+        all[1].IsShadow = true;
+        for (int step = 1; step < 4; step++) {
+            all[0].ChangeTransform(step, 0, 0, 0, 0, 0);
+            Assert.Equal([step, step - 1], client.Others.OrderBy(static other => other.Id).Select(static other => (int)other.Position.X));
+        }
+        client.End();
+    }
+
     /// <summary>
     /// People walk, change spaces, end and come anew, players join and leave, and hooks do the same in the midst of it. When all stand
     /// still, each client shows those who are near its player, where and as they are.

@@ -2,6 +2,7 @@ using Kestrix.Client;
 using Kestrix.Common.Entity;
 using Kestrix.Core;
 using Kestrix.GameHost;
+using Kestrix.GameHost.AOI;
 using Kestrix.Property.Common;
 using Kestrix.Protocol;
 
@@ -28,6 +29,19 @@ public partial class Stroller : ArenaEntity {
     public override void OnEnterSpace(BaseSpace space) {
         AddAOI("primary", Sight);
         Hook();
+    }
+
+    public Action? WhenDestroyed { get; set; }
+    public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
+        WhenDestroyed?.Invoke();
+        base.OnDestroy(writeDb, reason);
+    }
+
+    /// <summary>Keeps one metre behind whoever moves in its sight.</summary>
+    public bool IsShadow { get; set; }
+    public override void OnNotifiedEntityChanged(string entityId, IUpdates update) {
+        if (IsShadow && entityId != Id && GameServer.GetEntity(entityId) is Stroller other) ChangeTransform(other.Position.X - 1, 0, 0, 0, 0, 0);
+        else base.OnNotifiedEntityChanged(entityId, update);
     }
 
     internal void SetClient(SeeingClient? client) {

@@ -90,15 +90,16 @@ public sealed class PanelTests : EngineTest {
     public void Nearer_panels_lie_above_and_priority_decides_before_that() {
         Begin();
         int[] ids = [Add(z: 8), Add(z: 30), Add(z: 15)];
-        string Order() {
+        string Order(int others = 0) {
             PanelStage.Frame(3);
-            return string.Join(' ', Jobs.GetPanelDataIdxArray()[..3].ToArray().Select(i => Jobs.GetPanelData(i).m_iMeshUIID));
+            return string.Join(' ', Jobs.GetPanelDataIdxArray()[others..(others + 3)].ToArray().Select(i => Jobs.GetPanelData(i).m_iMeshUIID));
         }
         Assert.Equal($"{ids[1]} {ids[2]} {ids[0]}", Order());
         MeshUIUtils.SetPanelPriority(ids[0], 20);
         Assert.Equal($"{ids[0]} {ids[1]} {ids[2]}", Order());
+        MeshUIUtils.SetPanelPriority(ids[0], 0);
         Add(x: float.NaN);
-        PanelStage.Frame(3);
+        Assert.Equal($"{ids[1]} {ids[2]} {ids[0]}", Order(1));
         Assert.Equal(3 * 4 * 7, Jobs.Vertices.Length);
     }
 

@@ -134,6 +134,18 @@ public sealed class ChannelTests : IDisposable, IHeartbeatSender {
     }
 
     [Fact]
+    public void While_the_program_stood_still_no_channel_fell_silent() {
+        ChannelSS channel = Server("server", "client", null);
+        channel.OnConnected(channel.ChannelAddr);
+        long before = Stopwatch.GetTimestamp() - 21 * Stopwatch.Frequency;
+        channel.ReliableQueue!.ParseRecvData(new Segment { Sn = 3, RecvTime = before });
+        channel._lastRecvMessageTime = manager.lastPass = before;
+        manager.KeepAlive();
+        manager.KeepAlive();
+        Assert.False(channel.IsClosed);
+    }
+
+    [Fact]
     public void A_channel_closes_once_whoever_closes_it_meanwhile() {
         var wire = new Wire(() => Server("client", "server", null)) { Passes = _ => false };
         ChannelSS channel = Server("server", "client", wire);

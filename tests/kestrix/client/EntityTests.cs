@@ -1,9 +1,11 @@
 using System.Numerics;
+using System.Reflection;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Common.Micro;
+using Kestrix.Common.Micro.Internal;
 using Kestrix.Core;
 using Kestrix.Logging;
 using Kestrix.Protocol;
@@ -152,6 +154,47 @@ public sealed class EntityTests : IDisposable {
         var next = (SampleEntity)Make(twoIds + "80")!;
         Assert.Equal("created", next.Heard[^1]);
         Assert.Equal(["opened box"], Call(next, RpcKind.CLIENT_STUB, "Open", "A3626F78"));
+    }
+
+    [Theory]
+    [InlineData("HastyEntity", "fails")]
+    [InlineData("HastierEntity", "leaves")]
+    public void A_first_entity_that_is_not_whole_spoils_nothing_for_the_next_ones(string type, string first) {
+        Assert.Equal(first == "leaves", client.CreateEntity(type, first, new byte[] { 0, 0x80 }, null) == null);
+        var next = (SampleEntity)client.CreateEntity(type, null, new byte[] { 0, 0x80 }, null)!;
+        Assert.NotNull(next.GetComponentByClass<SampleHat>());
+        Assert.Equal(["opened box"], Call(next, RpcKind.CLIENT_STUB, "Open", "A3626F78"));
+    }
+
+    /// <summary>The gate of the services is lost during a login, and is back before the first binding has timed out.</summary>
+    [Theory]
+    [InlineData("1:yes 0:no", "True")]
+    [InlineData("0:no 1:yes", "True")]
+    [InlineData("0:yes 1:no", "True")]
+    [InlineData("0:no 1:no", "False")]
+    [InlineData("1:no 0:no", "False")]
+    public void A_server_hears_of_the_binding_that_counts(string answers, string heard) {
+        var game = DispatchProxy.Create<IGameClient, ByHand>();
+        var avatar = new ClientAvatarEntity("ada") { Server = DispatchProxy.Create<IServerProxy, ByHand>() };
+        avatar.SetGameClient(game);
+        avatar.OnGetAuth("ada", false, false, [1]);
+        avatar.BindWhenReconnectMicroService();
+        foreach (string answer in answers.Split(' '))
+            ((ByHand)(object)game).Bindings[answer[0] - '0'](RpcStatus.SUCCESS, new MicroResponse { Ret = [answer.EndsWith("yes"), ""] });
+        Assert.Equal(heard, string.Join(' ', ((ByHand)(object)avatar.Server!).Told));
+        avatar.StopRefreshAuth();
+    }
+
+    /// <summary>Keeps who waits for a binding, and what a server is told.</summary>
+    public class ByHand : DispatchProxy {
+        public List<Action<RpcStatus, MicroResponse?>> Bindings { get; } = [];
+        public List<string> Told { get; } = [];
+
+        protected override object? Invoke(MethodInfo? method, object?[]? args) {
+            if (method!.Name == "Bind") Bindings.Add((Action<RpcStatus, MicroResponse?>)args![3]!);
+            if (method.Name == "Call") Told.Add($"{((RpcArguments<RpcArguments<RpcArguments<RpcArguments, bool>, bool>, bool>)args![1]!).First.First.Last}");
+            return method.Name == "get_ClusterId" ? 1 : null;
+        }
     }
 
     [Fact]

@@ -420,6 +420,72 @@ public sealed class FacadeTests : IDisposable {
         Assert.Equal(LoginTickets.IdOf("ada", "avatar"), MessagePackSerializer.Deserialize<Mailbox>(game.ReconnectInfo!.Mailbox).Id);
     }
 
+    /// <summary>Else the player stays in the world as a figure that nobody plays.</summary>
+    [Theory]
+    [InlineData("avatar", false)]
+    [InlineData("avatar", true)]
+    [InlineData("soul", false)]
+    public void A_client_that_has_ended_follows_its_gate_nowhere(string what, bool inTheEvent) {
+        run.Start();
+        VexmoorClient client = run.EnterAsAccount("ada");
+        client.SetCrossGateList(2, run.Address);
+        if (inTheEvent) client.OnBindAvatar += client.Dispose;
+        run.For(20);
+        run.Gate.Do(what == "soul" ? BindSoul : $"send bindAvatar avt{Pass("avatar")} clusterId=2");
+        Waiting.Until(() => IOManager.Instance.PendingCallCount > 0);
+        if (inTheEvent) run.Until(() => client.IsDisposed);
+        else client.Dispose();
+        run.Until(() => run.Gate.Sessions.Count == 0);
+        run.For(200);
+        Assert.Empty(run.Gate.Sessions);
+    }
+
+    [Fact]
+    public void A_connect_that_is_begun_when_the_account_goes_has_an_outcome() {
+        using var silent = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
+        silent.Start();
+        run.Start();
+        VexmoorClient client = run.EnterAsAccount("ada");
+        bool isAccepted = false;
+        void Return() {
+            client.ConnectToServer(1, "practice", run.Address, 60_000);
+            isAccepted = true;
+        }
+        client.OnAccountDestroyed += Return;
+        client.ConnectToServer(1, "practice", [$"{silent.LocalEndpoint}"], 300);
+        run.Until("gate failed Timeout");
+        client.OnAccountDestroyed -= Return;
+        if (!isAccepted) Return();
+        run.Until("account created", 2);
+    }
+
+    [Fact]
+    public void After_a_way_back_that_failed_no_services_count_as_connected() {
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
+        run.Gate.Do("die");
+        Waiting.Until(() => run.Gate.Ended.Task.IsCompleted);
+        client.ReconnectToServer(1000);
+        run.Until("gate failed MicroServiceConnectFailed");
+        Assert.False(client.IsMsGateConnected);
+    }
+
+    [Fact]
+    public void A_figure_of_the_games_own_class_that_leaves_badly_leaves_room_for_the_next_one() {
+        run.Start();
+        VexmoorClient client = run.EnterAsAvatar("ada");
+        Assert.IsType<OwnAvatar>(client.Avatar);
+        OwnAvatar.LeavesBadly = true;
+        try {
+            Assert.True(client.SwitchToAccount());
+            run.Until("account created", 2);
+        } finally {
+            OwnAvatar.LeavesBadly = false;
+        }
+        client.SendMsg(PracticeGame.EnterWorld, default);
+        run.Until("avatar created", 2);
+    }
+
     [Fact]
     public void An_avatar_may_live_in_another_cluster() {
         run.Start();

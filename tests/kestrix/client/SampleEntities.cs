@@ -61,6 +61,29 @@ public class SampleEntity(string? entityId) : ClientArenaEntity(entityId) {
 /// <summary>The first of its class comes with a broken image.</summary>
 public class UnluckyEntity(string? entityId) : SampleEntity(entityId);
 
+/// <summary>The first of its class is never whole: its game's hook fails, or ends it.</summary>
+public class HastyEntity(string? entityId) : SampleEntity(entityId) {
+    public override void OnConstruction() {
+        AddComponent(new SampleBag());
+        if (Id == "leaves") Destroy();
+        if (Id is "leaves" or "fails") throw new InvalidOperationException("as told");
+        AddComponent("Second", new SampleHat());
+    }
+}
+
+public class HastierEntity(string? entityId) : HastyEntity(entityId);
+
+/// <summary>A game's own class for the player's figure. It may leave badly.</summary>
+[EntityType(EntityTypeEnum.ClientAvatar)]
+public class OwnAvatar(string? entityId) : ClientForEngine.ClientAvatar(entityId) {
+    public static bool LeavesBadly { get; set; }
+
+    public override void OnDestroy() {
+        if (LeavesBadly) throw new InvalidOperationException("as told");
+        base.OnDestroy();
+    }
+}
+
 public class SampleBag : BaseComponent {
     public override void OnInitializeComponent() => GetOwner<SampleEntity>()!.Heard.Add($"bag {GetComponentId()}");
     public override void OnUninitializeComponent() => throw new InvalidOperationException("a bag leaves badly");

@@ -65,6 +65,7 @@ public sealed class PathFinderTests : NavigationTest {
     [Theory]
     [InlineData(0, 0)]
     [InlineData(-100, 40)]
+    [InlineData(-3, -2)]
     public void Ways_go_round_walls_wherever_the_map_lies(int cornerX, int cornerZ) {
         Stand(Yard, (cornerX, cornerZ));
         Vector3 At(float x, float z) => new(cornerX + x, 0, cornerZ + z);
@@ -80,6 +81,7 @@ public sealed class PathFinderTests : NavigationTest {
         Assert.False(finder.GetNearestValidPos(At(2.5f, 2.5f), 0, 0, out _, out _, out _));
         Assert.True(PF_AStar.CheckRayLine(cornerX + 2, cornerZ + 1, 0, cornerX + 2, cornerZ + 3, 3));
         Assert.False(PF_AStar.CheckRayLine(cornerX + 2, cornerZ + 1, 0, cornerX + 2, cornerZ + 3, 2));
+        Assert.False(PF_AStar.CheckRayLine(cornerX + 2, cornerZ + 1, 0, float.NaN, cornerZ + 3, 3));
         finder.GetAllGridDataByRect(cornerX + 1, cornerZ + 2, cornerX + 1, cornerZ + 3);
         Assert.Equal([2, cornerX + 1, cornerZ + 2, 0, 0, 0, 3, cornerX + 1, cornerZ + 3, 0, 0, 1, 0], cells.Slots[1..14]);
         Assert.Equal(new(cornerX + 3, cornerZ + 2), PF_AStar.GridIdToPos(PF_AStar.GetGridId(cornerX + 3, cornerZ + 2)));

@@ -58,6 +58,8 @@ public sealed class PendantTests : EngineTest {
         driver.Tick(0.1f, 1.3);
         figure.Destroy();
         driver.Tick(0.1f, 1.4);
+        driver.SetManualTarget(float.NaN, 0, 0);
+        driver.Tick(0.1f, 1.5);
         Assert.Equal(9, pendant.Position.X, 1e-4f);
     }
 

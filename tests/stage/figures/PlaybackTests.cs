@@ -53,6 +53,20 @@ public sealed class PlaybackTests : EngineTest {
         Assert.Equal((1, "Idle"), (heard, Plays));
     }
 
+    [Theory]
+    [InlineData(float.NaN)]
+    [InlineData(float.PositiveInfinity)]
+    [InlineData(-1)]
+    public void A_play_ends_whatever_speed_it_had_for_a_moment(float odd) {
+        figure.PlayAnimationNew("Bow", true);
+        wardrobe.Step(2);
+        figure.m_kLayers[0].SetSpeedMultiplier(odd);
+        wardrobe.Step();
+        figure.m_kLayers[0].SetSpeedMultiplier(1);
+        wardrobe.Step(8);
+        Assert.Equal("Idle", Plays);
+    }
+
     [Fact]
     public void Two_states_can_share_a_clip_that_is_on_its_way() {
         figure.PlayAnimationNew("Bow", true);

@@ -36,6 +36,11 @@ public sealed class WorldStreamProxyTests : EngineTest {
         }
         WS_WorldStreamProxy.CustomTracePosition = static () => new(1, 2, 3);
         Assert.Equal(new(1, 2, 3), Facade.MainView!.GetViewPosition());
+        WS_WorldStreamProxy.CustomTracePosition = static () => new(float.NaN);              // the world stays where it was
+        Assert.Equal(new(1, 2, 3), Facade.MainView!.GetViewPosition());
+        WS_WorldStreamProxy.CustomTracePosition = static () => throw new InvalidOperationException("nobody is there");
+        Assert.Equal(new(1, 2, 3), Facade.MainView!.GetViewPosition());
+        Assert.Contains("nobody is there", TakeError());
     }
 
     [Fact]

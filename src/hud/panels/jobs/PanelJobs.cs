@@ -16,6 +16,7 @@ unsafe struct PanelCalcParallel : IItemJob {
         ref var panel = ref m_pPanelDataArray[m_pPanelDataIdxArray[index]];
         var p = MainCameraVP * new Vector4(panel.m_kWorldPos, 1);
         var clip = p.W == 0 ? default : new Vector3(p.X, p.Y, p.Z) / p.W;
+        if (float.IsNaN(clip.Z)) clip.Z = 2;            // it is nowhere: behind the others, and out of the picture
         (panel.m_kClipSpacePos, panel.m_kScreenPos) = (clip, new Vector2(clip.X, clip.Y) * HalfCanvasSize);
         panel.m_bInScreen = MathF.Abs(clip.X) <= ClipBorder && MathF.Abs(clip.Y) <= ClipBorder && MathF.Abs(clip.Z) <= 1;
     }
@@ -32,7 +33,7 @@ unsafe struct PanelDataComparer : IComparer<int> {
         ref var second = ref m_pPanelDataArray[b];
         if (first.m_iPriority != second.m_iPriority) return second.m_iPriority.CompareTo(first.m_iPriority);
         float deeper = second.m_kClipSpacePos.Z - first.m_kClipSpacePos.Z;
-        return deeper >= SameDepth ? 1 : deeper <= -SameDepth ? -1 : 0;        // a place that is no number has no depth
+        return deeper >= SameDepth ? 1 : deeper <= -SameDepth ? -1 : 0;
     }
 }
 

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
@@ -18,8 +19,17 @@ public sealed class ChannelManager {
     ulong _keepAliveTimerId;
     ulong _tickTimerId; // runs from the first channel between servers on; a client has none
 
+    internal long lastPass; // of the monotonic clock
+
     public ChannelManager(IHeartbeatSender? heartbeatSender) {
         _heartbeatSender = heartbeatSender;
+        Start();
+    }
+
+    /// <summary>Also after a shutdown, when its client or server begins again.</summary>
+    internal void Start() {
+        if (_keepAliveTimerId != 0) return;
+        lastPass = Stopwatch.GetTimestamp();
         _keepAliveTimerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromSeconds(KEEPALIVE_CHECK_INTERVAL_SECONDS), _ => KeepAlive());
     }
 
@@ -55,7 +65,8 @@ public sealed class ChannelManager {
         string? version, ChannelAddr peer, BaseEntity entity, Mailbox mailbox, IChannelMessageSender? sender, ReliableQueue? reliableQueue) {
         var channel = new ChannelSS(version, NewId(), BaseChannel.MODE_RELIABLE, peer, entity, mailbox, sender, reliableQueue);
         _channelSSGroup.Add(channel);
-        if (_tickTimerId == 0) _tickTimerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(RELIABLEQUEUE_TICK_INTERNAL), _ => Tick());
+        if (_tickTimerId == 0 && _keepAliveTimerId != 0)
+            _tickTimerId = TimerManager.Instance.AddRepeatTimer(TimeSpan.FromMilliseconds(RELIABLEQUEUE_TICK_INTERNAL), _ => Tick());
         return channel;
     }
 
@@ -65,6 +76,9 @@ public sealed class ChannelManager {
 
     /// <summary>Every two seconds: signs of life for the channels that need them, an end for those that gave none.</summary>
     public void KeepAlive() {
+        // While the program stood still nobody could say anything: all have a new period.
+        if (Stopwatch.GetElapsedTime(lastPass).TotalSeconds > 2 * KEEPALIVE_CHECK_INTERVAL_SECONDS) foreach (ChannelSS channel in _channelSSGroup) channel.Renew();
+        lastPass = Stopwatch.GetTimestamp();
         List<(ChannelSS Channel, ChannelClosedReason Reason)> closing = [];
         var avatars = new AvatarChannelHeartbeatRequest { HeartbeatMap = [] };
         var servers = new ServerChannelHeartbeatRequest { HeartbeatMap = [] };

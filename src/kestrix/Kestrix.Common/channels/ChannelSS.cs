@@ -98,6 +98,12 @@ public sealed class ChannelSS : BaseChannel {
 
     public bool NeedHeartBeat() => State == ChannelState.CONNECTED && Stopwatch.GetElapsedTime(_lastSendMessageTime).TotalSeconds >= 1;
 
+    /// <summary>All its periods begin now.</summary>
+    internal void Renew() {
+        _lastRecvMessageTime = _lastSendOrRecvDataTime = Stopwatch.GetTimestamp();
+        ReliableQueue?.Renew();
+    }
+
     public bool IsRecvTimeout() => ReliableQueue?.IsRecvTimeout() ?? false;
 
     /// <summary>Hears the method of every incoming request.</summary>

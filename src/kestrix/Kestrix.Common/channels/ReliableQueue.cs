@@ -102,6 +102,9 @@ public sealed class ReliableQueue {
         return true;
     }
 
+    /// <summary>A gap that is open has only now come to be.</summary>
+    internal void Renew() => RecvBuffer?.First?.Value.RecvTime = Stopwatch.GetTimestamp();
+
     public void Update() { }
 }
 

@@ -16,10 +16,4 @@ public class BaseClientSoul : ClientArenaEntity, IClientAvatarEntity {
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
     public virtual void OnTeleportIn(int spaceNo) => Log.Info($"OnTeleportIn spaceNo: {spaceNo}");
-
-    public override void OnDestroy() {
-        if (Server == null) return;
-        Server.Owner = null;
-        Server = null;
-    }
 }

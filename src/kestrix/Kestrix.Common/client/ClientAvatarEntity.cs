@@ -17,7 +17,8 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
     string? _callerId;
     byte[]? _auth;
     ulong _refreshAuthTimerId;
-    int bindings; // what became of an earlier one is no news
+    int bindings;
+    readonly List<(int Binding, Action<bool> Tell)> asked = []; // servers that wait to hear whether the caller is bound
 
     public bool HasSoul;
 
@@ -48,11 +49,9 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
 
     public virtual void OnBecomePlayer() => Log.Info($"{this} OnBecomePlayer");
 
-    public override void OnDestroy() {
+    private protected override void LeaveClient() {
         StopRefreshAuth();
-        if (Server == null) return;
-        Server.Owner = null;
-        Server = null;
+        base.LeaveClient();
     }
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
@@ -78,11 +77,12 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         int clusterId = GameClient.ClusterId ?? throw new InvalidOperationException(noCluster);
         (_callerId, _auth) = (callerId, auth);
         int binding = ++bindings;
+        asked.Add((binding, tellServer));
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
             if (success) Log.Info($"bind caller id {callerId} success");
             else if (!IsDestroyed()) Log.Error($"bind caller id {callerId} failed, status: {status}, errmsg: {message}");
-            tellServer(success);
+            Answer(binding, success);
             if (success) RestartRefreshAuth();
             if (IsLast(binding)) TellBound(success, callerId, auth, false);
         });
@@ -96,8 +96,9 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         }
         int binding = ++bindings;
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
-            if (!IsLast(binding)) return;
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
+            Answer(binding, success);
+            if (!IsLast(binding)) return;
             if (success) {
                 Log.Info($".bind caller id {callerId} success");
                 RestartRefreshAuth();
@@ -107,6 +108,15 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
             TellBound(success, callerId, auth, true);
         });
         return true;
+    }
+
+    /// <summary>A binding answers all that were asked for before it, too. One that fails while a later one is on its way says nothing yet.</summary>
+    void Answer(int binding, bool success) {
+        if (!success && binding != bindings) return;
+        foreach ((int Binding, Action<bool> Tell) one in asked.ToArray()) {
+            if (one.Binding > binding || !asked.Remove(one)) continue;
+            one.Tell(success);
+        }
     }
 
     bool IsLast(int binding) => binding == bindings && !IsDestroyed();
@@ -139,13 +149,15 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
 
     internal void RefreshAuth() {
         Log.Info("refresh auth");
-        var request = new ClientRefreshAuthRequest { Id = Id, OldAuth = _auth };
+        byte[]? old = _auth;
+        var request = new ClientRefreshAuthRequest { Id = Id, OldAuth = old };
         GameClient.CallService<ClientRefreshAuthRequest, MicroResponse>("KestrixGate", "refreshAuth", request, (status, response) => {
             if (!ServiceUtil.IsResponseOk(status, response, out string message)) {
                 Log.Error($"refreshAuth failed, avatar id {Id} failed, status: {status}, errmsg: {message}");
                 return;
             }
             Log.Info($"refreshAuth success, avatar id {Id}");
+            if (_auth != old) return; // there has been another login since
             try {
                 _auth = Convert.FromBase64String(message);
             } catch (FormatException e) {

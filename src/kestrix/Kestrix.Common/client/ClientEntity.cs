@@ -10,7 +10,7 @@ namespace Kestrix.Common.Entity;
 /// <summary>The client's copy of a server entity.</summary>
 public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICustomObjectClient {
     IGameClient? _gameClient;
-    bool isLeaving;
+    bool isLeaving, hasWithdrawn;
 
     public IGameClient GameClient => _gameClient ?? throw new InvalidOperationException($"{this} belongs to no game client");
 
@@ -25,13 +25,28 @@ public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICus
     /// <summary>All values and components are there.</summary>
     public virtual void OnCreated() { }
 
-    public virtual void OnDestroy() { }
+    /// <summary>The entity goes. With the call of the base it leaves its connection.</summary>
+    public virtual void OnDestroy() => Withdraw();
+
+    /// <summary>Once, when the game's <see cref="OnDestroy"/> calls its base, or after it, whatever went wrong there.</summary>
+    void Withdraw() {
+        if (hasWithdrawn) return;
+        hasWithdrawn = true;
+        Guard(LeaveClient);
+    }
+
+    private protected virtual void LeaveClient() {
+        if (this is not IClientAvatarEntity { Server: { } server } player) return;
+        server.Owner = null;
+        player.Server = null;
+    }
 
     /// <summary>Only the first call does anything, wherever the others come from.</summary>
     public virtual void Destroy() {
         if (isLeaving) return;
         isLeaving = true;
         Guard(OnDestroy);
+        Withdraw();
         DestroyEntity();
         if (_gameClient?.GetEntity(Id) == this) _gameClient.RemoveEntity(Id); // by now another entity may have the id
     }

@@ -23,10 +23,15 @@ public partial class ClientEntity {
             else ILPopulatePropertyField(key, ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
         }
 
+        bool isWhole = false;
         AddComponentFinished = false;
-        Guard(OnConstruction);
+        Guard(() => {
+            OnConstruction();
+            isWhole = true;
+        });
         AddComponentFinished = true;
-        BuildComponentIndexCaches();
+        if (IsDestroyed()) return;
+        if (isWhole) BuildComponentIndexCaches();
 
         if (GetComponents() is { Count: > 0 } components) {
             Dictionary<string, uint> ids = section == "#" ? ReadComponentIds(ref reader) : [];
@@ -54,7 +59,7 @@ public partial class ClientEntity {
                 if (IsDestroyed()) return;
             }
         }
-        RegisterCallableComponents();
+        if (isWhole) RegisterCallableComponents();
         Guard(OnCreated);
     }
 
@@ -85,7 +90,7 @@ public partial class ClientEntity {
         Guard(component.OnInitializeComponent);
     }
 
-    /// <summary>For the first entity of its class that was read to the end: half an image would leave half a table.</summary>
+    /// <summary>For the first entity of its class that was made and read to the end: half of one would leave half a table.</summary>
     void RegisterCallableComponents() {
         if (Metadata.Instance.EntityRpcMetadataFound(GetType())) return;
         foreach (BaseComponent component in GetComponents() ?? [])

@@ -130,7 +130,8 @@ public abstract partial class BaseGameClient {
             return;
         }
         foreach (string id in epIds) {
-            if (GetEntity(id) is { } entity) Push(entity, ctx, method, parameters);
+            if (GetEntity(id) is { } entity)
+                Guard((Client: this, entity, ctx, method, parameters), static push => push.Client.Push(push.entity, push.ctx, push.method, push.parameters));
             else Log.Info($"OnMicroServicePush, no entity found for epId: {id}");
         }
     }

@@ -73,6 +73,7 @@ public partial class BaseComponent : IPropertyComponentClient, IPropertyComponen
     uint IPropertyChangePublisher.FieldTarget => _componentId << 1 | 1;
     bool IPropertyChangePublisher.PublishesPropertyChanges => Publisher?.PublishesPropertyChanges ?? false;
     void IPropertyChangePublisher.PublishPropertyChange(in PropertyChange change) => Publisher?.PublishPropertyChange(change);
+    void IPropertyChangePublisher.OnPropertyChangePublished(in PropertyChange change) => Publisher?.OnPropertyChangePublished(change);
 
     public virtual bool IsPropertyCallbackPrepared() => true;
 

@@ -73,11 +73,11 @@ public partial class BaseEntity : IPropertyEntityClient {
     IPropertyComponentClient? IPropertyEntityClient.GetComponentById(uint componentId) => GetComponentById(componentId);
 
     /// <summary>The component of that class, or the last one that derives from it.</summary>
-    public T? GetComponentByClass<T>() where T : BaseComponent =>
-        _ownedComponents != null && s_componentsIndex.TryGetValue(GetType(), out Dictionary<Type, int>? index)
-            && index.TryGetValue(typeof(T), out int at) && at < _ownedComponents.Count
-            ? (T)_ownedComponents[at]
-            : null;
+    public T? GetComponentByClass<T>() where T : BaseComponent {
+        if (_ownedComponents == null) return null;
+        if (!s_componentsIndex.TryGetValue(GetType(), out Dictionary<Type, int>? index)) return _GetComponentByClass<T>();
+        return index.TryGetValue(typeof(T), out int at) && at < _ownedComponents.Count ? _ownedComponents[at] as T : null;
+    }
 
     /// <summary>The same without the table, for the time before it is there; finds the first one.</summary>
     public T? _GetComponentByClass<T>() where T : BaseComponent => _ownedComponents?.OfType<T>().FirstOrDefault();

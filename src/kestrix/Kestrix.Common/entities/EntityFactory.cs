@@ -70,9 +70,17 @@ public sealed class EntityFactory(BaseContext context) {
 
     static void Register(Dictionary<string, EntityClass> classes, Type type) {
         string? alias = type.GetCustomAttribute<EntityTypeAttribute>(false)?.ToTypeName();
-        classes.Add(alias ?? type.Name, new EntityClass(type, Constructor(type)));
+        string name = alias ?? type.Name;
+        // A game's class takes the place of the framework's own one, whichever is found first.
+        if (classes.TryGetValue(name, out EntityClass? there)) {
+            if (IsOurs(type) && !IsOurs(there.Type)) return;
+            if (IsOurs(there.Type) && !IsOurs(type)) classes.Remove(name);
+        }
+        classes.Add(name, new EntityClass(type, Constructor(type)));
         Log.Info(alias == null ? $"register entity type: {type.FullName}" : $"register entity type: {type.FullName}, alias as: {alias}");
     }
+
+    static bool IsOurs(Type type) => type.Assembly == typeof(EntityFactory).Assembly;
 
     /// <summary>Not compiled: a client starts faster, and calls what it uses often soon as fast.</summary>
     static ConstructorInvoker? Constructor(Type type) =>

@@ -113,6 +113,7 @@ public sealed partial class PendantFollowDriver : ITickable {
         if (bone == null && !m_UseManualTarget) return;
         var way = (bone?.ToWorld(m_LocalOffset) ?? m_ManualTargetPos) - m_Transform!.Position;
         float away = way.Length();
+        if (!float.IsFinite(away)) return;              // its target is nowhere: it waits
         bool isThere = away * away <= kMinDistSqr;
         Turn(isThere ? (bone != null ? m_VisibleSource!.Transform : m_Transform).Forward : way.Normalized(), isThere && bone != null, deltaTime);
         if (isThere) return;

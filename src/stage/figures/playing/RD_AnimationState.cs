@@ -58,8 +58,8 @@ public partial class RD_AnimationState {
         if (m_bFirstPlay) m_fPhase = 0;
         else {
             m_fPhase += m_fSpeed * deltaTime * m_fInverseAnimationLength;
-            if (m_fPhase >= 1) {
-                m_fPhase -= MathF.Floor(m_fPhase);
+            if (m_fPhase is >= 1 or < 0) {
+                m_fPhase = MathF.Min(m_fPhase - MathF.Floor(m_fPhase), AlmostEnd);
                 m_bNewLoop = m_bNewLoopStart = true;
                 UpdateEvents(m_kConfig.m_fRealAnimLength);      // what was still to come in this pass
             }
@@ -149,9 +149,10 @@ public partial class RD_AnimationState {
     }
 
     void _changeSpeed(RD_AnimationPlayConfig config) {
-        m_fSpeed = config.m_fSpeedMultiplier;
-        if (config.m_kDesireAnimeLength > 0) m_fSpeed *= config.m_fRealAnimLength / config.m_kDesireAnimeLength;
-        if (config.m_bOpenMultiStepSpeed) m_fSpeed *= config.m_fMultiStepSpeed;
+        float speed = config.m_fSpeedMultiplier;
+        if (config.m_kDesireAnimeLength > 0) speed *= config.m_fRealAnimLength / config.m_kDesireAnimeLength;
+        if (config.m_bOpenMultiStepSpeed) speed *= config.m_fMultiStepSpeed;
+        if (float.IsFinite(speed)) m_fSpeed = speed;
         SetBackSpeed(config, config.m_fLockTime >= 0 ? 0 : m_fSpeed);
     }
 
