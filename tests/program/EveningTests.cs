@@ -56,6 +56,7 @@ public sealed class EveningTests : IDisposable {
         Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen")), "nothing happens at the feast");
         Do("require('bay.bag').add('Fish#C4CCD8', 6) evening.guests.fisher.body:use()");
         Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 0"), "what he wants he only takes in town");
+        Do("require('bay.tasks').anew()");
         App.RunFrames(600);                             // the camera is far out by now
         Assert.True(Is(friends));
         Do("require('bay.arrival').leave()");

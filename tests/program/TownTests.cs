@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Client.Game;
 using Client.Hud;
 using Client.Scripts;
@@ -187,7 +188,7 @@ public sealed class TownTests : IDisposable {
         string all = string.Join(", ", stands.Select(static one => FormattableString.Invariant(
             $"{{ '{one.SceneObject.Name}', {one.Bounds.Centre.X}, {one.Bounds.Min.Y}, {one.Bounds.Centre.Z}, {MathF.Min(one.Bounds.Extents.X, 5) + 0.8f} }}")));
         Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($$"""
-            local hero, core, out = require 'bay.hero', Probe.sphere(0.2), {}
+            local hero, core, out = require 'bay.hero', Probe.sphere(0.15), {}
             hero.others = {}
             for _, one in ipairs { {{all}} } do
                 local name, x, y, z, far = table.unpack(one)

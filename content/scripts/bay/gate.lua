@@ -1,6 +1,6 @@
 -- The barrier before the bridge to the headland. While it is down nobody passes, and all ways lead elsewhere.
 -- Once whoever has lowered it is far away it rises again, or her next way would lead round the hill.
-local things, ways, hero = require "bay.things", require "bay.ways", require "bay.hero"
+local things, ways, hero, sight = require "bay.things", require "bay.ways", require "bay.hero", require "bay.sight"
 
 local gate = {}
 local group <const>, number <const> = 1, 200            -- the number of its cells, and of it among the doors
@@ -41,6 +41,7 @@ function gate.init()
         return true
     end
     things.add(thing)
+    sight.addThing(thing, object, { 1.4, 1, 0 }, { 3, 1, 0.4 })
 end
 
 return gate

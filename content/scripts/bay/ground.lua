@@ -17,13 +17,10 @@ end
 
 -- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none. Beside the middle only a floor
 -- counts, and neither the side of a barrel nor what is inside of it: nobody climbs what a foot touches. What only one side is on bears her at an edge, where
--- it goes down by more than a step: nobody hovers beside a low plinth, nor falls between two planks.
+-- it goes down by more than a step: nobody hovers beside a low plinth, nor falls between two planks. Last comes whether it is no
+-- floor, but the face of a wall, which leans a little.
 function ground.below(x, y, z, depth)
     local top, on = touch(x, y, z, depth)
-    if top and on.normal.y <= steep then                -- the face of a wall, which leans a little: what lies before it counts
-        local foot, below = touch(x, top - 0.05, z, depth - y + top)
-        if foot then top, on = foot, below end
-    end
     local edge, onEdge, before
     for number, place in ipairs(sole) do
         local height, hit = touch(x + place[1], y + taller, z + place[2], depth + taller)
@@ -34,47 +31,74 @@ function ground.below(x, y, z, depth)
         before = height
     end
     if edge and (not top or edge > top + ground.step) then top, on = edge, onEdge end
-    return top, on and on.collider.name
+    return top, on and on.collider.name, on ~= nil and on.normal.y <= steep
 end
 
 -- Her body, from what is too high for a foot up to the chest. Where something has come too close to that, only her very middle counts.
 local upright <const>, middle <const>, wide <const>, gap <const> = Quaternion(0, 0, 0, 1), 1, 0.25, 0.02        -- metres; the gap stays free before a wall
 local body <const> = Probe(Vector3(0, 0.25, 0), wide, upright)
-local low <const>, most <const> = 0.55, 0.1             -- metres up to where a ledge is that she falls past, and that she is pushed away from it at a time
+local low <const>, most <const> = 0.5, 0.1              -- metres up to the lowest thing that stops her, and that she is pushed out of something at a time
+local slope <const> = 0.1                               -- how much a wall looks aside at least, squared
+
+function ground.hasRoom(x, y, z) return #Physics.overlap(body, Vector3(x, y + middle, z), solid, true, 1) == 0 end
+
+-- The nearest thing that a line from her middle meets, at either height.
+local function ahead(x, y, z, far)
+    local nearest
+    way.origin.x, way.origin.z = x, z
+    for _, up in ipairs { low, middle } do
+        way.origin.y = y + up
+        local hit = Physics.hit(way, far, solid)
+        if hit and (not nearest or hit.distance < nearest.distance) then nearest = hit end
+    end
+    return nearest
+end
 
 -- The way out of what is too close, as a wall is after a step off its top.
 local function comeOut(x, y, z)
     local outX, outZ, least = 0, 0, 0
-    for _, up in ipairs { low, middle } do
-        way.origin.x, way.origin.y, way.origin.z = x, y + up, z
-        for number = 0, 7 do
-            way.direction.x, way.direction.z = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
-            local hit = Physics.hit(way, wide, solid)
-            local n = hit and hit.normal
-            local lacks = n and wide + gap + hit.distance * (way.direction.x * n.x + way.direction.z * n.z) or 0
-            if lacks > least then
-                local push = math.min(lacks, most)
-                outX, outZ, least = n.x * push, n.z * push, lacks
-            end
+    for number = 0, 7 do
+        way.direction.x, way.direction.z = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
+        local hit = ahead(x, y, z, wide)
+        local n = hit and hit.normal
+        local lacks = n and wide + gap + hit.distance * (way.direction.x * n.x + way.direction.z * n.z) or 0
+        if lacks > least then
+            local push = math.min(lacks, most)
+            outX, outZ, least = n.x * push, n.z * push, lacks
         end
     end
-    return outX, outZ
+    local long = math.sqrt(outX * outX + outZ * outZ)
+    if long == 0 then return 0, 0 end
+    way.direction.x, way.direction.z = outX / long, outZ / long
+    local hit = ahead(x, y, z, long + gap)              -- never through what stands on the other side
+    local part = hit and math.max(0, hit.distance - gap) / long or 1
+    return outX * part, outZ * part
+end
+
+-- What stops her within so many metres: how it looks at her, and how far she can go. A line sees the low rails that a round body would slip over.
+local function wall(x, y, z, length, isClose)
+    way.origin.x, way.origin.y, way.origin.z = x, y + middle, z
+    local hit = not isClose and Physics.sweepAll(body, way, length + gap, solid, true, 1)[1]
+    local n = hit and hit.normal
+    if n and n.x * n.x + n.z * n.z > slope then return n, hit.distance end
+    hit = ahead(x, y, z, length + gap + wide)
+    n = hit and hit.normal
+    if n and n.x * n.x + n.z * n.z > slope then return n, hit.distance - wide end
 end
 
 -- What is left of a step: up to a wall, and then along it.
 function ground.slide(x, y, z, dx, dz)
-    local goneX, goneZ, isClose = 0, 0, #Physics.overlap(body, Vector3(x, y + middle, z), solid, true, 1) > 0
+    local goneX, goneZ, isClose = 0, 0, not ground.hasRoom(x, y, z)
     if isClose then goneX, goneZ = comeOut(x, y, z) end
     for _ = 1, 3 do
         local length = math.sqrt(dx * dx + dz * dz)
         if length < 1e-5 then break end
-        way.origin.x, way.origin.y, way.origin.z, way.direction.x, way.direction.z = x + goneX, y + middle, z + goneZ, dx / length, dz / length
-        local hit = isClose and Physics.hit(way, length + gap, solid) or not isClose and Physics.sweepAll(body, way, length + gap, solid, true, 1)[1]
-        local n = hit and hit.normal
-        local flat = n and math.sqrt(n.x * n.x + n.z * n.z) or 0
-        local into = flat > 0.3 and -(dx * n.x + dz * n.z) / flat / length or 0
-        if into <= 0 then return goneX + dx, goneZ + dz end             -- nothing, or a slope
-        local free = math.max(0, math.min(1, (hit.distance - gap / math.max(into, 0.1)) / length))
+        way.direction.x, way.direction.z = dx / length, dz / length
+        local n, far = wall(x + goneX, y, z + goneZ, length, isClose)
+        if not n then return goneX + dx, goneZ + dz end
+        local flat = math.sqrt(n.x * n.x + n.z * n.z)
+        local into = -(dx * n.x + dz * n.z) / flat / length
+        local free = math.max(0, math.min(1, (far - gap / math.max(into, 0.1)) / length))
         local left = (1 - free) * into * length / flat
         goneX, goneZ, dx, dz = goneX + dx * free, goneZ + dz * free, dx * (1 - free) + n.x * left, dz * (1 - free) + n.z * left
     end

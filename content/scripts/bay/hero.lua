@@ -7,6 +7,7 @@ local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = 
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
 local away <const>, arm <const> = 0.62, 1.2             -- metres that she keeps from others, and from whoever talks with her
 local wades <const>, deep <const>, bank <const>, ledge <const> = -0.5, -0.6, 1.2, 0.6        -- how deep she wades and where she is fetched; what is higher is a pier, or an edge
+local clear <const> = 0.3                               -- metres that she keeps from the wall below an edge
 local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
 local state, landed
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
@@ -114,23 +115,49 @@ function hero.fetch() wet = wet or 0 end
 
 -- From a shore she wades no deeper than this, and nobody walks off a pier or a quay: only a jump ends in the sea. Out on the coast ground may be on its
 -- way: she waits for it.
-local function isTooDeep(x, z)
+local function isTooDeep(floor)
     if under < wades then return false end
-    local floor = ground.below(x, sole() + ground.step, z, 60)
     if not floor then return isOut end
     local drop = under - floor
     return floor < 0 and drop > ledge and not leaps or floor < wades and drop < bank
 end
 
--- Round whoever stands there and along walls; and where it is too deep, along the edge.
+-- Whether she would step up to where there is no room for her, as behind a house that nearly touches a terrace.
+local function isTooNarrow(x, floor, z)
+    local foot = sole()
+    return floor and floor > foot + 0.1 and not ground.hasRoom(x, floor, z) and ground.hasRoom(hero.x, foot, hero.z)
+end
+
+-- Who steps off an edge comes clear of the wall below it before she falls; without room for that she stays.
+local function overEdge(x, z)
+    local outX, outZ, y = 0, 0, sole()
+    for number = 0, 7 do
+        local s, c = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
+        local floor = ground.below(x + s * clear, y + ground.step, z + c * clear, 1)
+        if floor then outX, outZ = outX - s, outZ - c end
+    end
+    local long = math.sqrt(outX * outX + outZ * outZ)
+    if long < 0.1 then return x, z end
+    x, z = x + outX / long * clear, z + outZ / long * clear
+    if ground.hides(Vector3(hero.x, y + 0.6, hero.z), Vector3(x, y + 0.6, z)) or not ground.hasRoom(x, y, z) then return end
+    return x, z
+end
+
+-- Round whoever stands there and along walls; and where she can't go on, along the edge.
 local edges <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- how far her way is bent, as an angle
 local function step(x, z)
     x, z = keepApart(x, z)
-    local dx, dz = ground.slide(hero.x, sole(), hero.z, x - hero.x, z - hero.z)
+    local wantX, wantZ = x - hero.x, z - hero.z
     for _, angle in ipairs(edges) do
         local c, s = math.cos(angle), math.sin(angle)
-        x, z = hero.x + (dx * c + dz * s) * c, hero.z + (dz * c - dx * s) * c
-        if not isTooDeep(x, z) then
+        local dx, dz = ground.slide(hero.x, sole(), hero.z, (wantX * c + wantZ * s) * c, (wantZ * c - wantX * s) * c)
+        x, z = hero.x + dx, hero.z + dz
+        local floor, _, isFace = ground.below(x, sole() + ground.step, z, 60)
+        if floor and vy == 0 and (isFace or floor < sole() - ground.step) then
+            x, z = overEdge(x, z)
+            floor = x and ground.below(x, sole() + ground.step, z, 60)
+        end
+        if x and not isTooDeep(floor) and not isTooNarrow(x, floor, z) then
             hero.x, hero.z = x, z
             return
         end
