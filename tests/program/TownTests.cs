@@ -195,7 +195,8 @@ public sealed class TownTests : IDisposable {
                 for side = 0, 5.8, 0.6 do
                     for _, aside in ipairs { -0.17, 0, 0.17 } do
                         local s, c = math.sin(side), math.cos(side)
-                        if hero.stand(x + s * far + c * aside, y + 0.5, z + c * far - s * aside, 0) and math.abs(hero.y - y) < 0.7 then
+                        local fromX, fromZ = x + s * far + c * aside, z + c * far - s * aside
+                        if TqSpace.IsWalkable(Vector3(fromX, y, fromZ)) and hero.stand(fromX, y + 0.5, fromZ, 0) and math.abs(hero.y - y) < 0.7 then
                             for _ = 1, 45 do hero.move(1 / 30, -s, -c, false, false, false) end
                             local met = Physics.overlap(core, Vector3(hero.x, hero.y + 1, hero.z), UT_Layer.MASK_SCENEOBJECT, false, 1)[1]
                             if met then out[#out + 1] = ('%s: at %.2f, %.2f, %.2f she stands in %s'):format(name, hero.x, hero.y, hero.z, met.name) end

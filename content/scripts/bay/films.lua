@@ -1,5 +1,5 @@
 -- The film on the wall of the tea house. It plays while somebody is near enough to see it, and is heard the better the nearer one comes.
-local hero, things, cinema, sight = require "bay.hero", require "bay.things", require "bay.cinema", require "bay.sight"
+local hero, things, cinema = require "bay.hero", require "bay.things", require "bay.cinema"
 
 local films = {}
 local main <const>, wide <const>, high <const>, sees <const>, hears <const> = 0, 3.4, 1.9125, 26, 12      -- its channel; metres
@@ -16,11 +16,7 @@ function films.init()
     cloth = Asset.load("films/wall", ObjectTemplate):instantiate(house)
     VideoManager.Instance:SetDisplayTargetToMeshByChannel(main, cloth.transform)
     local place = house:toWorld { 0, 0.83, -1.9 }
-    local thing = { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open }
-    things.add(thing)
-    local seen = SceneObject("Film", house)              -- of its own: a click on the rest of the house doesn't mean it
-    seen.transform.localPosition = { 0, 2.06, -0.45 }
-    sight.addThing(thing, seen, { 0, 0, 0 }, { 3.4, 1.9, 0.2 })
+    things.add { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open }
 end
 
 -- Somebody else needs the channel for a while.
