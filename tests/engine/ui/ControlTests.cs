@@ -315,7 +315,7 @@ public class ControlTests : EngineTest {
         Assert.Equal(0.5f, bar.HandleSize);
         scroll.Content.Size = new(100, 90000);
         App.RunFrames(1);
-        Assert.Equal(40, bar.Handle!.Area.Size.Y, 1e-2);             // a hand still finds it
+        Assert.Equal(0.4f, bar.Handle!.AnchorMax.Y - bar.Handle.AnchorMin.Y, 1e-3);          // a hand still finds it
     }
 
     sealed class Cells(ControlTests test, Func<int, float> height) : ICellSource {
