@@ -10,7 +10,7 @@ using ZkQS.Render;
 namespace Client.Stage;
 
 /// <summary>What the manager knows of an effect.</summary>
-public sealed class RD_GFXRegisterData {
+public sealed partial class RD_GFXRegisterData : IRenewed {
     public RD_Gfx? m_kGfx;
     /// <summary>It ends when its lifetime is over.</summary>
     public bool m_bAutoDestory;
@@ -18,7 +18,8 @@ public sealed class RD_GFXRegisterData {
     public float m_fLifeTime;
     public float m_fPlaySpeed;
 
-    public void Reuse() => (m_kGfx, m_bAutoDestory, m_fLifeTime, m_fPlaySpeed) = (null, false, 0, 0);
+    public partial void Renew();
+    public void Reuse() => Renew();
 }
 
 /// <summary>
@@ -68,9 +69,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         RD_GfxLodManager.Instance.Register(kGfx);
         if (!IsRegistered(kGfx)) {
             kGfx.gfxHandleId = ++m_iGfxID;
-            var fresh = m_kGfxRegisterDataPool.Alloc()!;
-            fresh.Reuse();
-            m_kGfxRegisterDataMap.Add(m_iGfxID, fresh);
+            m_kGfxRegisterDataMap.Add(m_iGfxID, m_kGfxRegisterDataPool.Alloc()!);
         }
         var data = m_kGfxRegisterDataMap[kGfx.gfxHandleId];
         if (!(fLifeTime > 0)) fLifeTime = bAutoDestroy ? kGfx.GetDuration() : 0;
@@ -86,7 +85,6 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     public void UnRegisterGfx(long iGfxID, bool mayDelay = true) {
         if (!m_kGfxRegisterDataMap.Remove(iGfxID, out var data)) return;
         var (gfx, speed) = (data.m_kGfx, data.m_fPlaySpeed);
-        data.Reuse();
         m_kGfxRegisterDataPool.Dealloc(data);
         if (gfx == null) return;
         gfx.gfxHandleId = -1;
@@ -112,10 +110,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     /// <summary>Its pool has taken it back, or it is gone: nothing of it stays here.</summary>
     internal void Forget(RD_Gfx gfx) {
         RD_GfxLodManager.Instance.UnRegister(gfx);
-        if (IsRegistered(gfx) && m_kGfxRegisterDataMap.Remove(gfx.gfxHandleId, out var data)) {
-            data.Reuse();
-            m_kGfxRegisterDataPool.Dealloc(data);
-        }
+        if (IsRegistered(gfx) && m_kGfxRegisterDataMap.Remove(gfx.gfxHandleId, out var data)) m_kGfxRegisterDataPool.Dealloc(data);
         gfx.gfxHandleId = -1;
     }
 

@@ -84,6 +84,19 @@ public sealed class SubsceneManagerTests : EngineTest {
     }
 
     [Fact]
+    public void A_file_that_could_not_come_is_asked_for_with_the_next_piece() {
+        var lost = Load("bay_a");
+        files.Deliver();
+        Assert.Contains("not Loaded", TakeError());
+        files["bay.vsf"] = DataFileWriter.Write(Piece(Block(-3.5f, red)));
+        var next = Load("bay_a");
+        files.Deliver();
+        Assert.Equal(["bay_a False", "bay_a True"], loaded);
+        manager.UnloadSubscene(lost);
+        manager.UnloadSubscene(next);
+    }
+
+    [Fact]
     public void Pieces_of_one_file_come_and_go_by_themselves() {
         files["bay.vsf"] = DataFileWriter.Write(Piece(Block(-3.5f, red), Block(-1.5f, green)), Piece(Block(0.5f, red)));
         files.Assets["bay_b_low_resources.asset"] = files.Assets["bay_a_low_resources.asset"];

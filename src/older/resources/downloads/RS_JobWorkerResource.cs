@@ -14,7 +14,7 @@ namespace Vexmoor.ZkAsset;
 /// File work of the older layer for the job queue. What fails is tried three more times; then the result is the reason.
 /// Its downloads are jobs of the game's own, with their connections, buffers and the thread that writes.
 /// </summary>
-public sealed class RS_JobWorkerResource : MJ_JobWorker {
+public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
     const int m_iMaxRetry = 3, LockPause = 1000, LockTries = 300;
     const string DirLock = ".dirlock";
 
@@ -263,11 +263,7 @@ public sealed class RS_JobWorkerResource : MJ_JobWorker {
         return null;
     }
 
-    public override void Dispose() {
-        if (m_bDisposed) return;
-        (m_eKind, m_kRemoteMeta, m_kPath, m_kLongName, m_kBytes, m_kParam, m_kResult, m_iRetry) = (JobKind.UNKNOWN, default, "", "", [], null, null, 0);
-        base.Dispose();
-    }
-
+    public override partial void Renew();
+    public override void Dispose() => base.Dispose();
     public override void RecycleToPool() => HObjectPool<RS_JobWorkerResource>.Push(this);
 }

@@ -6,7 +6,7 @@ using Vexmoor.Base;
 namespace Vexmoor.ZkAsset;
 
 /// <summary>A file that the older manifest lists: what it is called, what lies in it, and where its bytes are on the network and on this device.</summary>
-public sealed class FileMeta : IPool, IDisposable {
+public sealed partial class FileMeta : IPool, IDisposable, IRenewed {
     const string Temporary = ".temp";
 
     public string name = "", variantName = "", longName = "", pkgName = "", md5 = "", dynamicResKey = "", version = "";
@@ -104,11 +104,7 @@ public sealed class FileMeta : IPool, IDisposable {
         dynamicResKey = dynamicResKey, version = version, fileNames = fileNames, loadTypes = loadTypes, loaded = loaded
     };
 
-    public void Revive() => Dispose();
-
-    public void Dispose() {
-        name = variantName = longName = pkgName = md5 = dynamicResKey = version = m_prefixPath = "";
-        (offset, crc, len, loadType, user, loaded) = (0, 0, 0, 0, false, false);
-        (fileNames, loadTypes, callback, _localPersistPath, _remoteCachePath) = ([], [], null, null, null);
-    }
+    public partial void Renew();
+    public void Revive() { }
+    public void Dispose() => Renew();
 }
