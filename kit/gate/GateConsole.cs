@@ -172,8 +172,8 @@ static class GateConsole {
                 else if (town != null) Lead(gate, town, traffic, line);
                 else if (line == "help") traffic.Answer(Command.Help);
                 else if (line != "") gate.Do(line);
-            } catch (Exception e) when (e is NotationException or IOException or UnauthorizedAccessException or TimeoutException) {
-                traffic.Answer(e.Message);
+            } catch (Exception e) {                     // whatever is typed, the town goes on
+                traffic.Answer(e.GetBaseException().Message);
             }
         }
         if (isAttached) gate.Dispose();
