@@ -32,7 +32,7 @@ public partial class BaseAvatar {
                 isLeavingServer = false;
             } else {
                 Guard(OnTeleportStart);
-                if (!IsDestroyed()) DoTeleport(destSpaceMailbox);
+                if (!IsDestroyed()) OrEnd(() => DoTeleport(destSpaceMailbox), DisconnectClientReason.MIGRATE_FAIL);
             }
         }, null, new RouteOptions { Hint = Id });
     }

@@ -60,6 +60,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     public override void OnLeaveSpace(BaseSpace space) => Slip();
 
+    public override void DoTeleport(Mailbox destSpaceMailbox) {
+        Slip();
+        base.DoTeleport(destSpaceMailbox);
+    }
+
     public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
         Slip();
         base.OnDestroy(writeDb, reason);
