@@ -19,8 +19,9 @@ sealed record Door(int Number, Vector3 Place, float Far) {
             string[] words = line.Split('#')[0].Split((char[]?)null, StringSplitOptions.RemoveEmptyEntries);
             float[] values = [.. words.Where(static word => word != "shuts")
                 .Select(static word => float.TryParse(word, CultureInfo.InvariantCulture, out float value) ? value : float.NaN)];
-            if (values.Length is 4 or 5 && values.All(float.IsFinite)) all.Add(new((int)values[0], new(values[1], values[2], values[3]), values.ElementAtOrDefault(4)));
-            else if (words.Length > 0) Log.Error($"a door is missing: \"{line.Trim()}\" is no number and place of the form 1 x y z");
+            if (values.Length is 4 or 5 && values.All(float.IsFinite)) {
+                all.Add(new((int)values[0], new(values[1], values[2], values[3]), values.ElementAtOrDefault(4)));
+            } else if (words.Length > 0) Log.Error($"a door is missing: \"{line.Trim()}\" is no number and place of the form 1 x y z");
         }
         return all;
     }
