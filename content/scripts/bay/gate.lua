@@ -1,6 +1,6 @@
--- The barrier before the bridge to the headland. While it is down, a curtain of light shows that nobody passes, and all ways lead elsewhere.
+-- The barrier before the bridge to the headland. While it is down nobody passes, and all ways lead elsewhere.
 -- The town lets it rise again once nobody is near: "people/doors.txt".
-local things, ways = require "bay.things", require "bay.ways"
+local things, ways, sight = require "bay.things", require "bay.ways", require "bay.sight"
 
 local gate = {}
 local group <const>, number <const> = 1, 200            -- the number of its cells, and of it among the doors
@@ -18,7 +18,6 @@ function gate.init()
         cells[#cells + 1] = { x = at.x, y = at.y, z = at.z }
     end
     TqSpace.SyncAirWallPoints(group, cells, true)
-    SceneAirWallEfffectController.Instance:SetDefaultMaterial("airwall.mat")
 
     function thing:says() return self.wants == 0 and "lower" or "raise" end
     function thing:use()
@@ -29,8 +28,7 @@ function gate.init()
         local isDown = self.wants == 1
         if isDown ~= stop.active then
             stop.active = isDown
-            if isDown then TqSpace.AddAirWall(group, 2) TqSpace.ShowAirWallEffect(group)
-            else TqSpace.RemoveAirWall(group) TqSpace.HideAirWallEffect(group) end
+            if isDown then TqSpace.AddAirWall(group, 2) else TqSpace.RemoveAirWall(group) end
             ways.look()
         end
         if math.abs(self.wants - self.down) < 0.001 then return false end
@@ -39,6 +37,7 @@ function gate.init()
         return true
     end
     things.add(thing)
+    sight.addThing(thing, object, { 1.4, 1, 0 }, { 3, 1, 0.4 })
 end
 
 return gate
