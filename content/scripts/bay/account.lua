@@ -161,6 +161,8 @@ function GameLogic.LoginCallBack(info)
         if go then go() else back() end
         account.say(words.welcome:format(info.name))
     elseif info.code == 2 then back()                   -- she didn't want to
+    elseif go and info.code == wrong then
+        tell(words.otherPassword, { { "byName", byName }, { "signOut", function() QorvSDKUtil.Instance:StartLogout() end }, { "back", back } })
     elseif go then tell(words.noOffice, { { "goAlone", go }, { "back", back } })
     else tell(info.code == wrong and words.wrongName or words.refused, { { "back", info.code == wrong and byName or back } }) end
     refresh()

@@ -123,7 +123,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public void Greet(string personId) {
         if (!greetings.Take(Now)) return;
         this.CallOther(nameof(TownspersonOnClient.Wave));
-        if (PersonOf(personId) is { } person) person.Answer();
+        if (PersonOf(personId) is { } person) person.Answer(this);
     }
 
     /// <summary>Is on the way to somebody, who waits for it if that isn't far.</summary>
