@@ -168,7 +168,10 @@ public static partial class ZkSDKLogin {
         }
         var (listeners, name) = type == LoginType.Login ? (LoginRetEvent, "OnLoginRet") : (BindRetEvent, "OnBindRet");
         if (listeners == null) Log.I(TAG, $"No callback for {name} !");
-        else try { listeners(new(code, msg ?? "", data ?? "")); } catch (Exception e) { Log.E(TAG, $"{name} failed :{e}"); }
+        else {
+            var result = new ZkSDKBaseRet(code, msg ?? "", data ?? "");
+            listeners.Each(one => one(result));
+        }
         if (type == LoginType.Login && code == ResultCode.CANCER)
             ZkSDKAnalytics.ReportCustomizeEvent("login_cancel", 3000204, new Dictionary<string, object?>());
     }
