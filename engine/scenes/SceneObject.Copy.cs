@@ -54,8 +54,8 @@ public sealed partial class SceneObject {
     public bool CanRenew => !IsGone && !IsLeaving && first?.IsWhole != false;
 
     /// <summary>
-    /// Makes a <see cref="CopyForReuse"/> as new for its next user: all stored members, and places, layers, names and switches below it, are as in the template. Only what
-    /// differs is touched. Components that hold more than that are <see cref="IRenewed"/>; of other objects, only these are renewed.
+    /// Makes a <see cref="CopyForReuse"/> as new for its next user: all stored members, and places, layers, names and switches below it, are as in the
+    /// template. Only what differs is touched. Components that hold more than that are <see cref="IRenewed"/>; of other objects, only these are renewed.
     /// </summary>
     public void Renew() {
         if (first != null) first.Restore();

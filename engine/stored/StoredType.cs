@@ -48,7 +48,8 @@ public sealed class StoredType {
     internal void Copy(object from, object to, StoredChanges? changes = null) {
         foreach (var (copy, count) in levels)
             for (int at = 0; at < count; at++)
-                try { copy(from, to, changes, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }       // a setter refuses; the others go on
+                // A setter refuses; the others go on.
+                try { copy(from, to, changes, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }
     }
 
     /// <summary>A copy of the first one would be like the second one, which is of the same class.</summary>

@@ -74,7 +74,8 @@ static class StoredValues {
         public override Curve? Copy(Curve? value) => value == null ? null : new([.. value.Keys]) { Before = value.Before, After = value.After };
 
         public override bool IsLike(Curve? first, Curve? second) =>
-            first == second || first != null && second != null && first.Before == second.Before && first.After == second.After && first.Keys.SequenceEqual(second.Keys);
+            first == second || first != null && second != null && first.Before == second.Before
+                && first.After == second.After && first.Keys.SequenceEqual(second.Keys);
 
         public override void CopyInto(Curve? from, Curve? to) {
             to!.Keys.Clear();

@@ -184,7 +184,8 @@ public sealed class TownTests : IDisposable {
     public void She_stands_in_nothing_that_is_solid() {
         run.Start();
         App.RunFrames(30);
-        var stands = Scene.FindAll<MeshCollider>().Where(static one => one.SceneObject.Layer == UT_Layer.ID_SCENEOBJECT && one.Bounds.Centre is { X: > -28 and < 30, Z: > -22 and < 42 });
+        var stands = Scene.FindAll<MeshCollider>()
+            .Where(static one => one.SceneObject.Layer == UT_Layer.ID_SCENEOBJECT && one.Bounds.Centre is { X: > -28 and < 30, Z: > -22 and < 42 });
         string all = string.Join(", ", stands.Select(static one => FormattableString.Invariant(
             $"{{ '{one.SceneObject.Name}', {one.Bounds.Centre.X}, {one.Bounds.Min.Y}, {one.Bounds.Centre.Z}, {MathF.Min(one.Bounds.Extents.X, 5) + 0.8f} }}")));
         Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($$"""

@@ -53,7 +53,8 @@ public sealed partial class UsedAgainTests : IDisposable {
         run.Start();
         var kinds = Types().Where(static t => !t.IsAbstract && !t.ContainsGenericParameters && t.GetConstructor(Own, []) != null
             && !typeof(EngineObject).IsAssignableFrom(t)
-            && (typeof(IRenewed).IsAssignableFrom(t) || typeof(IPool).IsAssignableFrom(t) || typeof(IActionObjectPool).IsAssignableFrom(t) || typeof(IRecycle).IsAssignableFrom(t)));
+            && (typeof(IRenewed).IsAssignableFrom(t) || typeof(IPool).IsAssignableFrom(t)
+                || typeof(IActionObjectPool).IsAssignableFrom(t) || typeof(IRecycle).IsAssignableFrom(t)));
         var left = new SortedDictionary<string, string>();
         int count = 0;
         foreach (var kind in kinds) {
@@ -122,7 +123,8 @@ public sealed partial class UsedAgainTests : IDisposable {
 
     [GeneratedRegex("m?[0-9]+")] private static partial Regex Number();
 
-    static void Tell(SortedDictionary<string, string> left) => Assert.True(left.Count == 0, "The next user gets what the last one has left in:\n" + string.Join("\n", left.Select(static one => $"{one.Key}: {one.Value}")));
+    static void Tell(SortedDictionary<string, string> left) => Assert.True(left.Count == 0,
+        "The next user gets what the last one has left in:\n" + string.Join("\n", left.Select(static one => $"{one.Key}: {one.Value}")));
 
     static IEnumerable<Type> Types() => AppDomain.CurrentDomain.GetAssemblies().Where(IsOurs).SelectMany(static a => a.GetTypes());
 
@@ -145,9 +147,12 @@ public sealed partial class UsedAgainTests : IDisposable {
                     if (member is FieldInfo { IsInitOnly: false } field) field.SetValue(thing, Other(field.FieldType, field.GetValue(thing)));
                     else if (member is PropertyInfo { CanRead: true, SetMethod.IsPublic: true } property && property.GetIndexParameters().Length == 0)
                         property.SetValue(thing, Other(property.PropertyType, property.GetValue(thing)));
-                    else if ((member is FieldInfo f ? f.GetValue(thing) : (member as PropertyInfo)?.GetMethod?.Invoke(thing, null)) is IList { IsFixedSize: false } list)
+                    else if ((member is FieldInfo f ? f.GetValue(thing)
+                        : (member as PropertyInfo)?.GetMethod?.Invoke(thing, null)) is IList { IsFixedSize: false } list)
                         if (list.Count > 0) list.Clear(); else list.Add(Other(list.GetType().GenericTypeArguments[0], null));
-                } catch (Exception e) when (e is TargetInvocationException or NotSupportedException or ArgumentException or TargetParameterCountException) { }       // it refuses
+                } catch (Exception e) when (e is TargetInvocationException or NotSupportedException or ArgumentException or TargetParameterCountException) {
+                    // It refuses.
+                }
             }
     }
 
@@ -157,7 +162,8 @@ public sealed partial class UsedAgainTests : IDisposable {
         if (type.IsEnum) return Enum.GetValues(type).Cast<object>().LastOrDefault(value => !value.Equals(now)) ?? now;
         if (type == typeof(float)) return (float)(now ?? 0f) + 1;
         if (type == typeof(double)) return (double)(now ?? 0d) + 1;
-        if (type.IsPrimitive && type != typeof(nint) && type != typeof(nuint) && type != typeof(char)) return Convert.ChangeType(Convert.ToInt64(now ?? 0) + 1 & 127, type);
+        if (type.IsPrimitive && type != typeof(nint) && type != typeof(nuint) && type != typeof(char))
+            return Convert.ChangeType(Convert.ToInt64(now ?? 0) + 1 & 127, type);
         if (type == typeof(Vector2)) return (Vector2)(now ?? default(Vector2)) + Vector2.One;
         if (type == typeof(Vector3)) return (Vector3)(now ?? default(Vector3)) + Vector3.One;
         if (type == typeof(Vector4)) return (Vector4)(now ?? default(Vector4)) + Vector4.One;
@@ -166,7 +172,8 @@ public sealed partial class UsedAgainTests : IDisposable {
             return now != null ? null : Expression.Lambda(type, Expression.Default(call.ReturnType),
                 call.GetParameters().Select(static p => Expression.Parameter(p.ParameterType))).Compile();
         if (type.IsValueType) return now;
-        if (now is not (null or EngineObject)) return now is IList { IsFixedSize: false, Count: > 0 } && type.GetConstructor([]) != null ? Activator.CreateInstance(type) : now;
+        if (now is not (null or EngineObject)) return now is IList { IsFixedSize: false, Count: > 0 } && type.GetConstructor([])
+            != null ? Activator.CreateInstance(type) : now;
         if (now != null) return null;
         if (type == typeof(SceneObject)) return new SceneObject("mine");
         if (type == typeof(Transform)) return new SceneObject("mine").Transform;
@@ -209,7 +216,8 @@ public sealed partial class UsedAgainTests : IDisposable {
                 if (exceptions.ContainsKey(type.Name) || isEngine && !type.IsVisible) continue;
                 foreach (var member in type.GetMembers(isEngine ? BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly : Own)) {
                     string name = member.Name[0] == '<' ? member.Name[1..member.Name.IndexOf('>')] : member.Name, full = $"{type.Name.Split('`')[0]}.{name}";
-                    if (exceptions.ContainsKey(full) || exceptions.ContainsKey($"{used.GetType().Name}.{name}") || IsKept(member) || name != member.Name && type.GetProperty(name, Own) is { } shown && IsKept(shown)) continue;
+                    if (exceptions.ContainsKey(full) || exceptions.ContainsKey($"{used.GetType().Name}.{name}") || IsKept(member) || name != member.Name
+                        && type.GetProperty(name, Own) is { } shown && IsKept(shown)) continue;
                     object? a, b;
                     if (member is FieldInfo { FieldType.IsPointer: false } field) (a, b) = (field.GetValue(used), field.GetValue(fresh));
                     else if (isEngine && member is PropertyInfo { CanRead: true, PropertyType: { IsPointer: false, IsByRefLike: false } } property
@@ -225,8 +233,10 @@ public sealed partial class UsedAgainTests : IDisposable {
         static bool IsKept(MemberInfo member) => member.IsDefined(typeof(KeptAttribute));
 
         static string Text(object? value) => value switch {
-            null => "none", ShaderValues values => Told(values).Replace('\n', ';'), string text => $"\"{text}\"", ICollection all => $"{all.Count} in a {value.GetType().Name}",
-            ValueType when IsOurs(value.GetType().Assembly) && !value.GetType().IsEnum => string.Join(' ', value.GetType().GetFields(Own).Select(field => field.GetValue(value))),
+            null => "none", ShaderValues values => Told(values).Replace('\n', ';'), string text =>
+                $"\"{text}\"", ICollection all => $"{all.Count} in a {value.GetType().Name}",
+            ValueType when IsOurs(value.GetType().Assembly) && !value.GetType().IsEnum =>
+                string.Join(' ', value.GetType().GetFields(Own).Select(field => field.GetValue(value))),
             _ => value.ToString() is { Length: < 80 } text ? text : value.GetType().Name
         };
 
@@ -249,7 +259,8 @@ public sealed partial class UsedAgainTests : IDisposable {
                 for (int i = 0; i < tuple.Length; i++) if (!Same(tuple[i], ((ITuple)b)[i])) return false;
                 return true;
             }
-            if (a.GetType().Name == "KeyValuePair`2") return new[] { "Key", "Value" }.All(part => Same(a.GetType().GetProperty(part)!.GetValue(a), a.GetType().GetProperty(part)!.GetValue(b)));
+            if (a.GetType().Name == "KeyValuePair`2")
+                return new[] { "Key", "Value" }.All(part => Same(a.GetType().GetProperty(part)!.GetValue(a), a.GetType().GetProperty(part)!.GetValue(b)));
             if (!IsOurs(a.GetType().Assembly)) return !a.GetType().IsValueType || a.Equals(b);          // of the base library: locks, tokens, and the like
             if (a.GetType().IsValueType) return a.Equals(b)
                 || a.GetType().GetFields(Own).All(field => field.FieldType.IsPointer || Same(field.GetValue(a), field.GetValue(b)));
@@ -258,16 +269,18 @@ public sealed partial class UsedAgainTests : IDisposable {
         }
 
         // All names that anybody has set, but for the engine itself, with their values.
-        static string Told(ShaderValues values) {
-            var entries = (IEnumerable)typeof(ShaderValues).GetField("entries", Own)!.GetValue(values)!;
-            uint[] numbers = (uint[])typeof(ShaderValues).GetField("numbers", Own)!.GetValue(values)!;
+        static string Told(ShaderValues all) {
+            var entries = (IEnumerable)typeof(ShaderValues).GetField("entries", Own)!.GetValue(all)!;
+            uint[] numbers = (uint[])typeof(ShaderValues).GetField("numbers", Own)!.GetValue(all)!;
             var told = new SortedSet<string>();
             foreach (object entry in entries) {
                 object Of(string name) => entry.GetType().GetField(name, Own)!.GetValue(entry)!;
                 string name = new ValueName((int)Of("Id")).ToString();
-                if (!name.StartsWith("engine_", StringComparison.Ordinal)) told.Add($"{name} {string.Join(' ', numbers.AsSpan((int)Of("Start"), (int)Of("Count")).ToArray())} {(Of("Object") as EngineObject)?.Name}");
+                if (name.StartsWith("engine_", StringComparison.Ordinal)) continue;
+                string values = string.Join(' ', numbers.AsSpan((int)Of("Start"), (int)Of("Count")).ToArray());
+                told.Add($"{name} {values} {(Of("Object") as EngineObject)?.Name}");
             }
-            return string.Join('\n', told) + string.Join(' ', values.Keywords.Order());
+            return string.Join('\n', told) + string.Join(' ', all.Keywords.Order());
         }
     }
 }

@@ -78,7 +78,8 @@ public partial class Animator : Component, IRenewed {
         Passed.Tell(e.Method, e.Argument, this);
         if (isHeard || e.HasWarned) return;
         e.HasWarned = true;
-        Log.Warning($"Nobody hears the event \"{e.Method}\" of a motion: no component of \"{Name}\" has such a method, and nobody listens to Animator.Passed", this);
+        Log.Warning($"Nobody hears the event \"{e.Method}\" of a motion: no component of \"{Name}\" has such a method, "
+            + "and nobody listens to Animator.Passed", this);
     }
 
     // ---- what poses it ----

@@ -114,7 +114,8 @@ public sealed partial class UIGraphicSwitch : Component, IRenewed {
         InitializeProcessors();
         if (!processors.Exists(static p => p is LocalizationSwitcherProcessor)) return;
         languageChanged = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => TranslateAgain());
-        if (processors.Exists(static p => p is LocalizationSwitcherProcessor { IsInOtherLanguage: true })) TranslateAgain();       // it may have got its state long ago
+        // It may have got its state long ago.
+        if (processors.Exists(static p => p is LocalizationSwitcherProcessor { IsInOtherLanguage: true })) TranslateAgain();
     }
 
     protected override void OnDestroyed() => GlobalEventManager.UnregisterEvent(GlobalEventType.ChangeLanguage, ref languageChanged);
@@ -143,6 +144,7 @@ public sealed partial class UIGraphicSwitch : Component, IRenewed {
 
     void TranslateAgain() {
         foreach (var processor in processors) (processor as LocalizationSwitcherProcessor)?.Apply(_currentIndex, this);
-        foreach (var processor in processors) if (processor is TMPRichColorChangeSwitcherProcessor) processor.Switch(_currentIndex, this);       // of the new words
+        // Of the new words.
+        foreach (var processor in processors) if (processor is TMPRichColorChangeSwitcherProcessor) processor.Switch(_currentIndex, this);
     }
 }

@@ -48,7 +48,8 @@ public sealed class SmallWidgetTests : EngineTest {
         var panel = template.CopyForReuse();
         panel.Settle();
         App.RunFrames(1);
-        var (tab, image, group, film, target) = (panel.Get<UI_Tab>()!, panel.Get<Image>()!, panel.Get<UISwitchGroup>()!, panel.Get<UISequence>()!, panel.Get<UIDragTrigger>()!);
+        var (tab, image, group, film, target) =
+            (panel.Get<UI_Tab>()!, panel.Get<Image>()!, panel.Get<UISwitchGroup>()!, panel.Get<UISequence>()!, panel.Get<UIDragTrigger>()!);
         Assert.True(film.IsPlaying);
         tab.SetTabSelect(UI_Tab.TabState.TS_INVALID);
         image.OverrideSprite = new(new Texture2D(4, 4));

@@ -99,7 +99,8 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
             Sweep(new(eye + Vector3.Normalize(way) * length, -way), length);
         }
         var down = new Ray(m_kPlayer.Position + new Vector3(0, Step, 0), -Vector3.UnitY);
-        floor = Physics.RayCast(down, out var below, Step * 2, UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND) ? GetBindingFromTransform(below.Collider!.Transform) : null;
+        floor = Physics.RayCast(down, out var below, Step * 2, UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND)
+            ? GetBindingFromTransform(below.Collider!.Transform) : null;
         Around(eye, Slim, UT_Layer.MASK_SCENEOBJECT);
         Around(eye, Close, UT_Layer.MASK_OBSTRUCT);
     }
