@@ -25,6 +25,7 @@ public sealed class GateConnector {
     int _selected;
     BindInfo? _soulBindInfo;
     List<SoulGateInfo>? _soulGates;
+    bool isOver;
 
     public GateConnector(GameClient gameClient) {
         _gameClient = gameClient;
@@ -88,6 +89,7 @@ public sealed class GateConnector {
 
     void ConnectSelected(Action<string, int> connect) {
         StopBindTimer();
+        if (isOver) return;
         if (_gateList.Length > 0 && GetSelectedGate() is ({ } ip, var port)) {
             connect(ip, port);
             return;
@@ -181,6 +183,7 @@ public sealed class GateConnector {
     }
 
     void BindSoulImpl(BindInfo bindInfo, List<SoulGateInfo> gates) {
+        if (isOver) return;
         SoulGateInfo gate = gates[Random.Shared.Next(gates.Count)];
         Log.Info($"OnBindSoul, {string.Concat(gates.Select(gate => $"[ip: {gate.PublicIp}, port: {gate.PublicPort}]"))}");
         var soul = new GateClient(_gameClient);
@@ -211,7 +214,9 @@ public sealed class GateConnector {
 
     public void DisconnectSoul(bool noDisconnectCallBack) => _soulClient?.Disconnect(noDisconnectCallBack);
 
+    /// <summary>No connection is opened afterwards, whatever still arrives.</summary>
     public void Shutdown() {
+        isOver = true;
         DisconnectAvatar(false);
         DisconnectSoul(false);
     }

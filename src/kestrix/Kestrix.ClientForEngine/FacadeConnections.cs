@@ -49,7 +49,6 @@ public sealed partial class VexmoorClient {
             if (id != _connectTimerID) return;
             Log.Info("set InternalAllowReconnect = false");
             InternalAllowReconnect = false;
-            _connectTimerID = 0;
             _gameClient.CleanAllEntities();
             OnGameGateConnectFailed(GateConnectFailedReason.Timeout);
         });
@@ -106,7 +105,7 @@ public sealed partial class VexmoorClient {
 
     internal void OnMsGateConnectFailed(MicroServiceConnectFailedReason reason) {
         Log.Warn($"msgate connect failed, reason: {reason}");
-        _isConnectingMsGate = false;
+        _isConnectingMsGate = _isMsGateConnected = false;
         OnMicroServiceConnectFailed.Tell(reason);
     }
 

@@ -158,6 +158,7 @@ public sealed partial class VexmoorClient : IDisposable {
         _avatar = null;
         _account?.Destroy();
         _account = null;
+        _gameClient.DisconnectGameGate(true); // or what has arrived already would still let her in
         _gameClient.CleanAllEntities();
         try {
             listener.Dispose(); // the game hears that its InitNetwork is over

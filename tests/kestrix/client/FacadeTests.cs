@@ -432,6 +432,34 @@ public sealed class FacadeTests : IDisposable {
     }
 
     [Fact]
+    public void A_client_that_has_ended_leaves_nobody_in_the_world() {
+        run.Start();
+        VexmoorClient client = run.EnterAsAccount("ada");
+        client.SetCrossGateList(2, run.Address);
+        client.OnBindAvatar += client.Dispose; // what follows in this step would open a new connection
+        run.Gate.Do($"send bindAvatar avt{Pass("avatar")} clusterId=2");
+        run.Until(() => client.IsDisposed);
+        run.For(300);
+        Assert.Empty(run.Gate.Sessions);
+    }
+
+    [Fact]
+    public void While_a_connect_ends_another_one_is_refused_and_not_cut_off() {
+        using var silent = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
+        silent.Start();
+        run.Start();
+        VexmoorClient client = run.EnterAsAccount("ada");
+        Action again = () => client.ConnectToServer(1, "practice", run.Address, 60_000);
+        client.OnAccountDestroyed += again;
+        client.ConnectToServer(1, "practice", [$"{silent.LocalEndpoint}"], 300);
+        run.Until("gate failed Timeout");
+        client.OnAccountDestroyed -= again;
+        Assert.IsType<InvalidOperationException>(Assert.Single(run.Failures));
+        again();
+        run.Until("account created", 2);
+    }
+
+    [Fact]
     public void A_cluster_that_never_answers_is_a_failure() {
         GateConnector.BindTimeout = TimeSpan.FromMilliseconds(200);
         using var silent = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);

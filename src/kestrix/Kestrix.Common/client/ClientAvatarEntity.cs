@@ -18,6 +18,7 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
     byte[]? _auth;
     ulong _refreshAuthTimerId;
     int bindings; // what became of an earlier one is no news
+    readonly List<(int Binding, Action<bool> Tell)> waiting = []; // the server, for whether the caller is bound
 
     public bool HasSoul;
 
@@ -78,11 +79,12 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         int clusterId = GameClient.ClusterId ?? throw new InvalidOperationException(noCluster);
         (_callerId, _auth) = (callerId, auth);
         int binding = ++bindings;
+        waiting.Add((binding, tellServer));
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
             if (success) Log.Info($"bind caller id {callerId} success");
             else if (!IsDestroyed()) Log.Error($"bind caller id {callerId} failed, status: {status}, errmsg: {message}");
-            tellServer(success);
+            TellServer(binding, success);
             if (success) RestartRefreshAuth();
             if (IsLast(binding)) TellBound(success, callerId, auth, false);
         });
@@ -98,6 +100,7 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
         GameClient.Bind(callerId, auth, clusterId, (status, response) => {
             if (!IsLast(binding)) return;
             bool success = ServiceUtil.IsResponseOk(status, response, out string message);
+            TellServer(binding, success);
             if (success) {
                 Log.Info($".bind caller id {callerId} success");
                 RestartRefreshAuth();
@@ -107,6 +110,14 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
             TellBound(success, callerId, auth, true);
         });
         return true;
+    }
+
+    // A binding stands for those before it. One that fails doesn't, while a newer one is on its way.
+    void TellServer(int binding, bool success) {
+        if (!success && binding != bindings) return;
+        var answered = waiting.FindAll(one => one.Binding <= binding);
+        waiting.RemoveAll(one => one.Binding <= binding);
+        foreach (var (_, tell) in answered) tell(success);
     }
 
     bool IsLast(int binding) => binding == bindings && !IsDestroyed();
@@ -139,13 +150,15 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
 
     internal void RefreshAuth() {
         Log.Info("refresh auth");
-        var request = new ClientRefreshAuthRequest { Id = Id, OldAuth = _auth };
+        byte[]? old = _auth;
+        var request = new ClientRefreshAuthRequest { Id = Id, OldAuth = old };
         GameClient.CallService<ClientRefreshAuthRequest, MicroResponse>("KestrixGate", "refreshAuth", request, (status, response) => {
             if (!ServiceUtil.IsResponseOk(status, response, out string message)) {
                 Log.Error($"refreshAuth failed, avatar id {Id} failed, status: {status}, errmsg: {message}");
                 return;
             }
             Log.Info($"refreshAuth success, avatar id {Id}");
+            if (_auth != old) return; // she has logged in anew meanwhile
             try {
                 _auth = Convert.FromBase64String(message);
             } catch (FormatException e) {
