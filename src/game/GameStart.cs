@@ -43,6 +43,8 @@ public static class GameStart {
             UT_ResourceLoadManager.Instance.ForgetScripts();
             GameMain.Instance?.SetPace();
         });
+        steps.Keep(static () => (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor),
+            static first => (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor) = first);
         steps.AtEnd(UT_Utils.UnInit);
 
         steps.Add("UT_NetworkLimitManager.OnUpdate", static () => UT_NetworkLimitManager.Instance.OnUpdate());

@@ -57,11 +57,11 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
             handle.LoadCallback.Tell(source);
             return handle;
         }
-        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), loaded => {
+        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), Calls.For<EngineObject?>(callback, loaded => {
             if (handle.m_iRefCount <= 0) { GiveBack(handle); return; }
             handle.m_kObject = loaded;
             handle.LoadCallback.Tell(loaded);
-        });
+        }));
         return handle;
     }
 

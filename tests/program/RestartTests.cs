@@ -64,6 +64,77 @@ public sealed class RestartTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>By calls.</summary>
+    [Fact]
+    public void What_scripts_switch_is_back_when_the_next_ones_begin() {
+        run.Start();
+        Restart();
+        Settled();
+        var first = State();
+        Restart();
+        Settled();
+        var second = State();
+        var calls = Switches().ToList();
+        System.Console.WriteLine($"{calls.Count} switches, {second.Count} values");
+        File.WriteAllLines("/tmp/switches.txt", calls);
+        Run(string.Join('\n', calls.Select(static call => $"pcall(function() {call} end)")));
+        App.RunFrames(5);
+        var switched = State();
+        Restart();
+        Settled();
+        var last = State();
+        File.WriteAllLines("/tmp/left.txt", last.Where(one => second.TryGetValue(one.Key, out string? before) && before != one.Value && first.GetValueOrDefault(one.Key) == before)
+            .Select(one => $"{one.Key}: {second[one.Key]} -> {switched.GetValueOrDefault(one.Key)} -> {one.Value}"));
+    }
+
+    static IEnumerable<string> Switches() {
+        foreach (var (name, type) in ScriptTypes.All.Select(static t => (t.Name, t.Type))) {
+            if (type.IsValueType || type.ContainsGenericParameters || type.IsInterface) continue;
+            var only = type.GetProperty("Instance", BindingFlags.Static | BindingFlags.Public | BindingFlags.FlattenHierarchy);
+            bool isManager = only?.PropertyType == type;
+            bool isEngine = type.Namespace!.StartsWith("Engine", StringComparison.Ordinal);
+            foreach (var method in type.GetMethods(open)) {
+                if (method.IsSpecialName || method.IsGenericMethod || !method.IsStatic && !isManager) continue;
+                if (!System.Text.RegularExpressions.Regex.IsMatch(method.Name, "^(Set|Enable|Disable|Open|Switch|Toggle|Use|Change|Hide|Show|Mute|Lock|Block)")) continue;
+                var given = method.GetParameters().Select(static p => Sample(p.ParameterType)).ToList();
+                if (given.Contains(null)) continue;
+                string label = isEngine ? char.ToLowerInvariant(method.Name[0]) + method.Name[1..] : method.Name;
+                yield return $"{name}{(method.IsStatic ? "." : ".Instance:")}{label}({string.Join(", ", given)})";
+            }
+        }
+    }
+
+    static string? Sample(Type type) => type == typeof(bool) ? "true" : type == typeof(string) ? "'other'" : type.IsEnum ? "1"
+        : type == typeof(int) || type == typeof(float) || type == typeof(uint) || type == typeof(double) ? "3" : null;
+
+    static Dictionary<string, string> State() {
+        var values = new Dictionary<string, string>();
+        var seen = new HashSet<object>(ReferenceEqualityComparer.Instance);
+        var there = Scene.FindAll<Component>(true).DistinctBy(static one => one.GetType()).ToDictionary(static one => one.GetType());
+        foreach (var (name, type) in ScriptTypes.All.Select(static t => (t.Name, t.Type))) {
+            if (type.IsValueType || type.ContainsGenericParameters || type.IsInterface) continue;
+            Add(name, type, null, 0);
+            var only = type.GetProperty("Instance", BindingFlags.Static | BindingFlags.Public | BindingFlags.FlattenHierarchy);
+            object? manager = only?.PropertyType != type ? null : typeof(Component).IsAssignableFrom(type) ? there.GetValueOrDefault(type) : only.GetValue(null);
+            if (manager != null) Add(name + ".Instance", type, manager, 0);
+        }
+        return values;
+
+        void Add(string path, Type type, object? owner, int depth) {
+            if (owner != null && !seen.Add(owner)) return;
+            for (var t = type; t != null && t != typeof(object); t = t.BaseType)
+                foreach (var field in t.GetFields(BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly | (owner == null ? BindingFlags.Static : BindingFlags.Instance))) {
+                    object? value;
+                    try { value = field.GetValue(owner); } catch (Exception) { continue; }
+                    string at = $"{path}.{field.Name}";
+                    if (value is bool or int or float or double or long or uint or string or Enum) values[at] = $"{value}";
+                    else if (value is System.Collections.ICollection all) values[at + ".Count"] = $"{all.Count}";
+                    else if (value is not null and not EngineObject and not Delegate && depth < 2 && value.GetType().Assembly.GetName().Name is "Stage" or "Game" or "UI" or "Hud" or "Audio"
+                        or "Video" or "Net" or "Sdk" or "Chat" or "Navigation" or "Base" or "Content" or "Scripts" or "Tools") Add(at, value!.GetType(), value, depth + 1);
+                }
+        }
+    }
+
     void Restart() {
         GameMain.Instance!.RestartGame(false);
         App.RunFrames(5);

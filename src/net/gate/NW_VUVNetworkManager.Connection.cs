@@ -139,6 +139,12 @@ public sealed partial class NW_VUVNetworkManager {
         last?.Dispose();
     }
 
+    /// <summary>Whoever is in the game stays there. A way in that those scripts were on ends: it would keep the next ones from theirs.</summary>
+    internal void ForgetScripts() {
+        if (!m_bInitMicroNetWork || !m_bInitGameNetWork || EngineClient is not { AllowSendMsg: true }) FIN();
+        messages.ForgetSettings();
+    }
+
     /// <summary>The gates of another cluster, for players who are sent there.</summary>
     public void SetCrossGateList(int clusterId, string[] gameGate) => EngineClient?.SetCrossGateList(clusterId, Guard.Filter(gameGate) ?? []);
 
@@ -165,7 +171,7 @@ public sealed partial class NW_VUVNetworkManager {
     public void SetGateReconnectServer() {
         if (EngineClient is not { } client) return;
         if (!client.AllowReconnect) {
-            DealConnectServer((int)GateConnectFailedReason.GateConnectFailed + 1);
+            Calls.Answer(() => DealConnectServer((int)GateConnectFailedReason.GateConnectFailed + 1));
             return;
         }
         client.OnGateConnected -= OnGateConnected;      // a connect that is tried again this way is told once

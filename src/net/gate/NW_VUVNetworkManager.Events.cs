@@ -120,9 +120,10 @@ public sealed partial class NW_VUVNetworkManager {
     }
 
     void OnMicroServiceConnectFailed(MicroServiceConnectFailedReason reason) {
+        var client = EngineClient;
         m_bInitMicroNetWork = true;
         DealMicroConnectServer(CONNECT_MICRO_FAILED_REASON);
-        if (m_bIsFirstConnectKCP) return;               // TCP comes next
+        if (m_bIsFirstConnectKCP || client != EngineClient) return;             // TCP comes next, or the scripts have begun anew
         GS_Debug.LogError("OnMicroServiceConnectFailed:{0}", reason);
         if (reason == MicroServiceConnectFailedReason.NetworkError) TellLost();
     }

@@ -17,7 +17,7 @@ public class Login {
     /// <summary>Finds out who the player is, now or later.</summary>
     public virtual void DoLogin(LoginChannel channel, bool clearToken) {
         if (clearToken) ZkSDKLogin.Forget();
-        if (IsConfigValid()) ZkSDKProxy.Call(channel.GetSdkId(), FUN_NAME, "");
+        if (IsConfigValid()) ZkSDKLogin.AskModule(channel);
         else Fail(ResultCode.ERROR, "Config Error");
     }
 
@@ -48,7 +48,7 @@ public class Login {
     }
 
     /// <summary>Ends this sign-in or bind.</summary>
-    protected void Fail(long code, string message) => ZkSDKLogin.OnLoginRet(code, message, "", loginType);
+    protected void Fail(long code, string message) => ZkSDKLogin.Refuse(ZkSDKLogin.Open, code, message);
 
     /// <summary>A value that the player has typed; empty when there is none.</summary>
     protected string Typed(string key) => extraInfo?.GetValueOrDefault(key) ?? "";

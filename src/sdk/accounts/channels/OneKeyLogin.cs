@@ -22,7 +22,7 @@ public sealed class OneKeyLogin : ISDKCallback {
             ZkSDKProxy.Call(SDKID, FUN_NAME, SdkJson.Write(new {
                 privacyUrl = PrivacyManager.GetPrivacyPolicy(), termsOfServiceUrl = PrivacyManager.GetTermsOfService()
             }));
-        } else OnAuthCallback(new(ResultCode.ERROR, "SDK not available", null));
+        } else Calls.Answer(static () => OnAuthCallback(new(ResultCode.ERROR, "SDK not available", null)));
     }
 
     public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
@@ -38,6 +38,7 @@ public sealed class OneKeyLogin : ISDKCallback {
     /// <summary>A failure is told to <see cref="AuthFailedEvent"/>, too: the player may want another way.</summary>
     public static void OnAuthCallback(ZkSDKBaseRet result) {
         if (!ZkSDKLogin.IsOpen(LoginType.Login, LoginChannel.PhoneNumber)) return;
+        var flow = ZkSDKLogin.Open;
         string? token = null;
         if (result.code == ResultCode.SUCCESS) {
             try { token = SdkJson.ReadTexts(result.data ?? "").GetValueOrDefault("channel_token"); }
@@ -50,6 +51,6 @@ public sealed class OneKeyLogin : ISDKCallback {
             return;
         }
         if (result.code != ResultCode.SUCCESS) AuthFailedEvent.Tell(result);
-        ZkSDKLogin.OnLoginRet(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", "", LoginType.Login);
+        if (flow == ZkSDKLogin.Open) ZkSDKLogin.OnLoginRet(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", "", LoginType.Login);
     }
 }
