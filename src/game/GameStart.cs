@@ -45,6 +45,13 @@ public static class GameStart {
         });
         steps.Keep(static () => (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor),
             static first => (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor) = first);
+        steps.Keep(static () => UT_Utils.m_bProfilerOpen, UT_Utils.SetProfilerOpen);
+        steps.Keep(static () => (GameMain.Instance!.m_bEnableDOTS, DOTSPathResolver.EnableDOTS),
+            static first => (GameMain.Instance!.m_bEnableDOTS, DOTSPathResolver.EnableDOTS) = first);
+        steps.Keep(static () => (GameMain.Instance!.m_bEnableStreamLog, GameMain.Instance.StreamLogLevel), static first => {
+            GameMain.Instance!.SetStreamLogEnable(first.m_bEnableStreamLog);
+            GameMain.Instance.SetStreamLogLevel(first.StreamLogLevel);
+        });
         steps.AtEnd(UT_Utils.UnInit);
 
         steps.Add("UT_NetworkLimitManager.OnUpdate", static () => UT_NetworkLimitManager.Instance.OnUpdate());

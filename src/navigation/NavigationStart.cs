@@ -18,6 +18,7 @@ public static class NavigationStart {
             TqSpace.ForgetScripts();
             PF_NavMesh.ForgetScripts();
         });
+        steps.Keep(static () => PF_NavMesh.enabled, PF_NavMesh.SetEnable);
         steps.AtEnd(static () => Scene.Find<PF_AStar>(true)?.Uninit());
     }
 }

@@ -141,7 +141,10 @@ public sealed partial class NW_VUVNetworkManager {
 
     /// <summary>Whoever is in the game stays there. A way in that those scripts were on ends: it would keep the next ones from theirs.</summary>
     internal void ForgetScripts() {
-        if (!m_bInitMicroNetWork || !m_bInitGameNetWork || EngineClient is not { AllowSendMsg: true }) FIN();
+        if (!m_bInitMicroNetWork || !m_bInitGameNetWork || EngineClient is not { AllowSendMsg: true }) {
+            FIN();
+            m_kToken = m_kAccount = "";
+        }
         messages.ForgetSettings();
     }
 

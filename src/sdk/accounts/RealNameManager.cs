@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Client.Base;
 using Engine;
 
 namespace Zk;

@@ -1,4 +1,5 @@
 using Client.Net;
+using Engine;
 
 namespace Zk;
 

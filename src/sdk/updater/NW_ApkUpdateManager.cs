@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 

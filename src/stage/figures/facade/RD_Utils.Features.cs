@@ -46,8 +46,8 @@ public static partial class RD_Utils {
 
     /// <summary>How all of them look, to be set back.</summary>
     internal static (Material Material, Colour Colour, float Width, float Alpha)[] GetOutlines() =>
-        [.. from material in (Material?[])[OutlineOf(AuraOutlineRole), OutlineOf(AuraOutlinePlayer), ResidentOutline] where material.Alive()
-            select (material, material.GetColour(OutlineProName_OutlineColor), material.GetFloat(OutlineProName_Outline), material.GetFloat(OutlineProName_Alpha))];
+        [.. ((Material?[])[OutlineOf(AuraOutlineRole), OutlineOf(AuraOutlinePlayer), ResidentOutline]).OfType<Material>().Where(static m => m.Alive())
+            .Select(static m => (m, m.GetColour(OutlineProName_OutlineColor), m.GetFloat(OutlineProName_Outline), m.GetFloat(OutlineProName_Alpha)))];
 
     internal static void SetOutlines((Material Material, Colour Colour, float Width, float Alpha)[] looks) {
         foreach (var (material, colour, width, alpha) in looks) {
