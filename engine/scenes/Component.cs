@@ -169,6 +169,11 @@ public abstract class Component : EngineObject {
         foreach (var member in ClassKind.Events) ((StoredCalls?)member.Get(this))?.Forget();
     }
 
+    /// <summary>It will serve somebody else: functions of scripts don't hear of it any more.</summary>
+    internal virtual void ForgetScripts() {
+        foreach (var member in ClassKind.Events) ((StoredCalls?)member.Get(this))?.ForgetScripts();
+    }
+
     static readonly StepList[] lists = [Starts, FixedSteps, Updates, LateUpdates, Guis, Pauses, Focuses, Quits];
 
     /// <summary>The lists behind the steps let go of all that is no longer there.</summary>

@@ -56,6 +56,16 @@ struct Listeners<T> where T : Delegate {
         if (running == 0) Close();
     }
 
+    /// <summary>Takes out those that can end.</summary>
+    public void ForgetScripts() {
+        for (int i = 0; i < end; i++) {
+            if (items[i]?.Target is not ICanEnd) continue;
+            items[i] = null;
+            holes++;
+        }
+        if (running == 0) Close();
+    }
+
     /// <summary>Before the calls; gives the number of places to go through. Whose owner has ended goes.</summary>
     public int Begin() {
         running++;

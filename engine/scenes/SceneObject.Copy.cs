@@ -6,11 +6,15 @@ public sealed partial class SceneObject {
 
     static readonly Stack<List<Copied>> copiedLists = new();
 
+    FirstState? first;                                  // of copies that may serve one user after another
+
     /// <summary>
     /// Copies the object and all below it, with the present values of all stored members. References into the tree lead into the copy.
     /// It has "(Clone)" after its name. Without a parent it is a root object of the active scene.
     /// </summary>
-    public SceneObject Copy(Transform? parent = null, bool startInactive = false) {
+    public SceneObject Copy(Transform? parent = null, bool startInactive = false) => Copy(parent, startInactive, isReused: false);
+
+    SceneObject Copy(Transform? parent, bool startInactive, bool isReused) {
         MainThread.Check();
         if (IsGone) throw new InvalidOperationException("A destroyed object can't be copied");
         if (parent is { IsGone: true }) throw new InvalidOperationException("A destroyed object can't get children");
@@ -20,6 +24,7 @@ public sealed partial class SceneObject {
         try {
             copy = CopyTree(null, Name + "(Clone)", all);
             foreach (var one in all) if (one.From is Component c) CopyMembers(c, one.To);
+            if (isReused) copy.first = new(copy, all.Select(static one => (one.From, one.To)));
         } finally {
             for (int i = all.Count - 1; i >= 0; i--) all[i].From.Twin = all[i].TwinBefore;
             all.Clear();
@@ -39,6 +44,27 @@ public sealed partial class SceneObject {
         }
         return copy;
     }
+
+    // ---- copies that are used again ----
+
+    /// <summary>A copy for a pool: it remembers what it was made from, which has to stay as long, and can become as new.</summary>
+    public SceneObject CopyForReuse(bool startInactive = false) => Copy(null, startInactive, isReused: true);
+
+    /// <summary>It can serve somebody else: nobody has destroyed any part of it.</summary>
+    public bool CanRenew => !IsGone && !IsLeaving && first?.IsWhole != false;
+
+    /// <summary>
+    /// Makes a <see cref="CopyForReuse"/> as new for its next user: all stored members, and places, layers, names and switches below it, are as in the template. Only what
+    /// differs is touched. Components that hold more than that are <see cref="IRenewed"/>.
+    /// </summary>
+    public void Renew() => first?.Restore();
+
+    /// <summary>
+    /// Once it is active for the first time, and before anybody has it: what its components have changed by themselves as they came alive stays theirs.
+    /// </summary>
+    public void Settle() => first?.Settle();
+
+    // ---- making the copy ----
 
     // All objects and components, without a scene, so that nothing runs yet. Each source remembers its copy.
     unsafe SceneObject CopyTree(Transform? parent, string name, List<Copied> all) {

@@ -9,6 +9,9 @@ public abstract partial class StoredCalls {
     /// <summary>Its component is destroyed: lets go of the listeners, which may hold the component in turn.</summary>
     internal abstract void Forget();
 
+    /// <summary>Its component gets another user: takes out the listeners that scripts have added.</summary>
+    internal abstract void ForgetScripts();
+
     private protected void Make(object? value) {
         for (int i = 0; i < Calls.Count; i++) {
             var call = Calls[i];

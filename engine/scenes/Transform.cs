@@ -304,6 +304,9 @@ public unsafe class Transform : Component {
         written.Add(this);
     }
 
+    /// <summary>Where it would be if it had just been copied from the other one.</summary>
+    internal virtual Vector3 PlaceLike(Transform other) => other.LocalPosition;
+
     /// <summary>Runs before any callback, also on inactive objects and in templates.</summary>
     internal virtual void AfterParentChange(bool keepWorldPose) { }
 

@@ -14,6 +14,7 @@ public partial class UIEvent : StoredCalls {
     public void Clear() => listeners.Clear();
 
     internal override void Forget() => listeners.Forget();
+    internal override void ForgetScripts() => listeners.ForgetScripts();
 
     /// <summary>Calls everybody. Listeners may come and go meanwhile; an error in one does not stop the others.</summary>
     public void Raise() {
@@ -42,6 +43,7 @@ public partial class UIEvent<T> : StoredCalls {
     public void Clear() => listeners.Clear();
 
     internal override void Forget() => listeners.Forget();
+    internal override void ForgetScripts() => listeners.ForgetScripts();
 
     /// <summary>Calls everybody. Listeners may come and go meanwhile; an error in one does not stop the others.</summary>
     public void Raise(T value) {

@@ -4,8 +4,8 @@ namespace Engine;
 public sealed class StoredAccess {
     internal const string MethodName = "GeneratedStoredMembers";
 
-    /// <summary>Copies the members from this number on, and counts it up on the way.</summary>
-    public delegate void CopyMembers(object from, object to, ref int member);
+    /// <summary>Copies the members from this number on, and counts it up on the way. With changes, only those that differ and that these take.</summary>
+    public delegate void CopyMembers(object from, object to, StoredChanges? changes, ref int member);
     /// <summary>Sets one member from a content file.</summary>
     public delegate void ReadMember(object owner, int member, Text text);
 
@@ -22,6 +22,9 @@ public sealed class StoredAccess {
 
     /// <summary>A value that shares no list or record with the given one.</summary>
     public static T Copied<T>(T value) => Form<T>.Own.Copy(value);
+
+    /// <summary>A copy of the first value would be like the second one.</summary>
+    public static bool IsLike<T>(T first, T second) => Form<T>.Own.IsLike(first, second);
 
     /// <summary>Gives a list or record the contents of another one.</summary>
     public static void CopyInto<T>(T from, T to) { if (from != null && to != null) Form<T>.Own.CopyInto(from, to); }

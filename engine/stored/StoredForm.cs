@@ -60,6 +60,9 @@ abstract class StoredForm<T> : StoredForm {
     /// <summary>A value that shares no list or record with the given one. References into a tree that is being copied lead into the copy.</summary>
     public virtual T Copy(T value) => value;
 
+    /// <summary>A copy of the first value would be like the second one.</summary>
+    public virtual bool IsLike(T first, T second) => EqualityComparer<T>.Default.Equals(first, second);
+
     /// <summary>For a member without a setter: gives the value that it has the contents of another one.</summary>
     public virtual void CopyInto(T from, T to) { }
 

@@ -17,6 +17,12 @@ sealed class ListForm<T> : StoredForm<List<T>?> {
         return list;
     }
 
+    public override bool IsLike(List<T>? first, List<T>? second) {
+        if (first == null || second == null || first.Count != second.Count) return first == second;
+        for (int i = 0; i < first.Count; i++) if (!items.IsLike(first[i], second[i])) return false;
+        return true;
+    }
+
     public override void CopyInto(List<T>? from, List<T>? to) {
         to!.Clear();
         foreach (var item in from ?? []) to.Add(items.Copy(item));
@@ -44,6 +50,12 @@ sealed class ArrayForm<T> : StoredForm<T[]?> {
 
     public override T[]? Copy(T[]? value) => value == null ? null : Array.ConvertAll(value, items.Copy);
 
+    public override bool IsLike(T[]? first, T[]? second) {
+        if (first == null || second == null || first.Length != second.Length) return first == second;
+        for (int i = 0; i < first.Length; i++) if (!items.IsLike(first[i], second[i])) return false;
+        return true;
+    }
+
     public override void CopyInto(T[]? from, T[]? to) {
         for (int i = 0; i < Math.Min(from?.Length ?? 0, to!.Length); i++) to[i] = items.Copy(from![i]);
     }
@@ -68,6 +80,12 @@ sealed class MapForm<T> : StoredForm<Dictionary<string, T>?> {
         var map = new Dictionary<string, T>(value.Count, value.Comparer);
         foreach (var (name, item) in value) map.Add(name, items.Copy(item));
         return map;
+    }
+
+    public override bool IsLike(Dictionary<string, T>? first, Dictionary<string, T>? second) {
+        if (first == null || second == null || first.Count != second.Count) return first == second;
+        foreach (var (name, item) in first) if (!second.TryGetValue(name, out var other) || !items.IsLike(item, other)) return false;
+        return true;
     }
 
     public override void CopyInto(Dictionary<string, T>? from, Dictionary<string, T>? to) {

@@ -27,6 +27,9 @@ public abstract class StoredMember {
 abstract class ReflectedMember(string name, Type type) : StoredMember(name, type) {
     /// <summary>Gives the member of one object the value that another one has.</summary>
     public abstract void Copy(object from, object to);
+
+    /// <summary>A copy would change nothing.</summary>
+    public abstract bool IsLike(object from, object to);
 }
 
 sealed class ReflectedMember<TOwner, T>(string name, Func<TOwner, T> get, Action<TOwner, T>? set) : ReflectedMember(name, typeof(T)) where TOwner : class {
@@ -47,6 +50,8 @@ sealed class ReflectedMember<TOwner, T>(string name, Func<TOwner, T> get, Action
         if (set != null) set(to, form!.Read(node, present, reader));
         else if (present != null) form!.ReadInto(node, present, reader);
     }
+
+    public override bool IsLike(object from, object to) => form!.IsLike(get((TOwner)from), get((TOwner)to));
 
     public override void Copy(object from, object to) {
         var value = get((TOwner)from);

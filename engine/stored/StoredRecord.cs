@@ -28,6 +28,11 @@ sealed class RecordForm<T> : StoredForm<T?> {
         return (T)copy;
     }
 
+    public override bool IsLike(T? first, T? second) =>
+        first == null || second == null ? (object?)first == (object?)second
+        : isFlat ? EqualityComparer<T>.Default.Equals(first, second)
+        : first.GetType() == second.GetType() && StoredType.Of(first.GetType()).IsLike(first, second);
+
     public override void CopyInto(T? from, T? to) {
         StoredType.Of(to!.GetType()).Copy(from!, to);
         (to as IAfterLoad)?.AfterLoad();

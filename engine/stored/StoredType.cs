@@ -44,12 +44,28 @@ public sealed class StoredType {
 
     internal StoredMember? Member(string name) => byName.GetValueOrDefault(name);
 
-    /// <summary>Gives one object the stored values of another one of the same class.</summary>
-    internal void Copy(object from, object to) {
-        foreach (var (copy, count) in levels)
+    /// <summary>Gives one object the stored values of another one of the same class; with changes, only those that differ and that these take.</summary>
+    internal void Copy(object from, object to, StoredChanges? changes = null) {
+        for (int level = 0; level < levels.Count; level++) {
+            var (copy, count) = levels[level];
+            changes?.Level = level;
             for (int at = 0; at < count; at++)
-                try { copy(from, to, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }       // a setter refuses; the others go on
+                try { copy(from, to, changes, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }       // a setter refuses; the others go on
+        }
     }
+
+    /// <summary>A copy of the first one would be like the second one, which is of the same class.</summary>
+    internal bool IsLike(object first, object second) {
+        var changes = finder ??= new(StoredChanges.Task.Find);
+        bool before = changes.AreAny;                   // a record may stand in another one
+        changes.AreAny = false;
+        Copy(first, second, changes);
+        bool isLike = !changes.AreAny;
+        changes.AreAny = before;
+        return isLike;
+    }
+
+    [ThreadStatic] static StoredChanges? finder;
 
     // The compiler writes accessors into every partial class.
     IEnumerable<StoredMember>? Generated(Type type) {
@@ -61,8 +77,8 @@ public sealed class StoredType {
 
     IEnumerable<StoredMember> Reflected(Type type) {
         var members = ByReflection(type).ToArray();
-        if (members.Length > 0) levels.Insert(0, ((object from, object to, ref int at) => {
-            for (; at < members.Length; at++) members[at].Copy(from, to);
+        if (members.Length > 0) levels.Insert(0, ((object from, object to, StoredChanges? changes, ref int at) => {
+            for (; at < members.Length; at++) if (changes == null || !members[at].IsLike(from, to) && changes.Takes(at)) members[at].Copy(from, to);
         }, members.Length));
         return members;
     }

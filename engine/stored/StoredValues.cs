@@ -73,6 +73,9 @@ static class StoredValues {
 
         public override Curve? Copy(Curve? value) => value == null ? null : new([.. value.Keys]) { Before = value.Before, After = value.After };
 
+        public override bool IsLike(Curve? first, Curve? second) =>
+            first == second || first != null && second != null && first.Before == second.Before && first.After == second.After && first.Keys.SequenceEqual(second.Keys);
+
         public override void CopyInto(Curve? from, Curve? to) {
             to!.Keys.Clear();
             if (from == null) return;
@@ -88,6 +91,9 @@ static class StoredValues {
                 ? new GradientKey(key.List[0].Number, key.List[1].Colour) : throw key.Fault("expected time and colour"))]);
 
         public override Gradient? Copy(Gradient? value) => value == null ? null : new([.. value.Keys]);
+
+        public override bool IsLike(Gradient? first, Gradient? second) =>
+            first == second || first != null && second != null && first.Keys.SequenceEqual(second.Keys);
 
         public override void CopyInto(Gradient? from, Gradient? to) {
             to!.Keys.Clear();
@@ -114,6 +120,8 @@ sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
     }
 
     public override T? Copy(T? value) => value?.Twin is T twin ? twin : value;
+
+    public override bool IsLike(T? first, T? second) => ReferenceEquals(Copy(first), second);
 
     public override bool CanRefer => true;
 

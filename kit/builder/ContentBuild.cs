@@ -5,6 +5,7 @@ using Engine;
 using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
+using Tq5.Security;
 
 namespace Builder;
 
@@ -55,6 +56,7 @@ sealed class ContentBuild(
             (imported, sounds.Heard) = (reach.Files, reach.Texts);
         faults.AddRange(sounds.Check());
         if (faults.Count == 0 && sounds.Names() is { } names) imported.Add(names);
+        if (faults.Count == 0) CheckNames(imported);
         if (faults.Count == 0) faults.AddRange(build.Check(imported));
         return imported;
     }
@@ -186,6 +188,28 @@ sealed class ContentBuild(
             }
         var materials = new MaterialCheck(shader => byPath[shader].Concat(builtIn[shader]).FirstOrDefault(static a => a.Kind == nameof(Shader)));
         foreach (var asset in imported.SelectMany(static i => i.Assets)) if (asset.Kind == nameof(Material)) faults.AddRange(materials.Faults(asset));
+    }
+
+    // Patches bring these by their names, of which players' games take only simple ones. And not every disk tells large letters from small ones.
+    void CheckNames(List<Imported> imported) {
+        var files = imported.SelectMany(NamesFrom).DistinctBy(static f => f.Name).ToList();
+        foreach (var (_, inPatch, source) in files)
+            if (!PatchPathRules.IsAllowed(inPatch))
+                faults.Add(new(source, 1, $"no patch could bring \"{inPatch}\" to players: use only letters from A to Z, digits and # + - . @ _ in its name"));
+        foreach (var same in files.GroupBy(static f => f.Name, StringComparer.OrdinalIgnoreCase))
+            foreach (var other in same.Skip(1)) faults.Add(new(other.Source, 1, $"in small letters it has the name of {same.First().Source}"));
+    }
+
+    // What of a built game is called as its source is; the rest goes by keys.
+    IEnumerable<(string Name, string InPatch, string Source)> NamesFrom(Imported file) {
+        if (file.Path.StartsWith(GameContent.Scripts, StringComparison.Ordinal) || file.Path.EndsWith(".bank.json", StringComparison.Ordinal))
+            yield return (file.Path, Path.GetFileName(file.Path), file.Path);
+        foreach (var asset in file.Assets) {
+            if (asset.Path.StartsWith(game, StringComparison.Ordinal)) continue;
+            bool isFilm = asset.Path.StartsWith(FilmImporter.Folder, StringComparison.Ordinal);
+            string name = isFilm ? FilmImporter.PathOf(asset) : Path.GetFileName(FileOf(BundleOf(asset)));
+            yield return (name, name, file.Path);
+        }
     }
 
     // ---- bundles: one for each scene, and one for each folder below the root ----

@@ -37,11 +37,16 @@ sealed class FilmImporter : IImporter {
         var films = imported.SelectMany(static i => i.Assets)
             .Where(static a => a.Path.StartsWith(Folder, StringComparison.Ordinal) && a.Kind == nameof(VideoClip));
         foreach (var film in films) {
-            string name = film.Path[Folder.Length..], drawn = name.Replace(Text, "");
-            string path = drawn != name && Path.HasExtension(drawn) ? drawn : "Videos/" + name.Replace(Text, ".avi");
+            string path = PathOf(film);
             vfs.Put(path, film.Hash, to => File.WriteAllBytes(to, film.Data()));
             paths.Add(path);
         }
         return paths;
+    }
+
+    /// <summary>Of a film in its folder, among the files of the game.</summary>
+    public static string PathOf(ImportedAsset film) {
+        string name = film.Path[Folder.Length..], drawn = name.Replace(Text, "");
+        return drawn != name && Path.HasExtension(drawn) ? drawn : "Videos/" + name.Replace(Text, ".avi");
     }
 }

@@ -45,6 +45,7 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
         FindChangedScripts();
         FindWhatIsLeft();
         if (changed.Count == 0 && !tree.HasChanges(shipped)) return null;
+        CheckNames();
         string version = string.Create(CultureInfo.InvariantCulture, $"{shipped.Version}.{shipped.Version}.{patch}");
         string folder = tree.PackageFolder(shipped.Version, patch);
         if (Directory.Exists(folder)) Directory.Delete(folder, true);
@@ -68,6 +69,14 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
 
     public static string MemberOf(string name, byte[] data) =>
         $$"""{"path":"{{name}}","size":{{data.Length}},"sha256":"{{Sha256Util.ToHex(Sha256Util.Hash(data))}}"}""";
+
+    void CheckNames() {
+        string[] refused = [.. changed.Keys.Where(static name => !PatchPathRules.IsAllowed(name)),
+            .. changed.Keys.GroupBy(static name => name, StringComparer.OrdinalIgnoreCase).SelectMany(static same => same.Skip(1))];
+        if (refused.Length > 0)
+            throw new InvalidDataException("Nothing was published, since players would refuse all of it. Names may only have letters from A to Z, digits and " +
+                $"# + - . @ _, and must differ in more than large and small letters: {string.Join(", ", refused)}");
+    }
 
     // ---- what is different ----
 

@@ -43,7 +43,7 @@ static class GateConsole {
         if (game) PracticeGame.PrepareRecords();
         using HostedGame? town = people == null ? null : OpenTown(people, storage ?? "", traffic, most);
 
-        if (hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix);
+        if (hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix, isNoted: false);
 
         bool isForOthers = !IPAddress.IsLoopback(address), hasOwnKeys = PracticeKey.IsOwn && LoginTickets.HasOwnSecret;
         if (town != null && isForOthers && !hasOwnKeys) throw new NotationException(
@@ -77,8 +77,9 @@ static class GateConsole {
         if (isForOthers && !hasOwnKeys)
             traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
                 $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
-        using var signals = new EndSignals(gate.Dispose);
-        new Thread(() => ReadCommands(gate, town, traffic, isAttached)) { IsBackground = true }.Start();
+        bool isWarned = false;
+        using var signals = new EndSignals(gate.Dispose, Quit);
+        new Thread(() => ReadCommands(gate, town, traffic, Quit, isAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         gate.Dispose();                                 // what was said is on the disk then
         if (town != null) {
@@ -86,14 +87,26 @@ static class GateConsole {
             traffic.Note("the town has ended, and everybody is saved");
         }
         return 0;
+
+        void Quit() {
+            if (town is not { IsLosing: true } || isWarned) gate.Dispose();
+            else {
+                isWarned = true;
+                traffic.Answer(
+                    "The town stays open, since there is no room for what players have done. Make some, or end it once more: then it looks for another place.");
+            }
+        }
     }
 
     static int Number(string text) =>
         int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new NotationException($"'{text}' is no number");
 
-    static void Mend(HostedGame town, int hotfix) {
-        town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix));
-    }
+    static void Mend(HostedGame town, int hotfix, bool isNoted) => town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix, isNoted));
+
+    /// <summary>Where games look for it. Nobody knows what another machine has.</summary>
+    static bool IsThere(int hotfix) =>
+        ServerSettings.Get("content_server") != null || ServerSettings.GetPath("delivery_folder") is not { } folder || !Directory.Exists(folder)
+            || Directory.GetDirectories(folder, $"{hotfix}", SearchOption.AllDirectories).Any(static one => File.Exists(Path.Combine(one, "hotfix.lua")));
 
     // The weather stands beside the people, or is that which came with the server.
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
@@ -148,15 +161,12 @@ static class GateConsole {
     }
 
     /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
-    static void ReadCommands(GateServer gate, HostedGame? town, Traffic traffic, bool isAttached) {
-        bool isWarned = false;
-        while (Console.ReadLine()?.Trim() is { } line) {
+    static void ReadCommands(GateServer gate, HostedGame? town, Traffic traffic, Action quit, bool isAttached) {
+        foreach (string typed in Prompt.Lines()) {
+            string line = typed.Trim();
             if (Console.IsOutputRedirected && line != "") traffic.Note($"somebody types: {line}");
             try {
-                if (line == "quit" && town is { IsLosing: true } && !isWarned) {
-                    isWarned = true;
-                    traffic.Answer("The town stays open: what players have done since it was last noted would be lost. Make room for it, or say quit again.");
-                } else if (line == "quit") gate.Dispose();
+                if (line == "quit") quit();
                 else if (town != null) Lead(gate, town, traffic, line);
                 else if (line == "help") traffic.Answer(Command.Help);
                 else if (line != "") gate.Do(line);
@@ -174,7 +184,7 @@ static class GateConsole {
           home all                     sends all home, some at a time, and lets nobody in until they have gone
           ban NAME, unban NAME         sends a player home, and lets her in no more; takes it back
           password NAME                gives an account another password, for whoever has lost hers
-          hotfix NUMBER                everybody's game gets this script, made by "delivery hotfix"; 0 takes it back
+          hotfix NUMBER                everybody's game gets this script, made by "delivery hotfix", until 0 takes it back
           quit                         ends the town; everybody is saved
         """;
 
@@ -232,8 +242,13 @@ static class GateConsole {
                 traffic.Answer($"The password of {rest} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}");
                 break;
             case "hotfix":
-                Mend(town, Number(rest));
-                traffic.Answer(rest == "0" ? "No game gets a hotfix any more." : $"All games ask the server of patches for hotfix {rest}.");
+                int number = Number(rest);
+                if (number > 0 && !IsThere(number)) throw new NotationException(
+                    $"There is no hotfix {number} here: \"delivery hotfix {number} SCRIPT.lua\" makes it, and \"delivery take\" brings it");
+                Mend(town, number, isNoted: true);
+                string later = ServerSettings.Get("hotfix") is not { } set || set == rest ? ", also after a restart"
+                    : $". After a restart it is {set} again, as \"hotfix\" in {ProgramSettings.FileName} says";
+                traffic.Answer(number == 0 ? $"No game gets a hotfix any more{later}." : $"All games ask the server of patches for hotfix {number}{later}.");
                 break;
             default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");
         }

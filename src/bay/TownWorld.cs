@@ -19,20 +19,19 @@ public sealed class TownWorld : ITownView {
 
     readonly IWorld world;
     readonly Dictionary<TownspersonOnClient, Neighbour> neighbours = [];
-    readonly Notes<int> deeds = new(nameof(Guest.Note)), things = new(nameof(Guest.Carry));
-    readonly Notes<string> texts = new(nameof(Guest.Write));
+    readonly Notebook notes;
     readonly HashSet<int> doors = [];
     float untilTold;
     int hotfix = -1;
     GuestOnClient? arrived; // after a lost connection there is another one
     int arrivals;
-    string? look, worn;
 
     /// <summary>People and kinds of weather as texts of the content have them.</summary>
     public TownWorld(string people, string weather = "") {
         world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.GivenName)
             : Start(Town.Of(people, Ways, weather), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
+        notes = new(IsShared && Folders.Persistent != "" ? Path.Combine(Folders.Persistent, "notes", Uri.EscapeDataString(WorldServer.Player)) : null);
     }
 
     /// <summary>Nothing that is wrong with the file keeps the player out.</summary>
@@ -108,40 +107,36 @@ public sealed class TownWorld : ITownView {
     public string Weather { get; private set; } = new Sky().Weather;
 
     /// <summary>How often, or how far, the player has done something; 0 for never.</summary>
-    public int Done(string deed) => deeds.TryGet(deed, out int value) ? value : 0;
+    public int Done(string deed) => notes.Deeds.Get(deed);
 
     /// <summary>Notes that for the next time.</summary>
     public void Note(string deed, int value) {
-        if (IsName(deed) && Done(deed) != value) deeds.Set(deed, value, Heard);
+        if (IsName(deed) && Done(deed) != value) notes.Change(notes.Deeds, deed, value, Heard);
     }
 
     /// <summary>How many of a thing the player has with her.</summary>
-    public int Has(string thing) => things.TryGet(thing, out int number) ? number : 0;
+    public int Has(string thing) => notes.Things.Get(thing);
 
     /// <summary>Gives her so many more of it, or takes them: less than none. False when she has too few; nothing has changed then.</summary>
     public bool Give(string thing, int number) {
         long sum = (long)Has(thing) + number;
         if (sum < 0 || !IsName(thing)) return false;
-        if (number != 0) things.Set(thing, (int)Math.Min(sum, Guest.MostOfAThing), Heard);
+        if (number != 0) notes.Change(notes.Things, thing, (int)Math.Min(sum, Guest.MostOfAThing), Heard);
         return true;
     }
 
     /// <summary>A text that was kept of the player by that name; empty when there is none.</summary>
-    public string Read(string name) => texts.TryGet(name, out string? text) ? text! : "";
+    public string Read(string name) => notes.Texts.Get(name);
 
     /// <summary>Keeps a text of up to 512 letters for the next time.</summary>
     public void Write(string name, string text) {
-        if (IsName(name) && IsText(text)) texts.Set(name, text, Heard);
+        if (IsName(name) && IsText(text)) notes.Change(notes.Texts, name, text, Heard);
     }
 
     /// <summary>What the player wears, as her scripts have written it. All who see her get it.</summary>
     public string Look {
-        get => look ?? Player?.Look ?? "";
-        set {
-            if (Look == value || !IsText(value)) return;
-            look = value;
-            Heard?.CallServer(nameof(Guest.Wear), value);
-        }
+        get => notes.Look != "" ? notes.Look : Player?.Look ?? "";
+        set { if (Look != value && IsText(value)) notes.Wear(value, Heard); }
     }
 
     static bool IsName(string name) => Guest.IsName(name) || Refuse($"The town notes nothing by the name of \"{name}\": it has no letters, or more than 64");
@@ -176,6 +171,7 @@ public sealed class TownWorld : ITownView {
         Hour = (Hour + seconds / Sky.Hour) % 24;
         world.Update(seconds);
         if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)) Arrive(player);
+        notes.Update(seconds, Heard);
         if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended.Tell(hotfix = mended.Hotfix);
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
     }
@@ -183,13 +179,7 @@ public sealed class TownWorld : ITownView {
     /// <summary>What the town has lost, or not heard while the line was away, it hears now.</summary>
     void Arrive(GuestOnClient player) {
         (arrived, arrivals) = (player, player.Arrivals);
-        deeds.Arrive(player.Deeds ?? [], player);
-        things.Arrive(player.Things ?? [], player);
-        texts.Arrive(player.Texts ?? [], player);
-        // Whoever has just made an account of her own comes in as somebody new, in the clothes that she has.
-        bool isNew = player.Look is null or "";
-        if ((isNew ? look ?? worn : look) is { } wanted && wanted != player.Look) player.CallServer(nameof(Guest.Wear), wanted);
-        if (!isNew) worn = player.Look;
+        notes.Arrive(player);
         Arrived.Tell();
     }
 
@@ -214,6 +204,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>Everything is noted before this returns.</summary>
     public void Close() {
+        notes.Close();
         try {
             world.Dispose();
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {

@@ -41,10 +41,9 @@ public static class GameStart {
         steps.AtRestart(static () => {
             UT_PrefabPoolManager.Instance.ForgetScripts();
             UT_ResourceLoadManager.Instance.ForgetScripts();
+            (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor) = (0, null, false);
             GameMain.Instance?.SetPace();
         });
-        steps.Keep(static () => (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor),
-            static first => (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor) = first);
         steps.Keep(static () => UT_Utils.m_bProfilerOpen, UT_Utils.SetProfilerOpen);
         steps.Keep(static () => (GameMain.Instance!.m_bEnableDOTS, DOTSPathResolver.EnableDOTS),
             static first => (GameMain.Instance!.m_bEnableDOTS, DOTSPathResolver.EnableDOTS) = first);

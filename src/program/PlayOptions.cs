@@ -9,7 +9,7 @@ sealed record PlayOptions {
         ./play [scene] [options]
 
           scene              the game without it; showcase/NAME for one showcase
-          --frames N         ends after N frames; the exit code tells whether an error was logged
+          --frames N         ends after N frames, or with the first error; the exit code tells whether one was logged
           --picture FILE     draws without a display, in exact frames, and writes the last one as a PNG
           --quick            saves work until the last frames of a picture, as a check may
           --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way

@@ -43,6 +43,13 @@ sealed class GateProcess : IDisposable {
         server.Dispose();
     }
 
+    /// <summary>Without a chance to save anything.</summary>
+    public void Kill() {
+        server.Kill();
+        server.Ends();
+        server.Dispose();
+    }
+
     public void StartAgain() => server = Open(WorldServer.Address!.Split(':')[1]);
 
     public void Dispose() {

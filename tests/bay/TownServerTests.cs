@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Client.Bay;
 using Client.Net;
+using Engine;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Common;
@@ -105,6 +106,83 @@ public sealed class TownServerTests : IDisposable {
         Assert.Equal((5, 1, "Good night, 灯笼湾", "skin=tan"), (mira.Has("Shell"), mira.Done("lit angler"), mira.Read("motto"), mira.Look));
         mira.Close();
         jonas.Close();
+    }
+
+    /// <summary>
+    /// She closes her game while the town is away, plays elsewhere meanwhile, the town is killed before it has saved, and somebody spoils her file: all that she
+    /// has done is there, and nothing twice.
+    /// </summary>
+    [Fact]
+    public void Nobody_loses_an_evening() {
+        string folder = Directory.CreateTempSubdirectory("evening").FullName, notes = folder + "/data/notes", aside = folder + "/aside";
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder });
+        try {
+            TownWorld mira = Come();
+            mira.Give("Coin", 10);
+            mira.Give("Bun", 1);
+            Until(() => false, 0.3);
+            server.Quit();
+            mira.Give("Coin", 5);
+            mira.Give("Bun", -1);
+            mira.Note("lit angler", 1);
+            mira.Write("motto", "Good night");
+            mira.Look = "skin=tan";
+            mira.Close();
+
+            mira = new TownWorld("");                   // her game begins again while the town is still away
+            Assert.Equal((15, 1), (mira.Has("Coin"), mira.Done("lit angler")));
+            mira.Give("Coin", 1);
+            mira.Close();
+
+            server.StartAgain();
+            Directory.Move(notes, aside);               // another machine
+            mira = Come();
+            Assert.Equal((10, 0), (mira.Has("Coin"), mira.Done("lit angler")));
+            mira.Give("Coin", 7);
+            mira.Note("lit angler", 1);
+            Until(() => false, 0.3);
+            mira.Close();
+            server.Quit();                              // else only that machine would have what was done there
+            server.StartAgain();
+            Directory.Delete(notes, true);
+            Directory.Move(aside, notes);
+
+            mira = Come();
+            Assert.Equal((23, 0, 1, "Good night", "skin=tan"), (mira.Has("Coin"), mira.Has("Bun"), mira.Done("lit angler"), mira.Read("motto"), mira.Look));
+            Until(() => false, 0.3);                    // the town has heard it
+            server.Kill();
+            mira.Close();
+            for (int i = 0; i < 2; i++) {
+                if (i == 0) server.StartAgain();
+                mira = Come();
+                Assert.Equal((23, 1), (mira.Has("Coin"), mira.Done("lit angler")));
+                Until(() => false, 0.3);
+                mira.Close();
+            }
+
+            string file = Directory.GetFiles(notes, "*.json", SearchOption.AllDirectories).Single(static one => !one.EndsWith("nobody.json"));
+            File.WriteAllText(file, File.ReadAllText(file)[..^20]);
+            mira = Come();
+            Assert.Equal(23, mira.Has("Coin"));
+            Assert.True(File.Exists(file + ".unreadable"));
+            mira.Close();
+
+            TownWorld Come() {
+                TownWorld world = mira = Join("Mira");
+                bool isIn = false;
+                world.Arrived += () => isIn = true;
+                Until(() => isIn, 100);
+                return world;
+            }
+
+            void Until(Func<bool> so, double seconds) {
+                for (long start = Stopwatch.GetTimestamp(); !so() && Stopwatch.GetElapsedTime(start).TotalSeconds < seconds; Thread.Sleep(5))
+                    mira.Update(0.02f, 2, 1, 0, 0, 0);
+            }
+        } finally {
+            App.Stop();
+            Directory.Delete(folder, true);
+        }
     }
 
     [Fact]

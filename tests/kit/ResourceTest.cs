@@ -76,7 +76,7 @@ public abstract class ResourceTest : IDisposable {
 
     static void Tick() {
         MuliThreadJobWork.Instance.Update();
-        Resources.Update(Time.Delta);
+        Resources.Update(Time.RealDelta);
     }
 
     /// <summary>Asks for something, and waits for the answer.</summary>

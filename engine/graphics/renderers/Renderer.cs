@@ -16,7 +16,7 @@ public enum ShadowMode {
 }
 
 /// <summary>A component that shows something with materials.</summary>
-public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
+public abstract partial class Renderer : Component, IAfterLoad, IGetsReady, IRenewed {
     readonly RendererDrawable drawable;
     readonly List<Material?> own = [];                  // copies that end with the renderer
     ShaderValues? values;
@@ -48,8 +48,21 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady {
         return Materials[slot] = copy;
     }
 
-    // A copy of a renderer gets copies of what the other one has for itself.
+    // What it is told for itself alone; its materials are stored.
+    void IRenewed.Renew() {
+        values?.Clear();
+        if (localBounds == null) return;
+        localBounds = null;
+        BoundsVersion++;
+    }
+
+    // A copy of a renderer gets copies of what the other one has for itself. Those that a former user has left behind go.
     void IAfterLoad.AfterLoad() {
+        for (int i = own.Count - 1; i >= 0; i--) {
+            if (Materials.Contains(own[i])) continue;
+            own[i].DestroyNow();
+            own.RemoveAt(i);
+        }
         for (int i = 0; i < Materials.Count; i++) if (Materials[i] is { IsOwned: true } material && material.Alive() && !own.Contains(material)) TakeOwn(i);
     }
 

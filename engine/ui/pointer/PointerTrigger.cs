@@ -54,6 +54,10 @@ public partial class PointerTrigger : Component, IPointerHover, IPointerPress, I
         foreach (var entry in Entries) entry.Event.Forget();
     }
 
+    internal override void ForgetScripts() {
+        foreach (var entry in Entries) entry.Event.ForgetScripts();
+    }
+
     void Raise(PointerEventKind kind, PointerEvent e) { for (int i = 0; i < Entries.Count; i++) if (Entries[i].Kind == kind) Entries[i].Event.Raise(e); }
 }
 

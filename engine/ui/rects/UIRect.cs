@@ -175,6 +175,9 @@ public partial class UIRect : Transform {
         AnchoredPosition = at;
     }
 
+    // Stored members say where it is in its plane.
+    internal override Vector3 PlaceLike(Transform other) => LocalPosition with { Z = other.LocalPosition.Z };
+
     internal override void AfterAdd() => Follow(areaMoved: true);
 
     internal override void AfterParentChange(bool keepWorldPose) {

@@ -31,6 +31,9 @@ sealed class GameBuild(string target, string root) {
     public List<Fault> Check(List<Imported> imported) {
         content = new(imported, root);
         foreach (var script in ScriptsIn(imported)) CheckScript(script);
+        foreach (var same in PrebakedFonts().GroupBy(static f => f.Layer, static f => f.Font.Source.Path))
+            foreach (string other in same.Skip(1))
+                content.Faults.Add(new(other, 1, $"{same.First()} has the \"prebakedLayer\" {same.Key}, too: each font needs its own"));
         return content.Faults;
     }
 
@@ -202,14 +205,15 @@ sealed class GameBuild(string target, string root) {
         return Encoding.UTF8.GetBytes(Encoding.UTF8.GetString(data).Replace(asset.Source.Path.Split('#')[0], asset.Path.Split('#')[0]));
     }
 
+    IEnumerable<(int Layer, GameAsset Font)> PrebakedFonts() =>
+        Assets.Where(static a => a.Source.Kind == nameof(Font)).DistinctBy(static a => a.Source.Path)
+            .Select(static a => (Layer: ContentNode.Read(a.Source.Path, a.Source.Data()).Get("prebakedLayer")?.Int ?? -1, a)).Where(static f => f.Layer >= 0);
+
     // Characters that fonts have drawn beforehand, by the layer that each font names.
     void WriteGlyphs(StoredFiles to, List<IndexRecord> files) {
         var layers = new SortedDictionary<int, GlyphTable>();
-        foreach (var font in Assets.Where(static a => a.Source.Kind == nameof(Font))) {
-            int layer = ContentNode.Read(font.Source.Path, font.Source.Data()).Get("prebakedLayer")?.Int ?? -1;
-            if (layer >= 0 && Assets.Find(a => a.Source.Path == font.Source.Path + "#prebaked") is { } glyphs)
-                layers[layer] = GlyphTable.Read(glyphs.Source.Data());
-        }
+        foreach (var (layer, font) in PrebakedFonts())
+            if (Assets.Find(a => a.Source.Path == font.Source.Path + "#prebaked") is { } glyphs) layers[layer] = GlyphTable.Read(glyphs.Source.Data());
         if (layers.Count == 0) return;
         ulong key = MurmurHash.GetLowerHashCode(CustomTMPConst.DataShortName);
         var record = new IndexRecord(key, ZkAsset.LoadType.MMapFile, GameAsset.Base, key, key);

@@ -1,9 +1,10 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Audio;
 
 /// <summary>A bank that somebody has asked for, until it is unloaded.</summary>
-public sealed class BankLoadInfo : IPool, IDisposable {
+public sealed partial class BankLoadInfo : IPool, IDisposable, IRenewed {
     public string BankName = "";
     public uint BankID;
     /// <summary>When the last event that held it was over.</summary>
@@ -21,7 +22,7 @@ public sealed class BankLoadInfo : IPool, IDisposable {
     public readonly List<Action<bool, string>> LoadCallbacks = [];
 
     /// <summary>Changes when the record is given back: an answer for what it stood for before finds another number.</summary>
-    internal int Use { get; private set; }
+    [Kept("it counts the users")] internal int Use { get; private set; }
     /// <summary>Whose voices it has; none for other sounds.</summary>
     internal string? Language;
 
@@ -29,21 +30,12 @@ public sealed class BankLoadInfo : IPool, IDisposable {
 
     public void DecRef() { if (--RefCount == 0) LastUsedTime = AD_WwiseManager.Now; }
 
+    public partial void Renew();
     public void Revive() { }
 
     public void Dispose() {
-        BankName = "";
-        BankID = 0;
-        LastUsedTime = 0;
-        LoadStartTime = 0;
-        StateStartTime = 0;
-        State = BankLoadState.None;
-        LastUsedEventID = 0;
-        RefCount = 0;
-        Language = null;
         Use++;
-        LoadCallbacks.Clear();
         foreach (var post in EventInfos) HObjectPool<EventPostInfo>.Push(post);
-        EventInfos.Clear();
+        Renew();
     }
 }

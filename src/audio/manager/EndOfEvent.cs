@@ -1,9 +1,10 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Audio;
 
 /// <summary>What is to be done when an event is over.</summary>
-sealed class EndOfEvent : IPool, IDisposable {
+sealed partial class EndOfEvent : IPool, IDisposable, IRenewed {
     public ulong SceneNodeID;
     public Action? Callback;
 
@@ -12,6 +13,7 @@ sealed class EndOfEvent : IPool, IDisposable {
 
     public EndOfEvent() => Told = playingID => AD_WwiseManager.EventCallback(this, playingID);
 
+    public partial void Renew();
     public void Revive() { }
-    public void Dispose() => (SceneNodeID, Callback) = (0, null);
+    public void Dispose() => Renew();
 }

@@ -1,11 +1,12 @@
 using System.Numerics;
+using Engine;
 using Engine.Scenes;
 using Vexmoor.Base;
 
 namespace Client.Audio;
 
 /// <summary>An event that waits to be posted.</summary>
-public sealed class EventPostInfo : IPool, IDisposable {
+public sealed partial class EventPostInfo : IPool, IDisposable, IRenewed {
     public uint EventID;
     /// <summary>Where; none for the global sound object.</summary>
     public SceneObject? Go;
@@ -20,9 +21,7 @@ public sealed class EventPostInfo : IPool, IDisposable {
     public void InitData(uint eventId, SceneObject? go = null, Action? callback = null, ulong sceneNodeID = 0, uint prePlayingID = 0) =>
         (EventID, Go, Callback, SceneNodeID, PrePlayingID) = (eventId, go, callback, sceneNodeID, prePlayingID);
 
+    public partial void Renew();
     public void Revive() { }
-    public void Dispose() {
-        InitData(0);
-        Point = null;
-    }
+    public void Dispose() => Renew();
 }

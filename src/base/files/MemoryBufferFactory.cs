@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Engine.Native;
 using Engine.Scenes;
@@ -15,7 +16,7 @@ public class MemoryBufferFactory : SingletonBehaviour<MemoryBufferFactory> {
     const float SHRINK_THRESHOLD = 1.5f;
 
     // Each collection is also the lock of what belongs to it. The two are never held together.
-    readonly Queue<byte[]> bufferQueue = new();
+    readonly Pool<byte[]> bufferQueue = new(static () => new byte[BUFFER_SIZE], static buffer => Array.Clear(buffer));
     readonly Dictionary<nint, (int Size, MemoryTag Tag)> m_tAllocatedBlocks = [];
     int curCount;                                       // handed out; buffers beyond the limit are not counted
     int m_iPeakUsedCount;
@@ -69,9 +70,9 @@ public class MemoryBufferFactory : SingletonBehaviour<MemoryBufferFactory> {
     public byte[]? GetBuffer(bool force, MemoryTag tag) {
         lock (bufferQueue) {
             m_iPeakUsedCount = Math.Max(m_iPeakUsedCount, curCount + 1);
-            if (bufferQueue.TryDequeue(out byte[]? buffer) || curCount < MaxCount) {
+            if (bufferQueue.Count > 0 || curCount < MaxCount) {
                 curCount++;
-                return buffer ?? new byte[BUFFER_SIZE];
+                return bufferQueue.Take();
             }
             if (!force) return null;
             Log.Warning($"[MemoryBufferFactory] GetBuffer exceeded MaxCount! tag:{tag}, curCount:{curCount}, MaxCount:{MaxCount}");
@@ -83,9 +84,9 @@ public class MemoryBufferFactory : SingletonBehaviour<MemoryBufferFactory> {
     public byte[] GetBufferSize(int size, MemoryTag tag) {
         lock (bufferQueue) {
             m_iPeakUsedCount = Math.Max(m_iPeakUsedCount, curCount + 1);
-            if (size <= BUFFER_SIZE && (bufferQueue.TryDequeue(out byte[]? buffer) || curCount < MaxCount)) {
+            if (size <= BUFFER_SIZE && (bufferQueue.Count > 0 || curCount < MaxCount)) {
                 curCount++;
-                return buffer ?? new byte[BUFFER_SIZE];
+                return bufferQueue.Take();
             }
             Log.Warning($"[MemoryBufferFactory] GetBufferSize out of pool, tag:{tag}, size:{size}, curCount:{curCount}");
             return new byte[size];
@@ -102,11 +103,7 @@ public class MemoryBufferFactory : SingletonBehaviour<MemoryBufferFactory> {
         }
         if (buffer.Length != BUFFER_SIZE) return true;
         lock (bufferQueue) {
-            if (curCount > 0 && !bufferQueue.Contains(buffer)) {            // given back twice, it would have two users
-                Array.Clear(buffer);
-                bufferQueue.Enqueue(buffer);
-                curCount--;
-            }
+            if (curCount > 0 && bufferQueue.GiveBack(buffer)) curCount--;
         }
         TryShrink();
         return true;
@@ -120,7 +117,7 @@ public class MemoryBufferFactory : SingletonBehaviour<MemoryBufferFactory> {
             if (now - m_fLastShrinkTime < SHRINK_INTERVAL) return;
             int target = Math.Max(MIN_POOL_SIZE, m_iPeakUsedCount);
             if (bufferQueue.Count > (int)(target * SHRINK_THRESHOLD))
-                while (bufferQueue.Count > target) bufferQueue.Dequeue();
+                while (bufferQueue.Count > target) bufferQueue.TakeOldest();
             m_fLastShrinkTime = now;
             m_iPeakUsedCount = curCount;
         }

@@ -7,9 +7,9 @@ namespace Vexmoor.MuliThreadJobWork;
 /// <summary>
 /// A piece of blocking work. A class derived from it does the work in <see cref="Action"/> on a worker
 /// thread and leaves its state there. A routine can wait for it. The record is used again after its
-/// callback, and keeps its number.
+/// callback, by another number: who still has the old one finds nothing.
 /// </summary>
-public class MJ_JobWorker : Wait, IPool, IDisposable {
+public partial class MJ_JobWorker : Wait, IPool, IDisposable, IRenewed {
     const int PauseAfterJob = 300;
 
     static int m_kGlobalGuid = -1;
@@ -18,14 +18,14 @@ public class MJ_JobWorker : Wait, IPool, IDisposable {
     public int m_priority;
     /// <summary>Tells a running job to stop; none while it does not run.</summary>
     public volatile CancellationTokenSource? m_kCancellationTokenSource;
-    public volatile bool m_bDisposed;
+    [Kept("it says whether anybody has the record")] public volatile bool m_bDisposed;
     public bool m_bSeq;
-    public readonly int m_iGuid = Interlocked.Increment(ref m_kGlobalGuid);
+    public int m_iGuid { get; private set; } = Interlocked.Increment(ref m_kGlobalGuid);
     /// <summary>How long the worker rests after this job, in milliseconds.</summary>
     public int m_iFrameMs = PauseAfterJob;
     public volatile Exception? m_kWorkException;
 
-    int endedInFrame = -1;
+    [Kept("whoever waits for the end may ask later in the frame")] int endedInFrame = -1;
 
     /// <summary>
     /// False once the job has finished, failed or was delivered. The last of these counts for the whole
@@ -56,18 +56,15 @@ public class MJ_JobWorker : Wait, IPool, IDisposable {
 
     public bool IsWorkSucFinish() => m_eState == JobState.FINISH;
 
+    public virtual partial void Renew();
+
     public virtual void Revive() => m_bDisposed = false;
 
     public virtual void Dispose() {
         if (m_bDisposed) return;
         m_bDisposed = true;
         endedInFrame = Time.Frame;
-        m_kCancellationTokenSource = null;
-        m_kWorkException = null;
-        m_eState = JobState.WAIT;
-        m_priority = 0;
-        m_bSeq = false;
-        m_iFrameMs = PauseAfterJob;
+        Renew();
     }
 
     /// <summary>Gives the record back; a derived class names its own pool.</summary>

@@ -24,12 +24,22 @@ sealed class IdleObjects<T>(int room) where T : class {
         count++;
     }
 
+    public T Oldest => places[first].Object!;
+
     /// <summary>The one that has waited longest.</summary>
     public T Take() {
-        ref var place = ref places[first];
+        int at = first;
+        first = first + 1 & places.Length - 1;
+        return TakeOut(at);
+    }
+
+    /// <summary>The one that came last.</summary>
+    public T TakeLast() => TakeOut(first + count - 1 & places.Length - 1);
+
+    T TakeOut(int at) {
+        ref var place = ref places[at];
         var obj = place.Object!;
         place.Object = null;
-        first = first + 1 & places.Length - 1;
         count--;
         MarkOf(obj)--;
         return obj;

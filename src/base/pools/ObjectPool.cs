@@ -1,10 +1,10 @@
 namespace Client.Base;
 
-/// <summary>The plainest pool: a queue for one thread, without any reset of its objects.</summary>
+/// <summary>One <see cref="Pool{T}"/> for each class.</summary>
 public static class ObjectPool<T> where T : class, new() {
-    static readonly Queue<T> pool = new();
+    static readonly Pool<T> pool = new(static () => new());
 
-    public static T GetObject() => pool.TryDequeue(out var obj) ? obj : new T();
+    public static T GetObject() => pool.Take();
 
-    public static void ReturnObject(T obj) => pool.Enqueue(obj);
+    public static void ReturnObject(T obj) => pool.GiveBack(obj);
 }

@@ -1,10 +1,11 @@
+using Client.Base;
 using Engine;
 
 namespace Vexmoor.Base;
 
 /// <summary>Keeps used objects of a class that is chosen at run time. Any thread; the hooks for idle objects run under the lock.</summary>
 public sealed class SceneNodePool(Type referenceType, double delay = 0) {
-    readonly Queue<object> m_kObjects = new();
+    readonly Pool<object> m_kObjects = new(static () => throw new NotSupportedException());      // made outside of the lock
     readonly Type m_ReferenceType = referenceType;
 
     public int m_iUsingReferenceCount;
@@ -33,7 +34,7 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
         m_iGetObjectCount++;
         m_dLastUsedTime = Time.Game;
         lock (m_kObjects) {
-            if (m_kObjects.TryDequeue(out var idle)) {
+            if (m_kObjects.TakeIdle() is { } idle) {
                 OnGetObject.Tell(idle);
                 return idle;
             }
@@ -47,9 +48,7 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
     /// <summary>Takes an object back; one that is idle already is refused.</summary>
     public void PushItem(object reference) {
         lock (m_kObjects) {
-            foreach (var idle in m_kObjects)
-                if (ReferenceEquals(idle, reference)) throw new Exception("The reference has been released.");
-            m_kObjects.Enqueue(reference);
+            if (!m_kObjects.GiveBack(reference)) throw new Exception("The reference has been released.");
             OnPushObject.Tell(reference);
         }
         m_iPushObjectCount++;
@@ -60,10 +59,8 @@ public sealed class SceneNodePool(Type referenceType, double delay = 0) {
     /// <summary>Drops every idle object.</summary>
     public void RemoveAll() {
         lock (m_kObjects) {
-            if (OnReleaseObject != null)
-                foreach (var idle in m_kObjects) OnReleaseObject.Tell(idle);
             m_iRemoveReferenceCount += m_kObjects.Count;
-            m_kObjects.Clear();
+            while (m_kObjects.TakeOldest() is { } idle) OnReleaseObject.Tell(idle);
         }
     }
 }

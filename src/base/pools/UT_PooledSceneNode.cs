@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 
@@ -8,7 +9,7 @@ namespace Vexmoor.Base;
 /// What the template pool knows of one copy: whose it is, whether somebody has it, and where it goes next.
 /// It never destroys the scene object; the owner unloads that by its number.
 /// </summary>
-public class UT_PooledSceneNode {
+public partial class UT_PooledSceneNode : IRenewed {
     const int MaxSleepFrame = 2400;
 
     /// <summary>Where pooled objects are parked out of sight.</summary>
@@ -20,7 +21,7 @@ public class UT_PooledSceneNode {
     protected int m_loadType;
     public bool m_inUse;
     public string? m_resName;
-    public long m_resId;
+    public long m_resId = -1;
     public int lastUseFrame;
     public Transform? m_parent;
     public bool m_needReparent;
@@ -43,16 +44,11 @@ public class UT_PooledSceneNode {
 
     /// <summary>Empties the record, and gives it back unless told otherwise.</summary>
     public virtual void Release(bool release = true) {
-        m_alreadyClear = false;
-        m_resId = -1;
-        m_trans = null;
-        m_go = null;
-        m_resName = null;
-        m_parent = null;
-        m_needReparent = false;
-        Owner = null;
+        Renew();
         if (release) pool.Release(this);
     }
+
+    public virtual partial void Renew();
 
     // ---- Loading
 
@@ -95,6 +91,13 @@ public class UT_PooledSceneNode {
         if (!parent.Alive()) return;
         m_parent = parent;
         m_needReparent = true;
+    }
+
+    /// <summary>Its object comes to its user as new.</summary>
+    public void HandOut() {
+        m_go!.Renew();
+        OnGet();
+        m_go?.Settle();
     }
 
     public virtual void OnGet() {
@@ -141,22 +144,21 @@ public class UT_PooledSceneNode {
 
     public virtual int GetMaxExistInPool() => maxExistInPool;
 
-    /// <summary>A queue of records for one thread. Release a record once.</summary>
+    /// <summary>Records for one thread.</summary>
     public class SceneNodePool<T> where T : UT_PooledSceneNode, new() {
-        readonly Queue<T> objects = new();
+        readonly Pool<T> objects = new(static () => new());
 
         public SceneNodePool(int initialCapacity) => PreInitialize(initialCapacity);
 
         public void PreInitialize(int initialCapacity) {
-            objects.EnsureCapacity(initialCapacity);
-            for (int i = 0; i < initialCapacity; i++) objects.Enqueue(new T());
+            for (int i = 0; i < initialCapacity; i++) objects.GiveBack(new T());
         }
 
-        public T Get() => objects.TryDequeue(out var obj) ? obj : new T();
+        public T Get() => objects.Take();
 
         /// <summary>An idle record; none when there is none.</summary>
-        public T? MoveNext() => objects.TryDequeue(out var obj) ? obj : null;
+        public T? MoveNext() => objects.TakeOldest();
 
-        public void Release(T obj) => objects.Enqueue(obj);
+        public void Release(T obj) => objects.GiveBack(obj);
     }
 }

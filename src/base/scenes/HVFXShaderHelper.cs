@@ -9,15 +9,16 @@ public partial class HVFXShaderHelper : Component {
     static readonly ValueName c_Prop_PastTime = "_PastTime";
 
     [Stored] public Material? m_Mat;
-    double m_StartTime;
+    double? m_StartTime;                                // none until the first frame of each use
 
     protected override void OnCreated() {
         if (!m_Mat.Alive()) m_Mat = SceneObject.Get<Renderer>()?.OwnMaterial();
     }
 
-    protected override void OnStart() => m_StartTime = Time.SinceSceneLoad;
+    protected override void OnEnabled() => m_StartTime = null;
 
     protected override void OnUpdate() {
-        if (m_Mat.Alive()) m_Mat.SetFloat(c_Prop_PastTime, (float)(Time.SinceSceneLoad - m_StartTime));
+        m_StartTime ??= Time.Game;
+        if (m_Mat.Alive()) m_Mat.SetFloat(c_Prop_PastTime, (float)(Time.Game - m_StartTime));
     }
 }

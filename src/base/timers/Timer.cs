@@ -4,7 +4,7 @@ using Engine;
 namespace Vexmoor.Base;
 
 /// <summary>One delayed or repeated callback. It is cleared once it has completed or was removed, and never carries another one.</summary>
-public class Timer : IPool, IDisposable {
+public partial class Timer : IPool, IDisposable, IRenewed {
     double remaining;                                   // in floats, an hour at 144 frames a second would be 21 s late
 
     public Action? Callback { get; set; }
@@ -54,11 +54,10 @@ public class Timer : IPool, IDisposable {
 
     public void Cancel() => IsCancelled = true;
 
-    public void Reset() => Initialize(null, 0, 0, false, 0);
-
-    public virtual void Revive() => Reset();
-
-    public virtual void Dispose() => Reset();
+    public partial void Renew();
+    public void Reset() => Renew();
+    public virtual void Revive() { }
+    public virtual void Dispose() => Renew();
 
     public override string ToString() =>
         $"Timer[{TimerId}]: Delay={Delay}s, Repeat={RepeatCount}, Executed={ExecutedCount}, Remaining={RemainingTime:F2}s";

@@ -1,9 +1,10 @@
-using System.Globalization;
 using System.Numerics;
+using System.Text;
 using Kestrix.Common;
 using Kestrix.GameHost;
 using Kestrix.Property.Common;
 using Kestrix.Property.Server;
+using MongoDB.Bson;
 
 namespace Bay;
 
@@ -16,16 +17,18 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     const float Fastest = 15, MostAhead = 30, StepOfSight = 2;      // metres: in a second, at once after a line that stood still, and at the edge of sight
     const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
-    const int MostLetters = 24_000, LettersOfNote = 32; // of all that is noted of a guest, names too: whoever comes is one, and is kept for good
+    const int MostGames = 8, LongestGame = 16;
+    const int MostBytes = 32_000, BytesOfNote = 48;     // of all that is noted of a guest, names too: whoever comes is one, and is kept for long
 
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
 
     readonly Allowance steps = new(25, 25), paces = new(8, 4), walks = new(MostAhead, Fastest), rides = new(Rides, 1 / BetweenRides), looks = new(5, 0.1),
-        greetings = new(1, 2);
+        greetings = new(1, 2), views = new(4, 1);       // whoever comes into sight is told with all that she wears, so nobody hops in and out
     bool hasGone;
-    int letters;
-    string? nextLook;
+    Vector3 seenFrom;                                   // where it was when it was last found out who sees whom
+    int bytes, kept;
+    string? nextLook, game;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyList<float> Place { get; set; } = [];
@@ -41,6 +44,9 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     /// <summary>What it wears, as scripts write it.</summary>
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT | PropertyFlag.OTHER_CLIENTS)] public partial string Look { get; set; } = "";
+
+    /// <summary>How often each of its player's games has told what is to be noted, by a name that the game gives itself.</summary>
+    [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, int> Told { get; set; } = [];
 
     // What else other players see of it.
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "hero";
@@ -60,11 +66,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public override void OnLogin() {
         base.OnLogin();
         Title = Shortened(GetUsername());
-        letters = Deeds.Concat(Things).Sum(static one => SizeOf(one.Key, one.Value)) + Texts.Sum(static one => SizeOf(one.Key, one.Value));
+        bytes = Deeds.Concat(Things).Sum(static one => SizeOf(one.Key, one.Value)) + Texts.Sum(static one => SizeOf(one.Key, one.Value));
         float[] place = Place.Count == 4 ? [.. Place] : new float[4];
         Town town = GameServer.GetEntity<Town>(nameof(Town))!;
-        SightStep = StepOfSight;
         town.Enter(this, place[0], place[1], place[2], 0, place[3], 0);
+        seenFrom = Position;
         AddAOI("primary", Sight);
         Welcome(town);
     }
@@ -79,6 +85,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public override void OnLoseClient(ref LoseConnectionBehavior behavior) => behavior.DelayDestroySeconds = StaysSeconds;
 
     void Welcome(Town town) {
+        game = null;
         town.Tell(this);
         this.CallClient(nameof(GuestOnClient.Arrive));
         if (town.Hotfix > 0) this.CallClient(nameof(GuestOnClient.Mend), town.Hotfix);
@@ -103,7 +110,10 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         hasGone = true;
         if (!float.IsFinite(speed)) speed = 0;
         if (speed != Speed && paces.Take(now)) Speed = speed;
+        bool looksRound = Vector3.Distance(new(x, y, z), seenFrom) >= StepOfSight && views.Take(now);
+        SightStep = looksRound ? 0 : float.MaxValue;
         ChangeTransform(x, y, z, 0, face, 0);
+        if (looksRound) seenFrom = Position;
         if (isFirst) NotePlace();
     }
 
@@ -125,6 +135,18 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         personId != null && Space<Town>()?.GetEntity(personId) is Townsperson person && Vector3.DistanceSquared(person.Position, Position) < Calls * Calls
             ? person : null;
 
+    /// <summary>
+    /// Its player's game says which one it is, and hears from then on what of all that it tells is on the disk. So it knows, also when it has ended meanwhile,
+    /// what it has to tell once more.
+    /// </summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Begin(string game) {
+        if (game is not { Length: > 0 and <= LongestGame }) return;
+        if (Told.Count >= MostGames && !Told.ContainsKey(game)) Told.Remove(Told.Keys.First());
+        (this.game, kept) = (game, 0);
+        if (!Told.ContainsKey(game)) Told[game] = 0;
+    }
+
     /// <summary>Notes how often, or how far, something was done.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Note(string deed, int value) => Keep(Deeds, deed, value, value == 0);
@@ -134,9 +156,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public void Carry(string thing, int number) => Keep(Things, thing, Math.Clamp(number, 0, MostOfAThing), number <= 0);
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
-    public void Write(string name, string text) {
-        if (IsText(text)) Keep(Texts, name, text, text == "");
-    }
+    public void Write(string name, string text) => Keep(Texts, name, text, text == "");
 
     /// <summary>Whoever tries on one thing after another is seen in the last one: all around get each of them.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
@@ -156,26 +176,34 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public void Swing(int door, bool isOpen) => Space<Town>()?.Swing(door, isOpen);
 
     void Keep<T>(PropertyDict<string, T> notes, string name, T value, bool isNothing) {
-        if (!IsName(name)) return;
+        if (game != null) Told[game]++;
+        if (!IsName(name) || value is not int && !IsText(value as string)) return;
         int before = notes.TryGetValue(name, out T? old) ? SizeOf(name, old) : 0, more = (isNothing ? 0 : SizeOf(name, value)) - before;
-        if (more > 0 && (letters + more > MostLetters || before == 0 && notes.Count == MostNames)) return;
+        if (more > 0 && (bytes + more > MostBytes || before == 0 && notes.Count == MostNames)) return;
         if (isNothing) notes.Remove(name);
         else notes[name] = value;
-        letters += more;
+        bytes += more;
     }
 
-    static int SizeOf<T>(string name, T value) => WeightOf(name) + LettersOfNote + WeightOf(value as string ?? "");
+    static int SizeOf<T>(string name, T value) => SizeOf(name) + BytesOfNote + SizeOf(value as string ?? "");
 
-    /// <summary>Its letters; each of those that are no writing is noted with six.</summary>
-    static int WeightOf(string text) => text.Sum(static letter => char.GetUnicodeCategory(letter)
-        is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse or UnicodeCategory.OtherNotAssigned
-            ? 6 : 1);
+    /// <summary>As the file has it.</summary>
+    static int SizeOf(string text) => Encoding.UTF8.GetByteCount(new BsonString(text).ToJson());
 
     /// <summary>The place is noted at the first step, and whenever it is stored.</summary>
     public override void SaveEntity(Action<bool, string?>? saveCallback) {
         if (hasGone) NotePlace();
         PutOn();
-        base.SaveEntity(saveCallback);
+        (string? teller, int told) = (game, game == null ? 0 : Told[game]);
+        base.SaveEntity(saveCallback + ((isSaved, _) => {
+            if (isSaved && told > kept) GameServer.StoreImpl.AfterWriting(() => Confirm(teller, told));
+        }));
+    }
+
+    void Confirm(string? teller, int told) {
+        if (game != teller || !HasClient) return;       // another one plays with it by now
+        kept = told;
+        this.CallClient(nameof(GuestOnClient.Keep), told);
     }
 
     void NotePlace() => Place = [Position.X, Position.Y, Position.Z, Yaw];

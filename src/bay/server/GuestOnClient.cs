@@ -15,6 +15,15 @@ public class GuestOnClient(string? id) : BaseClientAvatar(id) {
     [Property(0)] public PropertyDict<string, string>? Texts;
     [Property(0)] public string? Look;
 
+    /// <summary>How much the town has heard from each of her games; none in older towns.</summary>
+    [Property(0)] public PropertyDict<string, int>? Told;
+
+    /// <summary>How much of what this game has told is on the town's disk.</summary>
+    public int Kept { get; private set; }
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void Keep(int told) => Kept = told;
+
     /// <summary>How often the server has let it in: once, and again after each lost line.</summary>
     public int Arrivals { get; private set; }
 

@@ -32,9 +32,10 @@ public class Town(string? id) : BaseSpace(id) {
     /// <summary>The number of the script that mends players' games; 0 for none.</summary>
     public int Hotfix { get; private set; }
 
-    /// <summary>Tells everybody who is here, and whoever comes.</summary>
-    public void Mend(int hotfix) {
+    /// <summary>Tells everybody who is here, and whoever comes; from now on, or only until the server ends.</summary>
+    public void Mend(int hotfix, bool isNoted = true) {
         Hotfix = hotfix;
+        if (isNoted) notes?.Hotfix = hotfix;
         foreach (Guest guest in Listening()) guest.CallClient(nameof(GuestOnClient.Mend), hotfix);
     }
 
@@ -113,6 +114,7 @@ public class Town(string? id) : BaseSpace(id) {
         notes = earlier;
         sky.Time = earlier.Hour;
         doors.UnionWith(earlier.Doors);
+        if (Hotfix == 0 && earlier.Hotfix > 0) Mend(earlier.Hotfix);
         foreach (Guest guest in Listening()) Tell(guest);
     }
 

@@ -33,16 +33,13 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
     int refs;
 
     /// <summary>There, or failed.</summary>
-    public bool IsDone => Asset != null || _isSceneAssetBundleReady || _isError || _thisLoader is { IsError: true };
+    public bool IsDone => Asset != null || _isSceneAssetBundleReady || _isError;
 
     public bool IsError => _isError;
     public bool IsActive => refs > 0;
     public int Refs => refs;
     public bool ShouldLoad => !IsDone && _assetRequest == null;
     public bool CanRecycle => IsDone;
-
-    /// <summary>Its file had failed before it was asked for; it has not been told yet.</summary>
-    internal bool MustFail => !_isError && _thisLoader is { IsError: true };
 
     /// <summary>Which variant it is; none when the program itself carries it.</summary>
     internal StoredFileMeta? Source { get; set; }
@@ -78,13 +75,6 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
             AssetLogger.ReleaseLogWarning($"AddLoadCompleted {AssetPath} is ready should not add callback");
             return;
         }
-        Await(callback);
-    }
-
-    /// <summary>The same for one whose file has failed: it will hear so when its turn comes.</summary>
-    internal void AddPending(Action<AssetElement?>? callback) { if (callback != null) Await(callback); }
-
-    void Await(Action<AssetElement?> callback) {
         var call = CallFunctionPool.Get();
         call.InitCallFunction(callback);
         (_loadCompletedList ??= ListPool<CallFunction>.Pop(16)).Add(call);
@@ -92,7 +82,7 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
 
     /// <summary>Binds it to the file that holds it. The load begins when its turn comes.</summary>
     public void LoadAssetAsync(string path, Action<AssetElement?>? callback, BundleLoader loader) {
-        AddPending(callback);
+        AddLoadCompleted(callback);
         (_thisLoader, AssetPath) = (loader, path);
     }
 
@@ -104,7 +94,6 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
     /// <summary>It has failed, and everybody was told: somebody else wants it now, when it may work.</summary>
     internal bool TryAgain() {
         if (!_isError || _thisLoader == null) return false;
-        _thisLoader.TryAgain();
         (_isError, _assetRequest, _checkAssetComplete, LoadDelayCount) = (false, null, false, 0);
         return true;
     }

@@ -22,7 +22,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     readonly Stopwatch _sw = new();
     List<DelayedCallbackInfo> _delayedCallbacks = [], calling = [];
     int refusals;                                       // to let go now
-    (ushort, ushort, ushort) variants;                  // that were chosen when the known assets were last looked through
+    (ushort, ushort, ushort, ushort?) variants;                  // that were chosen when the known assets were last looked through
     int[] waitingByAge = [];                            // in frames
 
     readonly record struct DelayedCallbackInfo(AssetElement Element, Action<AssetElement?> Callback);
@@ -53,7 +53,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     /// <summary>
     /// The element of a path, with one more user; none, after a callback without one, when the path is unknown. A smaller
     /// priority starts earlier. For an asset that is there, the callback comes with the next frame.
-    /// One whose download has failed is fetched anew.
+    /// What has failed is fetched anew, whoever still holds it.
     /// </summary>
     public AssetElement? LoadAssetByPriority(string assetPath, int priority, Action<AssetElement?>? callback) {
         SetOldVariantsAside();
@@ -61,7 +61,7 @@ public class AssetLoader : Singleton<AssetLoader> {
         if (_assetRecord.TryGetValue(key, out var known)) {
             known.AddRef();
             if (known.TryAgain()) _pendingAsset.Enqueue(known, priority);
-            if (!known.IsDone || known.MustFail) known.AddPending(callback);
+            if (!known.IsDone) known.AddLoadCompleted(callback);
             else if (callback != null) _delayedCallbacks.Add(new(known, callback));
             return known;
         }
@@ -84,7 +84,7 @@ public class AssetLoader : Singleton<AssetLoader> {
 
     // Another language or quality has other files. Who holds an asset keeps it, under a key that nobody asks for; who asks now gets the other one.
     void SetOldVariantsAside() {
-        var chosen = (AssetMetaMapper.LanguageId, AssetMetaMapper.QualityId, AssetMetaMapper.Multiverse);
+        var chosen = (AssetMetaMapper.LanguageId, AssetMetaMapper.QualityId, AssetMetaMapper.Multiverse, AssetMetaMapper.CustomQualityResolver.Ask(static one => one(), null));
         if (chosen == variants) return;
         variants = chosen;
         BundleLoaderDependency.Instance.SetOldVariantsAside();
@@ -197,7 +197,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     // Out of the queue first: one that throws must not come again.
     void StartFirst(AssetElement element) {
         _pendingAsset.Remove(element);
-        if (!element.ShouldLoad && !element.MustFail) return;
+        if (!element.ShouldLoad) return;
         try { element.LoadAssetAsyncImplement(); } catch (Exception e) {
             AssetLogger.ReleaseLogError($"LoadAssetAsyncImplement error, exception: {e.Message}\ntrace: {e.StackTrace}");
             element.Fail();

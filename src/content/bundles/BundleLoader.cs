@@ -25,7 +25,7 @@ public sealed class BundleLoader : IRecycle {
     internal string? OpenFile { get; private set; }
 
     /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
-    internal int Generation { get; private set; }
+    [Kept("it counts the users")] internal int Generation { get; private set; }
 
     public int Refs => _refs;
     public string BundleName => BundleHash.ToString(CultureInfo.InvariantCulture);
@@ -55,8 +55,9 @@ public sealed class BundleLoader : IRecycle {
 
     public void RemoveRef() { if (_refs > 0 && --_refs == 0) BundleLoaderDependency.Instance.RecycleLoader(this); }
 
-    /// <summary>Starts it, if nobody has. The callback comes when all is done, which may be at once.</summary>
+    /// <summary>Starts it, if nobody has or it has failed. The callback comes when all is done, which may be at once.</summary>
     public void LoadBundle(Action<BundleLoader>? callback, ulong assetHash) {
+        if (LoadStep == LoaderState.ELoaderBundleError) BeginAnew();
         AddToAssetCallback(callback, assetHash);
         if (IsAllDone) {
             CallToAssetCallback();
@@ -68,12 +69,9 @@ public sealed class BundleLoader : IRecycle {
         AsyncLoadBundle();
     }
 
-    /// <summary>Makes it ready for a new start if it has failed, and what it needs with it.</summary>
-    internal void TryAgain() {
-        if (LoadStep != LoaderState.ELoaderBundleError) return;
-        foreach (var needed in _allDependency) needed.TryAgain();
-        _bundleLoaded?.Unload(true);
-        (LoadStep, _bundleLoaded, _downloadFailedCount) = (LoaderState.ELoaderInit, null, 0);
+    void BeginAnew() {
+        Close();
+        (LoadStep, _downloadFailedCount) = (LoaderState.ELoaderInit, 0);
         ReleaseDependencies();
         BundleLoaderDependency.Instance.Watch(this);
     }
@@ -256,12 +254,17 @@ public sealed class BundleLoader : IRecycle {
     public void Recycle() {
         Generation++;
         if (_bundleCreateRequest is { } late) CloseWhenOpen(late, BundleHash, OpenFile);
-        _bundleLoaded?.Unload(true);
-        (BundleHash, LoadStep, OpenFile) = (0, LoaderState.ELoaderInit, null);
-        (_bundleLoaded, _bundleCreateRequest, _checkIsComplete) = (null, null, false);
+        Close();
+        (BundleHash, IsBundle, LoadStep, OpenFile) = (0, false, LoaderState.ELoaderInit, null);
+        (_bundleCreateRequest, _checkIsComplete) = (null, false);
         (_downloadFailedCount, _refs) = (0, 0);
         _callBackToAssetDict.Clear();
         ReleaseDependencies();
+    }
+
+    void Close() {
+        if (!BundleLoaderDependency.Instance.Uses(BundleHash, OpenFile, this)) _bundleLoaded?.Unload(true);
+        _bundleLoaded = null;
     }
 
     void ReleaseDependencies() {

@@ -7,6 +7,7 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
     readonly Dictionary<ulong, BundleLoader> _loaderRecord = new(AssetLoaderConfig.AssetElementInitCount);
     readonly RecycleObjectPool<BundleLoader> _loaderPool = new(AssetLoaderConfig.AssetElementInitCount, 1000);
     readonly List<(BundleLoader Loader, int Generation)> _needCheck = [];      // those that are not done yet
+    readonly List<BundleLoader> aside = [];             // of another language or quality, as long as somebody holds them
     ContentFolders? folders;                            // what the loaders read from
 
     /// <summary>The loaders in use, to look at.</summary>
@@ -50,15 +51,19 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
     /// <summary>In another language or quality a bundle has another file: whoever asks now gets that, and the old one closes with its last user.</summary>
     internal void SetOldVariantsAside() {
         foreach (var loader in _loaderRecord.Values.ToArray())
-            if (loader.OpenFile is { } file && loader.FileNow() is { } now && now != file)
+            if (loader.OpenFile is { } file && loader.FileNow() is { } now && now != file) {
                 _loaderRecord.Remove(loader.BundleHash);
+                aside.Add(loader);
+            }
     }
 
-    /// <summary>Somebody else has this file of the bundle, or will have it.</summary>
-    internal bool Uses(ulong bundleHash, string? file) => _loaderRecord.TryGetValue(bundleHash, out var loader) && (loader.OpenFile ?? file) == file;
+    /// <summary>Somebody else has this file of the bundle, or will have it: after another language and back there are two.</summary>
+    internal bool Uses(ulong bundleHash, string? file, BundleLoader? but = null) =>
+        _loaderRecord.TryGetValue(bundleHash, out var current) && current != but && (current.OpenFile ?? current.FileNow()) == file
+            || aside.Exists(loader => loader != but && loader.BundleHash == bundleHash && loader.OpenFile == file);
 
     public void RecycleLoader(BundleLoader loader) {
-        if (_loaderRecord.GetValueOrDefault(loader.BundleHash) == loader) _loaderRecord.Remove(loader.BundleHash);
+        if (_loaderRecord.GetValueOrDefault(loader.BundleHash) == loader) _loaderRecord.Remove(loader.BundleHash); else aside.Remove(loader);
         _loaderPool.Recycle(loader);
     }
 
@@ -69,7 +74,7 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
 
     // Closes everything, also what stays as long as the program runs.
     void Forget() {
-        while (_loaderRecord.Values.FirstOrDefault() is { } loader) {
+        while (_loaderRecord.Values.Concat(aside).FirstOrDefault() is { } loader) {
             while (loader.Refs > 1) loader.RemoveRef();
             if (loader.Refs == 1) loader.RemoveRef(); else RecycleLoader(loader);
         }

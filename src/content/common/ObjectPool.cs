@@ -8,15 +8,12 @@ namespace Vexmoor.Runtime.Resource;
 public sealed class ObjectPool<T>(
     Func<T>? createFunc, Action<T>? actionOnRelease, Action<T>? actionOnGet, Action<T>? actionOnDestroy,
     int initialCapacity, int maxCapacity) where T : class {
-    readonly Stack<T> _pool = new(initialCapacity);
+    readonly Pool<T> _pool = new(createFunc ?? Make, room: initialCapacity);
 
-    public int CreateCount { get; private set; }
+    public int CreateCount => _pool.Made;
 
     public T Get() {
-        if (!_pool.TryPop(out var item)) {
-            item = createFunc != null ? createFunc() : Make();
-            CreateCount++;
-        }
+        var item = _pool.Take();
         actionOnGet.Tell(item);
         return item;
     }
@@ -28,7 +25,7 @@ public sealed class ObjectPool<T>(
     }
 
     public void Recycle(T? item) {
-        if (item == null) return;
+        if (item == null || _pool.Has(item)) return;
         if (_pool.Count >= maxCapacity) {
             actionOnDestroy.Tell(item);
             return;
@@ -38,6 +35,6 @@ public sealed class ObjectPool<T>(
             actionOnDestroy.Tell(item);
             return;
         }
-        _pool.Push(item);
+        _pool.GiveBack(item);
     }
 }

@@ -64,7 +64,7 @@ public partial class DownloadManager {
     }
 
     void FillBackgroundQueue() {
-        if (!DownloadConst.SequenceDownloadEnabled || (_backgroundCheckTimer += Time.Delta) < _backgroundCheckInterval) return;
+        if (!DownloadConst.SequenceDownloadEnabled || (_backgroundCheckTimer += Time.RealDelta) < _backgroundCheckInterval) return;
         _backgroundCheckTimer = 0;
         var batch = new List<PatchMeta>();
         while (batch.Count < DownloadConst.BackgroundBatchSize && _downloadSequence.TryDequeue(out int index)) {

@@ -46,7 +46,7 @@ public partial class DownloadManager : Singleton<DownloadManager> {
             _patchMetaContainer = new();
             _patchMetaContainer.Load(list, useMapping: false, "remote");        // the launcher may replace the file
         }
-        if (_patchMetaContainer != null) LoadDownloadSequence(_patchMetaContainer);
+        if (_patchMetaContainer is { IsEmpty: false }) LoadDownloadSequence(_patchMetaContainer);
         return base.Init();
     }
 
@@ -78,13 +78,9 @@ public partial class DownloadManager : Singleton<DownloadManager> {
 
     // ---- records ----
 
-    /// <summary>Takes the records of what the launcher has left for later. Call it before the start.</summary>
+    /// <summary>Takes the records of what the launcher has left for later, also when that is nothing. Call it before the start.</summary>
     public void SetPatchMetaInfo(PatchMetaContainer? container) {
         if (container == null) return;
-        if (container.IsEmpty) {
-            container.Clear();
-            return;
-        }
         if (container.PathMetaSummaries.Count == 0) container.ClearMMap();
         _patchMetaContainer = container;
     }

@@ -33,21 +33,24 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         AssetMetaMapper.IsPackageInstalled = IsDynamicResInstalled;
         _builtinDynamicList.Clear();
         _installedDynamicList.Clear();
-        ReadBuiltIn(RuntimeUtils.CombinationFullVFSPath(BuiltInName), "[LoadLocalBuiltInDynamic11] ");
-        ReadBuiltIn(RuntimeUtils.CombinationFullPatchPath(BuiltInName), "[LoadLocalBuiltInDynamic22] ");
+        ReadInstalled(RuntimeUtils.CombinationFullVFSPath(BuiltInName), "[LoadLocalBuiltInDynamic11] ");
+        _builtinDynamicList.UnionWith(_installedDynamicList);
+        ReadInstalled(RuntimeUtils.CombinationFullPatchPath(BuiltInName), "[LoadLocalBuiltInDynamic22] ");
         bool isPatched = LauncherUtils.IsFilePatched(PackagesName);
         ReadPackages(isPatched ? LauncherUtils.GetPatchedFilePath(PackagesName) : RuntimeUtils.CombinationFullVFSPath(PackagesName));
+        if (DownloadManager.Instance.GetPatchMetaContainer() is { } container) {
+            CalculateDynamicResSize(container);
+            // Some have come with an update, without anybody asking for them.
+            foreach (var (id, package) in _dynamicResInfo) if (!IsBuiltinRes(id) && package.IsWhole) Remember(id);
+        }
         return base.Init();
     }
 
-    void ReadBuiltIn(string path, string fault) {
+    void ReadInstalled(string path, string fault) {
         if (!File.Exists(path)) return;
         try {
             foreach (string line in File.ReadLines(path))
-                if (ushort.TryParse(line, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort id)) {
-                    _builtinDynamicList.Add(id);
-                    _installedDynamicList.Add(id);
-                }
+                if (ushort.TryParse(line, NumberStyles.Integer, CultureInfo.InvariantCulture, out ushort id)) _installedDynamicList.Add(id);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { AssetLogger.ReleaseLogError(fault + e.Message); }
     }
 
@@ -98,12 +101,16 @@ public class DynamicResManager : Singleton<DynamicResManager> {
 
     /// <summary>The launcher keeps the package up to date.</summary>
     public bool ShouldPatch(ushort id) =>
-        _patchAllDynamicRes || DynamicResDefine.IsInRange(id, 0, 99) || IsBuiltinRes(id) || IsDynamicResInstalled(id);
+        _patchAllDynamicRes || DynamicResDefine.IsInRange(id, 0, 99) || IsBuiltinRes(id) || IsOnRecord(id);
 
     /// <summary>It came with the program. Without a list, all did.</summary>
     public bool IsBuiltinRes(ushort id) => _builtinDynamicList.Count == 0 || _builtinDynamicList.Contains(id);
 
-    public bool IsDynamicResInstalled(ushort id) => _firstDownloadDynamicList.Contains(id) || _installedDynamicList.Contains(id);
+    /// <summary>It came with the program, or has come since. A record alone proves nothing: an update may have failed, or a new program has other files.</summary>
+    public bool IsDynamicResInstalled(ushort id) => IsBuiltinRes(id) || IsOnRecord(id) && _dynamicResInfo.GetValueOrDefault(id) is not { IsWhole: false };
+
+    bool IsOnRecord(ushort id) => _firstDownloadDynamicList.Contains(id) || _installedDynamicList.Contains(id);
+
     public bool IsDynamicResInstalled(string key) => IsDynamicResInstalled(GetDynamicIdByKey(key));
     public bool IsDynamicResGroupInstalled(string[]? keys) => (keys ?? []).All(IsDynamicResInstalled);
 
@@ -128,7 +135,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
 
     /// <summary>0 to 1.</summary>
     public float GetDynamicResProcess(string key) => GetDynamicResProcess(GetDynamicIdByKey(key));
-    public float GetDynamicResProcess(ushort id) => LauncherConfig.FullAssets ? 1 : _dynamicResInfo.GetValueOrDefault(id)?.GetProgress() ?? 0;
+    public float GetDynamicResProcess(ushort id) =>
+        LauncherConfig.FullAssets ? 1 : !_dynamicResInfo.TryGetValue(id, out var package) ? 0 : IsDynamicResInstalled(id) ? 1 : package.GetProgress();
     public float GetDynamicResLoadProcess(string key) => GetDynamicResProcess(key);
 
     /// <summary>In one number: with 1 as its last digit all are installed, and size × 10 stands before it; else size × 1000 + percent × 10.</summary>
@@ -143,7 +151,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             downloaded += package.DownloadedSize;
             all &= IsDynamicResInstalled(id);
         }
-        if (total == 0) return 1;
+        if (total == 0) return all ? 1 : 0;             // nobody knows what is to come
         // 100 only when they are installed: it would run into the size.
         return all ? total * 10 + 1 : total * 1000 + Math.Clamp((int)((double)downloaded / total * 100), 0, 99) * 10;
     }
@@ -175,39 +183,45 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             AssetLogger.ReleaseLogError($"Load DynamicRes GroupId: {groupId}, dynamicResIds is null");
             return -1;
         }
-        int known = 0;
-        foreach (ushort id in ids) {
-            if (!_dynamicResInfo.TryGetValue(id, out var package)) continue;
-            known++;
+        int unknown = ids.Count(id => !_dynamicResInfo.ContainsKey(id));
+        ushort[] known = [.. ids.Where(_dynamicResInfo.ContainsKey).Distinct()];
+        foreach (ushort id in known) {
             SetOf(groups.Value.IdsOf, groupId).Add(id);
             SetOf(groups.Value.GroupsOf, id).Add(groupId);
-            if (IsDynamicResInstalled(id)) OnPackageComplete(id);
-            else if (_downloadingDynamicIds.TryGetValue(id, out var waiting)) waiting.Add(groupId);
-            else Begin(id, package, groupId, isHigh);
         }
-        if (known < ids.Length && !LauncherConfig.FullAssets) {
-            AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {ids.Length - known} packages that this content doesn't have");
-            if (known == 0) Call(() => _onDynamicGroupError.Tell(groupId), "OnDynamicGroupError: ");
-        } else if (known == 0) Call(() => _onDynamicGroupDownloadFinish.Tell(groupId), "OnDynamicGroupDownloadFinish Error:");
+        var ended = known.ToLookup(id => IsDynamicResInstalled(id) ? true : Begin(id, _dynamicResInfo[id], groupId, isHigh));
+        OnPackagesComplete([.. ended[true]]);
+        foreach (ushort id in ended[false]) OnPackageFailed(id);
+        if (unknown > 0 && !LauncherConfig.FullAssets) {
+            AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {unknown} packages that this content doesn't have");
+            if (known.Length == 0) Call(() => _onDynamicGroupError.Tell(groupId), "OnDynamicGroupError: ");
+        } else if (known.Length == 0) Call(() => _onDynamicGroupDownloadFinish.Tell(groupId), "OnDynamicGroupDownloadFinish Error:");
         return 0;
 
         static HashSet<TValue> SetOf<TKey, TValue>(Dictionary<TKey, HashSet<TValue>> map, TKey key) where TKey : notnull =>
             map.TryGetValue(key, out var set) ? set : map[key] = [];
     }
 
-    // What is missing is found out anew each time: an earlier download may have brought a part.
-    void Begin(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
+    // Whether it is here now; none while it is on its way. What is missing is found out anew each time: an earlier download may have brought a part.
+    bool? Begin(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
+        if (_downloadingDynamicIds.TryGetValue(id, out var waiting)) {
+            waiting.Add(groupId);
+            return null;
+        }
         package.CalculateMetaDiff();
         if (DownloadManager.Instance.GetPatchMetaContainer() == null) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] It isn't known what package {id} needs: there is no list of the delivery network");
-            OnPackageFailed(id);
-        } else if (package.Unlisted != 0) {
+            return false;
+        }
+        if (package.Unlisted != 0) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] Package {id} needs {FileNameCache.GetFileName(package.Unlisted)}, "
                 + "which is neither here nor on the list of the delivery network");
-            OnPackageFailed(id);
-        } else if (package.NeedDownloadSize == 0) OnPackageComplete(id);
-        else if (package.DownloadGroups.Sum(static g => g.PatchMetas.Count) != package.DiffMetas.Count) OnPackageFailed(id);      // some lie in no package file
-        else Download(id, package, groupId, isHigh);
+            return false;
+        }
+        if (package.DiffMetas.Count == 0) return package.IsWhole;
+        if (package.DownloadGroups.Sum(static g => g.PatchMetas.Count) != package.DiffMetas.Count) return false;      // some lie in no package file
+        Download(id, package, groupId, isHigh);
+        return null;
     }
 
     void Download(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
@@ -219,27 +233,29 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             if (attempt != package.Attempts) return;    // stopped; somebody else waits for the file, too
             if (hasError) failed++; else package.UpdateDownloadedSize((uint)size);
             if (--left > 0) return;
+            _downloadingDynamicIds.Remove(id);
             if (failed > 0) {
                 AssetLogger.ReleaseLogError($"[DynamicResManager] Download completed with {failed} failures: {GetDynamicKeyById(id)}");
                 OnPackageFailed(id);
             } else {
                 AssetLogger.ReleaseLog("[DynamicResManager] All files downloaded successfully: " + GetDynamicKeyById(id));
-                OnPackageComplete(id);
+                OnPackagesComplete([id]);
             }
         }
     }
 
-    void OnPackageComplete(ushort id) {
-        _downloadingDynamicIds.Remove(id);
-        _installedListDirty |= _installedDynamicList.Add(id);
-        Call(() => _onDynamicResDownloadFinish.Tell(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
-        foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
+    // All are noted before anybody hears of one. Each group that has them all now is told once.
+    void OnPackagesComplete(ushort[] ids) {
+        foreach (ushort id in ids) Remember(id);
+        foreach (ushort id in ids) Call(() => _onDynamicResDownloadFinish.Tell(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
+        foreach (int group in ids.SelectMany(id => groups.Value.GroupsOf.GetValueOrDefault(id) ?? []).Distinct().ToArray())
             if (groups.Value.IdsOf[group].All(IsDynamicResInstalled))
                 Call(() => _onDynamicGroupDownloadFinish.Tell(group), "OnDynamicGroupDownloadFinish Error:");
     }
 
+    void Remember(ushort id) => _installedListDirty |= _installedDynamicList.Add(id);
+
     void OnPackageFailed(ushort id) {
-        _downloadingDynamicIds.Remove(id);
         foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
             Call(() => _onDynamicGroupError.Tell(group), "OnDynamicGroupError: ");
     }

@@ -11,8 +11,13 @@ public sealed class DynamicResPackage(int[] files) {
     public uint TotalSize, DownloadedSize;
     /// <summary>A file that is neither here nor on the list of the delivery network; 0 for none.</summary>
     public int Unlisted { get; private set; }
-    bool _metaDiffCalculated;
+    bool _metaDiffCalculated, isWhole;
     uint _needDownloadSize;
+
+    /// <summary>All its files are on this device.</summary>
+    public bool IsWhole => isWhole |= Array.TrueForAll(Files, IsHere);
+
+    static bool IsHere(int file) => FileNameCache.GetFileName(file) is { } name && (LauncherUtils.IsFilePatched(name) || LauncherUtils.IsShippedFilePresent(name));
 
     /// <summary>Rises with each start and stop of its download, so that what comes too late is known.</summary>
     internal int Attempts;
@@ -33,8 +38,7 @@ public sealed class DynamicResPackage(int[] files) {
         // What counts as patched needn't be hashed again while the game runs.
         int[] unknown = Array.FindAll(Files, static file => !LauncherUtils.IsFilePatched(FileNameCache.GetFileName(file)));
         var container = DownloadManager.Instance.GetPatchMetaContainer();
-        Unlisted = Array.Find(unknown, file =>
-            container?.GetOrDeserializePatchMeta(file) == null && !LauncherUtils.IsShippedFilePresent(FileNameCache.GetFileName(file)!));
+        Unlisted = Array.Find(unknown, file => container?.GetOrDeserializePatchMeta(file) == null && !IsHere(file));
         if (Files.Length == 0 || container is not { IsEmpty: false }) return;
         foreach (var meta in PatchMetaCalculateUtils.CalculateNeedDownloadMetas(unknown, container, out _, true, true)) {
             if (PatchMetaCalculateUtils.ValidateFile(RuntimeUtils.CombinationFullVFSPath(meta.FileName), meta)) continue;       // it came with the program

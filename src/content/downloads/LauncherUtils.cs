@@ -26,6 +26,7 @@ public static class LauncherUtils {
     public static void ClearAllPatchCache() {
         PatchedCache.Instance.ClearCache();
         PatchManifestRuntime.ForgetProof();             // or the next update would miss files that come later
+        GameVersionProxy.LocalPatchVersion = 0;
         try {
             if (Directory.Exists(RuntimeConst.PatchPath)) Directory.Delete(RuntimeConst.PatchPath, recursive: true);
             PatchArrivals.Clear();

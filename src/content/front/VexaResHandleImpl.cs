@@ -46,6 +46,7 @@ public class VexaResHandleImpl(string debugName) : IVexaResHandle {
     }
 
     public virtual void Dispose() {
+        if (isDisposed) return;                         // also by a listener
         isDisposed = true;
         OnDispose.Tell(this);
         if (!IsComplete) OnCancel.Tell(this);

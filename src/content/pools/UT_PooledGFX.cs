@@ -4,7 +4,7 @@ using Vexmoor.Base;
 namespace Client.Content;
 
 /// <summary>A pooled effect or model. One with an <see cref="IPoolObject"/> is told when it comes and goes, and isn't switched on and off.</summary>
-public class UT_PooledGFX : UT_PooledSceneNode {
+public partial class UT_PooledGFX : UT_PooledSceneNode {
     const int maxFrame = 600, maxInPool = 10;
 
     static SceneNodePool<UT_PooledGFX> gfxPool = new(0);
@@ -47,8 +47,9 @@ public class UT_PooledGFX : UT_PooledSceneNode {
     public override int GetMaxExistInPool() => maxInPool;
 
     public override void Release(bool release = true) {
-        m_poolObject = null;
         base.Release(false);
         gfxPool.Release(this);
     }
+
+    public override partial void Renew();
 }

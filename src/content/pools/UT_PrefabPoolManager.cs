@@ -9,7 +9,7 @@ namespace Client.Content;
 
 /// <summary>
 /// Hands out copies of object templates by number. The number comes at once, the copy with the callback, of which only so
-/// many run a frame. Copies that come back serve the next request for their name, under their old number.
+/// many run a frame. Copies that come back serve the next request for their name, as new and by another number.
 /// </summary>
 public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManager> {
     const int MaxPerFrameRelease = 8, MinPoolTypeCheckCount = 10, MaxIdleFrames = 600, MostCallbacks = 30;
@@ -41,6 +41,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     readonly Queue<Action<long>?> m_kErrorCall = new(16);
     int m_CallBackGfxMax = MostCallbacks, m_CallBackMax = MostCallbacks, m_poolCheckIndex;
     IResourceLoad? m_kResourceLoader;
+    UT_PooledSceneNode? coming;                         // its record is in use, whatever its components do as they come alive
     readonly HashSet<long> letGo = [];                  // with everything else: whoever ends later may still give them back
     bool m_bInited;
     float updateCheck;
@@ -74,6 +75,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     long Alloc(PrefabType type, string? resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
         if (string.IsNullOrEmpty(resName)) GS_Debug.LogError("UT_PrefabPoolManager Try Alloc SceneNode But ResName IsNullOrEmpty ");
         else if (TakeIdle(resName) is { } idle) {
+            Renumber(idle);
             idle.PreSetParent(parent, position, rotation);
             idle.Owner = Calls.OwnerOf(callback);
             m_kCallbackDataDic[idle.m_resId] = new(callback, idle);
@@ -116,10 +118,17 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         if (!m_kPooledSceneNodeMap.TryGetValue(resName, out var idle)) return null;
         while (idle.TryDequeue(out long id)) {
             if (!m_kAllSceneNodes.TryGetValue(id, out var node)) continue;
-            if (m_kResourceLoader!.GetIDObject(id).Alive()) return node;
-            DestroySceneNodeById(id);                   // it went with its parent
+            if (m_kResourceLoader!.GetIDObject(id).Alive() && node.m_go!.CanRenew) return node;
+            DestroySceneNodeById(id);                   // it went with its parent, or somebody has destroyed a part of it
         }
         return null;
+    }
+
+    // Whoever has had it may still know its number.
+    void Renumber(UT_PooledSceneNode node) {
+        m_kAllSceneNodes.Remove(node.m_resId);
+        node.SetResId(m_kResourceLoader!.Renumber(node.m_resId));
+        m_kAllSceneNodes[node.m_resId] = node;
     }
 
     void QueueCallback(UT_PooledSceneNode node) {
@@ -148,7 +157,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         m_kCallbackDataDic.Remove(id);
         m_preAllocSceneNodes.Remove(id);
         m_kAllSceneNodes.Remove(id);
-        node.Release();
+        if (node != coming) node.Release();
         m_kResourceLoader!.UnLoadUObjectByID(id);
     }
 
@@ -169,9 +178,15 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     void Deliver(Queue<long> ids, int count) {
         for (; count > 0 && ids.TryDequeue(out long id); count--) {
-            if (!m_kCallbackDataDic.Remove(id, out var data)) continue;
+            if (!m_kCallbackDataDic.TryGetValue(id, out var data)) continue;
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
-                try { data.pooledSceneNode.OnGet(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
+                coming = data.pooledSceneNode;
+                try { coming.HandOut(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
+                coming = null;
+                if (!m_kCallbackDataDic.Remove(id)) {   // given up as it came alive
+                    data.pooledSceneNode.Release();
+                    continue;
+                }
                 // Its scripts have ended: nobody else gives it back.
                 if (Calls.HasEnded(data.callback)) DeallocByID((PrefabType)data.pooledSceneNode.loadType, id, false);
                 else Call(data.callback, id);
@@ -233,7 +248,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             return;
         }
         if (!node.m_inUse) return;
-        node.OnRecycle();
+        try { node.OnRecycle(); } catch (Exception e) { Log.Exception(e); }         // it is idle all the same
         if (m_kAllSceneNodes.GetValueOrDefault(id) != node) return;        // it has let go of itself on the way
         node.ReParentToPool();
         if (!m_kPooledSceneNodeMap.TryGetValue(node.m_resName!, out var idle)) {

@@ -191,6 +191,14 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     /// <summary>None for a handle that was disposed.</summary>
     public ResHandle? GetHandle(long handleId) => _handleMap.GetValueOrDefault(handleId);
 
+    /// <summary>Its next user gets another number: whoever still has the old one harms nobody.</summary>
+    internal long Renumber(long handleId) {
+        if (!_handleMap.Remove(handleId, out var handle)) return handleId;
+        handle.HandleId = Interlocked.Increment(ref _nextHandleId);
+        _handleMap.Add(handle.HandleId, handle);
+        return handle.HandleId;
+    }
+
     public void DisposeHandle(long handleId) => DisposeHandle(GetHandle(handleId));
 
     public void DisposeHandle(ResHandle? handle) {

@@ -56,6 +56,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             AssetLoader.Instance.LoadAssetByPriority(assetName, priority, element => OnTemplate(element, assetName, prefabType, handleId, callback));
             return;
         }
+        instance.Renew();
         instance.Transform.SetParent(null, false);
         instance.Scene = Scene.Active;                  // like a new one
         if (callback == null) {
@@ -79,8 +80,8 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     SceneObject? TakeOut(List<PooledObjectInfo> list, int at) {
         var info = list[at];
         list.RemoveAt(at);
-        var instance = info.SceneNode.Stays() ? info.TakeOut() : null;
-        HObjectPool<PooledObjectInfo>.Push(info);       // gives back the reference of one that is gone
+        var instance = info.SceneNode.Stays() && info.SceneNode.CanRenew ? info.TakeOut() : null;
+        HObjectPool<PooledObjectInfo>.Push(info);       // lets go of one that is gone, or of which a part is
         return instance;
     }
 
@@ -154,7 +155,8 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             SceneObject? instance = null;
             try {
                 if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
-                    instance = task.Prefab!.Instantiate(startInactive: !handle.DefaultActiveValue);
+                    instance = task.Prefab!.Root.CopyForReuse(startInactive: !handle.DefaultActiveValue);
+                    instance.Settle();
                     if (handle.HandleId == task.HandleId) {
                         handle.BindSceneNodeInstance(instance, type);
                         task.Callback.Each(one => one(task.HandleId, task.AssetHash, instance));

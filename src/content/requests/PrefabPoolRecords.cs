@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Assets;
 using Engine.Scenes;
 using Vexmoor.Base;
@@ -8,45 +9,48 @@ namespace Client.Content;
 delegate void InstanceCallback(long handleId, ulong assetHash, SceneObject? instance);
 
 /// <summary>A copy that nobody uses. Giving the record back destroys the copy, unless it was taken out first.</summary>
-sealed class PooledObjectInfo : IPool, IDisposable {
+sealed partial class PooledObjectInfo : IPool, IDisposable, IRenewed {
     public SceneObject? SceneNode;
     public ulong AssetHash;
     public double RecycleTime;
 
-    public void Revive() => (SceneNode, AssetHash, RecycleTime) = (null, 0, 0);
+    public partial void Renew();
+    public void Revive() { }
 
     /// <summary>The copy, which is the caller's from now on.</summary>
     public SceneObject? TakeOut() {
         var instance = SceneNode;
-        Revive();
+        Renew();
         return instance;
     }
 
     public void Dispose() {
         if (AssetHash != 0) PrefabPoolManager.Instance.DestroyInstance(AssetHash, SceneNode);
-        Revive();
+        Renew();
     }
 }
 
 /// <summary>A copy that is to be made.</summary>
-sealed class InstantiateTask : IPool, IDisposable {
+sealed partial class InstantiateTask : IPool, IDisposable, IRenewed {
     public ObjectTemplate? Prefab;
     public ulong AssetHash;
     public InstanceCallback? Callback;
     public long HandleId = -1;
 
-    public void Revive() => (Prefab, AssetHash, Callback, HandleId) = (null, 0, null, -1);
-    public void Dispose() => Revive();
+    public partial void Renew();
+    public void Revive() { }
+    public void Dispose() => Renew();
 }
 
 /// <summary>A copy out of the pool, on its way to whoever asked for it.</summary>
-sealed class DelayedCallbackTask : IPool, IDisposable {
+sealed partial class DelayedCallbackTask : IPool, IDisposable, IRenewed {
     public SceneObject? SceneNode;
     public ulong AssetHash;
     public InstanceCallback? Callback;
     public long HandleId = -1;
     public PrefabType PrefabType;
 
-    public void Revive() => (SceneNode, AssetHash, Callback, HandleId, PrefabType) = (null, 0, null, -1, PrefabType.PT_DEFAULT);
-    public void Dispose() => Revive();
+    public partial void Renew();
+    public void Revive() { }
+    public void Dispose() => Renew();
 }

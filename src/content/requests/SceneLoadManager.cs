@@ -70,9 +70,8 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
 
     void QueueUnload(string name, ResHandle handle, SceneLoad? load) {
         var request = _unloadRequestPool.Get();
-        (request.SceneName, request.HandleId, request.Load) = (name, handle.HandleId, load);
+        (request.SceneName, request.HandleId, request.Load, request.Element) = (name, handle.HandleId, load, handle.Element);
         _requestQueue.Enqueue(request);
-        handle.Element?.Dispose();
     }
 
     // ---- every frame ----

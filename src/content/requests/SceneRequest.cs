@@ -1,3 +1,4 @@
+using Engine;
 using Engine.Scenes;
 
 namespace Client.Content;
@@ -6,7 +7,7 @@ enum RequestType { Load, Unload }
 enum RequestState { Pending, BundleLoading, SceneLoading, Completed }
 
 /// <summary>A scene that is to come or to go.</summary>
-abstract class SceneRequest(RequestType type) : IRecycle {
+abstract partial class SceneRequest(RequestType type) : IRecycle, IRenewed {
     public long HandleId;
     public string SceneName = "";
     public RequestType Type => type;
@@ -18,12 +19,18 @@ abstract class SceneRequest(RequestType type) : IRecycle {
     /// <summary>Of an unload: what brought the scene, as others may have its name.</summary>
     public SceneLoad? Load;
 
+    /// <summary>Of an unload: what it was taken out of, which has to stay as long as the scene does.</summary>
+    public AssetElement? Element;
+
     /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
-    public int Generation;
+    [Kept("it counts the users")] public int Generation;
+
+    public partial void Renew();
 
     public void Recycle() {
         Generation++;
-        (HandleId, SceneName, State, IsCancelled, RequestTime, Operation, Load) = (0, "", RequestState.Pending, false, 0, null, null);
+        Element?.Dispose();
+        Renew();
     }
 }
 

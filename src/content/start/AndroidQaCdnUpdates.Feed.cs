@@ -63,7 +63,14 @@ public static partial class AndroidQaCdnUpdates {
     }
 
     /// <summary>Where files come from as long as no feed names a place; without "/" at its end, and empty when no server is set.</summary>
-    public static string FallbackContentRoot => ContentRoots(Region).FirstOrDefault("").TrimEnd('/');
+    public static string FallbackContentRoot {
+        get {
+            try { return ContentRoots(Region).FirstOrDefault("").TrimEnd('/'); } catch (InvalidOperationException e) {
+                Log.Error("[AndroidCdnUpdate] " + e.Message);       // the game does without
+                return "";
+            }
+        }
+    }
 
     /// <summary>A feed may name places from where it lies itself, so that it is right wherever it is offered. Gives it with whole addresses.</summary>
     internal static string WithPlaces(string feed, string address) {
@@ -75,7 +82,7 @@ public static partial class AndroidQaCdnUpdates {
                 if ((string?)place?["cdn_url"] is { Length: > 0 } url && Uri.TryCreate(url, UriKind.Relative, out var from))
                     place["cdn_url"] = server + new Uri(new(address), from).AbsolutePath;
             return all.ToJsonString();
-        } catch (Exception e) when (e is JsonException or InvalidOperationException) { return feed; }         // the check says what is wrong with it
+        } catch (Exception e) when (e is JsonException or InvalidOperationException or ArgumentException or FormatException) { return feed; }   // the check says why
     }
 
     /// <summary>The feed is for this program and its content, and asks for nothing but an update. The reason says what is wrong with it.</summary>

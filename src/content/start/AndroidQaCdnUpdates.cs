@@ -13,7 +13,7 @@ namespace Client.Content;
 /// </summary>
 public static partial class AndroidQaCdnUpdates {
     internal const string TreeDigest = "Recovery/rodavadezov-tree.sha256";
-    const string MetadataEntry = "remotePatchMeta.data.temp";
+    const string MetadataEntry = "remotePatchMeta.data.temp", Failed = "Content update could not be checked. ";
     const int Attempts = 3, TimeoutSeconds = 15;
     const long LargestMetadata = 128 << 20;
 
@@ -26,9 +26,23 @@ public static partial class AndroidQaCdnUpdates {
     /// <summary>How it goes, for the player.</summary>
     public static string LastResult { get; private set; } = "";
 
-    /// <summary>Asks every server for the feed, in up to three rounds. A build without a server is as new as it gets, and doesn't update.</summary>
+    /// <summary>
+    /// Asks every server for the feed, in up to three rounds. A build without a server is as new as it gets, and doesn't update. Whatever goes wrong is a
+    /// result: the player can go on without an update.
+    /// </summary>
     public static IEnumerator Prepare() {
         (PreparedConfig, LastResult, HasServer) = (null, "checking", false);
+        for (var steps = PrepareInSteps();;) {
+            try { if (!steps.MoveNext()) yield break; } catch (Exception e) {
+                Log.Exception(e);
+                LastResult = Failed + e.Message;
+                yield break;
+            }
+            yield return steps.Current;
+        }
+    }
+
+    static IEnumerator PrepareInSteps() {
         string baseTree = "";
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, TreeDigest, text => baseTree = text.Trim(), static _ => { });
         if (baseTree.Length != 64) {
@@ -37,13 +51,19 @@ public static partial class AndroidQaCdnUpdates {
             yield break;
         }
         PatchManifestRuntime.Settle();                  // it may have what the feed offers
-        string region = Region, installed = ReadInstalledVersion();
+        string installed = ReadInstalledVersion();
         Retain(installed);
-        if (LauncherConfig.ContentServers.Length == 0) {
-            GoOnAsInstalled();
-            yield break;
-        }
+        if (LauncherConfig.ContentServers.Length == 0) Accept(FeedWithoutServer, false);
+        else for (var asking = Ask(baseTree, installed, Accept); asking.MoveNext();) yield return asking.Current;
 
+        static void Accept(string feed, bool isFromServer) => (PreparedConfig, LastResult, HasServer) = (feed, "ready", isFromServer);
+    }
+
+    /// <summary>
+    /// Hands over the first feed that is for this game, and whether a server has it: a town needn't have patches. Without one the last result says why.
+    /// </summary>
+    internal static IEnumerator Ask(string baseTree, string installed, Action<string, bool> accept) {
+        string region = Region;
         KnowServers(ConfigUrls);
         string lastError = "No content server configured";
         for (int attempt = 1; attempt <= Attempts; attempt++) {
@@ -57,15 +77,15 @@ public static partial class AndroidQaCdnUpdates {
                 string feed = request.Succeeded ? WithPlaces(request.Text ?? "", address) : "";
                 if (!request.Succeeded && request.Status == 0 && LauncherConfig.IsContentServerSupposed) {
                     Log.Warning($"[AndroidCdnUpdate] {address} doesn't answer, and nobody has said that there are patches: {request.Error}");
-                    GoOnAsInstalled();
+                    accept.Tell(FeedWithoutServer, false);
                     yield break;
                 }
                 if (!request.Succeeded) {
                     lastError = $"HTTP {request.Status}: {request.Error}";
                     Log.Warning($"[AndroidCdnUpdate] region={region} config={new Uri(address).AbsolutePath} attempt={attempt} failure={lastError}");
                 } else if (Validate(feed, region, baseTree, installed, out string reason)) {
-                    (PreparedConfig, LastResult, HasServer) = (feed, "ready", true);
                     Log.Info("[AndroidCdnUpdate] verified Android config region=" + region);
+                    accept.Tell(feed, true);
                     yield break;
                 } else {
                     lastError = "Content configuration rejected: " + reason;
@@ -74,7 +94,7 @@ public static partial class AndroidQaCdnUpdates {
             }
             if (attempt < Attempts) yield return Wait.RealSeconds(1);
         }
-        LastResult = "Content update could not be checked. " + lastError;
+        LastResult = Failed + lastError;
         Log.Warning("[AndroidCdnUpdate] " + LastResult);
     }
 
@@ -94,8 +114,6 @@ public static partial class AndroidQaCdnUpdates {
             Log.Warning($"[AndroidCdnUpdate] the key for patches can't be read: {e.Message}");
         }
     }
-
-    static void GoOnAsInstalled() => (PreparedConfig, LastResult) = (FeedWithoutServer, "ready");
 
     // The game itself counts as installed, so that a layer which is dropped later doesn't look like an update that failed.
     static string FeedWithoutServer {

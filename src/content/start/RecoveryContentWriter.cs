@@ -28,6 +28,7 @@ public static class RecoveryContentWriter {
                 chunk_name = module.Replace('/', '.'), selected_provider = Provider, status = "compiled"
             });
         }
+        manifest.Validate();                            // or the game refuses all scripts
         manifest.compiled_identity_sha256 = RecoveryBuildIdentity.Compute(manifest);
         string list = Save(recovery, RecoveryContentLayout.Manifest, Json.Write(manifest, indented: true));
         string identity = Save(recovery, RecoveryContentLayout.Identity, $$"""{ "identity": "{{manifest.compiled_identity_sha256}}" }""");

@@ -22,12 +22,13 @@ public static class LC_PingHelper {
     const int MaxActivePings = 20, TimedOut = 999, NoAnswer = -1;
 
     static readonly List<PingTask> activePings = new(32);
-    static readonly Queue<PingTask> pendingPings = new(128), pingPool = new(32);
+    static readonly Queue<PingTask> pendingPings = new(128);
+    static readonly Pool<PingTask> pingPool = new(static () => new());
 
     /// <summary>The callback gets host and milliseconds, 999 when the seconds are over. Waiting for its turn counts.</summary>
     public static void StartPing(string host, float timeout, Action<string, int>? onCompleted) {
         if (float.IsNaN(timeout)) throw new ArgumentException("the timeout of a ping must be a number of seconds");
-        if (!pingPool.TryDequeue(out var task)) task = new();
+        var task = pingPool.Take();
         (task.Host, task.Ping, task.OnCompleted, task.StartTime, task.Timeout) = (host, null, onCompleted, Time.Game, timeout);
         pendingPings.Enqueue(task);
     }
@@ -46,7 +47,7 @@ public static class LC_PingHelper {
         for (int i = activePings.Count - 1; i >= 0; i--) {
             if (i >= activePings.Count) continue;       // a callback has cleared the list
             var task = activePings[i];
-            int? result = task.Ping!.IsCompleted ? task.Ping.Result : IsLate(task) ? TimedOut : null;
+            int? result = task.Ping!.IsCompletedSuccessfully ? task.Ping.Result : task.Ping.IsCompleted ? NoAnswer : IsLate(task) ? TimedOut : null;
             if (result == null) continue;
             activePings.RemoveAt(i);
             Report(task, result.Value);
@@ -72,7 +73,7 @@ public static class LC_PingHelper {
 
     static void Recycle(PingTask task) {
         (task.Ping, task.OnCompleted) = (null, null);
-        pingPool.Enqueue(task);
+        pingPool.GiveBack(task);
     }
 
     static async Task<int> Measure(string host, float timeout) {
@@ -81,7 +82,7 @@ public static class LC_PingHelper {
             using var ping = new Ping();
             var reply = await ping.SendPingAsync(host, limit).ConfigureAwait(false);
             return reply.Status == IPStatus.Success ? (int)reply.RoundtripTime : NoAnswer;
-        } catch (Exception e) when (e is PingException or PlatformNotSupportedException or Win32Exception or ArgumentException or InvalidOperationException) {
+        } catch (Exception e) when (e is PingException or NotSupportedException or Win32Exception or ArgumentException or InvalidOperationException) {
             return await Connect(host, limit).ConfigureAwait(false);
         }
     }
@@ -93,7 +94,7 @@ public static class LC_PingHelper {
         long start = Stopwatch.GetTimestamp();
         try { await client.ConnectAsync(host, 443, cancel.Token).ConfigureAwait(false); }
         catch (SocketException e) when (e.SocketErrorCode == SocketError.ConnectionRefused) { }     // an answer too
-        catch (Exception e) when (e is SocketException or OperationCanceledException or ArgumentException) { return NoAnswer; }
+        catch (Exception e) when (e is SocketException or OperationCanceledException or ArgumentException or NotSupportedException) { return NoAnswer; }
         return (int)Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 }

@@ -144,6 +144,8 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         ReleaseAsset(id);
     }
 
+    public long Renumber(long id) => Resources.Renumber(id);
+
     public void ReleaseAsset(long handlerId) => Resources.DisposeHandle(handlerId);
 
     public void PreLoadAssets(List<string> assetNames) {

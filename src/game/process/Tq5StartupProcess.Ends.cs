@@ -24,6 +24,7 @@ public sealed partial class Tq5StartupProcess {
     public void RestartGame(bool isDeepClear) {
         AppConst.LogLoad = true;
         var translator = Env?.Translator;
+        if (Env != null) Env.BeginsAnew = true;
         EndScripts();
         _initGameLogicModule(false, false, translator);
     }

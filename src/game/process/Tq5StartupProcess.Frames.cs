@@ -62,7 +62,7 @@ public sealed partial class Tq5StartupProcess {
 
     void ModuleUpdate() {
         download.Run();
-        NewResourceManager.Instance.Update(Time.Delta);
+        NewResourceManager.Instance.Update(Time.RealDelta);
         if (m_bInitOver) RunCounted(m_kUpdateSkipFrameAction, ++m_kLogicFrame);
     }
 

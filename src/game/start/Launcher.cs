@@ -40,7 +40,7 @@ public sealed class Launcher : Component {
     }
 
     protected override void OnUpdate() {
-        if (GameMain.Instance == null) NewResourceManager.Instance.Update(Time.Delta);         // a game that begins anew does so itself
+        if (GameMain.Instance == null) NewResourceManager.Instance.Update(Time.RealDelta);         // a game that begins anew does so itself
         LauncherDownloader.Instance.Update();
     }
 
@@ -157,7 +157,7 @@ public sealed class Launcher : Component {
 
     void LoadMainScene() => NewResourceManager.Instance.AsyncLoadAsset(MainScene, handle => {
         if (!handle.IsError) return;
-        handle.Dispose();                               // as long as somebody holds a failure, nothing tries it anew
+        handle.Dispose();
         Fail(StartText.Fault("The main scene is missing from the game files."), LoadMainScene);
     });
 

@@ -23,5 +23,9 @@ public interface IStore {
     void DbFindAndModifyDoc(
         string db, string collection, BsonDocument query, BsonDocument update, FindAndModifyOptions? options,
         Action<bool, string?, BsonDocument?>? callback, string? entityId);
+
+    /// <summary>Calls when all that it has stored until now outlives the program. A database has that when it answers.</summary>
+    void AfterWriting(Action call) => call();
+
     void DbCountDoc(string db, string collection, BsonDocument query, CountOptions? options, Action<bool, string?, long>? callback, string? entityId);
 }

@@ -16,6 +16,7 @@ sealed class LocalStore : IStore {
     public const string Unreadable = "unreadable";
 
     const long Large = 1 << 20; // bytes
+    const int TellsAgain = 300_000; // milliseconds, while the disk takes nothing
     const int Calm = 10; // times as long as the last one took nobody makes it write the whole file again
 
     static readonly TimeSpan flushInterval = TimeSpan.FromSeconds(1);
@@ -32,9 +33,10 @@ sealed class LocalStore : IStore {
     BsonDocument _doc = [];
     FileStream? held;
     readonly List<TaskCompletionSource> awaited = []; // whoever waits until all that is known now is on the disk
+    List<Action> afterNext = [], afterThis = []; // what is to be called then, also when only what has changed is written
     bool _dirty, isFailing;
     long whole, added; // bytes of the file: of the state with which it begins, and of the changes behind it
-    long calmUntil; // milliseconds
+    long calmUntil, tellsAgain; // milliseconds
     ulong flushTimer;
     Task writing = Task.CompletedTask;
 
@@ -52,9 +54,11 @@ sealed class LocalStore : IStore {
         try {
             if (!File.Exists(_storageFile)) Write([]);
             isFailing = _dirty; // then the last end could write nothing, and here is more than there
+            string? rescued = Rescue.Find(_storageFile);
             if (!isFailing) try {
                 texts.Clear();
-                _doc = StoreText.Read(File.ReadAllText(_storageFile, Encoding.UTF8), out _dirty);
+                _doc = StoreText.Read(File.ReadAllText(rescued ?? _storageFile, Encoding.UTF8), out _dirty);
+                _dirty |= rescued != null;
                 foreach (BsonElement collection in _doc) changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
                 foreach ((string collection, string id) in changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
                     SetAside(collection, id);
@@ -124,6 +128,7 @@ sealed class LocalStore : IStore {
     void FlushBeside() {
         if (!writing.IsCompleted) return;
         EndWriting();
+        (afterThis, afterNext) = (afterNext, []);
         if (!_dirty && this.awaited.Count == 0) return;
         KeyValuePair<string, byte[][]>[] news = TakeChanges();
         _dirty = false;
@@ -152,15 +157,21 @@ sealed class LocalStore : IStore {
         foreach (TaskCompletionSource one in awaited) one.SetResult();
     }
 
-    /// <summary>What could not be written is tried again, and said once.</summary>
+    /// <summary>What could not be written is tried again, and said now and then.</summary>
     void EndWriting() {
         bool wasFailing = isFailing;
         try {
             writing.GetAwaiter().GetResult();
             isFailing = false;
+            foreach (Action call in afterThis) call.Tell();
+            afterThis = [];
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             _dirty = isFailing = true;
-            if (!wasFailing) Log.Error($"What players do can't be saved now, and is lost if the server ends before it can: {e.Message}");
+            afterNext.InsertRange(0, afterThis);
+            if (!wasFailing || Environment.TickCount64 > tellsAgain) {
+                Log.Error($"What players do can't be saved now. Make room for it before the server ends: {e.Message}");
+                tellsAgain = Environment.TickCount64 + TellsAgain;
+            }
         }
         if (wasFailing && !isFailing) Log.Warn("What players do is saved again");
         writing = Task.CompletedTask;
@@ -175,12 +186,19 @@ sealed class LocalStore : IStore {
         return written.Task;
     }
 
-    /// <summary>Writes a last time. The next server may use the file now.</summary>
+    public void AfterWriting(Action call) {
+        if (_isFileStorage) afterNext.Add(call);
+        else call();
+    }
+
+    /// <summary>Writes a last time; elsewhere, when the disk takes nothing. The next server may use the file now.</summary>
     public void Shutdown() {
         if (flushTimer != 0) TimerManager.Instance.RemoveTimer(flushTimer);
         flushTimer = 0;
         try {
             Flush();
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            if (!Rescue.Write(_storageFile, file => StoreText.Write(file, Everything()))) throw;
         } finally {
             Unlock();
         }
@@ -192,6 +210,7 @@ sealed class LocalStore : IStore {
             StoreText.Write(file, all);
             (whole, added) = (file.Length, 0);
         });
+        Rescue.Drop(_storageFile);
         calmUntil = Environment.TickCount64 + Calm * (Environment.TickCount64 - start);
     }
 

@@ -64,7 +64,7 @@ public abstract class BaseHUDComponent : IGivesWay {
     // ---- among many others ----
 
     /// <summary>By which scripts know it, for its whole life.</summary>
-    internal int Number { get; init; }
+    internal int Number { get; set; }
     /// <summary>False while there are so many that it isn't shown. It keeps its values.</summary>
     internal bool HasSeat { get; private set; } = true;
     /// <summary>How much is seen of it now, and soon: less than 1 where it would cover somebody.</summary>

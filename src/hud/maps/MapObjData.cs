@@ -5,28 +5,26 @@ using Engine.Scenes;
 namespace Client.Hud;
 
 /// <summary>Something on a map.</summary>
-public sealed class MapObjData {
-    public MapObjType m_eMapObjType;
+public sealed partial class MapObjData : IRenewed {
+    public MapObjType m_eMapObjType = MapObjType.None;
     /// <summary>It is where this is.</summary>
     public Transform? m_kTrans;
     /// <summary>Else it is here: x and z.</summary>
     public Vector2 m_kWorldPosition, m_kBigMapTextOffset;
-    public Quaternion m_kRotation;
+    public Quaternion m_kRotation = Quaternion.Identity;
     /// <summary>Its name; only large maps show it.</summary>
     public string? m_kShowName;
     /// <summary>Its icon.</summary>
     public string? m_kSpriteName;
-    public Vector2 m_kOriScale, m_kScale;
-    public bool m_bActive, m_bScaleByMap;
+    public Vector2 m_kOriScale = Vector2.One, m_kScale = Vector2.One;
+    public bool m_bActive = true, m_bScaleByMap;
     /// <summary>The part of the icon that is drawn: left, bottom, right, top, from 0 to 1.</summary>
-    public Vector4 m_kUV;
-    public Vector4 m_kColor;
+    public Vector4 m_kUV = new(0, 0, 1, 1);
+    public Vector4 m_kColor = Vector4.One;
     /// <summary>On a small map it stands at the edge when it is farther away.</summary>
     public bool m_bUltraVision;
     /// <summary>X: how far from the edge; 0 and 0: as usual.</summary>
     public Vector2 m_kUltraOffset;
-
-    public MapObjData() => Init();
 
     /// <summary>Where it is, as x and z. The last place is kept when what it follows goes.</summary>
     public Vector2 WorldPos {
@@ -38,22 +36,6 @@ public sealed class MapObjData {
 
     internal void KeepPlace() { if (m_kTrans.Alive() && m_kTrans.Position is var at) m_kWorldPosition = new(at.X, at.Z); }
 
-    /// <summary>As new.</summary>
-    public void Init() {
-        m_eMapObjType = MapObjType.None;
-        m_kTrans = null;
-        m_kWorldPosition = default;
-        m_kBigMapTextOffset = default;
-        m_kRotation = Quaternion.Identity;
-        m_kShowName = null;
-        m_kSpriteName = null;
-        m_kOriScale = Vector2.One;
-        m_kScale = Vector2.One;
-        m_bActive = true;
-        m_bScaleByMap = false;
-        m_kUV = new(0, 0, 1, 1);
-        m_kColor = Vector4.One;
-        m_bUltraVision = false;
-        m_kUltraOffset = default;
-    }
+    public partial void Renew();
+    public void Init() => Renew();
 }

@@ -1,10 +1,11 @@
 using System.Numerics;
+using Engine;
 using Engine.Scenes;
 
 namespace Client.Hud;
 
 /// <summary>A combat word that is wanted.</summary>
-public sealed class AddDrawData : IActionObjectPool {
+public sealed partial class AddDrawData : IActionObjectPool, IRenewed {
     /// <summary>0: no word.</summary>
     public int type;
     public int styleId;
@@ -24,6 +25,7 @@ public sealed class AddDrawData : IActionObjectPool {
 
     public void Get() { }
     public void Destory() { }
-    public void Release() => Reset();
-    public void Reset() => (type, entity, contentStr, maxPriorityLevel) = (0, null, null, 0);
+    public void Release() => Renew();
+    public void Reset() => Renew();
+    public partial void Renew();
 }

@@ -1,11 +1,12 @@
 using System.Numerics;
 using Client.Hud;
+using Engine;
 using Engine.Scenes;
 
 namespace HUDUber;
 
 /// <summary>A panel, and what it follows; where that was last, once it has gone.</summary>
-sealed class MeshUIGroup : IGivesWay {
+sealed partial class MeshUIGroup : IGivesWay, IRenewed {
     public Transform? m_kRoot;
     public Panel m_kPanel = null!;
     public Vector3 m_kPrePos;
@@ -18,6 +19,8 @@ sealed class MeshUIGroup : IGivesWay {
     public float MarksShown = 1;
     public float Wanted { get; set; } = 1;
     public bool IsBehindWall { get; set; }
+
+    public partial void Renew();
 }
 
 /// <summary>How panels shrink with their distance from the player, and where they end.</summary>

@@ -1,3 +1,4 @@
+using Client.Base;
 using Client.Hud;
 using Client.Stage;
 using Client.UI;
@@ -20,7 +21,7 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
     readonly Dictionary<int, Panel> m_kPanelTemplate = [];
     readonly List<(MeshUIPrefabConfig Config, HUDPrefabScriptPanel Script)> m_kCachedPrefabs = [];
     readonly MeshUIGroup?[] m_kMeshUIGroupList = new MeshUIGroup?[MeshUIJobManager.MaxPanelCount];
-    readonly Queue<MeshUIGroup> m_kMeshUIGroupPool = new(128);
+    readonly Pool<MeshUIGroup> m_kMeshUIGroupPool = new(static () => new());
     readonly Queue<int> m_iAvailMeshUIGroupQue = new();
     readonly List<int> m_kActivePanelIds = new(128), m_kClickablePanelList = [];
     readonly MeshUIFontHelper m_kFontHelper = new();
@@ -158,13 +159,10 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
         }
         int id = GetMeshUIID();
         if (id < 0) return -1;
-        if (!m_kMeshUIGroupPool.TryDequeue(out var group)) group = new();
+        var group = m_kMeshUIGroupPool.Take();
         group.m_kRoot = root;
         group.m_kPrePos = root.Position;
         group.m_kPanel = template.BuildNew(id);
-        group.Scale = 0;
-        group.Shown = group.MarksShown = group.Wanted = 1;
-        group.IsBehindWall = false;
         m_kMeshUIGroupList[id] = group;
         m_kActivePanelIds.Add(id);
         if (group.m_kPanel.HasClickableNode()) m_kClickablePanelList.Add(id);
@@ -173,9 +171,8 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
 
     public void RemoveMeshUI(int id) {
         if (!IsId(id, "RemoveMeshUI") || m_kMeshUIGroupList[id] is not { } group) return;
-        group.m_kRoot = null;
         group.m_kPanel.ReleasePanel();
-        m_kMeshUIGroupPool.Enqueue(group);
+        m_kMeshUIGroupPool.GiveBack(group);
         m_kClickablePanelList.Remove(id);
         m_iAvailMeshUIGroupQue.Enqueue(id);
         m_kActivePanelIds.Remove(id);

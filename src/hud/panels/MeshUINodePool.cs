@@ -1,3 +1,4 @@
+using Client.Base;
 using Vexmoor.Base;
 
 namespace HUDUber;
@@ -7,7 +8,8 @@ public sealed class MeshUINodePool : SingletonBehaviour<MeshUINodePool> {
     /// <summary>Frames.</summary>
     public const int ExpireFrame = 600;
 
-    readonly Queue<Graphic> m_kTextPool = new(128), m_kImagePool = new(512), m_kPanelPool = new(128), m_kLayoutPool = new(128);
+    readonly Pool<Graphic> m_kTextPool = new(static () => new Text()), m_kImagePool = new(static () => new Image());
+    readonly Pool<Graphic> m_kPanelPool = new(static () => new Panel()), m_kLayoutPool = new(static () => new Layout());
     int m_iCurFrame;
 
     public override void Uninit() {
@@ -19,16 +21,16 @@ public sealed class MeshUINodePool : SingletonBehaviour<MeshUINodePool> {
 
     /// <summary>An idle one, or a new one.</summary>
     public Graphic? GetNode(GraphicType type) => type switch {
-        GraphicType.Text => m_kTextPool.TryDequeue(out var text) ? text : new Text(),
-        GraphicType.Image => m_kImagePool.TryDequeue(out var image) ? image : new Image(),
-        GraphicType.Panel => m_kPanelPool.TryDequeue(out var panel) ? panel : new Panel(),
-        GraphicType.Layout => m_kLayoutPool.TryDequeue(out var layout) ? layout : new Layout(),
+        GraphicType.Text => m_kTextPool.Take(),
+        GraphicType.Image => m_kImagePool.Take(),
+        GraphicType.Panel => m_kPanelPool.Take(),
+        GraphicType.Layout => m_kLayoutPool.Take(),
         _ => null
     };
 
     public void ReleaseNode(Graphic node) {
         node.m_iRecycleFrame = m_iCurFrame;
-        (node switch { Text => m_kTextPool, Image => m_kImagePool, Panel => m_kPanelPool, _ => m_kLayoutPool }).Enqueue(node);
+        (node switch { Text => m_kTextPool, Image => m_kImagePool, Panel => m_kPanelPool, _ => m_kLayoutPool }).GiveBack(node);
     }
 
     public void LateUpdateEveryThreeFrame() {
@@ -43,5 +45,5 @@ public sealed class MeshUINodePool : SingletonBehaviour<MeshUINodePool> {
     public bool IsExpired(Graphic node) => unchecked((uint)(m_iCurFrame - node.m_iRecycleFrame)) > ExpireFrame;
 
     // The oldest come first.
-    void Trim(Queue<Graphic> pool) { while (pool.TryPeek(out var oldest) && IsExpired(oldest)) pool.Dequeue(); }
+    void Trim(Pool<Graphic> pool) { while (pool.Oldest is { } oldest && IsExpired(oldest)) pool.TakeOldest(); }
 }

@@ -7,7 +7,7 @@ using Engine.UI;
 
 namespace Client.Hud;
 
-/// <summary>What scripts can do with what hovers over the world. Each plate and emoji has a number, which begins anew once it was given back.</summary>
+/// <summary>What scripts can do with what hovers over the world. Each plate and emoji has a number, which never comes again.</summary>
 public static partial class HUD_Helper {
     static readonly Queue<BaseHUDComponent> m_kBaseHUDComponents = new(3);
     static readonly Queue<RoleEmojiComponent> m_kEmojiHUDComponents = new(3);
@@ -21,7 +21,8 @@ public static partial class HUD_Helper {
     /// <summary>Hangs a plate over somebody, and gives its number. Values of bars are shares from 0 to 1.</summary>
     public static int ShowRoleHUD(Transform target, float fHp, float fMp, float fSheild, string kName,
         float fHeight, ERoleType roleType, bool isEnemy, bool showBg, ECampRelation campRelation, Vector3? uiPosOffset = null) {
-        var role = m_kBaseHUDComponents.TryDequeue(out var idle) ? (RoleHUDComponent)idle : new() { Number = ++last };
+        var role = m_kBaseHUDComponents.TryDequeue(out var idle) ? (RoleHUDComponent)idle : new();
+        role.Number = ++last;
         role.Init();
         role.AttachToTarget(target, fHp, fMp, fSheild, kName, roleType, fHeight, isEnemy, showBg, campRelation, uiPosOffset);
         role.Shown = role.Wanted = role.BarsShown = role.BarsWanted = 0;                   // it comes as soon as there is room for it
@@ -39,7 +40,8 @@ public static partial class HUD_Helper {
 
     /// <summary>Shows a moving picture so many metres above a place, until it is stopped, and gives its number.</summary>
     public static int ShowEmoji(Transform target, string emojiName, float height) {
-        var emoji = m_kEmojiHUDComponents.TryDequeue(out var idle) ? idle : new() { Number = ++last };
+        var emoji = m_kEmojiHUDComponents.TryDequeue(out var idle) ? idle : new();
+        emoji.Number = ++last;
         emoji.Init();
         emoji.PlayEmoji(target, emojiName, height);
         return Add(emoji);

@@ -1,9 +1,10 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Navigation;
 
 /// <summary>A cell and a height in it: what ways are made of.</summary>
-public sealed class Point : IPool, IDisposable {
+public sealed partial class Point : IPool, IDisposable, IRenewed {
     public int x, z;
     public ushort heightLayer;
     /// <summary>In hundredths of a metre.</summary>
@@ -21,9 +22,9 @@ public sealed class Point : IPool, IDisposable {
 
     public void ReSet() => SetData(-1, -1, 0, 0);
 
+    public partial void Renew();
     public void Revive() { }
-
-    public void Dispose() => HeightCount = CornerType = WayPointRef = 0;
+    public void Dispose() => Renew();
 
     public override string ToString() => $"({x}, {z}), height:{heightLayer}, meshY:{MeshY}, waypointRef:{WayPointRef}";
 }

@@ -1,12 +1,13 @@
 using System.Runtime.InteropServices;
+using Engine;
 
 namespace Client.Navigation;
 
 public sealed partial class PF_AStar {
     /// <summary>Cells that are otherwise than the map says, while it is there: a wall, a ladder, a bridge.</summary>
-    public sealed class GridReplacer {
+    public sealed partial class GridReplacer : IRenewed {
         internal readonly Dictionary<int, ReplacerData> m_kGrids = [];
-        internal ushort m_usId;
+        [Kept("it is the place of the record")] internal ushort m_usId;
 
         /// <summary>Heights count from the base height, not from the ground.</summary>
         public bool m_bUseBaseHeight;
@@ -41,6 +42,8 @@ public sealed partial class PF_AStar {
         }
 
         public bool TryGeReplacerData(int x, int z, out ReplacerData replaceData) => m_kGrids.TryGetValue(GetGridId(x, z), out replaceData);
+
+        public partial void Renew();
 
         public override string ToString() => $"usId:{m_usId}, m_fBaseHeight:{m_fBaseHeight}";
     }

@@ -1,3 +1,4 @@
+using Client.Base;
 using Client.Scripts;
 using Vexmoor;
 
@@ -7,13 +8,13 @@ namespace Client.Navigation;
 public sealed partial class PF_AStar {
     readonly Dictionary<ushort, GridReplacer> m_kAllGridReplacers = [];
     readonly Dictionary<int, List<ushort>> m_kAllRepacedGrids = [];
-    readonly Stack<List<ushort>> m_kGridReplacerListPool = [];
+    readonly Pool<List<ushort>> m_kGridReplacerListPool = new(static () => [], static ids => ids.Clear());
     readonly List<GridReplacer> m_kReplacerPool = [], m_kToRemoveList = [];
-    readonly Queue<GridReplacer> m_kReplacerUnUsed = [];
+    readonly Pool<GridReplacer> m_kReplacerUnUsed = new(static () => new());
 
     /// <summary>A new one, or one that was removed. Give it cells, then add it.</summary>
     public GridReplacer CreateReplacer() {
-        if (m_kReplacerUnUsed.TryDequeue(out var replacer)) return replacer;
+        if (m_kReplacerUnUsed.TakeIdle() is { } replacer) return replacer;
         if (m_kReplacerPool.Count == ushort.MaxValue) throw new InvalidOperationException("There are 65535 replacers: remove some that nobody needs");
         m_kReplacerPool.Add(replacer = new() { m_usId = (ushort)(m_kReplacerPool.Count + 1) });
         return replacer;
@@ -26,6 +27,7 @@ public sealed partial class PF_AStar {
             if (LA_LuaManager.Instance.GetLuaGlobalEnv()?.StackTrace is { Length: > 0 } calls) GS_Debug.LogError(calls);
             return;
         }
+        m_kReplacerUnUsed.TakeOut(rep);                 // a door that is shut again
         rep.m_bIsNoObstacle = false;
         UpdateReplacer(rep);
         if (rep.m_bUseDefaultEffect && createEffect) SceneAirWallEfffectController.Instance.OnAddAirWall(rep);
@@ -35,7 +37,7 @@ public sealed partial class PF_AStar {
     public void UpdateReplacer(GridReplacer rep) {
         foreach (int gridId in rep.m_kGrids.Keys) {
             if (!m_kAllRepacedGrids.TryGetValue(gridId, out var ids))
-                m_kAllRepacedGrids[gridId] = ids = m_kGridReplacerListPool.TryPop(out var free) ? free : [];
+                m_kAllRepacedGrids[gridId] = ids = m_kGridReplacerListPool.Take();
             ids.Insert(ids.FindLastIndex(id => m_kAllGridReplacers.TryGetValue(id, out var other) && other.m_iPriority < rep.m_iPriority) + 1, rep.m_usId);
         }
     }
@@ -47,7 +49,7 @@ public sealed partial class PF_AStar {
             ids.Remove(rep.m_usId);
             if (ids.Count > 0) continue;
             m_kAllRepacedGrids.Remove(gridId);
-            m_kGridReplacerListPool.Push(ids);
+            m_kGridReplacerListPool.GiveBack(ids);
         }
         rep.ClearGrids();
     }
@@ -60,17 +62,14 @@ public sealed partial class PF_AStar {
         rep.m_bIsNoObstacle = true;
         if (!clearEffect) return;
         m_kAllGridReplacers.Remove(rep.m_usId);
-        m_kReplacerUnUsed.Enqueue(rep);
+        m_kReplacerUnUsed.GiveBack(rep);
     }
 
     public void ClearReplacers() {
         m_kToRemoveList.AddRange(m_kAllGridReplacers.Values);
         foreach (var replacer in m_kToRemoveList) RemoveReplacer(replacer, true);
         m_kToRemoveList.Clear();
-        foreach (var ids in m_kAllRepacedGrids.Values) {                // of cells that a replacer lost while it covered them
-            ids.Clear();
-            m_kGridReplacerListPool.Push(ids);
-        }
+        foreach (var ids in m_kAllRepacedGrids.Values) m_kGridReplacerListPool.GiveBack(ids);           // of cells that a replacer lost while it covered them
         m_kAllRepacedGrids.Clear();
     }
 

@@ -5,7 +5,7 @@ using Vexmoor.Base;
 namespace Client.Navigation;
 
 /// <summary>A request for a way that is worked out while somebody walks. Its number tells its answers from those of others.</summary>
-public sealed class PathFindData : IPool, IDisposable {
+public sealed partial class PathFindData : IPool, IDisposable, IRenewed {
     static int s_iSerial = 1;
 
     /// <summary>0 while nobody has it.</summary>
@@ -63,19 +63,11 @@ public sealed class PathFindData : IPool, IDisposable {
     // Whatever goes wrong there, the way is found.
     void Tell(float progress) { OnCompleteCallback.Tell(Serial, progress, PointPathList); }
 
-    public void Revive() {
-        (CurNavWayPointIndex, StartMapBlockIndex, EndMapBlockIndex) = (0, -1, -1);
-        MapBlockIndexList.Clear();
-    }
+    public partial void Renew();
+    public void Revive() { }
 
     public void Dispose() {
-        Revive();
-        (Serial, WaitUpdateCount, PathFindStateEnum, m_kIsCompletePathEnd, OnCompleteCallback) = (0, 0, PathFindStateEnum.None, false, null);
         foreach (var point in PointPathList) HObjectPool<Point>.Push(point);
-        PointPathList.Clear();
-        WayPointRefList.Clear();
-        StartPt.ReSet();
-        EndPt.ReSet();
-        NextPt.ReSet();
+        Renew();
     }
 }

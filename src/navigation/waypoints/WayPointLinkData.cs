@@ -1,13 +1,14 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Navigation;
 
 /// <summary>A way from one waypoint to another; not back.</summary>
-public sealed class WayPointLinkData : IPool, IDisposable {
+public sealed partial class WayPointLinkData : IPool, IDisposable, IRenewed {
     public int TargetId;
     public float Cost;
 
+    public partial void Renew();
     public void Revive() { }
-
-    public void Dispose() => (TargetId, Cost) = (0, 0);
+    public void Dispose() => Renew();
 }

@@ -1,5 +1,6 @@
 using System.Runtime.InteropServices;
 using System.Text;
+using Engine;
 using SceneEditor.Data;
 using Vexmoor;
 using Vexmoor.Base;
@@ -7,7 +8,7 @@ using Vexmoor.Base;
 namespace Client.Navigation;
 
 /// <summary>A waypoint: its cell, the monsters that belong to it, and where one gets from there.</summary>
-public sealed unsafe class WayPointNode : IPool, IDisposable {
+public sealed unsafe partial class WayPointNode : IPool, IDisposable, IRenewed {
     const int FieldCount = 6;
 
     static readonly StringBuilder text = new();
@@ -72,14 +73,12 @@ public sealed unsafe class WayPointNode : IPool, IDisposable {
         sizeBytes += CalcSizeBytes();
     }
 
+    public partial void Renew();
     public void Revive() { }
 
     public void Dispose() {
-        Id = 0;
-        PosX = PosZ = Layer = 0;
-        MonsterIdDict?.Clear();
         foreach (var link in Links) HObjectPool<WayPointLinkData>.Push(link);
-        LinkDataList = null;
+        Renew();
     }
 
     public override string ToString() {

@@ -120,10 +120,10 @@ public sealed partial class NW_VUVNetworkManager {
     }
 
     void OnMicroServiceConnectFailed(MicroServiceConnectFailedReason reason) {
-        var client = EngineClient;
         m_bInitMicroNetWork = true;
+        var client = EngineClient;
         DealMicroConnectServer(CONNECT_MICRO_FAILED_REASON);
-        if (m_bIsFirstConnectKCP || client != EngineClient) return;             // TCP comes next, or the scripts have begun anew
+        if (client != EngineClient || m_bIsFirstConnectKCP) return;      // who heard of it has begun another login, or TCP comes next
         GS_Debug.LogError("OnMicroServiceConnectFailed:{0}", reason);
         if (reason == MicroServiceConnectFailedReason.NetworkError) TellLost();
     }

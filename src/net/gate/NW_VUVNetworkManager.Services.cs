@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Kestrix.Common;
 using Kestrix.Common.Micro;
@@ -14,7 +15,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     static readonly MessagePackSerializerOptions pushOptions = MessagePackSerializerOptions.Standard.WithResolver(CustomResolver.Instance);
 
     readonly Dictionary<int, Action<RpcStatus, long, long>> _pendingCallbacks = [];
-    readonly Queue<CallbackWithId> _wrapperPool = [];
+    Pool<CallbackWithId> _wrapperPool => field ??= new(() => new(this));
     RouteOptions? m_kRouteOptions;
     Action<string, long, long>? m_kMicroServerRequestCallback;
     int _nextCallId;
@@ -38,7 +39,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
         string strServiceName, string strMethodName, long address, int length, Action<RpcStatus, long, long>? luaCallBackUnsafe, string? hint = null) {
         // The client takes a request as a whole array, so none out of a pool would fit.
         byte[] request = length < 1 ? zeroBytes : new ReadOnlySpan<byte>((void*)address, length).ToArray();
-        if (!_wrapperPool.TryDequeue(out var answer)) answer = new(this);
+        var answer = _wrapperPool.Take();
         answer.CallId = ++_nextCallId;
         if (luaCallBackUnsafe != null) _pendingCallbacks[answer.CallId] = luaCallBackUnsafe;
         try {
@@ -82,7 +83,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
         public void Forget() {
             manager._pendingCallbacks.Remove(CallId);
             CallId = 0;
-            manager._wrapperPool.Enqueue(this);
+            manager._wrapperPool.GiveBack(this);
         }
     }
 

@@ -47,7 +47,7 @@ sealed class ShowcaseFiles {
     public void Update() {
         if (!isOurs || !IsReady) return;
         MuliThreadJobWork.Instance.Update();
-        NewResourceManager.Instance.Update(Time.Delta);
+        NewResourceManager.Instance.Update(Time.RealDelta);
     }
 
     public void Close() {

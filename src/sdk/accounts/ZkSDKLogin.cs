@@ -87,6 +87,12 @@ public static partial class ZkSDKLogin {
         return Open = new(type, channel, Token, currentAccount);
     }
 
+    /// <summary>Ends the open sign-in or bind within the call that began it, maybe.</summary>
+    internal static void Refuse(long code, string message, LoginType type) {
+        var flow = Open;
+        Calls.Answer(() => { if (Open == flow) OnLoginRet(code, message, "", type); });
+    }
+
     internal static bool IsOpen(LoginType type, LoginChannel channel) => Open?.Type == type && Open.Channel == channel;
 
     static void Start(LoginChannel channel, bool clearToken, Dictionary<string, string>? extra) => Serve(channel, "DoLogin", way => {
@@ -105,12 +111,8 @@ public static partial class ZkSDKLogin {
             }
             Log.E(TAG, $"class : {type} method : {operation} not found");
         } catch (Exception e) { Log.E(TAG, $"{channel} failed: {e}"); }
-        Refuse(flow, ResultCode.ERROR, LanguageManager.Instance.LoginFailed());
+        if (flow == Open) Refuse(ResultCode.ERROR, LanguageManager.Instance.LoginFailed(), flow.Type);
     }
-
-    /// <summary>Ends a flow within the call that began it, perhaps. Whoever tries again at once gets the next answer in the next frame.</summary>
-    internal static void Refuse(LoginFlow? flow, long code, string message) =>
-        Calls.Answer(() => { if (flow != null && flow == Open) OnLoginRet(code, message, "", flow.Type); });
 
     // ---- who it is
 

@@ -45,6 +45,12 @@ public static class PatchPathRules {
         !string.IsNullOrEmpty(path) && (!IsBundle(path)
             || path.StartsWith("LuaOverride/", StringComparison.OrdinalIgnoreCase) || path.EndsWith(".lua", StringComparison.OrdinalIgnoreCase));
 
+    /// <summary>Players take a patch with such a file.</summary>
+    public static bool IsAllowed(string path) {
+        try { ValidateMemberPath(path); } catch (PatchManifestException) { return false; }
+        return true;
+    }
+
     /// <summary>Throws for a path that could leave the folder, or that the program's own records have.</summary>
     public static void ValidateMemberPath(string? path) {
         if (string.IsNullOrEmpty(path) || path.Length > MaxPathLength) throw new PatchManifestException(PatchManifestError.MemberPathInvalid, "length");

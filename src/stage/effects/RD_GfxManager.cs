@@ -10,7 +10,7 @@ using ZkQS.Render;
 namespace Client.Stage;
 
 /// <summary>What the manager knows of an effect.</summary>
-public sealed class RD_GFXRegisterData {
+public sealed partial class RD_GFXRegisterData : IRenewed {
     public RD_Gfx? m_kGfx;
     /// <summary>It ends when its lifetime is over.</summary>
     public bool m_bAutoDestory;
@@ -18,7 +18,8 @@ public sealed class RD_GFXRegisterData {
     public float m_fLifeTime;
     public float m_fPlaySpeed;
 
-    public void Reuse() => (m_kGfx, m_bAutoDestory, m_fLifeTime, m_fPlaySpeed) = (null, false, 0, 0);
+    public partial void Renew();
+    public void Reuse() => Renew();
 }
 
 /// <summary>
@@ -35,6 +36,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     readonly UT_MemoryPool<RD_GFXRegisterData> m_kGfxRegisterDataPool = new();
     readonly List<long> m_kDestoryGfxIDList = [];
     readonly Queue<RD_Gfx> m_kUpdateQueue = new();
+    readonly List<long> lost = [];                      // numbers of the pool, of effects that nobody would give back
     readonly Dictionary<string, int> m_kGfxRefCount = [];
     readonly Dictionary<int, int> postEffectUsers = [];
     double m_fLastUpdateTime;
@@ -57,6 +59,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     public override void Uninit() {
         if (!IsInited) return;
         UnRegisterAllGfxData();
+        lost.Clear();
         RD_GfxLodManager.Instance.Uninit();
         base.Uninit();
     }
@@ -68,9 +71,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         RD_GfxLodManager.Instance.Register(kGfx);
         if (!IsRegistered(kGfx)) {
             kGfx.gfxHandleId = ++m_iGfxID;
-            var fresh = m_kGfxRegisterDataPool.Alloc()!;
-            fresh.Reuse();
-            m_kGfxRegisterDataMap.Add(m_iGfxID, fresh);
+            m_kGfxRegisterDataMap.Add(m_iGfxID, m_kGfxRegisterDataPool.Alloc()!);
         }
         var data = m_kGfxRegisterDataMap[kGfx.gfxHandleId];
         if (!(fLifeTime > 0)) fLifeTime = bAutoDestroy ? kGfx.GetDuration() : 0;
@@ -86,7 +87,6 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     public void UnRegisterGfx(long iGfxID, bool mayDelay = true) {
         if (!m_kGfxRegisterDataMap.Remove(iGfxID, out var data)) return;
         var (gfx, speed) = (data.m_kGfx, data.m_fPlaySpeed);
-        data.Reuse();
         m_kGfxRegisterDataPool.Dealloc(data);
         if (gfx == null) return;
         gfx.gfxHandleId = -1;
@@ -96,7 +96,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
                 gfx.m_bHasDelay = true;
                 gfx.ActiveNormalLayer(false);
                 gfx.ShowDeactiveGfx();
-                RegisterGfx(gfx, true, gfx.m_fDelayDuration, speed);
+                RegisterGfx(gfx, true, gfx.m_fDelayDuration, speed > 0 ? speed : 1);
             } else End(gfx);
         } catch (Exception e) { Log.Exception(e, gfx); }
     }
@@ -109,13 +109,16 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         if (pooled > 0) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, pooled, false);
     }
 
+    /// <summary>It was destroyed with what it hung on. One that ends by itself has nobody else who gives it back.</summary>
+    internal void Lose(RD_Gfx gfx) {
+        if (gfx.m_kResHandle > 0 && IsRegistered(gfx) && !Lasts(gfx)) lost.Add(gfx.m_kResHandle);
+        Forget(gfx);
+    }
+
     /// <summary>Its pool has taken it back, or it is gone: nothing of it stays here.</summary>
     internal void Forget(RD_Gfx gfx) {
         RD_GfxLodManager.Instance.UnRegister(gfx);
-        if (IsRegistered(gfx) && m_kGfxRegisterDataMap.Remove(gfx.gfxHandleId, out var data)) {
-            data.Reuse();
-            m_kGfxRegisterDataPool.Dealloc(data);
-        }
+        if (IsRegistered(gfx) && m_kGfxRegisterDataMap.Remove(gfx.gfxHandleId, out var data)) m_kGfxRegisterDataPool.Dealloc(data);
         gfx.gfxHandleId = -1;
     }
 
@@ -185,6 +188,8 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         foreach (var (id, data) in m_kGfxRegisterDataMap)
             if (!data.m_kGfx.Alive() || data.m_bAutoDestory && (data.m_fLifeTime -= data.m_fPlaySpeed * delta) < 0) m_kDestoryGfxIDList.Add(id);
         foreach (long id in m_kDestoryGfxIDList) UnRegisterGfx(id);
+        foreach (long id in lost) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, id, true);
+        lost.Clear();
         BillboardJobSystem.Current?.UpdateObjects();
         RD_GfxLodManager.Instance.Update();
     }

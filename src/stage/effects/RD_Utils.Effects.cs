@@ -17,7 +17,7 @@ public static partial class RD_Utils {
 
     static readonly ValueName m_iDissolveTex = "_DissolveTex_ST", m_fDissolveStrength = "_DissolveStrength", scaleX = "_ScaleX", scaleY = "_ScaleY";
     static readonly Dictionary<long, GfxRequest> m_kCallBackDic = new(128);
-    static readonly PerRun<Stack<GfxRequest>> idleRequests = new(static () => new());
+    static readonly PerRun<Pool<GfxRequest>> idleRequests = new(static () => new(static () => new()));
     static readonly SharedRequest forActions = new(), forBuffs = new();
     static Dictionary<string, Dictionary<int, string>>? m_kGfxConfig;
 
@@ -41,7 +41,10 @@ public static partial class RD_Utils {
         public Action<RD_Gfx?, long>? Callback;
         Delegate? IPassesOn.Callback => Callback;
 
-        public SharedRequest() => Done = id => Deliver(id, Callback);
+        public SharedRequest() => Done = id => {
+            if (Callback == null && id > 0) Pool.Instance.DeallocByID(Pool.PrefabType.PT_GFX, id, false);      // nobody would end it
+            else Deliver(id, Callback);
+        };
     }
 
     // ---- asking for one ----
@@ -60,7 +63,7 @@ public static partial class RD_Utils {
 
     /// <summary>Asks for a resource as it is named, without regard to quality.</summary>
     public static long AllocGfxHandle(string name, Action<RD_Gfx?, long>? callback) {
-        if (!idleRequests.Value.TryPop(out var request)) request = new();
+        var request = idleRequests.Value.Take();
         request.Callback = callback;
         request.Handle = Pool.Instance.AllocAsyncToID(Pool.PrefabType.PT_GFX, name, request.Done, null, false);
         m_kCallBackDic[request.Handle] = request;
@@ -98,7 +101,7 @@ public static partial class RD_Utils {
     static void Forget(GfxRequest request) {
         m_kCallBackDic.Remove(request.Handle);
         request.Callback = null;
-        idleRequests.Value.Push(request);
+        idleRequests.Value.GiveBack(request);
     }
 
     static void Deliver(long id, Action<RD_Gfx?, long>? callback) {

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine.Maths;
 using static Vexmoor.DovelLib.GeoUtility;
 
@@ -37,7 +38,7 @@ public sealed class SceneObjectManager {
     readonly _QuadTreeNode[,] _tree;
     readonly Dictionary<long, _ObjectData> _objectDatas = [];
     readonly HashSet<_ObjectData> moved = [];           // visible ones that changed cells since the last Cull, maybe out of its reach
-    readonly Stack<_ObjectData> m_kObjectDataPool = new(128);
+    readonly Pool<_ObjectData> m_kObjectDataPool = new(static () => new());
     AABBRect _aabb;
     Vector2 _cellSize;
     Range visibleCells;
@@ -57,7 +58,7 @@ public sealed class SceneObjectManager {
     /// <summary>False for an id that is there already.</summary>
     public bool Add(long id, AABBRect aabb, int tags, object? userData = null) {
         if (_objectDatas.ContainsKey(id)) return false;
-        var data = m_kObjectDataPool.TryPop(out var used) ? used : new();
+        var data = m_kObjectDataPool.Take();
         (data.id, data.aabb, data.tags, data.userData, data.visible) = (id, aabb, tags, userData, false);
         _objectDatas.Add(id, data);
         File(data, Covered(aabb), Range.Nothing);
@@ -69,7 +70,7 @@ public sealed class SceneObjectManager {
         TakeOut(data, Covered(data.aabb), Range.Nothing);
         moved.Remove(data);
         data.userData = null;
-        m_kObjectDataPool.Push(data);
+        m_kObjectDataPool.GiveBack(data);
         return true;
     }
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine.Maths;
 
 namespace Client.Stage;
@@ -13,21 +14,21 @@ public static partial class UT_ShapeManager {
         const int MostIdle = 10000;
 
         readonly Dictionary<int, T> live = [];
-        readonly Stack<T> idle = new(10);
+        readonly Pool<T> idle = new(static () => new(), most: MostIdle);
 
         public Dictionary<int, T>.KeyCollection Ids => live.Keys;
 
         public T? Find(int id) => live.GetValueOrDefault(id);
 
         public T Add(out int id) {
-            var shape = idle.TryPop(out var used) ? used : new();
+            var shape = idle.Take();
             live.Add(id = m_iSelfIncreaseID++, shape);
             return shape;
         }
 
         public bool Release(int id) {
             if (!live.Remove(id, out var shape)) return false;
-            if (idle.Count < MostIdle) idle.Push(shape);
+            idle.GiveBack(shape);
             return true;
         }
 

@@ -25,6 +25,7 @@ public sealed class SubsceneDataLoadInfo(string subsceneDataName) : IDisposable 
 
     /// <summary>A hold on a layer. The callback comes once, also for a layer that is missing; at once when the file is there.</summary>
     public SubsceneDataHandle CreateSubsceneDataHandle(int layerIndex, Action<SubsceneDataHandle>? callback) {
+        if (ResourceHandle == null && DataView.IsNull()) Load();
         var handle = new SubsceneDataHandle(this, layerIndex, callback);
         _handles.Add(handle);
         if (ResourceHandle != null) return handle;

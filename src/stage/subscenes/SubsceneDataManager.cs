@@ -36,12 +36,9 @@ public sealed class SubsceneDataManager : IDisposable {
         callback.Tell(_levelStreamingData);
     }
 
-    /// <summary>A hold on a layer of a file, which is asked for once. The callback may run before this returns.</summary>
+    /// <summary>A hold on a layer of a file, which is asked for once, and again when it couldn't come. The callback may run before this returns.</summary>
     public SubsceneDataHandle Load(string subsceneDataName, int layerIndex, Action<SubsceneDataHandle>? callback) {
-        if (!_loadedSubsceneData.TryGetValue(subsceneDataName, out var info)) {
-            _loadedSubsceneData.Add(subsceneDataName, info = new(subsceneDataName));
-            info.Load();
-        }
+        if (!_loadedSubsceneData.TryGetValue(subsceneDataName, out var info)) _loadedSubsceneData.Add(subsceneDataName, info = new(subsceneDataName));
         return info.CreateSubsceneDataHandle(layerIndex, callback);
     }
 

@@ -26,7 +26,7 @@ public sealed partial class DOTSAnimationTest : Component {
         ResMgr.Instance.Init(new VexaResManagerImpl());
     }
 
-    protected override void OnUpdate() => NewResourceManager.Instance.Update(Time.Delta);
+    protected override void OnUpdate() => NewResourceManager.Instance.Update(Time.RealDelta);
 
     protected override void OnDestroyed() {
         DOTSAnimationManagerSettings.Instance.allowAsyncLoading = true;

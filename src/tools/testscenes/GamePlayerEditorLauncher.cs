@@ -116,7 +116,7 @@ public sealed partial class GamePlayerEditorLauncher : Component {
     protected override void OnUpdate() {
         if (!m_iInit) return;
         m_kLogicFrame++;
-        if (NewResourceManager.Instance.IsInited) NewResourceManager.Instance.Update(Time.Delta);
+        if (NewResourceManager.Instance.IsInited) NewResourceManager.Instance.Update(Time.RealDelta);
         RD_GfxManager.Instance.Update();
         NW_VUVNetworkManager.Instance.Poll();
         QS_ProfilerRecord.Instance.Update();

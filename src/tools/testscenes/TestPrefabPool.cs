@@ -70,7 +70,7 @@ public sealed class TestPrefabPool : Component {
     public void BundleInit() => NewResourceManager.Instance.Init();
 
     protected override void OnUpdate() {
-        NewResourceManager.Instance.Update(Time.Delta);
+        NewResourceManager.Instance.Update(Time.RealDelta);
         ToolHooks.DeliverLoads.Tell();
         Pool.Instance.UpdateLogic();
         UpdateLoadTest();

@@ -58,7 +58,7 @@ public sealed partial class WorldStreamTest : Component {
     }
 
     protected override void OnUpdate() {
-        NewResourceManager.Instance.Update(Time.Delta);
+        NewResourceManager.Instance.Update(Time.RealDelta);
         if (Input.WentDown(Key.Digit0)) Facade.ChangeQuality(0);
         if (Input.WentDown(Key.Digit1)) Facade.ChangeQuality(1);
         if (Input.WentDown(Key.Digit2)) Facade.ChangeQuality(2);

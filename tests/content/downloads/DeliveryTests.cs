@@ -2,6 +2,7 @@ using System.Net;
 using Client.Content;
 using Client.Game;
 using Delivery;
+using Engine.Graphics;
 using Engine.Scenes;
 using Kit.Tests;
 using ZkAsset;
@@ -173,7 +174,6 @@ public sealed class DeliveryTests : ResourceTest {
         }
         Restart();
         told.Clear();
-        packages.CalculateDynamicResSize(DownloadManager.Instance.GetPatchMetaContainer());
         Assert.Equal(0, packages.GetDynamicResProcess("lighthouse"));
         long both = packages.GetAllResTotalSize(["island", "lighthouse"]) * 1000;
         Assert.Equal((both, 1L, 1L),
@@ -190,6 +190,10 @@ public sealed class DeliveryTests : ResourceTest {
         Restart();
         Assert.True(packages.IsDynamicResGroupInstalled(["lighthouse", "island"]));
         Assert.Equal("all quiet", Resources.LoadStringFromFile("log.txt"));
+        told.Clear();
+        packages.StartDownloadDynamicGroup(7, ["lighthouse", "island"], false);
+        Assert.Equal(["group 1", "group 7", "island", "lighthouse"], told.Order(StringComparer.Ordinal));
+        Assert.Equal(1, packages.GetDynamicResProcess("island"));
     }
 
     [Fact]
@@ -219,15 +223,22 @@ public sealed class DeliveryTests : ResourceTest {
     [Fact]
     public void What_failed_while_no_server_answered_comes_when_it_is_asked_for_again() {
         Put("game/harbour/sign.txt", "Lantern Bay");
+        Put("game/harbour/flags_bundle/red.png", new Texture2D(8, 4).ToPng());
+        Put("game/harbour/flags_bundle/blue.png", new Texture2D(16, 4).ToPng());
+        Put("game/harbour/mast.json", """{ "type": "Material", "shader": "Standard", "textures": { "_MainTex": "game/harbour/flags_bundle/red.png" } }""");
         Start();
         Serve();
+        File.Delete(Path.Combine(Vfs, FileOf("red.png")));
         foreach (string pack in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(pack);
         Restart();
         int port = new Uri(server!.Address).Port;
         server.Dispose();
         Assert.True(Load("sign.txt").IsError);          // and is still held
+        Assert.True(Load("red.png").IsError);
         server = new DeliveryServer(Folder + "/delivery", port);
         Assert.Equal("Lantern Bay", Load("sign.txt").Asset);
+        Assert.NotNull(Load("mast.mat").Asset);         // it needs the same bundle
+        Assert.Equal(16, Load("blue.png").GetAsset<Texture2D>()?.Width);
     }
 
     [Fact]
@@ -272,6 +283,7 @@ public sealed class DeliveryTests : ResourceTest {
         packages.StartDownloadDynamicGroup(4, ["lighthouse", "island"], true);
         Assert.False(packages.StopDownloadDynamicRes(3, null));         // the other one goes on waiting
         Run(() => told.Contains("group 4"));
+        Assert.True(packages.IsDynamicResGroupInstalled(["lighthouse", "island"]));
         Assert.DoesNotContain("error 4", told);
     }
 

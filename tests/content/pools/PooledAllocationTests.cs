@@ -15,6 +15,7 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
         public readonly List<(long Id, string Name, Action<long> Call)> Asked = [];
         public Func<string, SceneObject> Make = static name => new(name);
         long last;
+        (long Id, string, Action<long>) coming;
 
         public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) {
             if (assetName == "refused") return 0;
@@ -23,17 +24,21 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
         }
 
         public void Deliver(bool empty = false) {
-            foreach (var (id, name, call) in Asked.ToArray()) {
-                if (!empty) Objects[id] = Make(name);
-                call(id);
+            for (int left = Asked.Count; left > 0 && Asked.Count > 0; left--) {
+                var (id, name, call) = coming = Asked[0];
+                if (!empty && Make(name) is var made) {
+                    if (coming.Id == id) Objects[id] = made; else made.DestroyNow();            // given up as it came alive
+                }
+                Asked.RemoveAll(a => a.Id == id);
+                if (coming.Id == id) call(id);
             }
-            Asked.Clear();
         }
 
         public EngineObject? GetIDObject(long id) => Objects.GetValueOrDefault(id);
         public void UnLoadUObjectByID(long id) {
             if (Objects.Remove(id, out var instance)) instance.DestroyNow();
             Asked.RemoveAll(a => a.Id == id);
+            if (coming.Id == id) coming = default;
         }
         public object? GetDataObjById(long id) => null;
         public T? GetIDObjectByType<T>(long id) where T : class => null;
@@ -136,7 +141,7 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
         shelf.Make = static name => new SceneObject(name).Add<Imp>().SceneObject;
         for (int seed = 0; seed < 300; seed++) {
             var random = new Random(seed);
-            var used = new List<long>();
+            List<long> used = [], asked = [];           // somebody has them, or waits for them
             int depth = 0;
             long leaving = 0;
             void Meddle() {
@@ -146,18 +151,19 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
                 depth--;
             }
             void Act(int what) {
-                if (what < 5) pool.AllocAsyncToID(Kind.PT_MODEL, what % 2 == 0 ? "imp" : "elf", id => {
-                    Assert.False(used.Contains(id), $"Sequence {seed} gives {id} out twice");
+                if (what < 5) asked.Add(pool.AllocAsyncToID(Kind.PT_MODEL, what % 2 == 0 ? "imp" : "elf", id => {
+                    Assert.True(asked.Remove(id) && !used.Contains(id), $"Sequence {seed} gives {id} out twice, or to nobody");
                     used.Add(id);
                     Meddle();
-                });
+                }));
                 else if (what < 9) {
-                    if (used.Count == 0) return;
-                    used.Remove(leaving = used[random.Next(used.Count)]);
+                    var ours = random.Next(4) > 0 ? used : asked;
+                    if (ours.Count == 0) return;
+                    ours.Remove(leaving = ours[random.Next(ours.Count)]);
                     pool.DeallocByID(Kind.PT_MODEL, leaving, what == 8);
                 } else if (what == 9) pool.ClearPoolSceneNode(depth == 0);
                 else if (what == 10) pool.DestroyPooledSceneNodeList("imp");
-                else if (depth > 0 && !used.Contains(leaving)) pool.DeallocByID(Kind.PT_MODEL, leaving, false);      // once more, by itself
+                else if (depth > 0 && !used.Contains(leaving) && !asked.Contains(leaving)) pool.DeallocByID(Kind.PT_MODEL, leaving, false);      // once more, by itself
                 else if (depth == 0) Frame();
             }
             void Frame() {
@@ -169,6 +175,7 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
             for (int i = 0; i < 40; i++) Act(random.Next(16) is var what && what > 11 ? 11 : what);
             Imp.Act = null;
             for (int i = 0; i < 30; i++) Frame();
+            Assert.Empty(asked);
             foreach (long id in used) pool.DeallocByID(Kind.PT_MODEL, id, false);
             pool.ClearPoolSceneNode(true);
             Assert.Equal((seed, 0, (0, 0)), (seed, shelf.Objects.Count, pool.Counts));

@@ -133,6 +133,26 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Empty(Complaints);
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Pictures_outlive_a_change_of_language_and_back(bool isOldFirst) {
+        Put("game/words/flag.png", new Texture2D(8, 4).ToPng());
+        Put("game/words/flag@korean.png", new Texture2D(16, 4).ToPng());
+        Start();
+        var old = Load("flag.png");
+        AssetMetaMapper.Instance.SetCurrentLanguage("korean");
+        Load("flag.png").Dispose();
+        AssetMetaMapper.LanguageId = 0;
+        var now = Load("flag.png");
+        foreach (var (gone, other) in isOldFirst ? [(old, now), (now, null)] : new (ResHandle, ResHandle?)[] { (now, old), (old, null) }) {
+            gone.Dispose();
+            AssetLoader.Instance.HandleDeferredDelete(true);
+            Assert.True(other == null || other.GetAsset<Texture2D>().Alive());
+        }
+        Assert.Equal(2, Bundle.All.Count);              // those that always stay
+    }
+
     [Fact]
     public void Every_kind_of_file_is_found_by_its_name_and_by_references() {
         Put("game/shore/horn.sound.json", """{ "seconds": 0.1, "layers": [ { "wave": "Saw", "notes": "A2:1" } ] }""");
@@ -273,6 +293,24 @@ public sealed class LoadingTests : ResourceTest {
         again.Dispose();
         Run(() => Scene.FindObject("Plank") == null);
         Assert.Equal(2, done.Count);
+    }
+
+    [Fact]
+    public void A_scene_that_waits_for_its_end_keeps_what_it_is_made_of() {
+        PutHarbour();
+        Put("game/harbour/quay.scene.json", """
+            { "objects": [ { "name": "Post", "components": [ { "type": "MeshRenderer", "mesh": "town/post.mesh.json", "material": "game/harbour/wood.json" } ] } ] }
+            """);
+        Start();
+        var quay = Load("quay.engine");
+        var mesh = Scene.FindObject("Post")!.Get<MeshRenderer>()!.Mesh;
+        Resources.AsyncLoadAsset("pier.engine");
+        quay.Dispose();
+        for (; Scene.FindObject("Post") != null; Run(1)) {
+            AssetLoader.Instance.HandleDeferredDelete(true);
+            Assert.True(mesh.Alive());
+        }
+        Run(() => !mesh.Alive());
     }
 
     [Fact]

@@ -74,7 +74,8 @@ public sealed class DeliveryFeedTests : EngineTest {
         string whole = AndroidQaCdnUpdates.WithPlaces(moved, AndroidQaCdnUpdates.ConfigUrls[1]);
         Assert.True(AndroidQaCdnUpdates.Validate(whole, "na", tree, "", out string reason), reason);
         Assert.Contains("http://127.0.0.1:81/android/rodavadezov2689684/na/", whole);
-        Assert.Equal("no feed", AndroidQaCdnUpdates.WithPlaces("no feed", AndroidQaCdnUpdates.ConfigUrls[0]));
+        string[] unlucky = ["no feed", moved.Replace("\"data\":", "\"data\":{},\"data\":"), moved.Replace("../na/", "//content.example:81a/na/")];
+        foreach (string feed in unlucky) Assert.Equal(feed, AndroidQaCdnUpdates.WithPlaces(feed, AndroidQaCdnUpdates.ConfigUrls[0]));
     }
 
     [Theory]

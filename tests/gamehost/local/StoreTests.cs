@@ -208,13 +208,22 @@ public sealed class StoreTests : IDisposable {
     }
 
     [Fact]
-    public void An_ended_store_writes_no_more() {
+    public void What_finds_no_room_at_the_end_lies_elsewhere_until_the_next_start() {
+        if (OperatingSystem.IsWindows()) return;
         int timers = TimerManager.Instance.TotalTimerCount;
         var store = new LocalStore(null!, FilePath);
         Directory.CreateDirectory(FilePath + ".tmp"); // no write gets through
         store.SaveEntity("account", "a", new BsonDocument("_id", "a"));
-        Assert.ThrowsAny<UnauthorizedAccessException>(store.Shutdown);
+        store.Shutdown();
         Assert.Equal(timers, TimerManager.Instance.TotalTimerCount);
         Assert.Equal("{}", File.ReadAllText(FilePath));
+        string elsewhere = new FileInfo(FilePath + ".rescued").LinkTarget!;
+        store = new LocalStore(null!, FilePath);
+        Assert.True(store.LoadEntity("account", "a").Item1);
+        Directory.Delete(FilePath + ".tmp");
+        store.Shutdown();
+        Assert.Contains("\"a\"", File.ReadAllText(FilePath));
+        Assert.Equal(["store.json"], Directory.GetFileSystemEntries(folder).Select(Path.GetFileName));
+        Assert.False(Directory.Exists(Path.GetDirectoryName(elsewhere)));
     }
 }

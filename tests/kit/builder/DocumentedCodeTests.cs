@@ -34,7 +34,7 @@ public sealed partial class DocumentedCodeTests {
         var references = libraries.Select(static path => MetadataReference.CreateFromFile(path));
         var recipes = CSharpCompilation.Create("Bench", code.Prepend(Usual).Select(static text => CSharpSyntaxTree.ParseText(text, newest)), references,
             new(OutputKind.ConsoleApplication, allowUnsafe: true, nullableContextOptions: NullableContextOptions.Enable));
-        IIncrementalGenerator[] generators = [new StoredGenerator(), new RecordGenerator(), new ExportGenerator()];
+        IIncrementalGenerator[] generators = [new StoredGenerator(), new RenewGenerator(), new RecordGenerator(), new ExportGenerator()];
         CSharpGeneratorDriver.Create(generators.Select(GeneratorExtensions.AsSourceGenerator), [new Records(Record().Match(page).Value)], newest)
             .RunGeneratorsAndUpdateCompilation(recipes, out var whole, out var told);
         Assert.Empty(told.Concat(whole.GetDiagnostics()).Where(static fault => fault.Severity == DiagnosticSeverity.Error));

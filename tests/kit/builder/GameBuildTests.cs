@@ -49,9 +49,13 @@ public sealed class GameBuildTests : ResourceTest {
     [InlineData("game/a/lamp.txt", "game/b/Lamp.txt", "the game would ask for \"lamp.txt\"")]
     [InlineData("game/a/lamp@klingon.txt", "game/b/x.txt", "\"@klingon\" is neither a language nor a quality")]
     [InlineData("game/@5-lamps/lamp.txt", "game/b/x.txt", "\"@5-lamps\" must be a package")]
-    public void Names_that_the_game_could_not_tell_apart_are_faults(string first, string second, string fault) {
-        Put(first, "1");
-        Put(second, "2");
+    [InlineData("My island/stone.txt", "game/b/x.txt", "no patch could bring \"My island.bundle\"")]
+    [InlineData("videos/Ausflug-grün.mp4", "game/b/x.txt", "no patch could bring \"Videos/Ausflug-grün.mp4\"")]
+    [InlineData("scripts/town/boat .lua", "game/b/x.txt", "no patch could bring \"boat .lua\"")]
+    [InlineData("scripts/boat.lua", "scripts/Boat.lua", "in small letters it has the name of scripts/Boat.lua")]
+    public void Names_that_the_game_could_not_tell_apart_or_take_are_faults(string first, string second, string fault) {
+        Put(first, "--1");
+        Put(second, "--2");
         Assert.Contains(fault, Assert.Single(Build()).Text);
         Assert.False(Directory.Exists(Vfs));
     }

@@ -73,6 +73,19 @@ public sealed class CodeUpdateTests : ResourceTest {
     }
 
     [Fact]
+    public void A_run_that_can_not_begin_or_go_on_makes_room_for_the_next() {
+        Offer(2, "code 2");
+        foreach (bool isActive in (bool[])[false, true]) {
+            var host = new SceneObject("Update") { Active = isActive };
+            bool? isGood = null;
+            new TidecorePipeline { CoroutineProxy = host.Add<Camera>() }.Start(success => isGood = success);
+            host.Active = false;
+            Assert.False(isGood);
+        }
+        Assert.Equal("code 2", Update());
+    }
+
+    [Fact]
     public void Signed_code_comes_and_everything_else_stays_out() {
         Offer(2, "code 2", isSigned: false);
         Assert.Equal("shipped Harbour", Update());

@@ -76,9 +76,10 @@ public sealed class DownloadManagerTests : DownloadTest {
         (DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = (1, 10_000);            // a request for each
         foreach (var server in (DeliveryServer[])[First, Second]) server.Misbehave(DeliveryFault.NotFound);
         Begin(later);
-        Time.Scale = 100;                               // it waits before it tries again
         Run(() => Errors.Count(static error => error.Contains("download failed")) >= 20);
         foreach (var server in (DeliveryServer[])[First, Second]) server.Misbehave(DeliveryFault.None);
+        Time.Scale = 0;                                 // a script holds the game
+        App.RunFrames(1, 40);                           // it waits before it tries again
         Run(() => Here() > 0);
         manager.StopBackgroundDownload();
         for (int i = 0; i < 100; i++) {

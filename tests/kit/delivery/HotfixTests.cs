@@ -93,6 +93,22 @@ public sealed class HotfixTests : ResourceTest {
     }
 
     [Fact]
+    public void A_patch_that_was_asked_for_twice_comes_when_one_of_the_answers_is_right() {
+        LeaveBehind(100_000_001, 5, Signed(5, "kept"));
+        using var slow = new DeliveryServer(Folder + "/delivery") { Speed = 300 };             // so that the first answer comes last
+        LuaHotfixManager.Init("", "", false, [slow.Address], enableLocalHotfix: true);
+        Offer(7, Signed(7, "seven"));
+        LuaHotfixManager.OnReqServerHotFix(7);
+        Assert.True(App.RunUntil(() => slow.Sent > 0));
+        Directory.Delete(Folder + "/delivery/lua_hotfix", true);
+        LuaHotfixManager.OnReqServerHotFix(7);
+        Assert.True(App.RunUntil(() => applied.Count > 0));
+        App.RunFrames(5);
+        Assert.Equal(["seven"], applied);
+        LuaHotfixManager.OnReqServerHotFix(0);          // or it would be there for the next start
+    }
+
+    [Fact]
     public void Patches_for_the_tools_are_checked_just_so() {
         CdnNetManager.Instance.SetConnectCdnUrl([server.Address]);
         string folder = Directory.CreateDirectory($"{Folder}/delivery/{MappingServerManager.Instance.GetCdnMapPath()}/hotfix").FullName;

@@ -131,7 +131,7 @@ public sealed class PatchBuildTests : ResourceTest {
     }
 
     [Fact]
-    public void Nothing_is_published_as_long_as_a_changed_script_can_not_come() {
+    public void Nothing_is_published_that_can_not_come() {
         Put("scripts/town/lantern.lua", "return 'red'");
         Put("scripts/shows/lantern.lua", "return 'a lantern'");
         Publish();
@@ -142,6 +142,11 @@ public sealed class PatchBuildTests : ResourceTest {
         var refused = Assert.Throws<InvalidDataException>(() =>
             new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), ShippedContent.Of(Shipped), Folder + "/out").Write(1));
         Assert.Contains("town/lantern.lua", refused.Message);
+        Directory.Delete(Folder + "/out/Recovery/LuaPayload", true);
+        File.WriteAllText(Folder + "/out/My island.bundle", "players would refuse all of it");
+        refused = Assert.Throws<InvalidDataException>(() =>
+            new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), ShippedContent.Of(Shipped), Folder + "/out").Write(1));
+        Assert.Contains("My island.bundle", refused.Message);
         Assert.False(Directory.Exists(Folder + "/delivery"));
     }
 

@@ -217,20 +217,23 @@ public sealed class UpdateTests : UpdateTest {
     [Theory]
     [InlineData("", 2)]
     [InlineData("1", 1)]                                // the packages that this build has fetched first
+    [InlineData("lighthouse", 2)]
     public void A_package_that_was_left_out_comes_with_the_update_or_when_it_is_needed(string first, int asked) {
-        Copy(Folder + "/out", Folder + "/whole");
-        string vfs = Folder + "/out/VFS/";
-        File.WriteAllText(vfs + DynamicResManager.BuiltInName, "0\n1");
-        var log = GameFiles.In(vfs).First(static file => file.Package == 120);
-        File.Delete(vfs + log.Place);
-        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/whole").Write(3));
-        LauncherConfig.UpdateBuildConfig("FirstDownloadDynamicRes", first);
+        var log = LeaveOutLighthouse(first);
         Update(3);
         Assert.Equal(asked, packages);
-        Leave();
         Restart();
         Assert.True(Load("log.txt").Asset is "all quiet", Last);
         Assert.Equal(2, packages);
+
+        // That a script has asked for it is remembered, and yet it isn't a part of the program.
+        Assert.Equal("finished", AskForLighthouse());
+        for (int start = 0; start < 2; start++) {
+            Update(3);
+            Restart();
+            Assert.True(Load("log.txt").Asset is "all quiet", Last);
+            Assert.True(DynamicResManager.Instance.IsDynamicResInstalled("lighthouse"));
+        }
 
         // It gets lost, and isn't missed for ever.
         Leave();
@@ -242,6 +245,43 @@ public sealed class UpdateTests : UpdateTest {
         Leave();
         Restart();
         Assert.True(Load("log.txt").Asset is "all quiet", Last);
+    }
+
+    [Fact]
+    public void A_package_that_did_not_come_before_she_went_on_comes_with_the_next_start() {
+        LeaveOutLighthouse("lighthouse");
+        Offer(3);
+        Server.Served += line => { if (line.Contains("p-0000") && packages == 1) Server.Misbehave(DeliveryFault.NotFound); };
+        StartLauncher();
+        Assert.Equal("PATCH_DOWNLOAD_FILE_ERROR", Question());
+        Answer(false);
+        RunToEnd();
+        Restart();
+        Assert.Equal("error", AskForLighthouse());
+        Server.Misbehave(DeliveryFault.None, 0);
+        Update(3);
+        Restart();
+        Assert.Equal("finished", AskForLighthouse());
+        Assert.True(Load("log.txt").Asset is "all quiet", Last);
+    }
+
+    // Out of the game, and into a patch.
+    GameFile LeaveOutLighthouse(string first) {
+        Copy(Folder + "/out", Folder + "/whole");
+        string vfs = Folder + "/out/VFS/";
+        File.WriteAllText(vfs + DynamicResManager.BuiltInName, "0\n1");
+        var log = GameFiles.In(vfs).First(static file => file.Package == 120);
+        File.Delete(vfs + log.Place);
+        Assert.Equal("1.1.3", new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/out"), Folder + "/whole").Write(3));
+        LauncherConfig.UpdateBuildConfig("FirstDownloadDynamicRes", first);
+        return log;
+    }
+
+    static string AskForLighthouse() {
+        string told = "";
+        DynamicResManager.Instance.RegisterActionCallBack(_ => told += "finished", null, null, null, _ => told += "error");
+        DynamicResManager.Instance.StartDownloadDynamicGroup(1, ["lighthouse"], false);
+        return told;
     }
 
     [Fact]
@@ -296,7 +336,8 @@ public sealed class UpdateTests : UpdateTest {
     [InlineData("ShortBody")]
     [InlineData("WrongBytes")]
     [InlineData("SilentBody")]
-    public void It_tries_again_when_the_server_is_back(string fault) {
+    [InlineData("NotFound", true)]
+    public void It_tries_again_when_the_server_is_back(string fault, bool makesRoom = false) {
         Update(1);
         Offer(2);
         int asked = 0;
@@ -306,6 +347,7 @@ public sealed class UpdateTests : UpdateTest {
         StartLauncher();
         Assert.Equal("PATCH_DOWNLOAD_FILE_ERROR", Question());
         Server.Misbehave(DeliveryFault.None, 0);
+        if (makesRoom) foreach (string folder in (string[])["/patch", "/patch_temp"]) Directory.Delete(Folder + folder, true);
         Answer(true);
         RunToEnd();
         Assert.Equal((true, 1, "patch 2"), (Ended!.Value.Success, asked, Sign()));      // what was there isn't fetched again

@@ -48,8 +48,10 @@ public abstract class ScriptsOnline : EngineTest {
 
     static void OpenScripts() {
         LA_LuaManager.Instance.Init(true);
-        State.Global.Set("text", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "messages.lua")));
-        State.DoString("package.preload.messages = load(text, 'messages.lua')");
+        foreach (string module in new[] { "safely", "messages" }) {
+            State.Global.Set("text", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, module + ".lua")));
+            State.DoString($"package.preload.{module} = load(text, '{module}.lua')");
+        }
     }
 
     /// <summary>These scripts end, and others begin.</summary>

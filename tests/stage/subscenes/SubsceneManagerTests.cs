@@ -84,6 +84,19 @@ public sealed class SubsceneManagerTests : EngineTest {
     }
 
     [Fact]
+    public void A_file_that_could_not_come_is_asked_for_with_the_next_piece() {
+        var lost = Load("bay_a");
+        files.Deliver();
+        Assert.Contains("not Loaded", TakeError());
+        files["bay.vsf"] = DataFileWriter.Write(Piece(Block(-3.5f, red)));
+        var next = Load("bay_a");
+        files.Deliver();
+        Assert.Equal(["bay_a False", "bay_a True"], loaded);
+        manager.UnloadSubscene(lost);
+        manager.UnloadSubscene(next);
+    }
+
+    [Fact]
     public void Pieces_of_one_file_come_and_go_by_themselves() {
         files["bay.vsf"] = DataFileWriter.Write(Piece(Block(-3.5f, red), Block(-1.5f, green)), Piece(Block(0.5f, red)));
         files.Assets["bay_b_low_resources.asset"] = files.Assets["bay_a_low_resources.asset"];
@@ -118,6 +131,26 @@ public sealed class SubsceneManagerTests : EngineTest {
             Assert.Equal(new(1, 0, 0, 1), material.GetVector("_Color"));
         }
         Assert.False(data.HasVectorProperties);
+    }
+
+    [Fact]
+    public void A_piece_that_lacks_an_asset_keeps_its_material_for_itself() {
+        var paint = Paint(1, new(1, 0, 0, 1));
+        paint.ShaderAssetIndex = Shader;
+        using var file = DataFile.FromBytes(DataFileWriter.Write(paint));
+        using var layer = file.GetDataLayer(0);
+        var data = layer.GetRootObject<MaterialData>();
+        using var materials = new MaterialManager();
+        List<EngineObject?> poor = [null], whole = [Engine.Graphics.Shader.Find("Unlit/Colour")];
+        Material?[] made = [.. new[] { poor, poor, whole, poor, whole }.Select(assets =>
+            materials.CreateOrRetrieveMaterial(data, CustomLightingMode.NoLighting, 0, assets))];
+        Assert.Contains("Cant't find shader", TakeError());
+        Assert.Same(made[0], made[1]);
+        Assert.NotSame(made[0], made[2]);
+        Assert.Equal([made[2], made[2]], made[3..]);
+        foreach (var material in made) materials.ReleaseMaterial(material!);
+        App.RunFrames(1);
+        Assert.False(made[0].Alive() || made[2].Alive());
     }
 
     [Fact]

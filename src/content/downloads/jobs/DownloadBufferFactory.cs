@@ -1,3 +1,4 @@
+using Client.Base;
 using Vexmoor.Base;
 
 namespace Client.Content;
@@ -11,7 +12,7 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
     const long MostBytes = 8 * PoolBytes;
 
     readonly Lock _bufferLock = new();
-    Queue<byte[]> _bufferQueue = new();
+    Pool<byte[]> _bufferQueue = NewPool();
     int _currentCount, unmade;                          // lent; and those of the pool that nobody has needed so far
     long _usedMemorySize;
 
@@ -22,13 +23,16 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
     }
 
     public void InitializeManagedBufferPool() {
-        lock (_bufferLock) (_bufferQueue, _currentCount, unmade) = (new(), 0, PoolSize);
+        lock (_bufferLock) (_bufferQueue, _currentCount, unmade) = (NewPool(), 0, PoolSize);
     }
+
+    static Pool<byte[]> NewPool() => new(static () => new byte[BufferSize], static buffer => Array.Clear(buffer));
 
     /// <summary>None when all are lent; with force, a new one then.</summary>
     public byte[]? GetBuffer(bool forceAllocate) {
         lock (_bufferLock) {
-            if (_bufferQueue.TryDequeue(out byte[]? buffer)) _currentCount = Math.Min(_currentCount + 1, PoolSize);
+            var buffer = _bufferQueue.TakeIdle();
+            if (buffer != null) _currentCount = Math.Min(_currentCount + 1, PoolSize);
             else if (unmade > 0) {
                 unmade--;
                 buffer = new byte[BufferSize];
@@ -44,10 +48,10 @@ public sealed class DownloadBufferFactory : Singleton<DownloadBufferFactory> {
     public void Recycle(byte[]? buffer) {
         if (buffer is not { Length: BufferSize }) return;
         lock (_bufferLock) {
+            if (_bufferQueue.Has(buffer)) return;
             Interlocked.Exchange(ref _usedMemorySize, Math.Max(0, _usedMemorySize - BufferSize));
             if (_currentCount < 1) return;
-            Array.Clear(buffer);
-            _bufferQueue.Enqueue(buffer);
+            _bufferQueue.GiveBack(buffer);
             _currentCount--;
         }
     }

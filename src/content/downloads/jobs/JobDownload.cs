@@ -12,7 +12,7 @@ namespace Client.Content;
 /// A job that fetches files of one package. Each file is reported once, through the thread that writes. Whatever goes wrong on
 /// the way, wrong bytes too, counts as a failure of the server in use: the next attempt asks another for what is still missing.
 /// </summary>
-public abstract class JobDownload : RS_JobFileWorker {
+public abstract partial class JobDownload : RS_JobFileWorker {
     const int RetryPause = 200;                         // milliseconds
     const int SignOfLife = 8 << 10;                     // bytes that a server must send within each time-out
     const int TracedRequests = 7, TracedFailures = 8;
@@ -26,7 +26,7 @@ public abstract class JobDownload : RS_JobFileWorker {
 
     readonly HashSet<int> m_InvokedFiles = [];          // by name; locked, since others may call the job off
     readonly HashSet<int> wrongFiles = [];              // whose bytes were not those of the record
-    IncrementalHash? hash;
+    [Kept("it is empty after each file")] IncrementalHash? hash;
     int arrived, arrivedBefore = -1, sinceSign;
     bool isHopeless, isHashing;
 
@@ -100,13 +100,7 @@ public abstract class JobDownload : RS_JobFileWorker {
         foreach (var file in m_kFileMetas ?? []) PushCancelBlock(file);
     }
 
-    public override void Dispose() {
-        if (m_bDisposed) return;
-        m_InvokedFiles.Clear();
-        wrongFiles.Clear();
-        (arrived, arrivedBefore, isHopeless) = (0, -1, false);
-        base.Dispose();
-    }
+    public override partial void Renew();
 
     // ---- what is there already ----
 

@@ -7,7 +7,7 @@ namespace Client.Content;
 /// Fetches files of one package that lie one after another, in one request. What lies between them is passed over. The first one may
 /// resume: then only what is still missing comes.
 /// </summary>
-public sealed class JobDownloadFile : JobDownload {
+public sealed partial class JobDownloadFile : JobDownload {
     readonly List<DownloadMeta> current = [];
 
     /// <summary>The common limit for downloads counts for this one.</summary>
@@ -100,11 +100,7 @@ public sealed class JobDownloadFile : JobDownload {
         } finally { RecycleBlock(gapBlock); }
     }
 
-    public override void Dispose() {
-        NetLimit = true;
-        current.Clear();
-        base.Dispose();
-    }
-
+    public override partial void Renew();
+    public override void Dispose() => base.Dispose();
     public override void RecycleToPool() => HObjectPool<JobDownloadFile>.Push(this);
 }

@@ -4,7 +4,7 @@ using Vexmoor.Base;
 namespace Client.Content;
 
 /// <summary>Fetches files that lie apart in one package, in one request for all their ranges. The server sends them as parts, in any order.</summary>
-public sealed class JobDownloadMultiRange : JobDownload {
+public sealed partial class JobDownloadMultiRange : JobDownload {
     /// <summary>What was asked for and has not come, by range. Several records may want the same bytes.</summary>
     readonly Dictionary<(long From, long To), List<DownloadMeta>> kDownLoadDic = new(64);
 
@@ -59,10 +59,7 @@ public sealed class JobDownloadMultiRange : JobDownload {
         return isRight;
     }
 
-    public override void Dispose() {
-        kDownLoadDic.Clear();
-        base.Dispose();
-    }
-
+    public override partial void Renew();
+    public override void Dispose() => base.Dispose();
     public override void RecycleToPool() => HObjectPool<JobDownloadMultiRange>.Push(this);
 }

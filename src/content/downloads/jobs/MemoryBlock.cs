@@ -7,7 +7,7 @@ namespace Client.Content;
 /// What a download hands to the thread that writes: some bytes of a file, or, without bytes, word that the file has ended.
 /// From then on it belongs to that thread.
 /// </summary>
-public sealed class MemoryBlock : IPool, IDisposable {
+public sealed partial class MemoryBlock : IPool, IDisposable, IRenewed {
     readonly DownloadMeta own = new();
 
     /// <summary>The one that was handed over before it.</summary>
@@ -113,11 +113,11 @@ public sealed class MemoryBlock : IPool, IDisposable {
         }
     }
 
+    public partial void Renew();
     public void Revive() { }
 
     public void Dispose() {
         ReleaseBuffer();
-        own.Dispose();
-        (Next, Size, Offset, FilePtr, Meta, Callback, IsComplete, NeedsChecksum, KeepsRest) = (null, 0, 0, 0, null, null, false, false, false);
+        Renew();
     }
 }

@@ -13,7 +13,7 @@ namespace Client.Content;
 /// A job that works on files: the factories make one, the job queue runs it. The records that a job is given belong to it from
 /// then on, with their list, and go back to their pools when it has ended. Callbacks get records that are good only while they run.
 /// </summary>
-public class RS_JobFileWorker : MJ_JobWorker {
+public partial class RS_JobFileWorker : MJ_JobWorker {
     const int BufferPause = 2;                          // milliseconds
 
     /// <summary>Lend buffers beyond the pool, as the launcher does.</summary>
@@ -37,7 +37,7 @@ public class RS_JobFileWorker : MJ_JobWorker {
     public Action<int, float, int>? OnBlock;
 
     volatile bool isCancelled;
-    volatile int uses;                                  // how often it went back to its pool
+    [Kept("it counts the users")] volatile int uses;
 
     protected static int m_iMaxRetry => DownloadConst.JobMaxRetry;
 
@@ -179,12 +179,10 @@ public class RS_JobFileWorker : MJ_JobWorker {
         uses++;
         foreach (var meta in m_kFileMetas ?? []) HObjectPool<DownloadMeta>.Push(meta);
         ListPool<DownloadMeta>.Push(m_kFileMetas);
-        m_kRemoteMeta = default;
-        (m_Params, m_kResult, m_kPath, m_kCallback, OnBlock) = (null, null, "", null, null);
-        (m_kFileMeta, m_kFileMetas) = (null, null);
-        (m_iRetry, isCancelled) = (0, false);
         base.Dispose();
     }
+
+    public override partial void Renew();
 
     public override void RecycleToPool() => HObjectPool<RS_JobFileWorker>.Push(this);
 

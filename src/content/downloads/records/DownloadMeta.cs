@@ -1,9 +1,7 @@
-using Vexmoor.Base;
-
 namespace Client.Content;
 
 /// <summary>A file on its way, or a piece of a large one: where it lies while it comes, where it goes, and what became of it.</summary>
-public sealed class DownloadMeta : PatchMeta {
+public sealed partial class DownloadMeta : PatchMeta {
     /// <summary>-1 for a whole file, else the number of the piece.</summary>
     public int ChunkIndex = -1;
 
@@ -26,8 +24,8 @@ public sealed class DownloadMeta : PatchMeta {
 
     /// <summary>Begins with what the record of the file says.</summary>
     public void Init(PatchMeta meta) {
+        Renew();
         Take(meta);
-        Reset();
     }
 
     /// <summary>For files that are no part of a patch: where it goes, and where it lies while it comes.</summary>
@@ -46,15 +44,7 @@ public sealed class DownloadMeta : PatchMeta {
         (ChunkIndex, _localPersistPath, _remoteCachePath, _error) = (meta.ChunkIndex, meta._localPersistPath, meta._remoteCachePath, EDownloadError.NoError);
     }
 
-    public override void Revive() {
-        base.Revive();
-        Reset();
-    }
-
-    public override void Dispose() {
-        base.Dispose();
-        Reset();
-    }
-
-    void Reset() => (ChunkIndex, _localPersistPath, _remoteCachePath, _error) = (-1, null, null, EDownloadError.NoError);
+    public override partial void Renew();
+    public override void Revive() => base.Revive();
+    public override void Dispose() => base.Dispose();
 }

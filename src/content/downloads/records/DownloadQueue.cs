@@ -1,3 +1,4 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Content;
@@ -14,7 +15,7 @@ public enum DownloadQueueType {
 }
 
 /// <summary>One request that waits for its turn.</summary>
-public sealed class DownloadQueue : IPool, IDisposable {
+public sealed partial class DownloadQueue : IPool, IDisposable, IRenewed {
     int _packageNameIndex;
 
     public int QueueId;
@@ -24,10 +25,11 @@ public sealed class DownloadQueue : IPool, IDisposable {
 
     public string PackageName { set => _packageNameIndex = FileNameCache.GetOrRegisterIndex(value); }
 
+    public partial void Renew();
     public void Revive() { }
 
     public void Dispose() {
         ListPool<PatchMeta>.Push(Files);
-        (QueueId, Type, Files, _packageNameIndex, IsHigh) = (0, DownloadQueueType.SingleFile, null, 0, false);
+        Renew();
     }
 }

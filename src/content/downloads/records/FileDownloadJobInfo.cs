@@ -6,7 +6,7 @@ namespace Client.Content;
 public enum FileDownloadState { Queued, Downloading, Cancelling }
 
 /// <summary>A file that somebody has asked the running game for, and who waits for it.</summary>
-public sealed class FileDownloadJobInfo : IPool, IDisposable {
+public sealed partial class FileDownloadJobInfo : IPool, IDisposable, IRenewed {
     int _fileNameIndex, _refCount;
 
     /// <summary>The job that fetches it; -1 for none.</summary>
@@ -39,10 +39,7 @@ public sealed class FileDownloadJobInfo : IPool, IDisposable {
         (JobGuid, State, StartDownloadTime) = (jobGuid, FileDownloadState.Downloading, (float)Time.Real);
     }
 
+    public partial void Renew();
     public void Revive() { }
-
-    public void Dispose() {
-        (Callback, _fileNameIndex, JobGuid, _refCount) = (null, 0, -1, 0);
-        (State, IsHigh, IsBackground, StartDownloadTime, IsCancelled) = (FileDownloadState.Queued, false, false, -1, false);
-    }
+    public void Dispose() => Renew();
 }

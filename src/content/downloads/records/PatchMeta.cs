@@ -1,9 +1,10 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Content;
 
 /// <summary>A file that the delivery network has, and where its bytes lie in a package there.</summary>
-public class PatchMeta : IPool, IDisposable {
+public partial class PatchMeta : IPool, IDisposable, IRenewed {
     int _fileNameIndex, _packageNameIndex;
 
     public uint FileSize;
@@ -44,13 +45,7 @@ public class PatchMeta : IPool, IDisposable {
         DynamicId = from.DynamicId;
     }
 
-    public virtual void Revive() => Reset();
-    public virtual void Dispose() => Reset();
-
-    void Reset() {
-        _fileNameIndex = _packageNameIndex = 0;
-        FileSize = Version = PatchVersion = Offset = 0;
-        Checksum1 = Checksum2 = 0;
-        DynamicId = 0;
-    }
+    public virtual partial void Renew();
+    public virtual void Revive() { }
+    public virtual void Dispose() => Renew();
 }

@@ -72,19 +72,13 @@ public sealed class PatchMetaContainer {
             int nameLength = self.SafeReadUInt16(data, position);
             string name = self.SafeReadString(data, position + LengthSize, nameLength);
             int packageLength = self.SafeReadUInt16(data, position + LengthSize + nameLength + ToPackage);
-            if (IsAllowed(name)) self.PathMetaSummaries[FileNameCache.GetOrRegisterIndex(name)] = new(position, self);
+            // Names become paths in the patch folder. The signed list and its signature come like any other file.
+            if (name is PatchPathRules.ManifestFileName or PatchPathRules.SignatureFileName || PatchPathRules.IsAllowed(name)) self.PathMetaSummaries[FileNameCache.GetOrRegisterIndex(name)] = new(position, self);
             else AssetLogger.ReleaseLogError($"[PatchMetaContainer:{self._containerTag}] a record is left out, its name leads elsewhere: {name}");
             position += nameLength + packageLength + LeastRecord;
         }
         return true;
     });
-
-    // Names become paths in the patch folder. The signed list and its signature come like any other file.
-    static bool IsAllowed(string name) {
-        if (name is PatchPathRules.ManifestFileName or PatchPathRules.SignatureFileName) return true;
-        try { PatchPathRules.ValidateMemberPath(name); } catch (PatchManifestException) { return false; }
-        return true;
-    }
 
     /// <summary>Writes the decoded records. The file that is there stays until the new one is whole; a failure throws.</summary>
     public void SaveToPath(string path) {

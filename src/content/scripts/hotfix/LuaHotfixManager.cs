@@ -14,53 +14,67 @@ public static class LuaHotfixManager {
     const int TimeoutMs = 5000, Rounds = 3;
 
     static readonly Lock gate = new();                  // between an answer and the next request
-    static int requests;                                // each has its own number: the same patch may be asked for again
+    static volatile Wanted? wanted;                     // by the scripts that run now
+
+    // The same patch may be asked for several times: each answer that is right counts, and all must fail before another one takes its place.
+    sealed class Wanted(int number) {
+        public readonly int Number = number;
+        public int Asked;
+        public bool HasCome;
+    }
 
     /// <summary>Gets each patch, on the main thread. One that comes while nobody listens is dropped.</summary>
     public static OnApplyHotfix? ApplyHotfix;
 
     /// <summary>Says where patches come from, and whether the last one is kept for a start without a server.</summary>
     public static void Init(string zoneName, string channelName, bool useHttpDns, List<string>? cdnUrls, bool enableLocalHotfix) {
+        ForgetScripts();
         LuaHotfixConfig.Set(zoneName, channelName, useHttpDns, cdnUrls, enableLocalHotfix);
         if (enableLocalHotfix) LuaHotfixCache.RefreshLastLuaHotfixFromLatestProcessDir();
     }
 
     /// <summary>
-    /// Fetches a patch and applies it, some time after this call. Without a number there is none, and what was kept goes. Only the last request counts.
+    /// Fetches a patch and applies it, some time after this call. Without a number there is none, and what was kept goes. Only the last number counts.
     /// </summary>
     public static void OnReqServerHotFix(int fixNum) {
-        int request;
+        Wanted request;
         lock (gate) {
-            request = ++requests;
             if (fixNum <= 0) {
+                wanted = null;
                 if (LuaHotfixConfig.EnableLocalHotfix) LuaHotfixCache.ClearLocalHotfixCache();
                 return;
             }
+            request = wanted?.Number == fixNum ? wanted : wanted = new(fixNum);
+            request.Asked++;
         }
         LuaHotfixLogger.Log($"OnReqServerHotFix {fixNum}", true);
         // Without a content server there is only a path.
         var servers = LuaHotfixConfig.GetCdnUrls().Where(static server => Uri.IsWellFormedUriString(server, UriKind.Absolute));
         var urls = servers.Select(server => $"{server}/lua_hotfix/{fixNum}/hotfix.lua").ToList();
         if (urls.Count > 0)
-            LuaHotfixRequestUtils.DownloadBytesTask(urls, (success, data) => OnAnswer(request, fixNum, success ? data : null), TimeoutMs, Rounds);
-        else OnAnswer(request, fixNum, null);
+            LuaHotfixRequestUtils.DownloadBytesTask(urls, (success, data) => OnAnswer(request, success ? data : null), TimeoutMs, Rounds);
+        else OnAnswer(request, null);
     }
 
     /// <summary>The scripts that have asked are over: what was fetched for them is not for the next ones.</summary>
-    internal static void ForgetScripts() { lock (gate) requests++; }
+    internal static void ForgetScripts() { lock (gate) wanted = null; }
 
     // On another thread.
-    static void OnAnswer(int request, int fixNum, byte[]? envelope) {
+    static void OnAnswer(Wanted request, byte[]? envelope) {
+        int fixNum = request.Number;
         lock (gate) {
-            if (request != requests) {
+            request.Asked--;
+            if (request != wanted) {
                 LuaHotfixLogger.Log($"Hotfix {fixNum} came too late: nobody waits for it any more", true);
                 return;
             }
             if (envelope != null && Open(envelope, fixNum, $"Hotfix {fixNum}") is { } hotfix) {
+                request.HasCome = true;
                 InvokeApplyHotfixOnMainThread(hotfix, request);
                 if (LuaHotfixConfig.EnableLocalHotfix) LuaHotfixCache.SaveLocalHotFix(envelope, fixNum);
                 return;
             }
+            if (request.HasCome || request.Asked > 0) return;
             LuaHotfixLogger.LogWarning("OnReqServerHotFix failed, fallback to local hotfix", true);
             if (LuaHotfixConfig.EnableLocalHotfix && LuaHotfixCache.Read(LuaHotfixConst.LastLuaHotfixPath) is { } kept
                 && Open(kept, 0, "The hotfix on the disk") is { } last) InvokeApplyHotfixOnMainThread(last, request);
@@ -80,8 +94,8 @@ public static class LuaHotfixManager {
         return null;
     }
 
-    static void InvokeApplyHotfixOnMainThread(byte[] data, int request) => MainThread.Post(() => {
-        if (Volatile.Read(ref requests) == request) ApplyHotfix.Each(one => one(data));
+    static void InvokeApplyHotfixOnMainThread(byte[] data, Wanted request) => MainThread.Post(() => {
+        if (wanted == request) ApplyHotfix.Each(one => one(data));
     });
 
     /// <summary>Applies every file of the folder "LuaHotFix" beside the program. These are unsigned, so only while developing.</summary>

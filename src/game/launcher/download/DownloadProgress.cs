@@ -60,9 +60,8 @@ sealed class DownloadProgress(PatchPipeline pipeline, DownloadRun run) {
     // ---- reports: one for each tenth ----
 
     void Report(ulong done) {
-        float percent = run.Size == 0 ? 0 : done * 100f / run.Size;
+        int percent = run.Size == 0 ? 0 : (int)(done * 100 / run.Size), tenth = percent / 10;
         if (percent < _lastReportPercent + 10) return;
-        int tenth = (int)percent / 10;
         long now = Now, elapsed = now - _lastReportTime;
         long speed = elapsed < 1 ? 0 : (long)(done - _lastReportSize) * 1000 / elapsed;
         if (tenth is >= 1 and <= 10)

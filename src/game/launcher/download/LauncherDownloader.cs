@@ -235,6 +235,8 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
             yield break;
         }
         if (_eViaCarrierDataCheckResult == EViaCarrierDataCheckResult.Allow || App.Network != NetworkKind.Mobile) yield break;
+        while (_pipeline.IsPipelinePause()) yield return null;          // there is one box, and somebody else asks
+        if (_pipeline.IsPipelineAbort()) yield break;
         _pipeline.ReportActionData(game_patch_down_confirm_no_wifi, null);
         var answer = _pipeline.OnMessageBoxMsg(DownloadProgress.Fill("PATCH_NOT_WIFI_TIPS", (run.Size - run.Downloaded) / MiB),
             [LauncherLanguage.Get("BTN_OK"), LauncherLanguage.Get("BTN_CANCEL")]);

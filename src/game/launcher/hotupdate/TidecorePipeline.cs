@@ -7,11 +7,12 @@ namespace Vexmoor.Tidecore;
 
 /// <summary>Brings the assemblies that can be replaced to the version that the delivery network has, and loads them. One run at a time. Main thread.</summary>
 public sealed class TidecorePipeline {
-    static Component? running;                          // whose life the present run shares
+    static TidecoreContext? running;
 
     readonly List<BaseTidecoreWork> _workflows = [];
     Action<bool>? _onComplete;
     TidecoreContext _context = new();
+    bool begun;
 
     public Component? CoroutineProxy;
     public Action<float>? OnProgress;
@@ -19,8 +20,7 @@ public sealed class TidecorePipeline {
     public Action<string>? OnStatusMessage;
     public Action<TidecoreError>? OnError;
 
-    // One whose component is gone will never end.
-    static bool _isRunning => running.Alive();
+    static bool _isRunning => running != null;
 
     /// <summary>The callback hears once how it ended; at once, with false, while another run goes on.</summary>
     public void Start(Action<bool>? complete) {
@@ -28,8 +28,8 @@ public sealed class TidecorePipeline {
             complete.Answer(false);
             return;
         }
-        (running, _onComplete) = (CoroutineProxy, complete);
-        _context = new() {
+        (_onComplete, begun) = (complete, false);
+        running = _context = new() {
             CoroutineProxy = CoroutineProxy,
             OnProgress = OnProgress,
             OnStateChanged = OnStateChanged,
@@ -44,7 +44,14 @@ public sealed class TidecorePipeline {
             new TidecoreValidateCacheAndDownloadWork(),
             new TidecoreLoadAssemblyWork()
         ]);
-        CoroutineProxy.StartRoutine(RunPipeline());
+        CoroutineProxy.StartRoutine(Run(_context));
+        if (!begun) OnPipelineComplete(false);          // its object isn't active
+    }
+
+    // Whatever ends it, also its component, ends the run.
+    IEnumerator Run(TidecoreContext context) {
+        begun = true;
+        try { yield return RunPipeline(); } finally { if (running == context) OnPipelineComplete(false); }
     }
 
     /// <summary>Ends the run before its next work.</summary>
@@ -103,7 +110,8 @@ public sealed class TidecorePipeline {
     }
 
     public void OnPipelineComplete(bool success) {
-        running = null;
-        _onComplete.Answer(success);
+        var complete = _onComplete;
+        (running, _onComplete) = (null, null);
+        complete.Answer(success);
     }
 }

@@ -15,25 +15,17 @@ public static class VersionChecker {
     public static void CheckVersion(Action<bool, VersionCheckInfo?> callback) => CoroutineManager.Instance.StartRoutine(CheckVersionAsync(callback));
 
     public static IEnumerator CheckVersionAsync(Action<bool, VersionCheckInfo?> callback) {
-        string? config = null;
-        yield return HttpRequestUtils.DownloadTextCoroutine(CdnUrlManager.Instance.BuildConfigUrl,
-            (_, text) => config = text, DownloadConst.UpdateConfigTimeout, DownloadConst.UpdateConfigTryCount);
-        if (string.IsNullOrEmpty(config)) {
-            AssetLogger.ReleaseLogError("[VersionChecker] 下载配置失败");
-            callback(false, null);
-            yield break;
-        }
-        string baseTree = "";
+        string baseTree = "", config = "";
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, TreeDigest, text => baseTree = text.Trim(), static _ => { });
-        var info = Compare(config, baseTree);
-        callback(info != null, info);
+        yield return AndroidQaCdnUpdates.Ask(baseTree, GameVersionProxy.LocalVersion(), (feed, _) => config = feed);
+        if (config.Length == 0) AssetLogger.ReleaseLogError("[VersionChecker] 下载配置失败");
+        var info = config.Length == 0 ? null : Compare(config);
+        callback.Tell(info != null, info);
     }
 
-    // The same rules as for an update: what is taken over here counts for the whole program.
-    static VersionCheckInfo? Compare(string config, string baseTree) {
-        if (!AndroidQaCdnUpdates.Validate(config, AndroidQaCdnUpdates.Region, baseTree, GameVersionProxy.LocalVersion(), out string reason)
-            || !LauncherConfig.SetBuildConfig(config)) {
-            AssetLogger.ReleaseLogError("[VersionChecker] 解析配置失败 " + reason);
+    static VersionCheckInfo? Compare(string config) {
+        if (!LauncherConfig.SetBuildConfig(config)) {
+            AssetLogger.ReleaseLogError("[VersionChecker] 解析配置失败");
             return null;
         }
         DownloadConst.Reload();

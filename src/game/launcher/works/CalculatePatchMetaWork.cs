@@ -30,7 +30,6 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
             pipeline!.SetStage(LauncherLanguage.Get("PATCH_STAGE_UPDATE"));
             yield return LoadRemotePatchMeta();
             if (pipeline.IsPipelineAbort()) yield break;
-            DynamicResManager.Instance.CalculateDynamicResSize(_remoteContainer);
             KeepDifferences();
             GenPatchList();
         } finally {
@@ -40,7 +39,7 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
     }
 
     static bool HasPlaceForDownloads() {
-        try { return Directory.Exists(RuntimeConst.TemporaryPatchPath); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        try { return Directory.CreateDirectory(RuntimeConst.TemporaryPatchPath).Exists; } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError($"There is no place for downloads: {e.Message}");
             return false;
         }

@@ -48,6 +48,7 @@ public class VersionCompareWork(string name) : BasePatchWorkFlow(name) {
     static void DropFilesWithoutRecords() {
         string[] records = [VersionFile, PatchedCache.FileName, PatchMetaContainer.LocalFileName];
         if (records[1..].All(static name => File.Exists(RuntimeUtils.CombinationFullPatchPath(name)))
+            || !Directory.Exists(RuntimeConst.PatchPath)            // somebody may have made room on the disk
             || !Directory.EnumerateFiles(RuntimeConst.PatchPath, "*.bundle", SearchOption.AllDirectories).Any()) return;
         foreach (string name in records) {
             try { File.Delete(RuntimeUtils.CombinationFullPatchPath(name)); }

@@ -1,6 +1,6 @@
 namespace Client.Hud;
 
-/// <summary>Plain objects of the HUD, which come out as they went in.</summary>
+/// <summary>Plain objects of the HUD.</summary>
 public static class MCommonObjectPool<T> where T : class, new() {
     static readonly MObjectPool<T> s_pool = new(static () => new(), null, null, null);
 

@@ -1,12 +1,13 @@
 using System.Numerics;
 using System.Text.RegularExpressions;
+using Engine;
 using Engine.Maths;
 using HUD.Font;
 
 namespace Client.Hud;
 
 /// <summary>A text of one line, centred on its place, whose parts can have colours of their own.</summary>
-public sealed partial class MTextData : IActionObjectPool {
+public sealed partial class MTextData : IActionObjectPool, IRenewed {
     [GeneratedRegex("<color=(#[a-fA-F0-9]+)>(.*?)(</color>)", RegexOptions.Singleline)]
     private static partial Regex _ColorRegex { get; }
 
@@ -112,12 +113,14 @@ public sealed partial class MTextData : IActionObjectPool {
     public void Get() => (_listCharDatas, _contextIsChange) = (MListPool<MCharData>.Get(), true);
 
     public void Release() {
-        (_context, _contextLen, _color, _scale, _style, Position) = (null, 0, Colour.White, 1, FontStyle.Normal, default);
-        if (_listCharDatas == null) return;
-        for (int i = _listCharDatas.Count - 1; i >= 0; i--) MCommonObjectPool<MCharData>.Release(_listCharDatas[i]);
-        MListPool<MCharData>.Release(_listCharDatas);
-        _listCharDatas = null;
+        if (_listCharDatas is { } letters) {
+            for (int i = letters.Count - 1; i >= 0; i--) MCommonObjectPool<MCharData>.Release(letters[i]);
+            MListPool<MCharData>.Release(letters);
+        }
+        Renew();
     }
+
+    public partial void Renew();
 
     public void Destory() { }
 }

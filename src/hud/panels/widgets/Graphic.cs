@@ -5,7 +5,7 @@ using Engine.Maths;
 namespace HUDUber;
 
 /// <summary>A node of a panel. Its rectangle is placed by its pivot, from an anchor in its parent, both as fractions from the lower left.</summary>
-public abstract partial class Graphic {
+public abstract partial class Graphic : IRenewed {
     internal static MeshUIJobManager m_MeshUIJobManagerInst = null!;
     internal static MeshUIManager m_MeshUIManagerInst = null!;
     internal static MeshUINodePool m_MeshUINodePoolInst = null!;
@@ -28,7 +28,8 @@ public abstract partial class Graphic {
     public float m_fTransparency = 1;
     /// <summary>How large the panel is drawn.</summary>
     public Vector2 m_kScale = Vector2.One;
-    internal int m_iDrawDataIdx = -1, m_iRecycleFrame;
+    internal int m_iDrawDataIdx = -1;
+    [Kept("it says when the last user gave it back")] internal int m_iRecycleFrame;
 
     /// <summary>Nodes find all others through these.</summary>
     internal static void Init() {
@@ -60,12 +61,10 @@ public abstract partial class Graphic {
         panel.m_kNodeList[template.m_iNodeIdx] = this;
     }
 
-    internal virtual void OnRelease() {
-        m_kChilds.Clear();
-        m_kParent = null;
-        m_fTransparency = 1;
-        ReleaseDrawData();
-    }
+    internal virtual void OnRelease() => ReleaseDrawData();
+
+    /// <summary>As it comes out of the pool.</summary>
+    public virtual partial void Renew();
 
     // ---- sizes and places ----
 

@@ -8,7 +8,7 @@ namespace HUDUber;
 
 /// <summary>A picture of a panel, or the plate behind its first child. It can be tapped.</summary>
 public sealed partial class Image : Graphic {
-    [Stored] public MeshUISprite MainSprite { get; private set; } = new();
+    [Stored, Kept("that of the template is copied into it")] public MeshUISprite MainSprite { get; private set; } = new();
     [Stored] public Colour m_kColor = Colour.White;
     /// <summary>It is as large as its first child, with the padding around it.</summary>
     [Stored] public bool m_bUseChildSize;
@@ -28,6 +28,8 @@ public sealed partial class Image : Graphic {
     Vector2 Padding => new(m_iHorizontalPadding, m_iVerticalPadding);
     Vector2 RenderSize => m_kRect.Size + Padding;
     public override Vector2 GetSize() => m_bIgnorePadding ? m_kRect.Size : RenderSize;
+
+    public override partial void Renew();
 
     internal override void Copy(Graphic src) {
         base.Copy(src);
@@ -54,7 +56,6 @@ public sealed partial class Image : Graphic {
 
     internal override void OnRelease() {
         if (m_iPlayAnimIdx != 0) MeshUIAnimManager.Instance.Forget(this);
-        (m_iAtlasIdx, m_bHasValidRenderData) = (0, false);
         base.OnRelease();
     }
 

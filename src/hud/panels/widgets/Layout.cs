@@ -20,6 +20,8 @@ public partial class Layout : Graphic {
     /// <summary>It is as large as its row or column.</summary>
     [Stored] public bool m_bAdjustSize;
 
+    public override partial void Renew();
+
     internal override void Copy(Graphic src) {
         base.Copy(src);
         var layout = (Layout)src;

@@ -14,7 +14,7 @@ public sealed partial class Panel : Layout {
     [Stored] public int m_iPriority = 10;
 
     /// <summary>-1: it is not in use.</summary>
-    public int m_iMeshUIId { get; private set; }
+    public int m_iMeshUIId { get; private set; } = -1;
     public string m_kPanelName { get; internal set; } = "";
     /// <summary>By their numbers; the first is the panel itself.</summary>
     internal readonly List<Graphic> m_kNodeList = [];
@@ -38,12 +38,9 @@ public sealed partial class Panel : Layout {
     internal Panel BuildNew(int meshUIId) {
         var panel = (Panel)m_MeshUINodePoolInst.GetNode(GraphicType.Panel)!;
         panel.Copy(this);
-        (panel.m_iMeshUIId, panel.m_kScale, panel.m_bDirty, panel.m_bFade) = (meshUIId, Vector2.One, true, false);
+        panel.m_iMeshUIId = meshUIId;
         (panel.m_iChildCount, panel.m_kScaleRange, panel.m_iPriority, panel.m_kPanelName) = (m_iChildCount, m_kScaleRange, m_iPriority, m_kPanelName);
         panel.TakeRecord();
-        panel.m_kDrawNodeList.Clear();
-        panel.m_kClickableList.Clear();
-        panel.m_kNodeList.Clear();
         for (int i = 0; i < m_iChildCount; i++) panel.m_kNodeList.Add(panel);
         panel.BuildChildren(this, panel);
         foreach (var node in panel.m_kNodeList) if (node is Image or Text) panel.m_kDrawNodeList.Add(node);
@@ -65,12 +62,11 @@ public sealed partial class Panel : Layout {
             m_kNodeList[i].OnRelease();
             m_MeshUINodePoolInst.ReleaseNode(m_kNodeList[i]);
         }
-        m_kNodeList.Clear();
-        m_kDrawNodeList.Clear();
-        m_kClickableList.Clear();
         OnRelease();
         m_MeshUINodePoolInst.ReleaseNode(this);
     }
+
+    public override partial void Renew();
 
     // ---- what scripts change ----
 

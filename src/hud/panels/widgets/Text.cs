@@ -25,11 +25,13 @@ public sealed partial class Text : Graphic {
     [Stored] public string m_kSDFCfgName = "";
 
     // Of each letter, from the upper left corner of the text.
-    CharacterInfo[] m_kCharInfos = [];
-    byte[] m_kCharFontIdx = [];
+    [Kept("room for letters, of which those of the text count")] CharacterInfo[] m_kCharInfos = [];
+    [Kept("the same")] byte[] m_kCharFontIdx = [];
 
     static MeshUIFontHelper Fonts => m_MeshUIManagerInst.GetFontHelper();
     int Count => Math.Min(m_kStrText?.Length ?? 0, MostLetters);
+
+    public override partial void Renew();
 
     internal override void Copy(Graphic src) {
         base.Copy(src);

@@ -1,4 +1,5 @@
 using Client.Content;
+using Engine;
 
 namespace ZkAsset;
 
@@ -67,6 +68,6 @@ public sealed partial class Loader : IDisposable {
         if (pending.Count > 0 || onFinish is not { } callback) return;
         var done = finished;
         (finished, onFinish) = ([], null);
-        callback(done);
+        callback.Tell(done);
     }
 }

@@ -6,7 +6,7 @@ using Vexmoor.Base;
 namespace Vexmoor.ZkAsset;
 
 /// <summary>A file that the older manifest lists: what it is called, what lies in it, and where its bytes are on the network and on this device.</summary>
-public sealed class FileMeta : IPool, IDisposable {
+public sealed partial class FileMeta : IPool, IDisposable, IRenewed {
     const string Temporary = ".temp";
 
     public string name = "", variantName = "", longName = "", pkgName = "", md5 = "", dynamicResKey = "", version = "";
@@ -38,8 +38,11 @@ public sealed class FileMeta : IPool, IDisposable {
     /// <summary>Where it lies when it is whole.</summary>
     public string GetLocalPersistentPath() => _localPersistPath ??= FileNames.Below(m_prefixPath.Length > 0 ? m_prefixPath : AppConst.ABPath, GetLongName());
 
-    /// <summary>Where it lies while it comes.</summary>
-    public string GetRemoteCachePath() => _remoteCachePath ??= FileNames.Below(AppConst.RemotePath, name);
+    /// <summary>Where it lies while it comes. Slots may have different files of one name.</summary>
+    public string GetRemoteCachePath() => _remoteCachePath ??= FileNames.Below(AppConst.RemotePath, GetLongName());
+
+    /// <summary>Lies under another name while it comes.</summary>
+    internal void ComeAs(string name) => _remoteCachePath = FileNames.Below(AppConst.RemotePath, name);
 
     public void SetLocalPathPrefix(string pathPrefix) => m_prefixPath = pathPrefix;
     public void SetLocalPersistPath(string path) => _localPersistPath = path;
@@ -63,7 +66,7 @@ public sealed class FileMeta : IPool, IDisposable {
         string path = GetLocalPersistentPath();
         if (Whole(name) == name && Whole(path) == path) return;
         Log.Info("Normalized temp file: " + path);
-        (name, longName, _localPersistPath, _remoteCachePath) = (Whole(name), Whole(longName), Whole(path), null);
+        (name, longName, _localPersistPath, _remoteCachePath) = (Whole(name), Whole(longName), Whole(path), Whole(GetRemoteCachePath()));
     }
 
     /// <summary>How much of it has come, 0 to 1. Large files come in pieces, which begin with its name.</summary>
@@ -104,11 +107,7 @@ public sealed class FileMeta : IPool, IDisposable {
         dynamicResKey = dynamicResKey, version = version, fileNames = fileNames, loadTypes = loadTypes, loaded = loaded
     };
 
-    public void Revive() => Dispose();
-
-    public void Dispose() {
-        name = variantName = longName = pkgName = md5 = dynamicResKey = version = m_prefixPath = "";
-        (offset, crc, len, loadType, user, loaded) = (0, 0, 0, 0, false, false);
-        (fileNames, loadTypes, callback, _localPersistPath, _remoteCachePath) = ([], [], null, null, null);
-    }
+    public partial void Renew();
+    public void Revive() { }
+    public void Dispose() => Renew();
 }

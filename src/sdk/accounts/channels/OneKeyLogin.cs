@@ -38,7 +38,6 @@ public sealed class OneKeyLogin : ISDKCallback {
     /// <summary>A failure is told to <see cref="AuthFailedEvent"/>, too: the player may want another way.</summary>
     public static void OnAuthCallback(ZkSDKBaseRet result) {
         if (!ZkSDKLogin.IsOpen(LoginType.Login, LoginChannel.PhoneNumber)) return;
-        var flow = ZkSDKLogin.Open;
         string? token = null;
         if (result.code == ResultCode.SUCCESS) {
             try { token = SdkJson.ReadTexts(result.data ?? "").GetValueOrDefault("channel_token"); }
@@ -50,7 +49,8 @@ public sealed class OneKeyLogin : ISDKCallback {
             });
             return;
         }
+        var flow = ZkSDKLogin.Open;
         if (result.code != ResultCode.SUCCESS) AuthFailedEvent.Tell(result);
-        if (flow == ZkSDKLogin.Open) ZkSDKLogin.OnLoginRet(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", "", LoginType.Login);
+        if (ZkSDKLogin.Open == flow) ZkSDKLogin.Refuse(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", LoginType.Login);
     }
 }

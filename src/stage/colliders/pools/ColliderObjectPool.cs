@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 
@@ -5,13 +6,12 @@ namespace Vexmoor.TerrainColliderBake;
 
 /// <summary>Objects for colliders of the ground. They outlive scenes.</summary>
 public sealed class ColliderObjectPool {
-    readonly Queue<SceneObject> _pool = [];
-    readonly int _initialSize, _maxSize;
+    readonly Pool<SceneObject> _pool;
     SceneObject? _root;
 
     public ColliderObjectPool(int initialSize, int maxSize) {
-        (_initialSize, _maxSize) = (initialSize, maxSize);
-        for (int i = 0; i < _initialSize; i++) Release(CreateNewObject());
+        _pool = new(CreateNewObject, static one => one.Active = false, static one => one.DestroyNow(), maxSize);
+        for (int i = 0; i < initialSize; i++) Release(CreateNewObject());
     }
 
     public SceneObject CreateNewObject() {
@@ -20,18 +20,13 @@ public sealed class ColliderObjectPool {
     }
 
     public SceneObject Get() {
-        SceneObject? idle;
-        while (_pool.TryDequeue(out idle) && !idle.Alive()) { }
-        if (!idle.Alive()) idle = CreateNewObject();
-        idle.Active = true;
-        return idle;
+        SceneObject one;
+        do one = _pool.Take(); while (!one.Alive());
+        one.Active = true;
+        return one;
     }
 
-    public void Release(SceneObject? colliderObject) {
-        if (!colliderObject.Alive()) return;
-        colliderObject.Active = false;
-        if (_pool.Count < _maxSize) _pool.Enqueue(colliderObject); else colliderObject.DestroyNow();
-    }
+    public void Release(SceneObject? colliderObject) { if (colliderObject.Alive()) _pool.GiveBack(colliderObject); }
 
-    public void Clear() { while (_pool.TryDequeue(out var idle)) if (idle.Alive()) idle.DestroyNow(); }
+    public void Clear() => _pool.Clear();
 }

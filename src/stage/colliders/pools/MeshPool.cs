@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Engine.Graphics;
 
@@ -5,25 +6,16 @@ namespace Vexmoor.TerrainColliderBake;
 
 /// <summary>Empty meshes for the next regions.</summary>
 public sealed class MeshPool {
-    readonly Queue<Mesh> _pool = [];
-    readonly int _initialSize, _maxSize;
+    readonly Pool<Mesh> _pool;
 
     public MeshPool(int initialSize, int maxSize) {
-        (_initialSize, _maxSize) = (initialSize, maxSize);
-        while (_pool.Count < _initialSize) _pool.Enqueue(new() { Name = "PooledMesh" });
+        _pool = new(static () => new() { Name = "PooledMesh" }, static mesh => mesh.Clear(), static mesh => mesh.DestroyNow(), maxSize);
+        while (_pool.Count < initialSize) _pool.GiveBack(new() { Name = "PooledMesh" });
     }
 
-    public Mesh Get() {
-        if (!_pool.TryDequeue(out var mesh)) mesh = new() { Name = "PooledMesh" };
-        mesh.Clear();
-        return mesh;
-    }
+    public Mesh Get() => _pool.Take();
 
-    public void Release(Mesh? mesh) {
-        if (!mesh.Alive()) return;
-        mesh.Clear();
-        if (_pool.Count < _maxSize) _pool.Enqueue(mesh); else mesh.DestroyNow();
-    }
+    public void Release(Mesh? mesh) { if (mesh.Alive()) _pool.GiveBack(mesh); }
 
-    public void Clear() { while (_pool.TryDequeue(out var mesh)) mesh.DestroyNow(); }
+    public void Clear() => _pool.Clear();
 }

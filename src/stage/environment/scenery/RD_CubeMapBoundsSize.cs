@@ -9,5 +9,5 @@ namespace Client.Stage;
 public sealed partial class RD_CubeMapBoundsSize : Component {
     [Stored] public Vector3 boxSize = new(10);
 
-    protected override void OnStart() { if (SceneObject.Get<MeshRenderer>() is { } renderer) ReflectionBox.Send(renderer, boxSize); }
+    protected override void OnEnabled() { if (SceneObject.Get<MeshRenderer>() is { } renderer) ReflectionBox.Send(renderer, boxSize); }
 }

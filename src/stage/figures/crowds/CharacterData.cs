@@ -1,11 +1,12 @@
 using System.Numerics;
+using Engine;
 using Engine.Maths;
 using Vexmoor.Base;
 
 namespace Client.Stage;
 
 /// <summary>Somebody who is drawn as flat pictures, one for each part.</summary>
-public sealed class CharacterData : IPool, IDisposable {
+public sealed partial class CharacterData : IPool, IDisposable, IRenewed {
     internal const int Parts = (int)CharacterAnimationEnum.CharacterPartType.Count, Vectors = 4;
 
     internal int place;                                 // among all of them
@@ -16,10 +17,7 @@ public sealed class CharacterData : IPool, IDisposable {
     /// <summary>Four vectors a part. The first begins with the number of its sheet.</summary>
     public readonly Vector4[] dataDict = new Vector4[Parts * Vectors];
 
-    public void Revive() {
-        matrix = default;
-        Array.Clear(refTextureDict);
-    }
-
-    public void Dispose() { }
+    public partial void Renew();
+    public void Revive() { }
+    public void Dispose() => Renew();
 }

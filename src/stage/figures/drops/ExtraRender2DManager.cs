@@ -8,7 +8,7 @@ using Vexmoor.Base;
 namespace Client.Stage;
 
 /// <summary>Knows all flat things on the ground, in groups with one picture. <see cref="ExtraRenderFeature"/> draws each group at once.</summary>
-public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
+public sealed partial class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
     public const int MAX_ENTITY_COUNT = 80;
     const int Slots = 3;
 
@@ -28,27 +28,29 @@ public sealed class ExtraRender2DManager : Singleton<ExtraRender2DManager> {
     public ExtraRender2DManager() => farFirst = (a, b) => ViewOrder.Compare(a.m_kMatrix, a.number, b.m_kMatrix, b.number, sortedFor);
 
     /// <summary>One thing: its size, its colour, and its place in the picture.</summary>
-    sealed class ExtraRenderDataEntity : IPool, IDisposable {
+    sealed partial class ExtraRenderDataEntity : IPool, IDisposable, IRenewed {
         public int number;
         public Matrix4 m_kMatrix;
         public readonly Vector4[] m_kDataArray = new Vector4[Slots];
         public Texture? m_kAtlasTexture;
 
-        public void Revive() => (m_kMatrix, m_kAtlasTexture) = (default, null);
-        public void Dispose() { }
+        public partial void Renew();
+        public void Revive() { }
+        public void Dispose() => Renew();
     }
 
     /// <summary>All with one picture.</summary>
-    internal sealed class AtlasRenderBatch : IPool, IDisposable {
+    internal sealed partial class AtlasRenderBatch : IPool, IDisposable, IRenewed {
         public const int MAX_BATCH_SIZE = 128;
 
         public Texture? m_kAtlasTexture;
-        public readonly Matrix4[] m_kMatrixs = new Matrix4[MAX_BATCH_SIZE];
-        public readonly ShaderValues m_kBlock = new();
+        [Kept("only as many count as are new")] public readonly Matrix4[] m_kMatrixs = new Matrix4[MAX_BATCH_SIZE];
+        [Kept("set for each draw")] public readonly ShaderValues m_kBlock = new();
         public int m_iCount;
 
-        public void Revive() => (m_kAtlasTexture, m_iCount) = (null, 0);
-        public void Dispose() { }
+        public partial void Renew();
+        public void Revive() { }
+        public void Dispose() => Renew();
     }
 
     /// <summary>What is drawn in this frame.</summary>

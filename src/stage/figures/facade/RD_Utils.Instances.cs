@@ -1,3 +1,5 @@
+using Client.Base;
+
 namespace Client.Stage;
 
 // Things that are drawn by the dozen without objects of their own.
@@ -7,8 +9,8 @@ public static partial class RD_Utils {
     static readonly List<RD_ExtraRenderObject> m_kExtraObjects = [];
     static readonly Dictionary<int, RenderInstanceData> m_kDatas = [], m_kExtraDatas = [];      // flat people, and things on the ground
     static readonly List<RenderInstanceData> changedDatas = [];         // flat people who have changed since they were sent
-    static readonly Stack<CharacterCopyRender> m_kCharacterCopyInstancePool = [];
-    static readonly Stack<RenderInstanceData> m_kRenderInstancePool = [];
+    static readonly Pool<CharacterCopyRender> m_kCharacterCopyInstancePool = new(static () => new(), static record => record.Release());
+    static readonly Pool<RenderInstanceData> m_kRenderInstancePool = new(static () => new(), static data => data.Release());
     static int _instanceId;
     static bool CharacterEntityDirty;
 
@@ -36,7 +38,7 @@ public static partial class RD_Utils {
     /// <summary>A record still without a number. All flat people are put together anew for it.</summary>
     public static RenderInstanceData GetRenderInstanceData() {
         CharacterEntityDirty = true;
-        return m_kRenderInstancePool.TryPop(out var known) ? known : new();
+        return m_kRenderInstancePool.Take();
     }
 
     public static void ReleaseRenderInstanceData(RenderInstanceData data) {
@@ -49,17 +51,13 @@ public static partial class RD_Utils {
             ExtraRender2DManager.Instance.UnRegister(data.m_iPartTypeIndex, data.m_iInstanceId);
             m_kExtraDatas.Remove(data.m_iInstanceId);
         }
-        data.Release();
-        m_kRenderInstancePool.Push(data);
+        m_kRenderInstancePool.GiveBack(data);
     }
 
     /// <summary>One of the flat people, still without parts.</summary>
-    public static CharacterCopyRender GetCharacterCopyRender() => m_kCharacterCopyInstancePool.TryPop(out var known) ? known : new();
+    public static CharacterCopyRender GetCharacterCopyRender() => m_kCharacterCopyInstancePool.Take();
 
-    public static void ReleaseCharacterCopyRender(CharacterCopyRender record) {
-        record.Release();
-        m_kCharacterCopyInstancePool.Push(record);
-    }
+    public static void ReleaseCharacterCopyRender(CharacterCopyRender record) => m_kCharacterCopyInstancePool.GiveBack(record);
 
     public static int GetInstanceId() => _instanceId = _instanceId >= int.MaxValue - 1 ? 1 : _instanceId + 1;
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Client.Scripts;
 using Engine;
 using Engine.Maths;
@@ -10,22 +11,23 @@ namespace Client.Stage;
 /// Leads a small companion: it follows a bone of somebody, and flies performances. Numbers come through an array that is
 /// shared with the scripts, whose elements count from 1.
 /// </summary>
-public sealed partial class PendantFollowDriver : ITickable {
+public sealed partial class PendantFollowDriver : ITickable, IRenewed {
     /// <summary>What it does.</summary>
     public enum DriverState { Idle, Following, Performing }
 
     const int MostIdle = 64;
     const float kRotSpeed = 5, kMinDistSqr = 0.04f, kRotDeadzoneDot = 0.866f;
 
-    static readonly Stack<PendantFollowDriver> s_kPool = new(8);
+    static readonly Pool<PendantFollowDriver> s_kPool = new(static () => new(), most: MostIdle);
     static LuaArrAccess? m_kShareValue;
 
     float m_StartSpeed, m_FastSpeed, m_MaxSpeedDist, m_AccelPerSec, m_CurrentSpeed;
     RD_VisibleBase? m_VisibleSource;
     int m_BoneId;
-    Transform? m_CachedBone, m_Transform;
+    Transform? m_Transform;
     Vector3 m_LocalOffset, m_ManualTargetPos;
-    bool m_UseManualTarget, m_HasMount, m_Registered, m_Activated, isPooled;
+    bool m_UseManualTarget, m_HasMount, m_Registered, m_Activated;
+    [Kept("it says whether anybody has it")] bool isPooled;
     DriverState m_State;
 
     /// <summary>The array that the numbers are read from.</summary>
@@ -34,7 +36,7 @@ public sealed partial class PendantFollowDriver : ITickable {
     // ---- its life ----
 
     public static PendantFollowDriver Acquire() {
-        var driver = s_kPool.TryPop(out var used) ? used : new();
+        var driver = s_kPool.Take();
         driver.isPooled = false;
         return driver;
     }
@@ -43,12 +45,11 @@ public sealed partial class PendantFollowDriver : ITickable {
     public void Release() {
         if (isPooled) throw new InvalidOperationException("The driver was given back already");
         Leave();
-        EndPerform();
-        (m_bPerformComplete, m_State, m_Activated, m_HasMount, m_CurrentSpeed) = (false, DriverState.Idle, false, false, 0);
-        (m_VisibleSource, m_CachedBone, m_Transform, m_UseManualTarget) = (null, null, null, false);
         isPooled = true;
-        if (s_kPool.Count < MostIdle) s_kPool.Push(this);
+        s_kPool.GiveBack(this);
     }
+
+    public partial void Renew();
 
     /// <summary>Reads 4 numbers: the speeds at the companion's place and far from it, how far that is, and how fast it gains speed.</summary>
     public void InitDriver() {
@@ -69,7 +70,7 @@ public sealed partial class PendantFollowDriver : ITickable {
     /// <summary>Follows a bone. Reads 3 numbers: the place beside it.</summary>
     public void SetFollowSource(RD_VisibleBase? visible, int boneId) {
         StopPerform();
-        (m_VisibleSource, m_BoneId, m_CachedBone, m_UseManualTarget) = (visible, boneId, null, false);
+        (m_VisibleSource, m_BoneId, m_UseManualTarget) = (visible, boneId, false);
         m_LocalOffset = SharedPoint(1);
         m_State = DriverState.Following;
         Join();
@@ -84,15 +85,12 @@ public sealed partial class PendantFollowDriver : ITickable {
 
     public void ClearFollowSource() {
         StopPerform();
-        (m_VisibleSource, m_CachedBone, m_UseManualTarget, m_State) = (null, null, false, DriverState.Idle);
+        (m_VisibleSource, m_UseManualTarget, m_State) = (null, false, DriverState.Idle);
         Leave();
     }
 
     /// <summary>Who rides has his bones on the mount.</summary>
-    public void SetMounted(bool hasMount) {
-        if (m_HasMount == hasMount) return;
-        (m_HasMount, m_CachedBone) = (hasMount, null);
-    }
+    public void SetMounted(bool hasMount) => m_HasMount = hasMount;
 
     // ---- its steps ----
 
@@ -113,7 +111,7 @@ public sealed partial class PendantFollowDriver : ITickable {
         if (bone == null && !m_UseManualTarget) return;
         var way = (bone?.ToWorld(m_LocalOffset) ?? m_ManualTargetPos) - m_Transform!.Position;
         float away = way.Length();
-        if (!float.IsFinite(away)) return;              // its target is nowhere: it waits
+        if (!float.IsFinite(away)) return;              // there is no such place, and no way back from there
         bool isThere = away * away <= kMinDistSqr;
         Turn(isThere ? (bone != null ? m_VisibleSource!.Transform : m_Transform).Forward : way.Normalized(), isThere && bone != null, deltaTime);
         if (isThere) return;
@@ -131,12 +129,10 @@ public sealed partial class PendantFollowDriver : ITickable {
         m_Transform!.Rotation = Quaternion.Slerp(m_Transform.Rotation, Quaternion.Look(flat, Vector3.UnitY), 1 - MathF.Exp(-kRotSpeed * deltaTime));
     }
 
-    Transform? _resolveBone() {
-        if (m_VisibleSource is not { IsValid: true } source) return m_CachedBone = null;
-        if (m_CachedBone.Alive()) return m_CachedBone;
-        m_CachedBone = m_HasMount ? source.GetRealPartBoneTrans(m_BoneId, RoleModelPartType.Mount) : source.GetRealBoneTrans(m_BoneId);
-        return m_CachedBone;
-    }
+    // Looked up for each step: another mount has other bones, and the old ones may serve somebody else.
+    Transform? _resolveBone() =>
+        m_VisibleSource is not { IsValid: true } source ? null
+        : m_HasMount ? source.GetRealPartBoneTrans(m_BoneId, RoleModelPartType.Mount) : source.GetRealBoneTrans(m_BoneId);
 
     void Join() {
         if (m_Registered || !m_Activated) return;

@@ -5,7 +5,7 @@ using Vexmoor.Base;
 namespace Client.Stage;
 
 /// <summary>Where the light of a renderer lies, by the number of the set. Files keep it as two lists.</summary>
-public sealed partial class StreamMemberChildLightmapData : IPool, IDisposable, IAfterLoad {
+public sealed partial class StreamMemberChildLightmapData : IPool, IDisposable, IRenewed, IAfterLoad {
     readonly Dictionary<int, StreamMemberChildMappingInfo> m_dict = [];
     [Stored] List<int> keys = [];
     [Stored] List<StreamMemberChildMappingInfo> values = [];
@@ -24,11 +24,7 @@ public sealed partial class StreamMemberChildLightmapData : IPool, IDisposable, 
 
     void IAfterLoad.AfterLoad() => OnAfterDeserialize();
 
-    public void Revive() {
-        m_dict.Clear();
-        keys.Clear();
-        values.Clear();
-    }
-
-    public void Dispose() { }
+    public partial void Renew();
+    public void Revive() { }
+    public void Dispose() => Renew();
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Effects;
 using Engine.Graphics;
@@ -39,7 +40,7 @@ public partial class Member : Component {
     /// <summary>Those that show something.</summary>
     public readonly List<Child> renderers = [];
     readonly Dictionary<Transform, Child> childTable = [];
-    readonly Stack<Child> childPool = new(32);
+    readonly Pool<Child> childPool = new(static () => new());
     [Stored] Bounds bVHBounds;
     Bounds totalBounds, renderBounds;
     [Stored] public bool isBVH;
@@ -86,7 +87,7 @@ public partial class Member : Component {
     /// <summary>An object and all below it.</summary>
     public void AddChildren(Transform transform) {
         if (!childTable.TryGetValue(transform, out var child)) {
-            childTable.Add(transform, child = childPool.TryPop(out var used) ? used : new());
+            childTable.Add(transform, child = childPool.Take());
             children.Add(child);
         }
         child.Init(transform.SceneObject, transform.SceneObject.Get<Renderer>(), this);
@@ -105,7 +106,7 @@ public partial class Member : Component {
         foreach (var (transform, child) in childTable) {
             if (child.processed) continue;
             childTable.Remove(transform);
-            childPool.Push(child);
+            childPool.GiveBack(child);
         }
         children.RemoveAll(static child => !child.processed);
     }

@@ -176,7 +176,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     sealed class OccludeEntry {
         const string m_kFadeKeyword = "_OCCLUDE_FADEHALF_ON";
 
-        static readonly Stack<OccludeEntry> m_kPool = [];
+        static readonly Pool<OccludeEntry> m_kPool = new(static () => new());
 
         readonly List<Renderer> m_kRenderers = new(8);
         /// <summary>It comes back.</summary>
@@ -186,7 +186,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
 
         /// <summary>Begins to fade a model; none when nothing of it is seen.</summary>
         public static OccludeEntry? Pop(SceneModelBinding model) {
-            var entry = m_kPool.TryPop(out var used) ? used : new();
+            var entry = m_kPool.Take();
             model.SceneObject.GetAllBelow(into: entry.m_kRenderers);
             entry.SetFadeKeywordEnable(true);
             if (entry.m_kRenderers.Count > 0) return entry;
@@ -199,7 +199,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
             (m_bResuming, m_fCurIntensity) = (false, 1);
             SetFadeKeywordEnable(false);
             m_kRenderers.Clear();
-            m_kPool.Push(this);
+            m_kPool.GiveBack(this);
         }
 
         public void UpdateIntensity() {

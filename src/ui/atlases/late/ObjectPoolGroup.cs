@@ -1,10 +1,11 @@
+using Client.Base;
 using Engine;
 
 namespace HotSwap;
 
 /// <summary>Keeps objects that nobody uses, each with others of its own class.</summary>
 public sealed class ObjectPoolGroup<BaseT>(Action<BaseT>? actionOnGet, Action<BaseT>? actionOnRelease) where BaseT : class {
-    readonly Dictionary<Type, Stack<BaseT>> m_AllPoolMap = [];
+    readonly Dictionary<Type, Pool<BaseT>> m_AllPoolMap = [];
 
     /// <summary>All that it has ever made.</summary>
     public int countAll { get; set; }
@@ -14,11 +15,9 @@ public sealed class ObjectPoolGroup<BaseT>(Action<BaseT>? actionOnGet, Action<Ba
     public int countType => m_AllPoolMap.Count;
 
     public T Get<T>() where T : BaseT, new() {
-        if (!m_AllPoolMap.TryGetValue(typeof(T), out var pool)) m_AllPoolMap.Add(typeof(T), pool = []);
-        if (!pool.TryPop(out var element)) {
-            element = new T();
-            countAll++;
-        }
+        if (!m_AllPoolMap.TryGetValue(typeof(T), out var pool)) m_AllPoolMap.Add(typeof(T), pool = new(static () => new T(), actionOnRelease));
+        if (pool.Count == 0) countAll++;
+        var element = pool.Take();
         actionOnGet.Tell(element);
         return (T)element;
     }
@@ -26,10 +25,6 @@ public sealed class ObjectPoolGroup<BaseT>(Action<BaseT>? actionOnGet, Action<Ba
     public void Release(BaseT? element) {
         if (element == null) Log.Error("element is null");
         else if (!m_AllPoolMap.TryGetValue(element.GetType(), out var pool)) Log.Error("can not find pool stack for type:" + element.GetType().FullName);
-        else if (pool.Contains(element)) Log.Error("Internal error. Trying to destroy object that is already released to pool.");
-        else {
-            actionOnRelease.Tell(element);
-            pool.Push(element);
-        }
+        else if (!pool.GiveBack(element)) Log.Error("Internal error. Trying to destroy object that is already released to pool.");
     }
 }

@@ -1,15 +1,16 @@
+using Client.Base;
 using Engine.Maths;
 
 namespace Client.UI;
 
 /// <summary>A column: rows of its width, one above the other.</summary>
 public sealed class GreedyPackerCol : GreedyPackerArea {
-    static readonly Stack<GreedyPackerCol> _pool = [];
+    static readonly Pool<GreedyPackerCol> _pool = new(static () => new());
 
     readonly List<GreedyPackerRow> rows = [];           // the lowest first
 
     public static GreedyPackerCol Create(int x, int y, int w, int h, int depth = 0) {
-        var col = _pool.TryPop(out var known) ? known : new();
+        var col = _pool.Take();
         (col.rect, col.depth) = (new(x, y, w, h), depth);
         return col;
     }
@@ -35,7 +36,7 @@ public sealed class GreedyPackerCol : GreedyPackerArea {
     public override void Release(bool all) {
         if (all) foreach (var row in rows) row.Release(true);
         Clear();
-        _pool.Push(this);
+        _pool.GiveBack(this);
     }
 
     public override void Clear() {

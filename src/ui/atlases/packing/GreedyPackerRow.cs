@@ -1,15 +1,16 @@
+using Client.Base;
 using Engine.Maths;
 
 namespace Client.UI;
 
 /// <summary>A row: columns of its height, one beside the other.</summary>
 public sealed class GreedyPackerRow : GreedyPackerArea {
-    static readonly Stack<GreedyPackerRow> _pool = [];
+    static readonly Pool<GreedyPackerRow> _pool = new(static () => new());
 
     readonly List<GreedyPackerCol> cols = [];
 
     public static GreedyPackerRow Create(int x, int y, int w, int h, int depth = 0) {
-        var row = _pool.TryPop(out var known) ? known : new();
+        var row = _pool.Take();
         (row.rect, row.depth) = (new(x, y, w, h), depth);
         return row;
     }
@@ -33,7 +34,7 @@ public sealed class GreedyPackerRow : GreedyPackerArea {
     public override void Release(bool all) {
         if (all) foreach (var col in cols) col.Release(true);
         Clear();
-        _pool.Push(this);
+        _pool.GiveBack(this);
     }
 
     public override void Clear() {

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;
@@ -15,12 +16,15 @@ public partial class DynamicScrollList : DynamicListBase {
     [Stored] public float m_Spacing;
     [Stored] ListAxis m_LayoutType = ListAxis.Vertical;
 
-    readonly Queue<DynamicListItem> m_ItemPoolQueue = [];
+    readonly Pool<DynamicListItem> m_ItemPoolQueue;
     private protected readonly List<DynamicListItem> m_ItemUsingList = [];
     readonly List<float> starts = [];                   // of the rows, and the end of the last one
     Action<Vector2>? moved;
     Vector2 seenSize;
     bool isPlacing;
+
+    public DynamicScrollList() =>
+        m_ItemPoolQueue = new(() => Template.SceneObject.Copy(Template.Transform.Parent, startInactive: true).Get<DynamicListItem>()!);
 
     /// <summary>The way in which the rows follow each other.</summary>
     public ListAxis LayoutType {
@@ -102,17 +106,17 @@ public partial class DynamicScrollList : DynamicListBase {
     }
 
     DynamicListItem Take() {
-        if (m_ItemPoolQueue.TryDequeue(out var cell)) { cell.SceneObject.Active = true; return cell; }
-        cell = Template.SceneObject.Copy(Template.Transform.Parent, startInactive: true).Get<DynamicListItem>()!;
+        int made = m_ItemPoolQueue.Made;
+        var cell = m_ItemPoolQueue.Take();
         cell.SceneObject.Active = true;
-        Made(cell);
+        if (m_ItemPoolQueue.Made > made) try { Made(cell); } catch (Exception e) { Log.Exception(e, this); }         // it would lie there, and nobody would know it
         return cell;
     }
 
     void PutBack(int place) {
         var cell = m_ItemUsingList[place];
         m_ItemUsingList.RemoveAt(place);
-        m_ItemPoolQueue.Enqueue(cell);
+        m_ItemPoolQueue.GiveBack(cell);
         cell.SceneObject.Active = false;
         Left(place);
     }
