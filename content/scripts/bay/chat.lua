@@ -134,9 +134,10 @@ end
 local function glanceAt(text, seconds, isForAll)
     if isAnnounced and not isForAll then return end
     local label, plate = sign.label, sign.object.transform
-    local wide, high = plate.size.x - 32, isForAll and label:measure(text, plate.size.x - 32).y or 28
-    label.wrap, label.transform.size, plate.size = isForAll, { wide, high }, { plate.size.x, high + 20 }
+    local high = isForAll and label:measure(text, sign.wide).y or 28
+    label.wrap, label.transform.size = isForAll, { sign.wide, high }
     label.text, shownFor, sign.object.active, isAnnounced = isForAll and text or cut(label, text), seconds, true, isForAll
+    plate.size = { math.min(sign.wide, label:measure(label.text).x + 4) + 32, high + 20 }          -- other hints stand beside it
 end
 
 function talk.on.said(message)
@@ -225,7 +226,8 @@ local function build()
 
     local plate = isPhone and ui.plate(canvas.transform, 24, 164, 640, 48) or ui.plate(canvas.transform, 24, -24, 720, 48, ui.ink, { 0, 0 })
     plate.pointerTarget = false
-    sign = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, plate.transform.size.x - 32) }
+    local wide = plate.transform.size.x - 32
+    sign = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, wide), wide = wide }
     sign.label.wrap, sign.object.active = false, false
 end
 
