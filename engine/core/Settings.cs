@@ -7,7 +7,8 @@ namespace Engine;
 public static class Settings {
     static readonly Dictionary<string, string> values = [];
     static string path = "";
-    static bool changed;
+    static readonly HashSet<string> changed = [];       // since the file was last written: another game may have changed the others
+    static bool isCleared;
 
     /// <summary>A whole number.</summary>
     public static int GetInt(string key, int missing = 0) =>
@@ -32,7 +33,7 @@ public static class Settings {
         MainThread.Check();
         if (values.TryGetValue(key, out string? old) && old == value) return;
         values[key] = value;
-        changed = true;
+        changed.Add(key);
     }
 
     /// <summary>The file of the last run couldn't be read, so everything begins anew; the player may want to know.</summary>
@@ -43,19 +44,22 @@ public static class Settings {
 
     /// <summary>Forgets everything.</summary>
     public static void Clear() {
-        changed |= values.Count > 0;
+        isCleared |= values.Count > 0;
         values.Clear();
+        changed.Clear();
     }
 
     /// <summary>Writes the file at once; also done when the program ends.</summary>
     public static void Save() {
-        if (!changed) return;
+        if (changed.Count == 0 && !isCleared) return;
         string fresh = path + ".new";
         try {
+            using var turn = WholeFile.Hold(path);
+            var all = Joined();
             using (var file = File.Create(fresh))
             using (var json = new Utf8JsonWriter(file)) {                       // the serializer would take a good part of the program's start
                 json.WriteStartObject();
-                foreach (var (key, value) in values) json.WriteString(key, value);
+                foreach (var (key, value) in all) json.WriteString(key, value);
                 json.WriteEndObject();
             }
             WholeFile.Replace(fresh, path);             // in one step, so that a crash leaves the old file or the new one
@@ -63,18 +67,36 @@ public static class Settings {
             Log.Error($"The settings can't be kept: {e.Message}");
             return;
         }
-        changed = false;
+        changed.Clear();
+        isCleared = false;
+    }
+
+    // What this game has changed, and of everything else what is in the file by now.
+    static Dictionary<string, string> Joined() {
+        if (isCleared || !File.Exists(path)) return values;
+        try {
+            var all = Read();
+            foreach (string key in changed) all[key] = values[key];
+            return all;
+        } catch (Exception e) when (e is JsonException or InvalidOperationException) { return values; }
+    }
+
+    static Dictionary<string, string> Read() {
+        using var json = JsonDocument.Parse(File.ReadAllText(path));
+        var read = new Dictionary<string, string>();
+        foreach (var value in json.RootElement.EnumerateObject())
+            if (value.Value.ValueKind != JsonValueKind.Null) read[value.Name] = value.Value.ToString();
+        return read;
     }
 
     internal static void Start() {
         values.Clear();
-        changed = WereBroken = false;
+        changed.Clear();
+        isCleared = WereBroken = false;
         path = Folders.Persistent + "/settings.json";
         if (!File.Exists(path)) return;
         try {
-            using var json = JsonDocument.Parse(File.ReadAllText(path));
-            foreach (var value in json.RootElement.EnumerateObject())
-                if (value.Value.ValueKind != JsonValueKind.Null) values[value.Name] = value.Value.ToString();
+            foreach (var (key, value) in Read()) values[key] = value;
         } catch (Exception e) when (e is JsonException or InvalidOperationException or IOException or UnauthorizedAccessException) {
             values.Clear();
             WereBroken = true;

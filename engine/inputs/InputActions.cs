@@ -38,9 +38,14 @@ public sealed partial class InputActions : Asset {
     /// <summary>The first with this name.</summary>
     public ActionMap? Find(string name) => Maps.Find(m => m.Name == name);
 
-    /// <summary>The keys that differ from those of the content file, as JSON.</summary>
-    public string WriteOverrides() {
+    /// <summary>The keys that differ from those of the content file, as JSON. Of an earlier text it keeps what isn't about its own actions.</summary>
+    public string WriteOverrides(string? earlier = null) {
         var changed = new Overrides();
+        if (!string.IsNullOrEmpty(earlier))
+            try {
+                var own = All().Select(static a => a.Name).ToHashSet();
+                changed.bindings.AddRange((Json.Read<Overrides>(earlier).bindings ?? []).Where(one => one?.action != null && !own.Contains(one.action)));
+            } catch (JsonException) { }                 // ReadOverrides has told it
         foreach (var (name, action) in All()) {
             if (action.Bindings.AsSpan().SequenceEqual(action.ContentBindings)) continue;
             if (action.Bindings.Length == 0) changed.bindings.Add(new() { action = name, id = "0" });

@@ -10,6 +10,12 @@ sealed class Emitter(SoundObject? of) {
     /// <summary>Its object is disabled or gone, or the point was removed.</summary>
     public bool HasLeft = of != null;
 
+    /// <summary>Its object was never enabled: what goes on for ever begins when it is.</summary>
+    public bool IsAwaited = of != null;
+
+    /// <summary>There will never be anything to hear.</summary>
+    public bool IsGone => of != null && !of.Alive();
+
     /// <summary>Asks its object, which may give any place. One that has left is asked only when something new begins there.</summary>
     public void Follow(bool begins = false) {
         if (of == null || HasLeft && !(begins && of.Alive())) return;

@@ -93,7 +93,10 @@ sealed class Playback {
             case SoundVerb.Set: Banks.Choose(action.Target, action.Choice, null); break;
             default:
                 var source = Banks.Pick(action.Play!, of.On);
-                if (source.Loops && of.On is { HasLeft: true }) break;         // it would never end
+                if (source.Loops && of.On is { HasLeft: true } place) {        // it would never end
+                    if (place.IsAwaited) { later.Add((double.PositiveInfinity, action, of)); of.Left++; }
+                    break;
+                }
                 if (VoiceOf(source, of, action.Fade) is { } voice) Start(voice);
                 break;
         }
@@ -149,6 +152,12 @@ sealed class Playback {
 
     public void StopAll() { for (int i = playings.Count - 1; i >= 0; i--) Stop(playings[i], 0); }
 
+    /// <summary>The place is there for the first time: what has waited for it begins.</summary>
+    public void Arrive(Emitter emitter) {
+        for (int i = 0; i < later.Count; i++)
+            if (later[i] is { Due: double.PositiveInfinity } one && one.Of.On == emitter) later[i] = one with { Due = 0 };
+    }
+
     /// <summary>The place is gone: what would go on forever ends, the rest is heard from there.</summary>
     public void Leave(Emitter emitter) {
         emitter.HasLeft = true;
@@ -188,9 +197,10 @@ sealed class Playback {
     public void Report() {
         for (int i = 0; i < later.Count; i++) {
             var (due, action, of) = later[i];
-            if (due > Time.Real) continue;
+            bool isOver = due == double.PositiveInfinity && of.On is { IsGone: true };
+            if (due > Time.Real && !isOver) continue;
             later.RemoveAt(i--);
-            Do(action, of);
+            if (!isOver) Do(action, of);
             if (--of.Left == 0) End(of);
         }
         for (int i = voices.Count - 1; i >= 0; i--) {

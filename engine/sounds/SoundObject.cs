@@ -25,6 +25,8 @@ public class SoundObject : Component {
     protected override void OnEnabled() {
         Emitter.HasLeft = false;
         Emitter.Follow();
+        if (Emitter.IsAwaited) Sound.Playback?.Arrive(Emitter);
+        Emitter.IsAwaited = false;
         Registered.Tell(this);
     }
 

@@ -6,6 +6,7 @@ namespace Engine.UI;
 internal sealed class UIPart : EnginePart {
     public override void Start() {
         BuiltInSprites.Start();
+        Screen.Changed += CanvasStack.Fit;              // first: others go by the scale of their canvas
         PointerPart.Source = DevicePointers.Read;
         PointerPart.PanelAt = GuiPasses.Covers;
         FrameLoop.AddOwn(FrameStage.Input, static () => { CanvasStack.Fit(); LayoutPass.RunAll(); PointerPart.Run(); });

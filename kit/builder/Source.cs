@@ -40,6 +40,7 @@ sealed class Source(string root, string path, byte[]? made = null, string? cache
     public byte[]? OpenNameless(string other) => Open(other, true);
 
     byte[]? Open(string other, bool isNameless) {
+        if (other.Contains('\0')) return null;          // no file can have such a name
         string full = PlaceOf(other);
         if (!full.StartsWith(System.IO.Path.GetFullPath(root) + System.IO.Path.DirectorySeparatorChar, StringComparison.Ordinal)) return null;
         Read.Add(Stamp.Of(root, other) with { IsNameless = isNameless });

@@ -79,6 +79,7 @@ public sealed partial class GameMain {
     void OnShown(GlobalEventArgBase? arg) {
         (startError, IsShown, shownAt) = (null, true, Time.Real);
         Log.Written -= OnLogged;
+        Hurry(false);                                   // also for scripts that hide the splash screen themselves
         // What only the start needed: else it goes two seconds later, in a frame that somebody sees.
         AssetLoader.Instance.HandleDeferredDelete(force: true);
     }

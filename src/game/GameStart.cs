@@ -41,6 +41,7 @@ public static class GameStart {
         steps.AtRestart(static () => {
             UT_PrefabPoolManager.Instance.ForgetScripts();
             UT_ResourceLoadManager.Instance.ForgetScripts();
+            (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor) = (0, null, false);
             GameMain.Instance?.SetPace();
         });
         steps.AtEnd(UT_Utils.UnInit);

@@ -19,7 +19,7 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
 
     public override void Init() {
         var world = LC_WorldManager.Instance;
-        Display.SetUIHUDNode(world.m_kUIHUDRect);
+        Display.SetUIHUDNode(world.m_kUIHUDNode as UIRect);
         Display.SetCameras(world.m_kMainCamera, world.m_kUICamera);
         Display.SetResLoader(this);
         HUD_DisplayMgr.onHUDInit -= StartMaps;
@@ -57,11 +57,11 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
             handle.LoadCallback.Tell(source);
             return handle;
         }
-        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), loaded => {
+        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), Calls.For<EngineObject?>(callback, loaded => {         // it goes with whoever has asked
             if (handle.m_iRefCount <= 0) { GiveBack(handle); return; }
             handle.m_kObject = loaded;
             handle.LoadCallback.Tell(loaded);
-        });
+        }));
         return handle;
     }
 

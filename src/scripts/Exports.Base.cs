@@ -14,5 +14,6 @@ namespace Client.Scripts;
 [Export(typeof(GlobalEventType))]
 [Export(typeof(GlobalEventArgBase))]
 [Export(typeof(FillEvents), Into = typeof(GlobalEventArgBase))]
+[Export(typeof(RowsOfScripts), Into = typeof(SqliteDataReader))]
 [Export(typeof(GlobalEventArg_PostEffectRequest), typeof(GlobalEventArg_CommonRequest))]
 static partial class Exports;

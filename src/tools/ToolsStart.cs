@@ -2,6 +2,7 @@ using Client.Base;
 using Client.Content;
 using Client.Scripts;
 using Engine;
+using Engine.Scenes;
 
 namespace Client.Tools;
 
@@ -13,6 +14,8 @@ public static class ToolsStart {
             GMPanel.ForgetScripts();
             GMCallback.ForgetScripts();
             UT_DebugShapeDrawer.ClearAll();
+            if (Scene.Find<GMDebugShape>(includeInactive: true) is { } shapes) shapes.SceneObject.Destroy();
+            GMFxTestPanel.Close();
         });
         if (!ToolAccess.IsOn) return;
         ScriptTypes.Add(ToolExports.Types);

@@ -16,6 +16,7 @@ uniform sampler2D _FontTex5 = black;
 uniform sampler2D _FontTex6 = black;
 uniform sampler2D _FontTex7 = black;
 uniform sampler2D _FontTex8 = black;
+uniform colour _Color = vec4(1);
 #endif
 varying vec4 tint;
 varying vec3 place;
@@ -23,6 +24,9 @@ varying vec3 place;
 #vertex
 void main() {
     tint = vertexColour;
+#ifdef FONT_SET
+    tint *= _Color;
+#endif
     place = vertexUv0.xyz;
     gl_Position = toClip(toWorld(vertexPosition));
 }
@@ -34,8 +38,13 @@ float field(vec2 uv) {
         : font < 4.5 ? texture(_FontTex5, uv).r : font < 5.5 ? texture(_FontTex6, uv).r : font < 6.5 ? texture(_FontTex7, uv).r : texture(_FontTex8, uv).r;
     return (value - 0.50196) * 1.9922;
 }
+vec2 fontSize() {
+    float font = place.z;
+    return vec2(font < 0.5 ? textureSize(_FontTex1, 0) : font < 1.5 ? textureSize(_FontTex2, 0) : font < 2.5 ? textureSize(_FontTex3, 0) : font < 3.5 ? textureSize(_FontTex4, 0)
+        : font < 4.5 ? textureSize(_FontTex5, 0) : font < 5.5 ? textureSize(_FontTex6, 0) : font < 6.5 ? textureSize(_FontTex7, 0) : textureSize(_FontTex8, 0));
+}
 void main() {
-    vec2 size = vec2(textureSize(_FontTex1, 0)), dx = dFdx(place.xy) * size, dy = dFdy(place.xy) * size;
+    vec2 size = fontSize(), dx = dFdx(place.xy) * size, dy = dFdy(place.xy) * size;
     float one = max(sqrt(0.5 * (dot(dx, dx) + dot(dy, dy))) / _Margin, 1e-4), inside = field(place.xy) + outline_dilate;
     pixel = text_Over(vec4(tint.rgb, tint.a * text_Cover(inside, one)), vec4(outline_color.rgb, outline_color.a * tint.a * text_Cover(inside + outline_thickness, one)));
     if (underlay_offsetx != 0 || underlay_offsety != 0 || underlay_dilate != 0 || underlay_softness != 0) {

@@ -119,7 +119,7 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     private protected virtual bool IsInUse => pointersDown != 0;
 
     /// <summary>Some pointer holds it down.</summary>
-    internal bool IsHeld => pointersDown != 0;
+    public bool IsHeld => pointersDown != 0;
 
     /// <summary>It belongs to a scene: while it is loaded or copied, nobody is told of changes.</summary>
     private protected bool IsInScene => !IsGone && SceneObject.Scene != null;

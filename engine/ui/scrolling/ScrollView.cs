@@ -66,7 +66,9 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
         set {
             if (!Measure(out var view, out var inside)) return;
             StopMovement();
-            Move(new Vector2(Way(0, value.X, view, inside), Way(1, value.Y, view, inside)));
+            var way = new Vector2(Way(0, value.X, view, inside), Way(1, value.Y, view, inside));
+            seenPlace += way;                           // a jump is no speed of whoever drags meanwhile
+            Move(way);
         }
     }
 

@@ -91,6 +91,11 @@ public sealed class CoroutineManager : Component {
         handler.isFinish = false;
         _running.Add(handler);
         handler.Start();
+        if (handler.isFinish) {                         // stopped within its first step here
+            handler.self?.Stop();
+            handler.self = null;
+            return;
+        }
         if (handler.self!.IsRunning) return;            // this object is not active: nothing will step it
         handler.self = null;
         KillCoroutine(handler.id);

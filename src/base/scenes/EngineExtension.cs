@@ -1,6 +1,7 @@
 using System.Diagnostics.CodeAnalysis;
 using Engine;
 using Engine.Scenes;
+using Vexmoor.Base;
 
 namespace Vexmoor;
 
@@ -60,13 +61,16 @@ public static partial class EngineExtension {
         return null;
     }
 
-    /// <summary>Calls the action for everything below, an object before its children.</summary>
+    /// <summary>Calls the action for everything below, an object before its children. It may move or destroy what it gets.</summary>
     public static void ForEachChildRecursive(this Transform kRoot, Action<Transform> action) {
-        for (int i = 0; i < kRoot.ChildCount; i++) {
-            var child = kRoot.Child(i);
-            action(child);
-            ForEachChildRecursive(child, action);
+        var children = ListPool<Transform>.Pop();
+        for (int i = 0; i < kRoot.ChildCount; i++) children.Add(kRoot.Child(i));
+        foreach (var child in children) {
+            if (!child.Alive() || child.Parent != kRoot) continue;          // an earlier call has taken it away
+            action.Tell(child);
+            if (child.Alive()) ForEachChildRecursive(child, action);
         }
+        ListPool<Transform>.Push(children);
     }
 
     /// <summary>Gathers all children; of those that pass the filter also what is below them, which comes first.</summary>

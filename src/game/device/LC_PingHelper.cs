@@ -47,7 +47,7 @@ public static class LC_PingHelper {
         for (int i = activePings.Count - 1; i >= 0; i--) {
             if (i >= activePings.Count) continue;       // a callback has cleared the list
             var task = activePings[i];
-            int? result = task.Ping!.IsCompleted ? task.Ping.Result : IsLate(task) ? TimedOut : null;
+            int? result = task.Ping!.IsCompletedSuccessfully ? task.Ping.Result : task.Ping.IsCompleted ? NoAnswer : IsLate(task) ? TimedOut : null;
             if (result == null) continue;
             activePings.RemoveAt(i);
             Report(task, result.Value);
@@ -82,7 +82,7 @@ public static class LC_PingHelper {
             using var ping = new Ping();
             var reply = await ping.SendPingAsync(host, limit).ConfigureAwait(false);
             return reply.Status == IPStatus.Success ? (int)reply.RoundtripTime : NoAnswer;
-        } catch (Exception e) when (e is PingException or PlatformNotSupportedException or Win32Exception or ArgumentException or InvalidOperationException) {
+        } catch (Exception e) when (e is PingException or NotSupportedException or Win32Exception or ArgumentException or InvalidOperationException) {
             return await Connect(host, limit).ConfigureAwait(false);
         }
     }
@@ -94,7 +94,7 @@ public static class LC_PingHelper {
         long start = Stopwatch.GetTimestamp();
         try { await client.ConnectAsync(host, 443, cancel.Token).ConfigureAwait(false); }
         catch (SocketException e) when (e.SocketErrorCode == SocketError.ConnectionRefused) { }     // an answer too
-        catch (Exception e) when (e is SocketException or OperationCanceledException or ArgumentException) { return NoAnswer; }
+        catch (Exception e) when (e is SocketException or OperationCanceledException or ArgumentException or NotSupportedException) { return NoAnswer; }
         return (int)Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 }

@@ -60,6 +60,7 @@ public class ResolutionManager : Singleton<ResolutionManager> {
             SetWindowResolution(resolution.Width, resolution.Height);
             return;
         }
+        CheckResolution();                              // to which it comes back
         isFullScreen = true;
         Screen.SetSize(Screen.DisplayWidth, Screen.DisplayHeight, fullScreen: true);
         Save();

@@ -61,7 +61,11 @@ public sealed partial class MeshUIManager {
         int count = 0, quads = 0;
         foreach (int index in sorted) {
             ref var data = ref jobs.GetPanelData(index);
-            if (!data.m_bInScreen || m_kMeshUIGroupList[data.m_iMeshUIID]?.m_kPanel is not { } panel || panel.m_iPanelDataIdx != index) continue;
+            if (m_kMeshUIGroupList[data.m_iMeshUIID]?.m_kPanel is not { } panel || panel.m_iPanelDataIdx != index) continue;
+            if (!data.m_bInScreen) {
+                GiveBackDraws(panel);
+                continue;
+            }
             panel.UpdateLayout();                       // it may change how many quads there are
             foreach (var node in panel.m_kDrawNodeList) {
                 int drawIndex = node.PrepareDrawData();
@@ -74,6 +78,9 @@ public sealed partial class MeshUIManager {
         }
         (jobs.m_iDrawDataCnt, jobs.m_iSpriteCnt) = (count, quads);
     }
+
+    // There are records for what is seen, not for all that there is.
+    static void GiveBackDraws(Panel panel) { foreach (var node in panel.m_kDrawNodeList) node.ReleaseDrawData(); }
 
     void ListPanels(MeshUIJobManager jobs, Vector3 player, Transform eye, float scale) {
         var (eyePosition, ahead) = (eye.Position, eye.Forward);
@@ -94,6 +101,7 @@ public sealed partial class MeshUIManager {
                 isFar = distance > m_kHud3DDistanceConfig.maxDisplayDist;
                 if (isFar && (group.Scale == 0 || group.Shown == 0)) {          // else it fades first
                     (group.Scale, group.Shown, data.m_bInScreen) = (0, 0, false);
+                    GiveBackDraws(panel);
                     continue;
                 }
                 size = ScaleAt(group, distance, scale);

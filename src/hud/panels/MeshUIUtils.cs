@@ -103,7 +103,7 @@ public static class MeshUIUtils {
 
     /// <summary>All that hovers over the world.</summary>
     public static void SetMeshCanvasRectVisible(bool isVisible) {
-        if (Client.Stage.LC_WorldManager.Instance.m_kUIHUDNode is { } canvas) canvas.SceneObject.Active = isVisible;
+        if (Client.Stage.LC_WorldManager.Instance.m_kUIHUDRect is { } canvas) canvas.SceneObject.Active = isVisible;
     }
     public static void SetScene3DMode(bool is3D) => Running?.SetScene3DMode(is3D);
     public static void SetHud3DDistConfig(float scaleMin, float scaleMax, float maxDisplayDist) =>

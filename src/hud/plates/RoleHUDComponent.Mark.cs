@@ -48,6 +48,10 @@ public sealed partial class RoleHUDComponent {
     }
 
     void _updateCommanderEffect() {
+        if (m_kCommanderEffectGo != null && !m_kCommanderEffectGo.Alive() && mark.Effect is { Length: > 0 } effect) {      // it went with its scene
+            _releaseCommanderEffect();
+            _createCommanderEffect(effect);
+        }
         if (!m_kCommanderEffectGo.Alive()) return;
         var root = Display.GetUIHUDNode();
         m_kCommanderEffectGo.Active = root is { SceneObject.ActiveInTree: true }

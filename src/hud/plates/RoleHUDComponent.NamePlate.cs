@@ -76,7 +76,7 @@ public sealed partial class RoleHUDComponent {
     (Vector2 Name, float LineWidth) WriteNames() {
         var (helper, letters) = (Display.m_kTextHelper, Display.m_kNameHUDMesh);
         float width = 0, height = 0;
-        if (m_kName != "") helper.SetWordCell(letters, m_kWordCellIdx, m_kName, m_kText_Config_Name, ref width, ref height, false, m_iColorIndex, m_bShowBg);
+        if (m_kName != "") helper.SetWordCell(letters, m_kWordCellIdx, ShownName, m_kText_Config_Name, ref width, ref height, false, m_iColorIndex, m_bShowBg);
         float lineWidth = width;
         if (m_kGuildName != "" && IsShowGuildLine()) {
             float guildHeight = 0;

@@ -33,13 +33,11 @@ public sealed partial class RoleHUDComponent {
     public bool IsVisibleMp() => m_bShowBar && m_bIsShowMpBar;
     public bool IsVisibleChant() => m_bShowBar && m_bIsShowChantBar;
 
+    public void SetName(string name) => Set(ref m_kName, name);
+
     /// <summary>A name that is too long is cut, but never within a character.</summary>
-    public void SetName(string name) {
-        if (m_kName == name) return;
-        int most = m_kHudConfig?.MaxNameLength ?? 20;
-        if (name.Length > most) name = name[..(most > 0 && char.IsHighSurrogate(name[most - 1]) ? most - 1 : most)];
-        Set(ref m_kName, name);
-    }
+    string ShownName => m_kHudConfig?.MaxNameLength is not { } most || m_kName.Length <= most ? m_kName
+        : m_kName[..(most > 0 && char.IsHighSurrogate(m_kName[most - 1]) ? most - 1 : most)];
 
     public void SetNameColor(int colorIndex) => (m_iColorIndex, m_bIsDirtyNamePlate) = (colorIndex, true);
     public void SetTitle(string title) => Set(ref m_kTitle, title);
@@ -76,7 +74,7 @@ public sealed partial class RoleHUDComponent {
     public void UpdateRoleType(ERoleType t) {
         if (m_eRoleType == ERoleType.Stall) m_bShowNameLine = wantsNameLine;
         m_eRoleType = t;
-        m_bIsDirtyBar = m_bIsDirtyNamePlate = true;
+        m_bIsDirtyBar = m_bIsDirtyNamePlate = m_bSelectedFrameDirty = m_bIsDirtySkillChant = true;
     }
 
     public void SetIsShowNameLine(bool b) {

@@ -165,7 +165,7 @@ public sealed partial class NW_VUVNetworkManager {
     public void SetGateReconnectServer() {
         if (EngineClient is not { } client) return;
         if (!client.AllowReconnect) {
-            DealConnectServer((int)GateConnectFailedReason.GateConnectFailed + 1);
+            Calls.Answer(() => { if (client == EngineClient) DealConnectServer((int)GateConnectFailedReason.GateConnectFailed + 1); });
             return;
         }
         client.OnGateConnected -= OnGateConnected;      // a connect that is tried again this way is told once

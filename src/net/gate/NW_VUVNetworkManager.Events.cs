@@ -121,8 +121,9 @@ public sealed partial class NW_VUVNetworkManager {
 
     void OnMicroServiceConnectFailed(MicroServiceConnectFailedReason reason) {
         m_bInitMicroNetWork = true;
+        var client = EngineClient;
         DealMicroConnectServer(CONNECT_MICRO_FAILED_REASON);
-        if (m_bIsFirstConnectKCP) return;               // TCP comes next
+        if (client != EngineClient || m_bIsFirstConnectKCP) return;      // who heard of it has begun another login, or TCP comes next
         GS_Debug.LogError("OnMicroServiceConnectFailed:{0}", reason);
         if (reason == MicroServiceConnectFailedReason.NetworkError) TellLost();
     }

@@ -219,7 +219,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
     static bool IsOperator(IMethodSymbol m) => m.MethodKind == MethodKind.UserDefinedOperator;
 
     /// <summary>A list that the method may fill: a script that gives a table finds the content there.</summary>
-    static bool IsFilled(IParameterSymbol p) => p.Type is INamedTypeSymbol { Name: "List" } || p.Type is IArrayTypeSymbol && p.Name == "into";
+    static bool IsFilled(IParameterSymbol p) => p.Type is INamedTypeSymbol { Name: "List" } || p.Type is IArrayTypeSymbol
+        && (p.Name == "into" || p.Name is "values" or "buffer" && p.ContainingSymbol.Name.StartsWith("Get", System.StringComparison.Ordinal));
 
     string ReadArgument(IParameterSymbol p, int at) {
         if (p.IsParams && p.Type is IArrayTypeSymbol { ElementType: var element }) return $"Read.Rest<{element.ToDisplayString(Exported.Names)}>(s, {at})";

@@ -79,6 +79,8 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         if (IsSpan(type) || type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal)
             return $"lua_type(s, {index}) == 3";
         if (type.TypeKind == TypeKind.Enum) return $"lua_type(s, {index}) is 3 or 4";
+        if (name.TrimEnd('?') is "global::Client.Scripts.LuaTable" or "global::Client.Scripts.LuaFunction")
+            return $"({none}lua_type(s, {index}) == {(type.Name == "LuaTable" ? 5 : 6)})";
         if (type.TypeKind == TypeKind.Delegate) return $"({none}lua_type(s, {index}) == 6)";
         if (name == "global::System.Type") return $"lua_type(s, {index}) is 4 or 5";
         if (name == "byte[]") return $"({none}lua_type(s, {index}) == 4)";

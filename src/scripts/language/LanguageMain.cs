@@ -109,5 +109,5 @@ public static class LanguageMain {
         NewResourceManager.Instance.AsyncLoadAsset(name, LoadType.SdfFontAsset, handle => loadCallBack.Tell(handle.GetAsset<Font>()));
 
     /// <summary>Gives a label the font of the game.</summary>
-    public static void SetFontAsset(Label? label) => GetFontAsset(font => { if (label.Alive()) label.Font = font; }, FontName);
+    public static void SetFontAsset(Label? label) => GetFontAsset(font => { if (font != null && label.Alive()) label.Font = font; }, FontName);
 }

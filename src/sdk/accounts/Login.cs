@@ -48,7 +48,7 @@ public class Login {
     }
 
     /// <summary>Ends this sign-in or bind.</summary>
-    protected void Fail(long code, string message) => ZkSDKLogin.OnLoginRet(code, message, "", loginType);
+    protected void Fail(long code, string message) => ZkSDKLogin.Refuse(code, message, loginType);
 
     /// <summary>A value that the player has typed; empty when there is none.</summary>
     protected string Typed(string key) => extraInfo?.GetValueOrDefault(key) ?? "";

@@ -1,4 +1,5 @@
 using Client.Net;
+using Engine;
 
 namespace Zk;
 
@@ -80,6 +81,12 @@ public static partial class ZkSDKLogin {
         if (Open is { } between) GoBack(between);       // whoever heard of that end has begun it, and this one takes its place
         loginType = type;
         return Open = new(type, channel, Token, currentAccount);
+    }
+
+    /// <summary>Ends the open sign-in or bind within the call that began it, maybe.</summary>
+    internal static void Refuse(long code, string message, LoginType type) {
+        var flow = Open;
+        Calls.Answer(() => { if (Open == flow) OnLoginRet(code, message, "", type); });
     }
 
     internal static bool IsOpen(LoginType type, LoginChannel channel) => Open?.Type == type && Open.Channel == channel;

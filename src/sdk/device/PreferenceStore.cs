@@ -9,8 +9,8 @@ sealed class PreferenceStore(string path, bool isSecret) {
     static readonly PerRun<PreferenceStore> secrets = new(static () => new(Folders.Private + "/platform-secrets.json", isSecret: true));
 
     readonly Lock access = new();
+    readonly Dictionary<string, string?> unsaved = [];  // what this program has changed since the file was last written
     Dictionary<string, string>? values;
-    bool isBehind;                                      // the file lacks what couldn't be written
 
     /// <summary>What may be known.</summary>
     public static PreferenceStore Plain => plain.Value;
@@ -19,7 +19,7 @@ sealed class PreferenceStore(string path, bool isSecret) {
     public static PreferenceStore Secrets => secrets.Value;
 
     /// <summary>None when there is no value, or the file can't be read at the moment.</summary>
-    public string? Get(string key) { lock (access) return Load()?.GetValueOrDefault(key); }
+    public string? Get(string key) { lock (access) return (values ??= Read([]))?.GetValueOrDefault(key); }
 
     /// <summary>
     /// Keeps the value, or forgets the key.
@@ -27,22 +27,30 @@ sealed class PreferenceStore(string path, bool isSecret) {
     /// </summary>
     public bool Save(string key, string? value) {
         lock (access) {
-            if (Load() is not { } known) return false;
-            if (!isBehind && known.GetValueOrDefault(key) == value) return true;
-            if (value == null) known.Remove(key); else known[key] = value;
-            isBehind = !Write(known);
-            return !isBehind;
+            if ((values ??= Read([])) is not { } known) return false;
+            if (unsaved.Count == 0 && known.GetValueOrDefault(key) == value) return true;
+            Set(known, key, value);
+            unsaved[key] = value;
+            // Several games may run at a time, each with its own player's keys.
+            using var turn = WholeFile.Hold(path);
+            if (Read(known) is not { } now) return false;
+            foreach (var (changed, to) in unsaved) Set(now, changed, to);
+            values = now;
+            if (!Write(now)) return false;
+            unsaved.Clear();
+            return true;
         }
+
+        static void Set(Dictionary<string, string> values, string key, string? value) { if (value == null) values.Remove(key); else values[key] = value; }
     }
 
-    Dictionary<string, string>? Load() {
-        if (values != null) return values;
+    Dictionary<string, string>? Read(Dictionary<string, string> otherwise) {
         try {
-            if (!File.Exists(path)) return values = [];
-            try { return values = SdkJson.Read<Dictionary<string, string>>(File.ReadAllText(path)) ?? []; } catch (JsonException) {
+            if (!File.Exists(path)) return otherwise;
+            try { return SdkJson.Read<Dictionary<string, string>>(File.ReadAllText(path)) ?? []; } catch (JsonException) {
                 WholeFile.Replace(path, path + ".broken");
                 Log.W($"{Path.GetFileName(path)} is damaged and begins anew; what it held is in {Path.GetFileName(path)}.broken");
-                return values = [];
+                return otherwise;
             }
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.E($"{Path.GetFileName(path)} can't be read: {e.Message}");

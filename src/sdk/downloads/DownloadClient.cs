@@ -30,7 +30,7 @@ public sealed class DownloadClient(string url, string downloadId, string destina
                 break;
             }
             if (request.GetHeader("Content-Range") == $"bytes */{progress.bytesResume}") {
-                Log.W("Download File already Exist");
+                if (progress.bytesResume > 0) Log.W("Download File already Exist"); else error = MakeEmpty();
                 break;
             }
             error = attempt == 0 ? Prepare(true) : request.Error;           // the file here is another one than theirs
@@ -48,12 +48,18 @@ public sealed class DownloadClient(string url, string downloadId, string destina
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }
     }
 
+    // Of a file without content a server has no part to send.
+    string? MakeEmpty() {
+        try { File.WriteAllBytes(destinationPath, []); return null; } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }
+    }
+
     void Report(WebRequest request) {
         double now = Time.Real * 1000;
         var received = (ulong)request.BytesReceived;
         if (received > progress.bytesDownloaded) lastByteTime = now;
         else if (now - lastByteTime > PatienceMilliseconds) request.Dispose();
         if (now - lastReportTime <= ReportMilliseconds) return;
+        if (request.Status == 200) progress.bytesResume = 0;            // all of it comes again
         string? size = request.GetHeader("Content-Length");
         if (progress.totalBytes == 0 && ulong.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out ulong length) && length > 0)
             progress.totalBytes = length + (request.Status == 206 ? (ulong)progress.bytesResume : 0);

@@ -22,6 +22,16 @@ public static class Downloader {
             onComplete.Tell(null, "This file is on its way already", downloadId);
             yield break;
         }
-        try { yield return new DownloadClient(url, downloadId, file, useCache, onDownlaodProgress, onComplete).Download(); } finally { underWay.Remove(file); }
+        bool isOver = false;
+        try { yield return new DownloadClient(url, downloadId, file, useCache, onDownlaodProgress, End).Download(); } finally { Free(); }
+
+        void End(string? path, string? error, string id) {
+            Free();                                     // first: whoever hears of a failure may try again at once
+            onComplete.Tell(path, error, id);
+        }
+        void Free() {
+            if (!isOver) underWay.Remove(file);
+            isOver = true;
+        }
     }
 }

@@ -15,19 +15,18 @@ public static class HttpDnsUtil {
 
     /// <summary>Calls back with the address of a host, or of host:port, before this returns. What can't be found stays as it is written.</summary>
     public static void ResolveDomainResultAsync(string? domain, Action<string?>? callback) {
-        if (callback == null) return;
-        if (string.IsNullOrEmpty(domain)) callback(null); else FallbackToSystemDns(domain, callback);
+        if (string.IsNullOrEmpty(domain)) callback.Answer(null); else FallbackToSystemDns(domain, callback);
     }
 
     /// <summary>Finds the addresses of several hosts; each result stands in the place of its question.</summary>
     public static void ResolveGateAddressResultAsync(string[]? gateAddress, Action<string[]>? callback) {
         string[] found = [.. gateAddress ?? []];
         Parallel.For(0, found.Length, i => found[i] = string.IsNullOrEmpty(found[i]) ? "" : AddressOf(found[i]));
-        callback.Tell(found);
+        callback.Answer(found);
     }
 
     /// <summary>Asks the system, and waits a second at most. IPv4 goes first, since servers may have nothing else.</summary>
-    public static void FallbackToSystemDns(string domain, Action<string> callback) => callback(AddressOf(domain));
+    public static void FallbackToSystemDns(string domain, Action<string>? callback) => callback.Answer(AddressOf(domain));
 
     public static bool _isIPAddress(string? address) => !string.IsNullOrEmpty(address) && IPAddress.TryParse(address.Split(':')[0], out _);
 

@@ -49,9 +49,9 @@ public sealed partial class QorvSDKUtil {
         if (callback == null) return;
         UnRegisterBatteryStateCallback();
         _registeredBatteryCallback = callback;
-        callback(GetBatteryIsCharging());
         DeviceExtension.OnBatteryStateChanged += TellBattery;
         DeviceExtension.RegisterBatteryMonitor();
+        callback.Tell(GetBatteryIsCharging());
     }
 
     public static void UnRegisterBatteryStateCallback() {
@@ -78,8 +78,8 @@ public sealed partial class QorvSDKUtil {
 
     /// <summary>Asks whether the game may hear the player.</summary>
     public void ReqChatAudioPermission(Action<bool>? call) {
-        if (TryGetProxy() is not { } proxy) call.Tell(false);
-        else if (proxy.ReqAudioPermission()) call.Tell(true);
+        if (TryGetProxy() is not { } proxy) call.Answer(false);
+        else if (proxy.ReqAudioPermission()) call.Answer(true);
         else CoroutineManager.Instance.StartRoutine(RetryCheckPermission(proxy.ReqAudioPermission, call));
     }
 

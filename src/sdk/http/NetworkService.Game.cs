@@ -34,7 +34,7 @@ public sealed partial class NetworkService {
     static void SendFromGame(Question question, Action<GameHttpAsyncResult>? callback, bool isNeedHttpDns,
         Func<string, string, Dictionary<string, string>, Task<AsyncResult>> byAddress) {
         long startTime = DateTool.CurrentMilliSeconds();
-        if (!IsWebAddress(question.Url) || isNeedHttpDns && IsRefused()) callback.Answer(new());
+        if (!question.CanBeSent || isNeedHttpDns && IsRefused()) callback.Answer(new());
         else if (isNeedHttpDns) WithAddress(question.Url, async (host, address) => {
             var answer = await byAddress(host, address, question.Header);
             ReportHttpStatus(startTime, question.Url, answer, dataSource: GameHttpAsyncResult.Source);

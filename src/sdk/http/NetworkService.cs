@@ -103,13 +103,14 @@ public sealed partial class NetworkService : Component {
         public bool IsBase64 { get; init; }
         public bool IsReported { get; init; } = true;
         public bool TakesAnyStatus { get; init; }
+        public bool CanBeSent => IsWebAddress(Url) && Header.Keys.All(static name => name.Length > 0 && !name.AsSpan().ContainsAny('\r', '\n', ':'));
     }
 
     static bool IsHttpDnsUsable => ZkSDKHttpDns.IsHttpDnsOpened && PackageConfigManager.IsEnableHttpDns();
 
     static void Send(Question question, Action<AsyncResult>? callback, bool useHttpDns, Func<AsyncResult, AsyncResult>? shape = null) {
         if (useHttpDns && IsRefused()) callback.Answer(new(ResultCode.ERROR, "", ""));
-        else if (!IsWebAddress(question.Url)) callback.Answer(Failure());
+        else if (!question.CanBeSent) callback.Answer(Failure());
         else if (useHttpDns) SendByAddress(question, Deliver);
         else SendByUrl(question, (request, isOk) => {
             if (!isOk && IsHttpDnsUsable) SendByAddress(question, Deliver);

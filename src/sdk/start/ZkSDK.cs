@@ -48,7 +48,7 @@ public static class ZkSDK {
             sceneNode = null;
             isAwaited = false;                          // it may still say that all went well
             node.DestroyNow();                          // who hears of it may start anew at once
-            OnInitRet(new(ResultCode.ERROR, e.Message, ""));
+            Calls.Answer(() => OnInitRet(new(ResultCode.ERROR, e.Message, "")));
         }
     }
 

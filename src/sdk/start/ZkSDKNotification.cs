@@ -27,8 +27,9 @@ public sealed class ZkSDKNotification : ISDKCallback {
     public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         if (functionName.Equals(UPDATE_TOKEN_FUN_NAME, StringComparison.OrdinalIgnoreCase)) SendTokenToServer(result);
         else if (functionName.Equals(REGISTER_NOTIFICATION_CALLBACK, StringComparison.OrdinalIgnoreCase)) {
+            try { _granted = SdkJson.ReadTexts(result.data ?? "").GetValueOrDefault("granted") is { } granted && bool.Parse(granted); }
+            catch (Exception e) when (e is JsonException or FormatException) { Log.E(TAG, "The player's answer can't be read: " + e.Message); }
             RegisterNotificationRetEvent.Tell(result);
-            _granted = SdkJson.Read<Dictionary<string, bool>>(result.data ?? "")!["granted"];
         }
     }
 

@@ -15,6 +15,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     IReadOnlyList<Material> materials = [];
     string boneRootPath = "", clipRootPath = "";
     int skeletonRequest, clipRequest, updateFrequency = 1, universalAnimatorID;
+    bool isBoneless;                                    // its skeleton is missing, or can't be read
     bool isSkeletonLoading;
 
     // What it plays, and what it shall play.
@@ -43,6 +44,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     public void InitAnimatorAsync(string skeletonPath, Action<bool>? onCompleteCallBack, string? boneRootPath = null, string? clipRootPath = null) {
         if (!string.IsNullOrEmpty(boneRootPath)) this.boneRootPath = boneRootPath;
         if (!string.IsNullOrEmpty(clipRootPath)) this.clipRootPath = clipRootPath;
+        isBoneless = IsOn && string.IsNullOrEmpty(skeletonPath);
         if (!IsOn || string.IsNullOrEmpty(skeletonPath) || !renderer.Alive()) {
             if (IsOn) DOTSDebug.LogError($"DOTSAnimator on {name}: {(renderer.Alive() ? "SkeletonPath is not set!" : "MeshRenderer is null")}");
             onCompleteCallBack.Tell(false);
@@ -68,6 +70,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         if (isWanted) Hooks?.OnSkeletonLoaded.Tell(this, isValid);
         if (!isValid) {
             manager.Loader.UnloadProxyData(file);
+            isBoneless |= isWanted;
             if (isWanted) DOTSDebug.LogError($"DOTSAnimator on {name}: Failed to load skeleton from {file.Path}");
             return false;
         }
@@ -175,9 +178,11 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         foreach (var child in children) child.SetSpeed(speed);
     }
 
-    /// <summary>It shows the clip, and so do all parts below it; without one, whatever it was last told to play.</summary>
-    public bool CheckLoaded(string? clipPath) =>
-        LastPlayedClipPath != null && (string.IsNullOrEmpty(clipPath) || clipPath == LastPlayedClipPath) && !IsWaiting();
+    /// <summary>
+    /// It shows the clip, and so do all parts below it; without one, whatever it was last told to play. What has no skeleton stands as it was made.
+    /// </summary>
+    public bool CheckLoaded(string? clipPath) => !IsWaiting()
+        && (isBoneless && proxy == null || LastPlayedClipPath != null && (string.IsNullOrEmpty(clipPath) || clipPath == LastPlayedClipPath));
 
     bool IsWaiting() {
         if (isSkeletonLoading || proxy != null && (PendingPlayClipPath != null || proxy.IsPending)) return true;
@@ -189,7 +194,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
     public void Dispose() {
         if (proxy != null) Hooks?.OnAnimatorDisposed.Tell(this);
         skeletonRequest++;
-        isSkeletonLoading = hasPlayedOnceForTest = false;
+        isSkeletonLoading = isBoneless = hasPlayedOnceForTest = false;
         DropPending();
         LastPlayedClipPath = null;
         if (proxy != null) DOTSAnimationManager.Instance?.RemoveProxy(proxy);

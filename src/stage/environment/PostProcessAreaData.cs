@@ -20,6 +20,11 @@ public sealed partial class PostProcessAreaData {
     /// <summary>Seconds until this look is there.</summary>
     public float transitionTime = 5;
 
+    /// <summary>The look of the scene: its materials count where an area has none.</summary>
+    internal PostProcessAreaData? Around;
+    Material? PostEffect => m_kPostEffectMat.Alive() ? m_kPostEffectMat : Around?.m_kPostEffectMat;
+    Material? Lut => m_kLutMat.Alive() ? m_kLutMat : Around?.m_kLutMat;
+
     /// <summary>Something changed since it was last shown.</summary>
     internal bool m_bIsDirty;
 
@@ -35,8 +40,8 @@ public sealed partial class PostProcessAreaData {
 
     /// <summary>Takes over another look: its gradients, or the colours that a blend has made of them.</summary>
     public void CopyValue(PostProcessAreaData src, bool copyFogTexColors) {
-        MaterialBlend.Copy(src.m_kPostEffectMat, m_kPostEffectMat);
-        MaterialBlend.Copy(src.m_kLutMat, m_kLutMat);
+        MaterialBlend.Copy(src.PostEffect, m_kPostEffectMat);
+        MaterialBlend.Copy(src.Lut, m_kLutMat);
         m_kLutMat?.SetInt(m_iIsDirtyPId, 1);
         (sceneColor, shadowColor, playerColor, enableFog) = (src.sceneColor, src.shadowColor, src.playerColor, src.enableFog);
         CopyFog(src);
@@ -52,8 +57,8 @@ public sealed partial class PostProcessAreaData {
     /// <summary>Becomes what lies between two looks. Fog that only one of them has comes or goes.</summary>
     public void LerpValue(PostProcessAreaData src, PostProcessAreaData dst, float t) {
         t = Math.Clamp(t, 0, 1);
-        MaterialBlend.Lerp(src.m_kPostEffectMat, dst.m_kPostEffectMat, m_kPostEffectMat, t);
-        MaterialBlend.Lerp(src.m_kLutMat, dst.m_kLutMat, m_kLutMat, t);
+        MaterialBlend.Lerp(src.PostEffect, dst.PostEffect, m_kPostEffectMat, t);
+        MaterialBlend.Lerp(src.Lut, dst.Lut, m_kLutMat, t);
         m_kLutMat?.SetInt(m_iIsDirtyPId, 1);
         sceneColor = Colour.Lerp(src.sceneColor, dst.sceneColor, t);
         shadowColor = Colour.Lerp(src.shadowColor, dst.shadowColor, t);

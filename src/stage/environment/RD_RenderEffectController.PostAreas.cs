@@ -54,6 +54,10 @@ public sealed partial class RD_RenderEffectController {
 
     /// <summary>The next start is as the first: whoever stands in an area then enters it.</summary>
     void ForgetAreaData() {
+        foreach (var data in new[] { m_kDefaultPostAreaData, m_kCurPostAreaData, m_kSrcPostAreaData }) {
+            data?.m_kPostEffectMat.Destroy();
+            data?.m_kLutMat.Destroy();
+        }
         m_kDefaultPostAreaData = m_kCurPostAreaData = m_kSrcPostAreaData = m_kDstPostAreaData = null;
         m_kCurPostArea = null;
         m_bIsSwitchingPostArea = false;
@@ -116,6 +120,7 @@ public sealed partial class RD_RenderEffectController {
             if (isGrey && m_kSrcPostAreaData.m_kLutMat is { } colours) SetSaturation(colours, colourfulness);
             m_kCurPostArea = m_kActivePostAreas.Count > 0 ? m_kActivePostAreas[^1] : null;
             m_kDstPostAreaData = m_kCurPostArea?.data ?? m_kDefaultPostAreaData;
+            if (m_kDstPostAreaData != m_kDefaultPostAreaData) m_kDstPostAreaData!.Around = m_kDefaultPostAreaData;
             (m_bIsSwitchingPostArea, m_fPostAreaLerpBeginTime) = (true, isRide ? double.NegativeInfinity : Time.Game);
         }
         if (!m_bIsSwitchingPostArea) return;

@@ -207,6 +207,7 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
     // ---- each frame ----
 
     protected override void OnUpdate() {
+        if (enablePostArea != (m_kCurPostAreaData != null)) SwitchToAreas();           // first: the rest goes by them
         if (m_bIsNeedUpdateMatProperties) UpdateProperties();
         if (windFactor > 0) {
             GetGlobalWindParams();
@@ -217,7 +218,6 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
             values.SetVector(GlobalShaderKeyWords.MainPlayerPos, new(m_kPlayerOldPos, 0));
         }
         UpdateFakerPointLight();
-        if (enablePostArea != (m_kCurPostAreaData != null)) SwitchToAreas();
         if (enablePostArea) UpdateAreas();
         if (m_bRadialBlurEnable) UpdateRadialBlurIntensity();
     }

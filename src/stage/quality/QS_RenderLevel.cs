@@ -37,6 +37,9 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
     double? m_fInterpolateStartTime;                    // none while nothing changes
     bool m_bIsFirstTimeSet = true;
 
+    /// <summary>The layers that were told last; none: all as usual.</summary>
+    internal static readonly PerRun<int?> Seen = new();
+
     public QS_RenderLevel_PostEffect? PostEffect => m_kPostEffect;
     public QS_RenderLevel_RT? RenderTexture => m_kRenderTexture;
 
@@ -49,6 +52,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
 
     public override void UnInit() {
         OnDisplayChanged -= ScaleAnew;
+        Seen.Value = null;
         OnCameraMaskReset.Tell();                    // the next camera sees everybody, and so do their shadows
         m_kPostEffect?.UnInit();
         m_kRenderTexture?.UnInit();
@@ -126,6 +130,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
         if (!m_kMainCamera.Alive()) return 0;
         int before = m_kMainCamera.Layers.Bits;
         m_kMainCamera.Layers = before & ~s_iHideUnitLayersMask;
+        Seen.Value = m_kMainCamera.Layers.Bits;
         OnCameraMaskChange.Tell(m_kMainCamera.Layers.Bits);
         return before;
     }
@@ -133,6 +138,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
     public void SetMainCameraMask(int mask, bool reset) {
         if (!m_kMainCamera.Alive()) return;
         m_kMainCamera.Layers = mask;
+        Seen.Value = reset ? null : mask;
         if (reset) OnCameraMaskReset.Tell();
         else OnCameraMaskChange.Tell(mask);
     }

@@ -53,6 +53,7 @@ public sealed class QS_RenderLevel_RT {
         }
         if (!m_rtToKey.TryGetValue(texture, out var key)) m_rtToKey.Add(texture, key = new(texture.Width, texture.Height, 24, false, texture.Format));
         if (!m_pool.TryGetValue(key, out var waiting)) m_pool.Add(key, waiting = new(8));
+        QS_RenderLevel_RT_Driver.Register(this);        // again: some come back when it has ended
         m_pendingDestroy.Add(texture, Time.Real + kTTLSeconds);
         waiting.Push(texture);
         return true;
@@ -87,7 +88,10 @@ sealed class QS_RenderLevel_RT_Driver : Component {
 
     readonly List<QS_RenderLevel_RT> m_instances = new(8);
 
-    public static void Register(QS_RenderLevel_RT pool) => EnsureCreated().m_instances.Add(pool);
+    public static void Register(QS_RenderLevel_RT pool) {
+        var all = EnsureCreated().m_instances;
+        if (!all.Contains(pool)) all.Add(pool);
+    }
 
     public static void Unregister(QS_RenderLevel_RT pool) { if (s_instance.Alive()) s_instance.m_instances.Remove(pool); }
 

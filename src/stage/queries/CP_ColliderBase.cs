@@ -81,7 +81,7 @@ public partial class CP_ColliderBase : Component {
     }
 
     void RemoveUnit() {
-        if (m_iUUID != 0) RD_Utils.RemoveUnitInfo(m_iUUID);
+        if (m_iUUID != 0 && RD_Utils.GetUnitInfo(m_iUUID).kTransform == Transform) RD_Utils.RemoveUnitInfo(m_iUUID);        // else another object has it by now
         m_iUUID = 0;
     }
 }

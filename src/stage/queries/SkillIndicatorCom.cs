@@ -51,6 +51,7 @@ public sealed partial class SkillIndicatorCom : Component {
     Vector2 m_kDpadDir;
     Colour m_kLastColor;
     Vector3 m_kSelfPos, m_kMouseWorld, m_kRealDir;
+    bool hasAimed;                                      // the mouse has been over the ground, or an initial target was given
     Vector3? m_kTargetPos;                              // where the last drag led; it stays there when that ends
 
     protected override void OnCreated() {
@@ -68,7 +69,7 @@ public sealed partial class SkillIndicatorCom : Component {
         (m_fCachedSizeY, m_bIsCancel, m_bIsActive, m_kDpadDir, m_kRealDir) = (0, false, true, default, default);
         m_eFollowMode = _ResolveFollowMode(gfxRole, m_iIndicatorType, m_bIsPCMode);
         m_bIsDragging = m_eFollowMode == FollowMode.FollowInput && !Calc.Same(initialTargetPos, Vector3.Zero);
-        (m_kMouseWorld, m_kTargetPos) = (m_bIsDragging ? initialTargetPos : Vector3.Zero, null);
+        (m_kMouseWorld, m_kTargetPos, hasAimed) = (m_bIsDragging ? initialTargetPos : Vector3.Zero, null, m_bIsDragging);
         Show();
         Follow();
         _ApplyScale();
@@ -132,7 +133,8 @@ public sealed partial class SkillIndicatorCom : Component {
         else if (LC_WorldManager.Instance.m_kMainCamera is not { } camera) {
             m_kRealDir = (m_kFollowTarget!.Forward with { Y = 0 }).Normalized();
             return;
-        } else if (LC_WorldManager.TryGroundRayCast(camera.ScreenRay(Input.MousePosition)) is { Collider: not null } hit) m_kMouseWorld = hit.Point;
+        } else if (LC_WorldManager.TryGroundRayCast(camera.ScreenRay(Input.MousePosition)) is { Collider: not null } hit) (m_kMouseWorld, hasAimed) = (hit.Point, true);
+        else if (!hasAimed) m_kMouseWorld = m_kSelfPos + (m_kFollowTarget!.Forward with { Y = 0 }).Normalized() * m_fCastingRadius;     // ahead
         m_kRealDir = ((m_kMouseWorld - m_kSelfPos) with { Y = 0 }).Normalized();
     }
 

@@ -12,7 +12,7 @@ public sealed class SC_SceneStreamingParticleSystemController : Singleton<SC_Sce
     static Vector2 m_kVisibleEdgeRange = new(40 * 40, 50 * 50);
 
     readonly HashSet<ParticleEmitter> m_kSet = [];
-    readonly List<ParticleEmitter> m_kPendingAdd = [], m_kPendingRemove = [];
+    readonly List<(ParticleEmitter[] Systems, bool AreHere)> pending = [];      // in the order in which they came and went: a pool gives the same ones again
     float m_fUpdateTime;
 
     public static void SetPlayer(Transform? player) => m_kPlayerTrans = player;
@@ -36,9 +36,9 @@ public sealed class SC_SceneStreamingParticleSystemController : Singleton<SC_Sce
     }
 
     /// <summary>They count from the next step on.</summary>
-    public void AddStreamingParticleSystems(ParticleEmitter[] systems) => m_kPendingAdd.AddRange(systems);
+    public void AddStreamingParticleSystems(ParticleEmitter[] systems) => pending.Add((systems, true));
 
-    public void RemoveStreamingParticleSystems(ParticleEmitter[] systems) => m_kPendingRemove.AddRange(systems);
+    public void RemoveStreamingParticleSystems(ParticleEmitter[] systems) => pending.Add((systems, false));
 
     /// <summary>Every second frame.</summary>
     public void Update() {
@@ -51,9 +51,7 @@ public sealed class SC_SceneStreamingParticleSystemController : Singleton<SC_Sce
     public HashSet<ParticleEmitter> DebugGetParticleSystems() => m_kSet;
 
     void Flush() {
-        foreach (var system in m_kPendingAdd) m_kSet.Add(system);
-        foreach (var system in m_kPendingRemove) m_kSet.Remove(system);
-        m_kPendingAdd.Clear();
-        m_kPendingRemove.Clear();
+        foreach (var (systems, areHere) in pending) if (areHere) m_kSet.UnionWith(systems); else m_kSet.ExceptWith(systems);
+        pending.Clear();
     }
 }

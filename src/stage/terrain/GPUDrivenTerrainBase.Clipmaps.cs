@@ -80,6 +80,8 @@ public partial class GPUDrivenTerrainBase {
             wholeBake = isWhole ? new(terrainMaterial!, terrainAsset.terrainSize) : null;
         }
         if (wholeBake == null) return false;
+        if (refreshBakeOnce) wholeBake.Refresh();
+        refreshBakeOnce = false;
         // What is near the camera is seen largest. A little ahead of it, so that little is new when it turns round the player.
         var (eye, land) = (view.Camera.Transform.Position, renderParams!.localToWorldTransform.C3);
         var ahead = new Vector2(centerPosition.X - eye.X, centerPosition.Z - eye.Z);

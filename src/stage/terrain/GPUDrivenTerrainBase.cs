@@ -97,6 +97,7 @@ public partial class GPUDrivenTerrainBase : IDisposable {
 
     public virtual bool UpdateTerrainTransform(Matrix4 localToWorld) {
         if (renderParams == null) return false;
+        if (!renderParams.localToWorldTransform.Equals(localToWorld)) wholeBake?.Refresh();        // how steep it is shows in what is baked
         (renderParams.localToWorldTransform, cameraCache) = (localToWorld, null);
         if (terrainMaterial.Alive()) terrainMaterial.SetMatrix(ShaderConstants.ObjectToWorldMatrix, localToWorld);
         return true;

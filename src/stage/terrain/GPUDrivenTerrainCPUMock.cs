@@ -111,7 +111,11 @@ public sealed class GPUDrivenTerrainCPUMock : GPUDrivenTerrainBase {
     /// <summary>For measuring the first half alone.</summary>
     internal void WaitForNodes() => LODJobHandle.Wait();
 
-    public override void ScheduleBuildPatchJob() { if (buildLOD) BuildPatchs(); }
+    public override void ScheduleBuildPatchJob() {
+        if (!buildLOD) return;
+        buildLOD = false;                               // once for each choice of nodes: the list has room for no more
+        BuildPatchs();
+    }
 
     /// <summary>Begins to choose patches of the nodes that were found.</summary>
     public void BuildPatchs() {

@@ -47,7 +47,9 @@ public sealed class GPUDrivenTerrainManager : TerrainSingleton<GPUDrivenTerrainM
     /// <summary>All baked ground is baked again, once.</summary>
     public void RefreshBakeOnce() { foreach (var terrain in terrains ?? []) terrain.refreshBakeOnce = true; }
 
-    public void RuntimeBake(RenderView view) { foreach (var terrain in terrains ?? []) terrain.RuntimeBake(view); }
+    public void RuntimeBake(RenderView view) {
+        foreach (var terrain in terrains ?? []) try { terrain.RuntimeBake(view); } catch (Exception e) { Log.Exception(e); }        // the others go on
+    }
 
     public void ScheduleBuildPatchJob() { foreach (var terrain in terrains ?? []) terrain.ScheduleBuildPatchJob(); }
 

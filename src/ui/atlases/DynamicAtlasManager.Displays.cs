@@ -91,6 +91,16 @@ public sealed partial class DynamicAtlasManager {
         }
     }
 
+    /// <summary>The cells of an atlas have other numbers now, which the function gives for the old ones; below 0: they are gone.</summary>
+    internal void Renumber(IDynamicAtlas atlas, Func<int, int> numberOf) {
+        if (!_dicRefrencePool.TryGetValue(atlas, out var pool)) return;
+        foreach (var (handler, index) in pool.handlerList.Select(handler => (handler, numberOf(pool.IndexOf(handler)))).ToArray()) {
+            if (index >= 0) { pool.AddHandler(handler, index); continue; }
+            handler.Blank();
+            ClearTextureAtlas(handler.display);
+        }
+    }
+
     bool Bind(Component display, IDynamicAtlas atlas, int index) {
         if (!_handlerFactory.TryGetValue(display.GetType(), out var make)) return false;
         var handler = make(display);

@@ -45,7 +45,7 @@ public partial class ClickEvent {
             e.PressPosition = at;
             OnPointerDown(e);
         }
-        if (released < 0 || !m_IsPointerInside && !isDown) return;
+        if (released < 0 || !m_IsPointerInside && presses == 0) return;
         OnPointerUp(Simulated(at, released));
         if (m_IsPointerInside) OnPointerClick(Simulated(at, released));
     }

@@ -35,7 +35,7 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     Vector2 clickDownPos;
     double clickDownTime, currentDoubleClickTime = Never;
     bool canTriggerOncePress, isPressing, isDragging, isOver;
-    private protected bool isDown;                      // also when the pointer has gone meanwhile
+    int presses;                                        // that aren't over, also when their pointers have gone meanwhile
     ClickEventType currentClickEventType;
 
     [Stored] public ClickEventClass OnClick { get; } = new();
@@ -98,7 +98,8 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     public override void OnPointerDown(PointerEvent e) {
         base.OnPointerDown(e);
         if (!isPressing) Pointer.Progress += CheckDrag;
-        (isPressing, isDown, isDragging) = (true, true, false);
+        presses++;
+        (isPressing, isDragging) = (true, false);
         (currentPointerEventData, currentClickEventType) = (e, ClickEventType.Down);
         bool isSecond = Input.Time - currentDoubleClickTime < DoubleClickTime;
         currentDoubleClickTime = isSecond ? Never : Input.Time;
@@ -114,9 +115,10 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     /// <inheritdoc/>
     public override void OnPointerUp(PointerEvent e) {
         base.OnPointerUp(e);
-        if (!isDown && !m_RaycastPassThrough) return;   // it has ended already, when the control was hidden
+        if (presses == 0 && !m_RaycastPassThrough) return;      // it has ended already, when the control was hidden
+        presses = Math.Max(0, presses - 1);
         EndPress();
-        (isDown, currentClickEventType) = (false, ClickEventType.Up);
+        currentClickEventType = ClickEventType.Up;
         RestoreClickScale();
         if (isOver) ScaleHover(m_HoverChangeScaleValue);
         OnEvent(ClickEventType.Up, e);
@@ -157,6 +159,9 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     // One that lets pointers through has an event of its own for the mouse.
     bool IsOfPress(PointerEvent e) => e == currentPointerEventData || m_RaycastPassThrough && e.PointerId == 0 && e.Button == currentPointerEventData?.Button;
 
+    /// <summary>A press that has begun elsewhere goes on here.</summary>
+    private protected void TakeOver(PointerEvent e) => (currentPointerEventData, presses) = (e, presses + 1);
+
     void EndPress() {
         if (isPressing) Pointer.Progress -= CheckDrag;
         isPressing = false;
@@ -195,7 +200,7 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     protected override void OnDisabled() {
         base.OnDisabled();
         isOver = m_IsPointerInside = false;
-        if (isDown) OnPointerUp(currentPointerEventData!);
+        while (presses > 0) OnPointerUp(currentPointerEventData!);
         EndPress();
         RestoreClickScale();
         ScaleHover(1);

@@ -10,7 +10,7 @@ public sealed class ClickEventExpansion : ClickEvent {
         if (e.CanClick && e.Pressed != SceneObject) {   // a press goes on, wherever it began
             if (e.Pressed is { } before) Pointer.Send(before, PointerEventKind.Up, e);          // nobody else would tell it
             e.Pressed = e.RawPressed = SceneObject;
-            isDown = true;
+            TakeOver(e);
         }
         base.OnPointerEnter(e);
     }

@@ -51,6 +51,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     public Camera? m_kUICamera;
 
     readonly Dictionary<Graphic, bool> m_kOriginGraphicState = [];
+    readonly PassedHover below = new();
     UIRect? m_kRectTransform, m_kTopPanel;
     Transform? m_kOriginParent;
     int originIndex;
@@ -85,7 +86,9 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     public void ForceEndDrag() => End(DropTargets.EventAtMouse());
 
     /// <summary>Gives an event to what lies under the pointer, but for one object and what is below it; then to all above who handle it.</summary>
-    public static void PassEvent(PointerEvent data, PointerEventKind kind, SceneObject? go) {
+    public static void PassEvent(PointerEvent data, PointerEventKind kind, SceneObject? go) => PassEvent(data, kind, go, null);
+
+    internal static void PassEvent(PointerEvent data, PointerEventKind kind, SceneObject? go, List<SceneObject>? takers) {
         Pointer.Cast(data.Position, results);
         for (int i = 0; i < results.Count; i++) {
             if (results[i].Target is not { } hit || !hit.Alive()) continue;
@@ -93,7 +96,10 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
             var at = hit.Transform;
             while (at != null && at.SceneObject != go) {
                 var up = at.Parent;                     // who gets it may take the object away
-                if (Pointer.Send(at.SceneObject, kind, data)) data.Entered = at.SceneObject;
+                if (Pointer.Send(at.SceneObject, kind, data)) {
+                    data.Entered = at.SceneObject;
+                    takers?.Add(at.SceneObject);
+                }
                 at = up;
             }
             if (at == null) return;
@@ -103,16 +109,21 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     // ---- the pointer ----
 
     /// <inheritdoc/>
-    public void OnPointerDown(PointerEvent e) => (pointer, m_bIsPointerDown, m_fDownTime, m_kClickDownPosition) = (e, true, Input.Time, e.Position);
+    public void OnPointerDown(PointerEvent e) {
+        if (m_bIsPointerDown || m_bIsBeginDrag || isHandedOn) return;          // another finger or button, while the first one is at it
+        (pointer, m_bIsPointerDown, m_fDownTime, m_kClickDownPosition) = (e, true, Input.Time, e.Position);
+    }
 
     /// <inheritdoc/>
     public void OnPointerUp(PointerEvent e) {
+        if (e != pointer) return;
         if (m_bIsBeginDrag) End(e);
         m_bIsPointerDown = false;
     }
 
     /// <inheritdoc/>
     public void OnBeginDrag(PointerEvent e) {
+        if (e != pointer) return;
         isHandedOn = m_bOperateOtherSceneNode && m_kOtherDragSceneNode.Alive()
             && Pointer.Handles(m_kOtherDragSceneNode, PointerEventKind.BeginDrag, e) && IsSteep(e.Movement);
         m_bOperateOtherSceneNode = isHandedOn;
@@ -121,12 +132,13 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
+        if (e != pointer) return;
         if (m_bIsBeginDrag) Move(e);
         else if (isHandedOn && m_kOtherDragSceneNode.Alive()) Pointer.Send(m_kOtherDragSceneNode, PointerEventKind.Drag, e);
     }
 
     /// <inheritdoc/>
-    public void OnEndDrag(PointerEvent e) => End(e);
+    public void OnEndDrag(PointerEvent e) { if (e == pointer) End(e); }
 
     bool IsSteep(Vector2 way) {
         float length = way.Length(), angle = length == 0 ? 0 : MathF.Acos(Math.Clamp(way.Y / length, -1, 1)) * 180 / MathF.PI;
@@ -145,7 +157,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     }
 
     void Begin(Vector2 at) {
-        if (Transform is not UIRect own || SceneObject.GetAbove<Canvas>(true) is not { } canvas) {
+        if (Transform is not UIRect own || Transform.Parent?.SceneObject.GetAbove<Canvas>(true) is not { } canvas) {
             Log.Error("[Draggable:_generateTopPanel] : can not find canvas on draggable item 's parents", this);
             return;
         }
@@ -173,7 +185,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
         m_bIsBeginDrag = true;
         var place = m_kRectTransform.AnchoredPosition;
         m_kLuaOnDragBegin.Tell(place.X, place.Y, at.X, at.Y, this);
-        if (m_bIsBeginDrag) PassEvent(new() { Position = at, Entered = SceneObject }, PointerEventKind.Enter, SceneObject);
+        if (m_bIsBeginDrag) below.Enter(new() { Position = at, Entered = SceneObject }, SceneObject);
     }
 
     static UIRect NewTopPanel(Canvas canvas) {
@@ -203,6 +215,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
             if (m_bLimitYPosChange) to.Y = now.Y;
         }
         m_kRectTransform.AnchoredPosition = to;
+        below.Follow(e.Position);
         m_kLuaOnDrag.Tell(local.X, local.Y, e.Position.X, e.Position.Y, this);
     }
 
@@ -222,6 +235,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
         if (wasHandedOn && m_kOtherDragSceneNode.Alive())   // it knows the drag by its event
             Pointer.Send(m_kOtherDragSceneNode, PointerEventKind.EndDrag, pointer ?? e);
         if (!wasDragging) return;
+        below.Leave(e.Position);
         if (m_kRectTransform.Alive()) {
             var place = m_kRectTransform.AnchoredPosition;
             m_kLuaOnDragEnd.Tell(place.X, place.Y, e.Position.X, e.Position.Y, this);

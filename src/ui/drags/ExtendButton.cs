@@ -40,7 +40,7 @@ public partial class ExtendButton : Button {
         if (!now.Pressed && !isPointerDown || Own is not { } own) return;
         if (now.Event.Hit.Canvas is { } met && met.Alive() && (met == own || met.Leader()!.SortingOrder > own.Leader()!.SortingOrder)) return;
         if (now.Pressed) isPointerDown = true;
-        else if (now.Event.IsDragging) {
+        else if (Pointer.HasMoved(now.Event)) {
             isPointerDown = false;
             onBeginDrag.Tell(this);
             Clicked.Raise();

@@ -163,14 +163,17 @@ public partial class UIDragButton : Button {
         way.LengthSquared() is var square && square < 1e-15f ? 0 : MathF.Acos(Math.Clamp(way.Y / MathF.Sqrt(square), -1, 1)) * 180 / MathF.PI;
 
     void BeginDrag(PointerEvent e) {
-        (isPressing, isDragging) = (false, true);
+        isPressing = false;
         if (!m_kDragObj.Alive()) {
+            isDragging = true;
             onDragBegin.Tell(this);
             isDragging = false;
             onDragEnd.Tell(this);
             return;
         }
         OnPointerUp(e);
+        if (!EnabledInTree || !m_kDragObj.Alive()) return;         // whoever heard of it has closed the panel
+        isDragging = true;
         var (copy, _) = CreateDragCopy(m_kDragObj, e);
         var movement = dragObjMovement = copy.Add<PressDragMovement>();
         movement.Follow(e);
@@ -189,7 +192,7 @@ public partial class UIDragButton : Button {
 
     /// <summary>A copy that isn't seen yet, and the canvas that it floats on.</summary>
     private protected (SceneObject Copy, Canvas? On) CreateDragCopy(SceneObject original, PointerEvent e) {
-        var canvas = dragCanvas.Alive() ? dragCanvas : TargetGraphic?.SceneObject.GetAbove<Canvas>()?.Root;
+        var canvas = dragCanvas.Alive() && dragCanvas.EnabledInTree ? dragCanvas : TargetGraphic?.SceneObject.GetAbove<Canvas>()?.Root;
         Show(m_kCopyGraphicSwitchGroup, m_iCopyDragIndex);
         var copy = original.Copy(canvas?.Transform ?? Transform.Parent, startInactive: true);
         Show(m_kCopyGraphicSwitchGroup, m_iCopyNotDragIndex);

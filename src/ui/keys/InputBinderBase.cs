@@ -65,10 +65,10 @@ public partial class InputBinderBase : Component {
         if (m_button is { EnabledInTree: true } button) button.OnPointerDown(m_kDefaultPointerData);
     }
 
-    /// <summary>The player let it go: a click, if the press has come here as well.</summary>
+    /// <summary>The player let it go: a click, if the control has taken the press as well and was there all the time.</summary>
     public void OnInputKeyClick(bool bInputBlocked) {
         if (!m_pressed || bInputBlocked && !m_ignoreBlock) return;
-        if (m_button is IPointerClick click && m_button.EnabledInTree) click.OnPointerClick(m_kDefaultPointerData);
+        if (m_button is IPointerClick click && m_button is { EnabledInTree: true, IsHeld: true }) click.OnPointerClick(m_kDefaultPointerData);
     }
 
     /// <summary>The key is up, or has another meaning now.</summary>

@@ -163,10 +163,11 @@ public sealed partial class InputSystemManager {
     /// <summary>No key has such a meaning any more; who listened by its name does so when it comes again.</summary>
     public void ClearAllQTEKeys() {
         foreach (var (name, action) in m_qteInputActions.ToArray()) {
-            action.Enabled = false;
+            if (m_qteInputActions.GetValueOrDefault(name) != action) continue;
+            m_qteInputActions.Remove(name);             // first: whoever hears that it ends may register the next one
             if (m_kInputActions.GetValueOrDefault(name) == action) m_kInputActions.Remove(name);
+            action.Enabled = false;
         }
-        m_qteInputActions.Clear();
     }
 
     // ---- each frame ----

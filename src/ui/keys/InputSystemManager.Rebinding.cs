@@ -69,7 +69,7 @@ public sealed partial class InputSystemManager {
     }
 
     /// <summary>Gives an action other keys at once. Gives the text to keep.</summary>
-    public string SetBinding(string actionName, string keyCode, string[]? modifiers) {
+    public string SetBinding(string actionName, string keyCode, string[]? modifiers = null) {
         if (!IsFixed(actionName)) SetBinding(m_kOverrideActionList.Put(actionName, keyCode, modifiers));
         return Json.Write(m_kOverrideActionList);
     }

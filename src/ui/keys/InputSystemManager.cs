@@ -28,7 +28,9 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
     /// <summary>What hints call the keys. Loaded, unless the scene has it.</summary>
     [Stored] public KeyDisplayMappingAsset? keyDisplayMappingAsset;
 
-    bool m_bIsDefaultSettingLoad, m_bIsKeyMapSettingLoad, m_bIsInit;
+    const int MostSwitches = 4;                         // for two who want different ones
+
+    bool m_bIsDefaultSettingLoad, m_bIsKeyMapSettingLoad, m_bIsInit, isSwitching;
     ActionMap? m_kActionMap, m_kActionMapFashion, m_kActionMapOldSchool, m_kFixedActionMap, padActionMap, m_kCurrentActionMap;
     readonly HashSet<string> m_kFixedActionNames = [];
     readonly Dictionary<string, string?> m_kKeyCodeNames = [];
@@ -83,9 +85,21 @@ public sealed partial class InputSystemManager : SingletonBehaviour<InputSystemM
     /// <summary>Takes the keys for one of the two ways to play, with those that the player has chosen.</summary>
     public void SwitchActionMap(bool isFashion, string? overridBingJson) {
         wanted = (isFashion, overridBingJson);
-        if (m_kActionMap == null) return;
+        if (m_kActionMap == null || isSwitching) return;
+        isSwitching = true;
+        try {
+            // Whoever hears of it may want other keys: these come when this map is whole.
+            for (int round = 0; round < MostSwitches; round++) {
+                var now = wanted;
+                TakeMap(now.IsFashion, now.Keys);
+                if (wanted == now) break;
+            }
+        } finally { isSwitching = false; }
+    }
+
+    void TakeMap(bool isFashion, string? keys) {
         DisposeCurrentMap();
-        InitActionMap([m_kActionMap, isFashion ? m_kActionMapFashion : m_kActionMapOldSchool], overridBingJson);
+        InitActionMap([m_kActionMap, isFashion ? m_kActionMapFashion : m_kActionMapOldSchool], keys);
         if (m_kCacheOverrideActionList != null) m_kCacheOverrideActionList = Copy(m_kOverrideActionList);
         TellKeyTexts();
     }

@@ -31,7 +31,7 @@ public partial class UIAxisLayout : Component, ISizeReceiver {
         set {
             if (_childAlignment == value) return;
             _childAlignment = value;
-            AlignPiovt = new((int)value % 3 / 2f, 1 - (int)value / 3 / 2f);
+            AlignPiovt = PivotOf(value);
         }
     }
     /// <summary>Where the children stand when there is more room than they need, in fractions from the lower left.</summary>
@@ -94,6 +94,8 @@ public partial class UIAxisLayout : Component, ISizeReceiver {
     /// <summary>Places them now.</summary>
     public void LayoutEditor() => Layout(true);
 
+    static Vector2 PivotOf(Align align) => new((int)align % 3 / 2f, 1 - (int)align / 3 / 2f);
+
     void Set<T>(ref T field, T value) {
         if (EqualityComparer<T>.Default.Equals(field, value)) return;
         field = value;
@@ -110,7 +112,10 @@ public partial class UIAxisLayout : Component, ISizeReceiver {
     public void OnSizeChanged() => MarkDirty();
 
     /// <inheritdoc/>
-    protected override void OnCreated() => OnIgnoreListChanged();
+    protected override void OnCreated() {
+        if (_alignPiovt == PivotOf(Align.MiddleLeft)) _alignPiovt = PivotOf(_childAlignment);          // content files mostly name one of the two
+        OnIgnoreListChanged();
+    }
 
     /// <inheritdoc/>
     protected override void OnChildrenChanged() {

@@ -193,6 +193,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         FilterSize(itemCount);
         SizeContent();
         seenView = View.Size;
+        FindPool();
         Trim();
         int before = pass;
         BuildPool();
@@ -247,9 +248,14 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
 
     int Rounded => lineCount * perLine;
 
-    void BuildPool() {
+    // Scripts no longer know cells that they have destroyed.
+    void FindPool() {
         hasPool = hasPool && slots.Exists(static slot => slot.Cell.Alive());
         if (!hasPool) slots.Clear();
+    }
+
+    void BuildPool() {
+        FindPool();
         int old = slots.Count, wanted = Math.Min((VisibleLines + 1) * perLine, Rounded);
         if (hasPool && old >= wanted) return;
         hasPool = true;

@@ -50,7 +50,9 @@ public partial class LoopList {
 
     /// <summary>Everything shown goes to the beginning, and nobody scrolls.</summary>
     public void ResetAnim() {
+        bool wasPlaying = isAnimDirty;
         Refresh();
+        if (wasPlaying && !isAnimDirty) return;         // whoever fills the cells has ended it
         cellIndexToScroll = -1;
         if (scroll.Alive()) scroll.Enabled = false;
         ResetAllChildUIAnimation();

@@ -127,7 +127,9 @@ public partial class LoopList {
         for (int axis = 0; axis < 2; axis++)
             if (axis == Along ? dynamicWidthOrHeight : dynamicOtherWdOrHg) viewSize[axis] = size[axis] < min ? min : Math.Min(size[axis], max);
         var own = (UIRect)Transform;
-        if (IsOther(viewport!.Size, viewSize)) own.Size += viewSize - viewport.Size;
+        if (!IsOther(viewport!.Size, viewSize)) return;
+        own.Size += viewSize - viewport.Size;
+        if (IsOther(viewport.Size, viewSize)) own.Size = viewSize;         // a view of a fixed size doesn't follow
     }
 
     static bool IsOther(Vector2 a, Vector2 b) => MathF.Abs(a.X - b.X) + MathF.Abs(a.Y - b.Y) > Tolerance;

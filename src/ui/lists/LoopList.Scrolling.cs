@@ -25,6 +25,7 @@ public partial class LoopList {
     public StopScrollFunc? stopScrollFunction;
 
     int cellIndexToScroll = -1;                         // stays in view while sizes become known
+    float? keptAt;                                      // where that cell stands in the view from then on
     bool bIsScrollToViewNew, isChangeScroll;
     bool showArrow, showArrow2;
     bool isAutoScrolling;
@@ -90,7 +91,7 @@ public partial class LoopList {
     bool CanScroll => !isAnimDirty && !isLayoutDirty && Find();
 
     void ScrollTo(int cellIndex, float offset, bool isNew) {
-        (bIsScrollToViewNew, iScrollOffset, cellIndexToScroll) = (isNew, offset, Math.Min(Math.Max(cellIndex, 0), cells.Count - 1));
+        (bIsScrollToViewNew, iScrollOffset, cellIndexToScroll, keptAt) = (isNew, offset, Math.Min(Math.Max(cellIndex, 0), cells.Count - 1), null);
         if (cells.Count == 0 || !CanScroll) return;
         scroll!.StopMovement();
         ScrollToTarget();
@@ -104,9 +105,11 @@ public partial class LoopList {
         if (target == 0) MoveTo(0);
         else if (target == cells.Count - 1) MoveTo(Hidden);
         else if (!bIsScrollToViewNew) MoveTo(DistanceOf(target, iScrollOffset));
+        else if (keptAt is { } before) MoveTo(Within(StartOf(target) - before));
         else {
             float start = StartOf(target), from = start - contentSpace[Along], end = start + cells[target].size[Along], view = viewSize[Along], now = Distance;
             if (iScrollOffset != 0 || now > from || end > now + view) MoveTo(Within((now > from ? from : end > now + view ? end - view : now) + iScrollOffset));
+            if (iScrollOffset != 0) keptAt = StartOf(target) - Distance;               // the offset counts once
         }
     }
 
@@ -165,16 +168,32 @@ public partial class LoopList {
 
     bool IsMoved => scroll!.IsDragging || scroll.IsWheelScrolling || scroll.IsBarDragging;
 
+    void ForgetTarget() => (iScrollOffset, cellIndexToScroll) = (0, -1);
+
+    // Beyond its ends the scroll view has no new position, and tells of no movement.
+    void Follow() {
+        if (scroll!.IsDragging) ForgetTarget();
+        LookForCells();
+    }
+
+    void LookForCells() {
+        var way = Vector2.Abs(Flat(content!.LocalPosition) - seenPlace);
+        if (way.X > scrollBufferSize.X || way.Y > scrollBufferSize.Y) isContentDirty = true;
+    }
+
     void OnMoved(Vector2 position) {
         if (!Find()) return;
         UpdateArrows();
-        if (IsMoved) (iScrollOffset, cellIndexToScroll, isChangeScroll) = (0, -1, true);
-        var way = Vector2.Abs(Flat(content!.LocalPosition) - seenPlace);
-        bool rolls = !scroll!.IsDragging && !scroll.IsBarDragging && scroll.Velocity.LengthSquared() > 0.01f;
-        if (way.X > scrollBufferSize.X || way.Y > scrollBufferSize.Y || rolls) isContentDirty = true;
+        if (IsMoved) {
+            ForgetTarget();
+            isChangeScroll = true;
+        }
+        LookForCells();
+        if (!scroll!.IsDragging && !scroll.IsBarDragging && scroll.Velocity.LengthSquared() > 0.01f) isContentDirty = true;
     }
 
     void OnPulledPast(ScrollSide side) {
+        if (scroll!.IsDragging) ForgetTarget();         // who hears of it may fill the list anew at once
         var call = side is ScrollSide.Left or ScrollSide.Up ? scrollToTopOrLeftFunc
             : side is ScrollSide.Right or ScrollSide.Down ? scrollToRightOrBottomFunc : null;
         call.Each(one => one(), this);

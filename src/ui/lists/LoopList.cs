@@ -115,6 +115,7 @@ public partial class LoopList : Component {
     /// <summary>No cells and no children; these stay where they are, and belong to the scripts.</summary>
     public void Clear() {
         SetItemNum(0);
+        ForgetTarget();
         foreach (var slot in slots) if (slot.Rect.Alive()) slot.Rect.SceneObject.Get<LoopListCell>()?.Clear();
         slots.Clear();
     }
@@ -180,7 +181,7 @@ public partial class LoopList : Component {
     public int GetItemBelowViewport(float pixelOffset) {
         if (cells.Count == 0 || !Find()) return -1;
         int line = LastLine(Distance + pixelOffset, includesEnd: true);
-        return line < 0 ? -1 : EndOfLine(line) - 1;
+        return line < 0 ? -1 : Math.Min(EndOfLine(line), cells.Count) - 1;         // the lines are those of the last layout
     }
 
     /// <summary>Whether two stretches overlap.</summary>
@@ -246,6 +247,7 @@ public partial class LoopList : Component {
             (seenViewport, isLayoutDirty) = (size, true);
             RefreshPrefabSize();
         }
+        Follow();
         Refresh();
         PlayPending();
         StepScroll();

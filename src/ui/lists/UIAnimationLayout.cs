@@ -39,7 +39,7 @@ public partial class UIAnimationLayout : Component, ILayoutControl {
 
     /// <summary>The oldest one leaves. One that is still leaving is gone at once.</summary>
     public void Play(Action? callback = null) {
-        if (isPlaying) End();
+        for (int left = childrenRTransform.Count + 1; isPlaying && left > 0; left--) End();          // whose callback may have begun the next one
         RefreshChildren();
         (this.callback, isPlaying, leaving) = (callback, true, childrenRTransform.Count > 0 ? childrenRTransform[0] : null);
         if (trigger.Alive()) trigger.PlayAll(triggerType);

@@ -28,15 +28,18 @@ public sealed partial class UIModelRenderManager {
     public Camera? m_kModelCamera {
         get => modelCamera;
         set {
-            if (modelCamera != value) {                 // views of another place are nothing for this one
+            bool isOther = modelCamera != value;
+            if (isOther) {                              // views of another place are nothing for this one
                 if (modelCamera.Alive()) (modelCamera.Enabled, modelCamera.Target) = (false, null);
                 m_kCanvasCameraSnapshotMap.Clear();
                 (cameraMove, camereChangeOffset) = (null, default);
             }
             modelCamera = value;
             if (!value.Alive()) return;
-            defaultPose = CameraSnapshot.Of(value);
-            (ModelCameraFOVMatrix, ModelVPMatrixInverse) = (value.Projection, (value.Projection * value.WorldToView).Inverse);
+            if (isOther) {
+                defaultPose = CameraSnapshot.Of(value);
+                (ModelCameraFOVMatrix, ModelVPMatrixInverse) = (value.Projection, (value.Projection * value.WorldToView).Inverse);
+            }
             (value.Clear, value.Background, value.Enabled) = (CameraClear.Colour, default, ModelCameraNeedShow());
             if (m_kModelRT.Alive()) value.Target = m_kModelRT;
             PlaceAll();

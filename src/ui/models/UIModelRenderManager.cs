@@ -67,7 +67,10 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
         m_iWillShowModelCount++;
         EnsureModelRT();
         if (kUITrans.SceneObject.Get<UIModelVisibleCtrl>() != null) RefreshUINodeToModelNode(kUITrans); else kUITrans.SceneObject.Add<UIModelVisibleCtrl>();
-        if (!kUITrans.SceneObject.ActiveInTree) SetUINodeBindModelNodeStatue(kUITrans, false);         // on a closed panel it has not woken
+        // As its panel is, however it was left by the last one.
+        if (!kUITrans.SceneObject.ActiveInTree) SetUINodeBindModelNodeStatue(kUITrans, false);
+        else if (m_kModelNodeActiveStatusMap.ContainsKey(kModelNode)) m_kModelNodeActiveStatusMap[kModelNode] = true;
+        else kModelNode.SceneObject.Active = true;
         UpdateTopCanvas();
     }
 
@@ -123,10 +126,13 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
         var area = ScreenArea(kUITrans);
         (image.UV, image.Texture) = (new(area.X / width, area.Y / height, area.Width / width, area.Height / height), m_kModelRT);
         var place = BehindFromDefault(area.Position + area.Size / 2);
-        for (int i = 0; i < models.Count; i++) {
-            if (!models[i].Alive()) continue;
-            models[i].Position = place;
-            LuaRefreshUIModel.Tell(models[i], false, this);
+        if (models.Count == 1) Put(models[0]);
+        else foreach (var model in models.ToArray()) if (models.Contains(model)) Put(model);           // who is told may unbind some
+
+        void Put(Transform model) {
+            if (!model.Alive()) return;
+            model.Position = place;
+            LuaRefreshUIModel.Tell(model, false, this);
         }
     }
 

@@ -112,7 +112,7 @@ public sealed partial class UIGraphicSwitch : Component {
         InitializeProcessors();
         if (!processors.Exists(static p => p is LocalizationSwitcherProcessor)) return;
         languageChanged = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => TranslateAgain());
-        TranslateAgain();                               // it may have got its state long ago
+        if (processors.Exists(static p => p is LocalizationSwitcherProcessor { IsInOtherLanguage: true })) TranslateAgain();       // it may have got its state long ago
     }
 
     protected override void OnDestroyed() => GlobalEventManager.UnregisterEvent(GlobalEventType.ChangeLanguage, ref languageChanged);
@@ -141,5 +141,6 @@ public sealed partial class UIGraphicSwitch : Component {
 
     void TranslateAgain() {
         foreach (var processor in processors) (processor as LocalizationSwitcherProcessor)?.Apply(_currentIndex, this);
+        foreach (var processor in processors) if (processor is TMPRichColorChangeSwitcherProcessor) processor.Switch(_currentIndex, this);       // of the new words
     }
 }

@@ -7,6 +7,8 @@ namespace Client.UI;
 
 // The sizes that items share, and where they stand while one of them is dragged.
 public partial class UIDynamicContainer {
+    readonly List<UIRect> ordered = [];
+
     int Along => m_eDragAxis == DragAxis.X ? 0 : 1;
     string Word => m_eDragAxis == DragAxis.X ? "宽度" : "高度";
 
@@ -15,7 +17,18 @@ public partial class UIDynamicContainer {
         anchorMin = anchorMax = pivot = anchorType is >= 0 and <= 8 ? new(anchorType % 3 / 2f, 1 - anchorType / 3 / 2f) : new(0.5f);
 
     /// <inheritdoc/>
-    public override void Measure(int axis) { if (!m_bIsDraggingSwitch) base.Measure(axis); }
+    public override void Measure(int axis) {
+        if (m_bIsDraggingSwitch) return;
+        base.Measure(axis);
+        if (axis == 0) OrderChildren();
+    }
+
+    // The row goes by the list: one of them may lie over the others.
+    void OrderChildren() {
+        ordered.Clear();
+        foreach (var item in m_kListComponents) if (item is UIRect rect && Children.Contains(rect)) ordered.Add(rect);
+        for (int i = 0, next = 0; i < Children.Count; i++) if (ordered.Contains(Children[i])) Children[i] = ordered[next++];
+    }
 
     /// <inheritdoc/>
     public override void Arrange(int axis) {

@@ -56,15 +56,16 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
         m_iWaitingCreateNum--;
         m_kListComponents.Add(dynamicSizeItem.Transform);
         dynamicSizeItem.Transform.SetParent(Transform);
+        PutInOrder(dynamicSizeItem.Transform);
         if (ItemOf(dynamicSizeItem.Transform) is { } item) {
             item.InitializeInteractData(this);
             if (item is UIDragTab tab) tab.m_eChooseAxisDrag = m_eDragAxis;
         }
         onComponentAdded.Tell(iBindIndex, this);
         if (m_iWaitingCreateNum > 0) return;
+        m_iWaitingCreateNum = 0;
         UpdateComponentLayout(false);
         onUpdateLayoutFinish.Tell(this);
-        m_iWaitingCreateNum = 0;
     }
 
     /// <summary>Gives an item back to the scripts.</summary>
@@ -170,14 +171,17 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
     /// <summary>Works out the sizes now.</summary>
     public void RefreshLayoutImmediate() => UpdateComponentLayout(true);
 
-    // Behind those that stand before it in the list. Some of them may have been pulled out.
+    // Right behind the one before it in the list, or before the one after it. Others may have been pulled out.
     void PutInOrder(Transform child) {
         if (child.Parent != Transform) return;
-        int before = 0;
-        for (int i = 0; i < m_kListComponents.Count && m_kListComponents[i] != child; i++)
-            if (m_kListComponents[i].Alive() && m_kListComponents[i].Parent == Transform) before++;
-        child.SiblingIndex = before;
+        int at = m_kListComponents.IndexOf(child), own = child.SiblingIndex;
+        if (m_kListComponents.FindLastIndex(at, at + 1, other => other != child && IsHere(other)) is >= 0 and var before)
+            child.SiblingIndex = m_kListComponents[before].SiblingIndex is var last && own < last ? last : last + 1;
+        else if (m_kListComponents.FindIndex(at + 1, IsHere) is >= 0 and var after)
+            child.SiblingIndex = m_kListComponents[after].SiblingIndex is var first && own < first ? first - 1 : first;
     }
+
+    bool IsHere(Transform child) => child.Alive() && child.Parent == Transform;
 
     static UIDynamicInteractBase? ItemOf(Transform child) => child.SceneObject.Get<UIDynamicItem>()?.interactBase is { } item && item.Alive() ? item : null;
 }

@@ -9,6 +9,7 @@ public sealed class UIWindowManager {
 
     static UIWindowManager? _instance;
     readonly List<UIWindow> m_kWindows = [];
+    UIWindow? visitor;                                  // raised last of those that aren't in the list
 
     /// <summary>The only one.</summary>
     public static UIWindowManager Instance => _instance ??= new();
@@ -49,10 +50,14 @@ public sealed class UIWindowManager {
     public void SetTopLayerSelf(UIWindow? kUIWindow) {
         if (!kUIWindow.Alive()) return;
         kUIWindow.FindCanvas();
-        if (m_kWindows.Contains(kUIWindow)) kUIWindow.iLayer = Math.Max(iTopLayer, Lower(kUIWindow.iLayer));
-        else {
-            if (GetTopWindow()?.iLayer >= iTopLayer) Lower(0);          // they make room once: else they would sink below the panels
-            kUIWindow.iLayer = iTopLayer;
+        if (m_kWindows.Contains(kUIWindow)) {
+            int before = kUIWindow.iLayer, top = Math.Max(iTopLayer, Lower(before));
+            if (visitor.Alive() && !m_kWindows.Contains(visitor) && visitor.iLayer > before && visitor.iLayer <= top) visitor.iLayer--;
+            kUIWindow.iLayer = top;
+        } else {
+            if (kUIWindow == visitor) Lower(kUIWindow.iLayer);          // it has a place among them
+            else if (GetTopWindow()?.iLayer >= iTopLayer) Lower(0);     // they make room once: else they would sink below the panels
+            (visitor, kUIWindow.iLayer) = (kUIWindow, iTopLayer);
         }
         OnWindowLayerChanged.Tell();
     }

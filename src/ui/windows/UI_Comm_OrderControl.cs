@@ -64,5 +64,13 @@ public sealed partial class UI_Comm_OrderControl : Component {
         }
     }
 
-    protected override void OnStart() => SetOrder();
+    bool hasStarted;
+
+    protected override void OnStart() {
+        hasStarted = true;
+        SetOrder();
+    }
+
+    // The panel may have been raised meanwhile.
+    protected override void OnEnabled() { if (hasStarted) SetOrder(); }
 }

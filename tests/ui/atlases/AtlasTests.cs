@@ -48,7 +48,7 @@ public class AtlasTests : EngineTest {
         Check(20);
 
         images[5].SceneObject.DestroyNow();
-        page.Pack(new Dictionary<string, Texture>());   // the one that is gone leaves
+        page.Pack(new Dictionary<string, Texture> { ["picture 1"] = Picture(1) });      // all others leave
         Assert.DoesNotContain(Manager.dicRefrencePool[page.atlas].handlerList, static h => !h.display.Alive());
         for (int i = 0; i < 500; i++) {                 // windows that come and go, while the atlas stays as it is
             var shown = Shown<Image>();

@@ -16,17 +16,20 @@ public sealed partial class CP_UIDynamicGridMaskController : Component {
     Texture2D? m_MaskTex;
     Material? m_Mat;
     Image? m_Img;
+    bool isPrepared;
 
     /// <summary>For scripts, which call it; all is ready before.</summary>
     public void Init() { }
 
     /// <summary>The colour of a cell, from 0 to 2. It is seen after <see cref="Apply"/>.</summary>
     public void SetVisible(int col, int row, int level) {
+        Prepare();
         if ((uint)col < (uint)m_Grid.GetLength(0) && (uint)row < (uint)m_Grid.GetLength(1)) m_Grid[col, row] = level;
     }
 
     /// <summary>Shows the cells as they are now.</summary>
     public void Apply() {
+        Prepare();
         if (m_MaskTex == null) return;
         for (int col = 0; col < m_Grid.GetLength(0); col++)
             for (int row = 0; row < m_Grid.GetLength(1); row++)
@@ -37,19 +40,27 @@ public sealed partial class CP_UIDynamicGridMaskController : Component {
 
     /// <summary>Gives all cells one colour.</summary>
     public void ClearAll(int level) {
+        Prepare();
         for (int col = 0; col < m_Grid.GetLength(0); col++) for (int row = 0; row < m_Grid.GetLength(1); row++) m_Grid[col, row] = level;
         Apply();
     }
 
-    protected override void OnCreated() {
+    // Scripts may fill it before its window was ever open.
+    void Prepare() {
+        if (isPrepared) return;
+        isPrepared = true;
         if (m_Cols is < 1 or > 4096 || m_Rows is < 1 or > 4096) {
             Log.Error($"A grid of {m_Cols} x {m_Rows} cells: expected 1 to 4,096 each way", this);
             return;
         }
         m_Grid = new int[m_Cols, m_Rows];
         m_MaskTex = new(m_Cols, m_Rows) { Filter = TextureFilter.Point, Wrap = TextureWrap.Clamp };
+    }
+
+    protected override void OnCreated() {
+        Prepare();
         m_Img = SceneObject.Get<Image>();
-        if (m_Img == null) return;
+        if (m_Img == null || m_MaskTex == null) return;
         m_Img.Material = m_Mat = (m_Img.Material ?? Graphic.DefaultMaterial).Copy();
         m_Mat.SetTexture(MaskTexture, m_MaskTex);
         m_Mat.SetFloat(Columns, m_Cols);

@@ -26,7 +26,9 @@ public sealed class MeshUIAnimManager : SingletonBehaviour<MeshUIAnimManager> {
     readonly Dictionary<int, AnimPlayInfo> m_kPlayInfoMap = [];
     readonly Dictionary<string, AnimUVData> m_kAnimUVDataMap = [];
     readonly List<int> m_iPlayAnimIdxList = [];         // those that have ended
+    readonly Dictionary<Image, string> waiting = [];    // panels can be there before the animations
     int playAnimId = 1;
+    bool isLoaded;
 
     static MeshUIManager Manager => MeshUIManager.Instance;
 
@@ -36,6 +38,9 @@ public sealed class MeshUIAnimManager : SingletonBehaviour<MeshUIAnimManager> {
         CoreSetting.m_kResourceLoader!.LoadUObjectAsync(AppConst.MeshUIAnimCfg, loaded => {
             if (loaded is MeshUIAnimConfig config) foreach (var data in config.animGroupList) Add(data);
             else Log.Error("meshuianimconfig.asset is Null");
+            isLoaded = true;
+            foreach (var (image, name) in waiting) PlayAnim(image, name);
+            waiting.Clear();
         });
     }
 
@@ -63,13 +68,17 @@ public sealed class MeshUIAnimManager : SingletonBehaviour<MeshUIAnimManager> {
 
     /// <summary>Nothing happens when the name is unknown.</summary>
     public void PlayAnim(Image image, string name) {
-        if (!m_kAnimUVDataMap.TryGetValue(name, out var anim) || anim.Frames.Count == 0) return;
+        if (!m_kAnimUVDataMap.TryGetValue(name, out var anim) || anim.Frames.Count == 0) {
+            if (!isLoaded) waiting[image] = name;
+            return;
+        }
         if (!m_kPlayInfoMap.ContainsKey(image.m_iPlayAnimIdx)) image.m_iPlayAnimIdx = playAnimId++;
         m_kPlayInfoMap[image.m_iPlayAnimIdx] = new() { Image = image, Anim = anim, PlayType = anim.PlayType, StartTime = Time.Game };
     }
 
     /// <summary>At once with "force", and the image is empty then; else a loop goes on to its end.</summary>
     public void StopAnim(Image image, bool force) {
+        waiting.Remove(image);
         if (!m_kPlayInfoMap.TryGetValue(image.m_iPlayAnimIdx, out var play)) return;
         if (!force) {
             play.PlayType = AnimPlayType.Once;
@@ -81,6 +90,7 @@ public sealed class MeshUIAnimManager : SingletonBehaviour<MeshUIAnimManager> {
 
     /// <summary>The image shows something else now.</summary>
     internal void Forget(Image image) {
+        waiting.Remove(image);
         m_kPlayInfoMap.Remove(image.m_iPlayAnimIdx);
         image.m_iPlayAnimIdx = 0;
     }

@@ -64,8 +64,8 @@ public static class BarCodeLogin {
         else Report(ResultCode.ERROR, LanguageManager.Instance.LoginFailed());
     }
 
-    static void Report(long code, string? message = null) {
+    static void Report(long code, string message = "") {
         Log.I($"barcode result : {code}");
-        BarCodeLoginResultEvent.Tell(new(code, message, null));
+        BarCodeLoginResultEvent.Tell(new(code, message, ""));
     }
 }

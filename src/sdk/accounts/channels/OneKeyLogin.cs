@@ -49,7 +49,8 @@ public sealed class OneKeyLogin : ISDKCallback {
             });
             return;
         }
+        var flow = ZkSDKLogin.Open;
         if (result.code != ResultCode.SUCCESS) AuthFailedEvent.Tell(result);
-        ZkSDKLogin.OnLoginRet(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", "", LoginType.Login);
+        if (ZkSDKLogin.Open == flow) ZkSDKLogin.Refuse(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", LoginType.Login);
     }
 }

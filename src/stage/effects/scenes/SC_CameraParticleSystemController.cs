@@ -67,4 +67,11 @@ public sealed class SC_CameraParticleSystemController : Component {
     }
 
     protected override void OnUpdate() => Update();
+
+    // The camera goes, and what plays before it.
+    protected override void OnDestroyed() {
+        int[] ended = [.. m_kparticleSystems.Keys];
+        m_kparticleSystems.Clear();
+        foreach (int id in ended) OnPlayEnd.Tell(id);
+    }
 }

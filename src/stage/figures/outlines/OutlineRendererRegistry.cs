@@ -23,9 +23,19 @@ public sealed class OutlineRendererRegistry {
     public void Register(RD_Renderer? rendererOwner, EngineRenderer? renderer) {
         if (!rendererOwner.Alive() || !renderer.Alive()) return;
         m_kOutlineRendererOwners[renderer] = rendererOwner;
-        int mask = 1 << renderer.SceneObject.Layer;
-        if (countedMasks.TryAdd(renderer, mask)) ModifyLayerMaskCount(mask, 1);
+        Count(renderer);
         UpdateGpuSkinInfo();
+    }
+
+    /// <summary>A renderer lies on another layer: whoever was hidden, or appears.</summary>
+    public void Follow(EngineRenderer renderer) { if (m_kOutlineRendererOwners.ContainsKey(renderer)) Count(renderer); }
+
+    void Count(EngineRenderer renderer) {
+        int mask = 1 << renderer.SceneObject.Layer;
+        if (countedMasks.GetValueOrDefault(renderer) == mask) return;
+        Uncount(renderer);
+        countedMasks.Add(renderer, mask);
+        ModifyLayerMaskCount(mask, 1);
     }
 
     public void Unregister(EngineRenderer? renderer) {

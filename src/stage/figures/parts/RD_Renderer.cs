@@ -110,7 +110,10 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
     /// <summary>Shows it where it belongs, or hides it.</summary>
     public void SetVisible(bool visible) {
         m_bHostVisible = visible;
-        if (GetRenderer() is { } shown) shown.SceneObject.Layer = visible ? Math.Max(0, m_iCacheLayer) : UT_Layer.ID_HIDE;
+        if (GetRenderer() is { } shown) {
+            shown.SceneObject.Layer = visible ? Math.Max(0, m_iCacheLayer) : UT_Layer.ID_HIDE;
+            OutlineRendererRegistry.Instance.Follow(shown);
+        }
         foreach (var (gfx, handle) in m_kAttachedGfxList) if (gfx.Alive() && gfx.gfxHandleId == handle) gfx.SetVisible(visible, m_iDefaultLayer);
     }
 
@@ -126,7 +129,10 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
     /// <summary>What is hidden, or not ready to be seen, only takes it over later.</summary>
     public void SetRenderLayer(int layer) {
         if (GetRenderer() is not { } shown) return;
-        if (shown.SceneObject.Layer != UT_Layer.ID_HIDE && shown.SceneObject.Layer != UT_Layer.ID_PRERENDER) shown.SceneObject.Layer = layer;
+        if (shown.SceneObject.Layer != UT_Layer.ID_HIDE && shown.SceneObject.Layer != UT_Layer.ID_PRERENDER) {
+            shown.SceneObject.Layer = layer;
+            OutlineRendererRegistry.Instance.Follow(shown);
+        }
         m_iCacheLayer = layer;
     }
 

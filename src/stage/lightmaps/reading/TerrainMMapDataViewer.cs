@@ -39,7 +39,7 @@ public sealed class TerrainMMapDataViewer : ITerrainBytesViewer, IDisposable {
             return;
         }
         fixed (byte* to = data) {
-            int read = FileHandleBufferUtils.ReadToBuffer(m_mmapPtr.fileHandlePtr, sourceOffset, (nint)(to + targetOffset), length);
+            int read = FileStreamNI.ReadFileAt(m_mmapPtr.fileHandlePtr, (nint)(to + targetOffset), length, sourceOffset);       // others read the same file meanwhile
             if (read != length) throw new IOException($"{m_bytePath} gave {read} of {length} bytes at {sourceOffset}");
         }
     }

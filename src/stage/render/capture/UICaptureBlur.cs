@@ -22,7 +22,7 @@ public sealed partial class UICaptureBlur : Component {
         m_kTargetRawImage ??= SceneObject.Get<RawImage>();
         if (m_kTargetRawImage.Alive()) m_kTargetRawImage.Enabled = m_kTargetRawImage.Texture != null;       // no white sheet until the still is there
         // All of the interface, but not this panel.
-        if (IsInCludeUI && (m_Canvas ??= SceneObject.GetAbove<Canvas>()) is { } canvas) (canvas.Enabled, hidesCanvas) = (false, true);
+        if (IsInCludeUI && (m_Canvas = SceneObject.GetAbove<Canvas>()) is { } canvas) (canvas.Enabled, hidesCanvas) = (false, true);
         CaptureBlurManager.Instance.DrawCurrentFrame(BlurSize, IsInCludeUI, Show);
     }
 

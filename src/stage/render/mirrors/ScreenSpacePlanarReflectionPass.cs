@@ -16,6 +16,7 @@ sealed class ScreenSpacePlanarReflectionPass : RenderPass, IDisposable {
         REFLECT_MAPPING_TEXTURE_PROP_ID = "_ReflectMappingTexture",
         RW_REFLECT_MAPPING_TEXTURE_PROP_ID = "_RWReflectMappingTexture",
         REFLECT_TEXTURE_PROP_ID = "_ReflectionTexture",
+        REFLECT_HASH_TEXTURE_PROP_ID = "_ReflectHashTexture", RW_REFLECT_HASH_TEXTURE_PROP_ID = "_RWReflectHashTexture",
         RW_REFLECT_TEXTURE_PROP_ID = "_RWReflectionTexture", REFLECT_DISTANCE_BUFFER_PROP_ID = "_RWReflectDistanceBuffer";
 
     readonly ReflectionRendererFeature owner;
@@ -37,6 +38,7 @@ sealed class ScreenSpacePlanarReflectionPass : RenderPass, IDisposable {
         var program = settings.computeShader;
         var (width, height) = ReflectionRendererFeature.GetTextureSize(owner.m_Quality, view.Picture.Width, view.Picture.Height);
         var mapping = RenderTexture.Rent(width, height, TextureFormat.Rgba16Float);
+        var hash = RenderTexture.Rent(width, height, TextureFormat.Rgba8);             // for programs that have no use for the buffer
         var holed = settings.fillHoles ? RenderTexture.Rent(width, height, TextureFormat.Rgba16Float) : null;
         picture = RenderTexture.Rent(width, height, TextureFormat.Rgba16Float);
         program.SetVector(COLOR_TEXTURE_SIZE_PROP_ID, new(width, height, 1f / width, 1f / height));
@@ -46,6 +48,8 @@ sealed class ScreenSpacePlanarReflectionPass : RenderPass, IDisposable {
         program.SetBuffer(REFLECT_DISTANCE_BUFFER_PROP_ID, m_ReflectDistanceBuffer);
         program.SetTexture(RW_REFLECT_MAPPING_TEXTURE_PROP_ID, mapping);
         program.SetTexture(REFLECT_MAPPING_TEXTURE_PROP_ID, mapping);
+        program.SetTexture(RW_REFLECT_HASH_TEXTURE_PROP_ID, hash);
+        program.SetTexture(REFLECT_HASH_TEXTURE_PROP_ID, hash);
         program.SetTexture(CAMERA_COLOR_TEXTURE_PROP_ID, view.Picture);
         Run("RenderReflectHash");
         Run("RenderReflectMapping");
@@ -60,6 +64,7 @@ sealed class ScreenSpacePlanarReflectionPass : RenderPass, IDisposable {
         ShaderValues.Global.SetVector(ReflectionRendererFeature.REFLECTION_PLANE_PROP_ID, new(0, 1, 0, -Height));
         commands.Run();
         mapping.Return();
+        hash.Return();
         holed?.Return();
 
         void Run(string kernel) => commands.Dispatch(program, program.FindKernel(kernel), width >> THREAD_GROUP_BITS, height >> THREAD_GROUP_BITS);

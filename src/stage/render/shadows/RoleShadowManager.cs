@@ -61,6 +61,7 @@ public sealed unsafe class RoleShadowManager : SingletonBehaviour<RoleShadowMana
         Present = this;
         QS_RenderLevel.OnCameraMaskChange += EnableLayerMask;
         QS_RenderLevel.OnCameraMaskReset += SeeAll;
+        if (QS_RenderLevel.Seen.Value is { } mask) EnableLayerMask(mask);          // it was told before there was any shadow
     }
 
     protected override void OnLateUpdate() { if (Camera.Main != null) ScheduleCollect(); }

@@ -25,6 +25,8 @@ sealed class WholeBake : IDisposable {
     readonly float land;                                // metres, the longer side
     readonly int count = 1;
     readonly (int, int)?[] baked;                       // which piece lies at each place of the picture
+    readonly bool[] old;                                // it is seen as it was before a change, until it is baked again
+    bool hasOld;
     readonly float[] reached = new float[Row * Rows];   // metres from the middle
     readonly Vector4[] shown = new Vector4[Rows];
     Vector2 centre;
@@ -35,7 +37,7 @@ sealed class WholeBake : IDisposable {
     public WholeBake(Material material, Vector3 size) {
         (this.material, land) = (material, Math.Max(size.X, size.Z));
         while (count < Row * Rows && Width(0) >= LeastWidth * 2) count++;
-        baked = new (int, int)?[count * Pieces * Pieces];
+        (baked, old) = (new (int, int)?[count * Pieces * Pieces], new bool[count * Pieces * Pieces]);
         material.SetKeyword(Keyword, true);
         material.SetTexture(picture, Picture);
         material.SetFloat(last, count - 1);
@@ -56,13 +58,23 @@ sealed class WholeBake : IDisposable {
         material.SetVectors(reach, shown);
     }
 
-    /// <summary>What to bake now, the nearest first: its corner and its width, then from where to where the land would fill the picture.</summary>
+    /// <summary>The ground looks otherwise now: all of it is baked again, piece by piece.</summary>
+    public void Refresh() {
+        Array.Fill(old, true);
+        hasOld = true;
+    }
+
+    /// <summary>
+    /// What to bake now: its corner and its width, then from where to where the land would fill the picture. All of the coarsest level comes first, since
+    /// it stands in for the others, then the nearest.
+    /// </summary>
     public (Vector2 Corner, float Width, Vector4 Shown)? Next() {
         if (left-- <= 0) return null;
-        var next = Nearest(count - 1);
-        for (int level = count - 2; level >= 0; level--) if (Nearest(level) is var other && other.Away < next.Away) next = other;
+        var next = Next(isOld: false);
+        if (next.Away == float.PositiveInfinity && hasOld) hasOld = (next = Next(isOld: true)).Away < float.PositiveInfinity;
         if (next.Away == float.PositiveInfinity) return null;
-        baked[PlaceOf(next.Level, next.X, next.Z)] = (next.X, next.Z);
+        int place = PlaceOf(next.Level, next.X, next.Z);
+        (baked[place], old[place]) = ((next.X, next.Z), false);
         float width = Width(next.Level) / Pieces;
         var corner = new Vector2(next.X, next.Z) * width;
         var slot = new Vector2(next.Level % Row * Pieces + next.X % Pieces, next.Level / Row * Pieces + next.Z % Pieces);
@@ -80,15 +92,23 @@ sealed class WholeBake : IDisposable {
 
     static int PlaceOf(int level, int x, int z) => (level * Pieces + z % Pieces) * Pieces + x % Pieces;
 
-    // The missing piece that is nearest, and how many pieces lie between. Beyond the land none is missing.
-    Piece Nearest(int level) {
+    Piece Next(bool isOld) {
+        var next = Nearest(count - 1, isOld);
+        if (next.Away < float.PositiveInfinity) return next;
+        for (int level = count - 2; level >= 0; level--) if (Nearest(level, isOld) is var other && other.Away < next.Away) next = other;
+        return next;
+    }
+
+    // The missing piece that is nearest, or the old one, and how many pieces lie between. Beyond the land none is missing.
+    Piece Nearest(int level, bool isOld = false) {
         var nearest = new Piece(level, 0, 0, float.PositiveInfinity);
         int all = Pieces << count - 1 - level;
         Vector2 at = centre / Width(level) * Pieces;
         var (fromX, fromZ) = level == count - 1 ? (0, 0) : ((int)MathF.Round(at.X) - Pieces / 2, (int)MathF.Round(at.Y) - Pieces / 2);
         for (int z = Math.Max(fromZ, 0); z < Math.Min(fromZ + Pieces, all); z++)
             for (int x = Math.Max(fromX, 0); x < Math.Min(fromX + Pieces, all); x++) {
-                if (baked[PlaceOf(level, x, z)] == (x, z)) continue;
+                int place = PlaceOf(level, x, z);
+                if (baked[place] == (x, z) ? !isOld || !old[place] : isOld) continue;
                 float away = Math.Max(0, Math.Max(MathF.Abs(at.X - x - 0.5f), MathF.Abs(at.Y - z - 0.5f)) - 0.5f);
                 if (away < nearest.Away) nearest = new(level, x, z, away);
             }

@@ -63,7 +63,7 @@ public sealed class GMPanel : UIPrefab {
         m_instance.waiting.Clear();
         if (!m_instance.IsLive) return;
         m_instance.m_Go!.Destroy();
-        if (m_instance.m_Asset.Alive()) m_instance.m_Asset.Destroy();
+        m_instance.DropTemplate();
         m_instance = null;
     }
 
@@ -96,7 +96,9 @@ public sealed class GMPanel : UIPrefab {
         if (!Reaches(panel => panel.GenerateButton(name, callBack)) || !m_ButtonList.TryAdd(name, null)) return;
         var template = new CommonButton();
         template.Init(() => {
-            if (!IsLive || template.Instantiate<CommonButton>(null, false) is not { } button) { m_ButtonList.Remove(name); return; }
+            var button = IsLive ? template.Instantiate<CommonButton>(null, false) : null;
+            template.DropTemplate();
+            if (button == null) { m_ButtonList.Remove(name); return; }
             AddItemToPanel(button.m_Go!, button.GetWidth());
             button.SetData(name, callBack);
             Put(name, button);
@@ -108,7 +110,9 @@ public sealed class GMPanel : UIPrefab {
         if (!Reaches(panel => panel.GenerateSeniorButton(name, callBack, datas)) || !m_ButtonList.TryAdd(name, null)) return;
         var template = new GMSeniorButton();
         template.Init(() => {
-            if (!IsLive || template.Instantiate<GMSeniorButton>(null, false) is not { } button) { m_ButtonList.Remove(name); return; }
+            var button = IsLive ? template.Instantiate<GMSeniorButton>(null, false) : null;
+            template.DropTemplate();
+            if (button == null) { m_ButtonList.Remove(name); return; }
             button.InitItems(callBack, name, datas);
             AddItemToPanel(button.m_Go!, button.GetWidth());
             Put(name, button);

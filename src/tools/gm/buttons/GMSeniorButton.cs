@@ -44,6 +44,7 @@ public sealed class GMSeniorButton : UIPrefab {
             var parent = (m_Go ?? m_Asset)?.Transform;
             if (parent == null || !parent.Alive()) return;
             for (int i = m_items.Count; i < datas.Length; i++) if (template.Instantiate<GMSBItem>(parent, true) is { } item) m_items.Add(item);
+            template.DropTemplate();
             if (parent is UIRect rect) rect.Size = new(GetWidth(), m_itemHeight);
             if (GetNode<Button>("m_Button") is { } button) button.Transform.SiblingIndex = parent.ChildCount - 1;
             SetData(callBack, BtnName, datas);

@@ -21,6 +21,7 @@ public class UIPrefab {
     public Dictionary<string, string> m_Path = [];
     public Dictionary<string, Component> m_NodeComponent = [];
     public bool m_bInited;
+    long template;                                      // by which the loader knows it
 
     /// <summary>Loads the template and calls back. Once it is there, nothing happens any more.</summary>
     public virtual void Init(Action? callBack) {
@@ -33,6 +34,7 @@ public class UIPrefab {
         id = loader.LoadUObjectAsync(m_Address, found => {
             if (m_Asset.Alive()) loader.UnLoadUObjectByID(id);      // asked for several times: one is enough to copy
             else if ((m_Asset = found as SceneObject).Alive()) {
+                template = id;
                 m_Asset.Active = false;                             // it lies in the scene like any other copy
                 m_Asset.Transform.SetParent(null);
                 m_Asset.Scene = Scene.Persistent;
@@ -48,11 +50,18 @@ public class UIPrefab {
     /// <summary>A panel with the nodes that are bound here; none while there is no template.</summary>
     public virtual T? Instantiate<T>(Transform? parent, bool isShow) where T : UIPrefab, new() {
         if (!m_Asset.Alive()) return null;
-        var panel = new T { m_Asset = m_Asset, m_Path = m_Path, m_bInited = m_bInited, m_Go = m_Asset.Copy(parent) };
+        var panel = new T { m_Asset = m_Asset, m_Path = m_Path, m_bInited = m_bInited, template = template, m_Go = m_Asset.Copy(parent) };
         if (parent == null) panel.m_Go.Scene = Scene.Persistent;
         foreach (var (name, path) in m_Path) if (m_NodeComponent.TryGetValue(name, out var widget)) panel.BindNode(name, path, widget.GetType());
         if (isShow) panel.Show(null); else panel.Hide();
         return panel;
+    }
+
+    /// <summary>No further panels are made of it.</summary>
+    internal void DropTemplate() {
+        if (template != 0) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(template);
+        template = 0;
+        if (m_Asset.Alive()) m_Asset.Destroy();
     }
 
     // ---- nodes ----

@@ -10,7 +10,7 @@ public sealed partial class UIShakingAnim : Component, IUIAnimatorElement {
     /// <summary>Whether all of it moves as one.</summary>
     public enum PlayType { Sync, Desync }
 
-    Vector2 initialPos;
+    Vector2 initialPos, shownPos;
     Quaternion initialRot;
     Vector3 initialScale;
     bool isPlaying, isOut;                              // the second: not where it rests
@@ -51,7 +51,10 @@ public sealed partial class UIShakingAnim : Component, IUIAnimatorElement {
         ShowAsOne(time);
     }
 
-    void LeaveRest() => (initialPos, initialRot, initialScale, isOut) = (rectTransform.AnchoredPosition, Transform.LocalRotation, Transform.LocalScale, true);
+    void LeaveRest() {
+        (initialRot, initialScale, isOut) = (Transform.LocalRotation, Transform.LocalScale, true);
+        initialPos = shownPos = rectTransform.AnchoredPosition;
+    }
 
     void ShowAsOne(float time) {
         float v = shakingData.UpdateAnim(0, time);
@@ -59,7 +62,11 @@ public sealed partial class UIShakingAnim : Component, IUIAnimatorElement {
     }
 
     void Show(Vector2 place, float turn, Vector2 scale) {
-        if (posShake) rectTransform.AnchoredPosition = initialPos + posAmplitude * place;
+        if (posShake) {
+            if (rectTransform.AnchoredPosition != shownPos) initialPos = rectTransform.AnchoredPosition;       // a layout has moved it meanwhile
+            rectTransform.AnchoredPosition = initialPos + posAmplitude * place;
+            shownPos = rectTransform.AnchoredPosition;
+        }
         if (rotShake) Transform.LocalRotation = initialRot * Quaternion.CreateFromAxisAngle(Vector3.UnitZ, turn * rotAmplitude * (MathF.PI / 180));
         if (scaleShake) Transform.LocalScale = initialScale + new Vector3(scaleAmplitude * scale, 0);
     }

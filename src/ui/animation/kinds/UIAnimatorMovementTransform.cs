@@ -26,7 +26,7 @@ public sealed partial class UIAnimatorMovementTransform() : UIAnimator(2) {
         if (RectTransform is not { Parent: UIRect parent } rect || !InitialTransform.Alive() || !TargetTransform.Alive()) return;
         initialPos = PlaceIn(parent, InitialTransform) ?? initialPos;
         targetPos = PlaceIn(parent, TargetTransform) ?? targetPos;
-        rect.AnchoredPosition = Vector2X.Lerp(initialPos, targetPos, args);
+        rect.LocalPosition = new(Vector2X.Lerp(initialPos, targetPos, args), rect.LocalPosition.Z);
     }
 
     Vector2? PlaceIn(UIRect parent, UIRect other) {

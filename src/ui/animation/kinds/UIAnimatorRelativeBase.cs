@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Runtime.CompilerServices;
+using Client.UI;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;
@@ -76,7 +77,7 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     protected override void OnDriven(bool isDriven) { if (!isDriven) Rest(); }
 
     protected override void InternalInterpolate(float t) {
-        if (found == null) FollowElement();
+        if (found == null) FollowElement(); else FollowLayout();
         base.InternalInterpolate(t == 1 && IsFinishResetPos ? 0 : t);
         standing.Goal = IsFinishResetPos ? Ends.From : Ends.To;
     }
@@ -96,6 +97,15 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
         var (from, to) = EndsFrom(known.Goal);
         (found, left) = ((from - known.Rest, to - known.Rest), place);
     }
+
+    // A layout that arranges its children meanwhile says where they rest. What it has left alone, rests where it did.
+    void FollowLayout() {
+        if (IsRecorded || !IsArranged || Place is var place && place == standing.Last) return;
+        for (int axis = 0; axis < 3; axis++) if (place[axis] != standing.Last[axis]) standing.Rest[axis] = place[axis];
+        standing.Last = standing.Goal = place;
+    }
+
+    bool IsArranged => Target?.Transform.Parent?.SceneObject is { } around && (around.Get<LayoutGroup>() != null || around.Get<UIAxisLayout>() != null || around.Get<UIAnimationLayout>() != null);
 
     (Vector3 From, Vector3 To) EndsFrom(Vector3 place) => CurrentPosAsTarget ? (place + Way, place) : (place, place + Way);
 

@@ -28,6 +28,7 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
     public override void Init(SceneObject owner) {
         base.Init(owner);
         parentObject ??= owner;
+        if (isDriven) OnDriven(true);                   // before it knew where to show it
     }
 
     public override void Play() {
@@ -45,6 +46,7 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
         fxObjectInstance = Source!;
         if (fxObjectInstance.Transform.Parent != parentObject!.Transform) fxObjectInstance.Transform.SetParent(parentObject.Transform, keepWorldPose: false);
         uiParticle = fxObjectInstance.Get<UIParticle>();
+        ResetAnim();                                    // like one that was loaded, it isn't seen until its turn
     }
 
     /// <summary>The effect has come.</summary>

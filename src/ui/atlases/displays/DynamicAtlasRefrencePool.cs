@@ -21,6 +21,8 @@ public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool wher
     public IDynamicAtlas atlas => atlasT;
     public IReadOnlyList<DynamicAtlasHandler> handlerList => _handlerList;
 
+    public int IndexOf(DynamicAtlasHandler display) => _handlerDic.GetValueOrDefault(display, -1);
+
     public bool IsEmpty() => !isDisposed && _handlerList.Count == 0;
 
     public void AddHandler(DynamicAtlasHandler display, int index) {

@@ -7,4 +7,7 @@ public interface IDynamicAtlasRefrencePool : IDisposable {
     IDynamicAtlas atlas { get; }
     bool IsEmpty();
     IReadOnlyList<DynamicAtlasHandler> handlerList { get; }
+
+    /// <summary>The cell that it shows; -1: none of these.</summary>
+    int IndexOf(DynamicAtlasHandler display);
 }

@@ -104,14 +104,25 @@ public class DynamicKeyAtlas<T> : IDisposable where T : notnull {
 
     bool PackTextures(List<Texture> pictures, Dictionary<T, int> keys) {
         if (!_dynamicAtlas.Pack(pictures)) return false;
-        (textures, _dicIndex) = (pictures, keys);
+        textures = pictures;
+        Take(keys);
         return true;
     }
 
     bool PackSizes(Vector2Int[] sizes, Dictionary<T, int> keys) {
         if (!_dynamicAtlas.Pack(sizes)) return false;
-        _dicIndex = keys;
+        Take(keys);
         return true;
+    }
+
+    // Who shows a key goes on showing it, wherever it lies now.
+    void Take(Dictionary<T, int> keys) {
+        var before = _dicIndex;
+        _dicIndex = keys;
+        if (before.Count == 0) return;
+        var moved = new Dictionary<int, int>();
+        foreach (var (key, index) in before) moved[index] = keys.GetValueOrDefault(key, -1);
+        DynamicAtlasManager.Instance.Renumber(_dynamicAtlas, old => moved.GetValueOrDefault(old, old));
     }
 
     static Dictionary<T, int> Numbered(IEnumerable<T> keys) {

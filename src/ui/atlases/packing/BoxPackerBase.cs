@@ -9,7 +9,13 @@ public abstract class BoxPackerBase : IBoxPacker {
     public virtual int count => _cells.Count;
     public virtual int width { get; private set; } = (int)DynamicAtlasConst.MIN_SIZE_DEFAULT;
     public virtual int height { get; private set; } = (int)DynamicAtlasConst.MIN_SIZE_DEFAULT;
-    public virtual ATLAS_SIZE minSize { get; set; } = DynamicAtlasConst.MIN_SIZE_DEFAULT;
+    public virtual ATLAS_SIZE minSize {
+        get;
+        set {
+            field = value;
+            if (_cells.Count == 0) (width, height) = ((int)value, (int)value);
+        }
+    } = DynamicAtlasConst.MIN_SIZE_DEFAULT;
     public virtual ATLAS_SIZE maxSize { get; set; } = DynamicAtlasConst.MAX_SIZE_DEFAULT;
     public virtual int padding { get; set; } = DynamicAtlasConst.PADDING_DEFAULT;
 

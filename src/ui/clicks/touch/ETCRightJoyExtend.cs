@@ -10,12 +10,14 @@ public sealed partial class ETCRightJoyExtend : Component, IPointerPress, IPoint
     [Stored] public Joystick? m_kJoyStick;
 
     Vector2 _touchOrigin;
+    bool isOut;                                         // the stick, under a finger
 
     /// <inheritdoc/>
     public void OnPointerDown(PointerEvent e) {
         if (!m_kJoyStick.Alive() || m_kJoyStick.PointerId >= 0) return;
         _touchOrigin = e.Position;
         m_kJoyStick.Transform.Position = CanvasPlaces.ToWorld(e.Position, m_kJoyStick.Transform.Position, SceneObject.GetAbove<Canvas>().Eye());
+        isOut = true;
         m_kJoyStick.OnPointerDown(e);
     }
 
@@ -23,7 +25,15 @@ public sealed partial class ETCRightJoyExtend : Component, IPointerPress, IPoint
     public void OnPointerUp(PointerEvent e) {
         if (!HandOn(e)) return;
         m_kJoyStick!.OnPointerUp(e);
-        if (m_kJoyStick.PointerId < 0) m_kJoyStick.Transform.Position = Transform.Position;
+        if (m_kJoyStick.PointerId < 0) PutBack();
+    }
+
+    // Its panel may close under the finger.
+    protected override void OnDisabled() => PutBack();
+
+    void PutBack() {
+        if (isOut && m_kJoyStick.Alive()) m_kJoyStick.Transform.Position = Transform.Position;
+        isOut = false;
     }
 
     /// <inheritdoc/>

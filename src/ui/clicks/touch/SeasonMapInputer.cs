@@ -51,8 +51,8 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
 
     /// <summary>Shows the first layer, as small as it gets.</summary>
     public void Init() {
-        if (Layer is not { } map) { Log.Error($"The map has no layer {m_InLayer}", this); return; }
-        (m_TargetLocalPos, m_TargetLocalScale) = (Flat(map.LocalPosition), Range.X);
+        if (Layer == null) { Log.Error($"The map has no layer {m_InLayer}", this); return; }
+        (m_TargetLocalPos, m_TargetLocalScale) = (default, Range.X);
         (m_ScaleLocked, m_MapUpdating, m_SnappingRegion, m_SliderValue) = (false, false, false, 0);
         for (int i = 0; i < m_MapTrans.Length; i++)
             if (m_MapTrans[i] is { } layer && layer.Alive()) (layer.LocalPosition, layer.LocalScale) = (default, new(m_ScaleRange[i].X));
@@ -197,10 +197,10 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
         m_SliderValue = SliderFromScale();
         m_TransformScaleChangeAction.Tell(scale, m_SliderValue, this);
         float left = Vector2.Distance(at, m_TargetLocalPos);
-        if (left < Still && MathF.Abs(scale - m_TargetLocalScale) < Still) m_MapUpdating = false;
-        if (!m_SnappingRegion || left >= Arrived) return;
-        m_SnappingRegion = false;
-        PerformSwitchLayer(m_PendingSwitchLayer);
+        if (m_SnappingRegion && left < Arrived) {
+            m_SnappingRegion = false;
+            PerformSwitchLayer(m_PendingSwitchLayer);   // where scripts may say where to go in the new one
+        } else if (left < Still && MathF.Abs(scale - m_TargetLocalScale) < Still) m_MapUpdating = false;
     }
 
     // How far the layer can go to each side until its edge is seen.

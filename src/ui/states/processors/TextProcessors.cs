@@ -1,4 +1,5 @@
 using System.Globalization;
+using Client.Scripts;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -48,13 +49,19 @@ sealed class TMPGradientColorSwitcherProcessor : SwitcherProcessor<VertexGradien
 
 [SwitcherProcessor("Localization", "本地化文本", "The key of the text, which follows the language")]
 sealed class LocalizationSwitcherProcessor : SwitcherProcessor<string> {
+    string? language;
+
     protected override void SwitchInternal(int index, UIGraphicSwitch context) => Apply(index, context);
 
     /// <summary>Also when the language is another one.</summary>
     public void Apply(int index, UIGraphicSwitch context) {
-        if (context.Words is { } text && long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key))
-            text.Text = UIGraphicSwitch.Translate.Ask(key, "");
+        if (context.Words is not { } text || !long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key)) return;
+        text.Text = UIGraphicSwitch.Translate.Ask(key, "");
+        language = LanguageMain.GetCurrentLanguage();
     }
+
+    /// <summary>What it has written is in another language than the present one.</summary>
+    public bool IsInOtherLanguage => language != null && language != LanguageMain.GetCurrentLanguage();
 
     public override object GetCurrentValue(UIGraphicSwitch context) => "";
 }

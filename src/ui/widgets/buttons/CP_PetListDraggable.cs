@@ -29,28 +29,35 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
     double m_PointerDownTimestamp;
     Vector2 m_PointerDownPosition;
     PointerEvent? press;
+    readonly PassedHover below = new();
     UIRect? m_DragRectTransform, m_DraggingPlane;
 
     /// <inheritdoc/>
-    public void OnPointerDown(PointerEvent e) => (press, m_IsPointerDown, m_PointerDownTimestamp, m_PointerDownPosition) = (e, true, Input.Time, e.Position);
+    public void OnPointerDown(PointerEvent e) {
+        if (m_IsPointerDown || m_Dragging || isHandedOn) return;               // another finger or button, while the first one is at it
+        (press, m_IsPointerDown, m_PointerDownTimestamp, m_PointerDownPosition) = (e, true, Input.Time, e.Position);
+    }
 
     /// <inheritdoc/>
-    public void OnPointerUp(PointerEvent e) => End();
+    public void OnPointerUp(PointerEvent e) { if (e == press) End(); }
 
     /// <inheritdoc/>
     public void OnPotentialDrag(PointerEvent e) => Pass(PointerEventKind.PotentialDrag, e);
     /// <inheritdoc/>
-    public void OnBeginDrag(PointerEvent e) => isHandedOn = !m_Dragging && Pass(PointerEventKind.BeginDrag, e);
+    public void OnBeginDrag(PointerEvent e) { if (e == press) isHandedOn = !m_Dragging && Pass(PointerEventKind.BeginDrag, e); }
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
+        if (e != press) return;
         if (!m_Dragging) { if (isHandedOn) Pass(PointerEventKind.Drag, e); return; }
         Follow(e.Position);
+        below.Follow(e.Position);
         m_LuaOnDrag.Tell(this);
     }
 
     /// <inheritdoc/>
     public void OnEndDrag(PointerEvent e) {
+        if (e != press) return;
         LetListGo(e);
         End();
     }
@@ -90,7 +97,7 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
         m_LuaOnBeginDrag.Tell(this);
         var entering = DropTargets.EventAtMouse();
         entering.Entered = SceneObject;
-        Draggable.PassEvent(entering, PointerEventKind.Enter, SceneObject);
+        below.Enter(entering, SceneObject);
     }
 
     void Follow(Vector2 point) {
@@ -102,6 +109,7 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
         m_IsPointerDown = false;
         if (!m_Dragging) return;
         m_Dragging = false;
+        below.Leave(Input.MousePosition);
         m_LuaOnEndDrag.Tell(this);
         if (m_DragRectTransform.Alive()) m_DragRectTransform.SceneObject.Destroy();
         m_DragRectTransform = m_DraggingPlane = null;

@@ -12,6 +12,7 @@ public partial class UIButtonTool : Component {
     Button? button;
     Action? click;
     double end;
+    bool isClicked;
 
     /// <summary>The button rests.</summary>
     public bool isCooldown { get; private set; }
@@ -25,14 +26,19 @@ public partial class UIButtonTool : Component {
 
     protected override void OnDisabled() {
         if (button.Alive()) button.Clicked.Remove(click!);
+        isClicked = false;
         Wake();
     }
 
     protected override void OnUpdate() { if (isCooldown && Time.Game >= end) Wake(); }
 
-    void Rest() {
-        if (isCooldown || !EnabledInTree) return;
-        (isCooldown, end, button!.Interactable) = (true, Time.Game + cooldownTime, false);
+    void Rest() => isClicked = !isCooldown;
+
+    // After all who hear of the click: what one of them has locked for good isn't for us to unlock.
+    protected override void OnLateUpdate() {
+        if (!isClicked) return;
+        isClicked = false;
+        if (button is { Interactable: true } && button.Alive()) (isCooldown, end, button.Interactable) = (true, Time.Game + cooldownTime, false);
     }
 
     // Who has locked the button otherwise, keeps it locked.

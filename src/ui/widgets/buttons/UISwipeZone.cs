@@ -21,6 +21,7 @@ public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag
 
     int lastNotifiedX, lastNotifiedY;
     Vector2 startPointerPosition, accumulatedSwipeOffset;
+    PointerEvent? press;                                // that swipes; others don't count meanwhile
 
     /// <summary>Nobody is told any more.</summary>
     public void RemoveAllListeners() => (onSwipeEvent, onSwipeXMultiple, onSwipeYMultiple, lastNotifiedX, lastNotifiedY) = (null, null, null, 0, 0);
@@ -29,12 +30,13 @@ public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag
     public void ClearRotate() => (accumulatedSwipeOffset, lastNotifiedX, lastNotifiedY) = (default, 0, 0);
 
     /// <inheritdoc/>
-    public void OnPointerDown(PointerEvent e) => startPointerPosition = e.Position;
+    public void OnPointerDown(PointerEvent e) { if (press == null) (press, startPointerPosition) = (e, e.Position); }
     /// <inheritdoc/>
-    public void OnPointerUp(PointerEvent e) { }
+    public void OnPointerUp(PointerEvent e) { if (press == e) press = null; }
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
+        if (press != e) return;
         var way = accumulatedSwipeOffset + e.Position - startPointerPosition;
         startPointerPosition = e.Position;
         if (limitLeft) way.X = Math.Max(way.X, leftLimit);
@@ -46,6 +48,8 @@ public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag
         if (HasStepped(way.Y, swipeYMultiple, ref lastNotifiedY)) onSwipeYMultiple.Tell(lastNotifiedY, this);
         onSwipeEvent.Tell(way.X, way.Y, this);
     }
+
+    protected override void OnDisabled() => press = null;
 
     static bool HasStepped(float way, float step, ref int last) {
         if (step <= 0 || MathF.Abs(step * last - way) <= step) return false;

@@ -188,7 +188,8 @@ public sealed partial class EraseHandler : Component, IPointerPress, IPointerDra
     protected override void OnDisabled() => isErasing = false;
 
     protected override void OnDestroyed() {
-        foreach (var data in eraseImages) GiveBack(data);
+        // What was scratched off stays so: these images keep their own pictures.
+        foreach (var data in eraseImages) if (!data.rawImage.Alive() || data.rawImage.Texture != data.eraseTexture) data.eraseTexture.Destroy();
         eraseImages.Clear();
     }
 

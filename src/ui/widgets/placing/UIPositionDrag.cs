@@ -17,7 +17,7 @@ public sealed partial class UIPositionDrag : Component, IPointerPress, IPointerD
     /// <summary>Its place is another one; and a drag is over.</summary>
     public Action? onValueChanged, onDragEnd;
 
-    bool isDragging;
+    PointerEvent? drag;
     Vector2 pressLocalPoint;
 
     public void SetPositionX(float x) => SetPosition(x, posY);
@@ -34,7 +34,7 @@ public sealed partial class UIPositionDrag : Component, IPointerPress, IPointerD
     public float GetRotation() => rotation;
     public float GetScale() => scale;
     public bool GetCanDrag() => canDrag;
-    public bool GetIsDragging() => isDragging;
+    public bool GetIsDragging() => drag != null;
 
     /// <summary>Whether the player can move it.</summary>
     public void SetCanDrag(bool can) {
@@ -64,18 +64,18 @@ public sealed partial class UIPositionDrag : Component, IPointerPress, IPointerD
     public void OnPointerUp(PointerEvent e) { }
 
     /// <inheritdoc/>
-    public void OnBeginDrag(PointerEvent e) { if (canDrag && On(e, e.PressPosition) is { } at) (isDragging, pressLocalPoint) = (true, at); }
+    public void OnBeginDrag(PointerEvent e) { if (canDrag && drag == null && On(e, e.PressPosition) is { } at) (drag, pressLocalPoint) = (e, at); }
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
-        if (!isDragging || On(e, e.Position) is not { } at) return;
+        if (drag != e || On(e, e.Position) is not { } at) return;
         var place = ((UIRect)Transform).AnchoredPosition + at - pressLocalPoint;
         pressLocalPoint = at;
         SetPosition(place.X, place.Y);
     }
 
     /// <inheritdoc/>
-    public void OnEndDrag(PointerEvent e) => End();
+    public void OnEndDrag(PointerEvent e) { if (drag == e) End(); }
 
     protected override void OnCreated() { if (rotationScaleDrag.Alive()) rotationScaleDrag.BindTarget(this); }
     protected override void OnDisabled() => End();
@@ -83,8 +83,8 @@ public sealed partial class UIPositionDrag : Component, IPointerPress, IPointerD
     Vector2? On(PointerEvent e, Vector2 point) => (Transform.Parent as UIRect)?.FromScreen(point, e.PressCamera);
 
     void End() {
-        if (!isDragging) return;
-        isDragging = false;
+        if (drag == null) return;
+        drag = null;
         onDragEnd.Tell(this);
     }
 

@@ -92,7 +92,8 @@ public partial class UI_Tab : Component {
     /// <summary>Switches an object, if there is one.</summary>
     public void SetActive(SceneObject? go, bool state) { if (go.Alive()) go.Active = state; }
 
-    protected override void OnCreated() => SetTabSelect(TabState.TS_NORMAL);
+    // Scripts may have chosen or locked it before it is seen.
+    protected override void OnCreated() { if (m_eCurrentState == TabState.TS_INVALID) SetTabSelect(m_eCurrentState); else SetTabSelect_Fast(GetTabSelect()); }
 
     void SetActive(Transform? node, bool state) => SetActive(node.Alive() ? node.SceneObject : null, state);
 

@@ -17,6 +17,8 @@ public sealed class MaterialManager : IDisposable {
     readonly Dictionary<MaterialKey, int> _refCountDict = new(256);
     readonly Dictionary<Material, MaterialKey> _materialKeyDict = new(256);
     readonly Dictionary<Material, Material> fading = [];
+    readonly Dictionary<Material, List<EngineObject?>> lacking = [];         // something was missing among these assets: other pieces may have it
+    int apart;
     (MaterialKey Key, Material? Material) latest;       // thousands are asked for at once, and neighbours are mostly alike
 
     /// <summary>One more hold on the material of a record; none for a record that says nothing.</summary>
@@ -25,11 +27,15 @@ public sealed class MaterialManager : IDisposable {
         var key = new MaterialKey((ulong)materialData.MaterialID, lightMapID, lightingMode);
         ref int holds = ref CollectionsMarshal.GetValueRefOrNullRef(_refCountDict, key);
         if (!Unsafe.IsNullRef(ref holds)) {
-            holds++;
             if (latest.Material == null || latest.Key != key) latest = (key, _materialDict[key]);
-            return latest.Material;
+            if (lacking.Count == 0 || !lacking.TryGetValue(latest.Material!, out var among) || among == assets) {
+                holds++;
+                return latest.Material;
+            }
+            SetApart(key, latest.Material!, holds);
         }
-        var made = CreateMaterial(materialData, lightingMode, assets);
+        var made = CreateMaterial(materialData, lightingMode, assets, out bool lacks);
+        if (lacks) lacking.Add(made, assets);
         _materialDict.Add(key, made);
         _refCountDict.Add(key, 1);
         _materialKeyDict.Add(made, key);
@@ -38,6 +44,15 @@ public sealed class MaterialManager : IDisposable {
             made.SetKeyword(Fades, false);
         }
         return made;
+    }
+
+    void SetApart(MaterialKey key, Material material, int holds) {
+        var own = key with { Apart = ++apart };
+        _materialDict.Remove(key);
+        _refCountDict.Remove(key);
+        _materialDict.Add(own, material);
+        _refCountDict.Add(own, holds);
+        (_materialKeyDict[material], latest) = (own, default);
     }
 
     /// <summary>
@@ -49,11 +64,17 @@ public sealed class MaterialManager : IDisposable {
     /// <summary>Whom the camera follows; the last number is 0 while it follows nobody.</summary>
     internal void Follow(Vector4 place) { foreach (var one in fading.Values) one.SetVector(followed, place); }
 
-    static Material CreateMaterial(MaterialData data, CustomLightingMode lightingMode, List<EngineObject?> assets) {
+    static Material CreateMaterial(MaterialData data, CustomLightingMode lightingMode, List<EngineObject?> assets, out bool lacks) {
         var shader = AssetAt<Shader>(assets, data.ShaderAssetIndex);
         if (shader == null) Log.Error($"Cant't find shader: {data.ShaderName}");        // it gets the one that nobody overlooks
         var material = new Material(shader) { Name = $"{data.ShaderName} {data.MaterialID}" };
-        SetUp(material, data, (index, _) => AssetAt<Texture>(assets, index));
+        bool lacksTexture = false;
+        SetUp(material, data, (index, _) => {
+            var texture = AssetAt<Texture>(assets, index);
+            lacksTexture |= texture == null && index >= 0;
+            return texture;
+        });
+        lacks = lacksTexture || shader == null;
         bool isLightMapped = lightingMode == CustomLightingMode.LightMap;
         material.SetKeyword("LIGHTMAP_ON", isLightMapped);
         material.SetKeyword("LIGHTMAP", isLightMapped);             // by which the engine's own shaders go
@@ -109,6 +130,7 @@ public sealed class MaterialManager : IDisposable {
         _refCountDict.Remove(key);
         if (!_materialDict.Remove(key, out var material)) return;
         _materialKeyDict.Remove(material);
+        lacking.Remove(material);
         if (fading.Remove(material, out var twin)) twin.Destroy();
         material.Destroy();
     }
@@ -117,6 +139,7 @@ public sealed class MaterialManager : IDisposable {
         foreach (var material in _materialDict.Values) material.Destroy();
         foreach (var material in fading.Values) material.Destroy();
         fading.Clear();
+        lacking.Clear();
         latest = default;
         _materialDict.Clear();
         _refCountDict.Clear();
