@@ -8,8 +8,6 @@ namespace Kit;
 /// locks it.
 /// </summary>
 sealed class Crowd<T>(int places) where T : class {
-    const int HouseholdsOfRegion = 16;
-
     readonly Network all = new("", null);
     readonly Dictionary<string, Network> networks = [];
 
@@ -55,7 +53,7 @@ sealed class Crowd<T>(int places) where T : class {
     /// <summary>How much of what a network may have it has. A region is a crowd of its own only when it has a good part of everything.</summary>
     double ShareOf(Network network) {
         int household = Math.Max(1, Household);
-        return (double)network.Count / (network.Above == all ? Math.Max(1, Math.Min(HouseholdsOfRegion * household, places / 2)) : household);
+        return (double)network.Count / (network.Above == all ? Math.Max(1, Math.Min(Networks.HouseholdsOfRegion * household, places / 2)) : household);
     }
 
     public void Remove(T one, IPAddress from) {

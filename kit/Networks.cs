@@ -1,9 +1,13 @@
 using System.Net;
+using System.Runtime.InteropServices;
 
 namespace Kit;
 
 /// <summary>In which networks an address lies. One home, or one rented machine, can have 65,536 of what looks like one of the newer kind.</summary>
 static class Networks {
+    /// <summary>A region is a crowd of its own only when it has as much as so many households may have.</summary>
+    public const int HouseholdsOfRegion = 16;
+
     // Bytes of an address in its newer form. The first is a region: a provider's customers, or those of one street.
     static readonly int[] older = [15, 16], newer = [4, 6, 7, 8];
 
@@ -12,5 +16,23 @@ static class Networks {
         IPAddress full = address.MapToIPv6();
         byte[] bytes = full.GetAddressBytes();
         return Array.ConvertAll(full.IsIPv4MappedToIPv6 ? older : newer, size => Convert.ToHexString(bytes.AsSpan(0, size)));
+    }
+
+    /// <summary>
+    /// The order in which all may have what there is only so much of, so that those at its end have to go without: whoever brings a network least comes first,
+    /// counted with all of it that came before. Those of one network keep their order, and so do all for whom it is the same number of shares.
+    /// </summary>
+    public static IEnumerable<T> InTurns<T>(IEnumerable<T> all, Func<T, string[]> from, Func<T, double> size, double share = 1) {
+        Dictionary<string, double> sums = [];
+        return all.Select(one => {
+            string[] its = from(one);
+            double most = 0;
+            for (int i = 0; i < its.Length; i++) {
+                ref double sum = ref CollectionsMarshal.GetValueRefOrAddDefault(sums, its[i], out _);
+                sum += size(one);
+                most = Math.Max(most, i == 0 && its.Length > 1 ? sum / HouseholdsOfRegion : sum);
+            }
+            return (One: one, Most: Math.Floor(most / share));
+        }).OrderBy(static one => one.Most).Select(static one => one.One);
     }
 }

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Security;
 using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using Microsoft.AspNetCore.Builder;
@@ -6,6 +7,7 @@ using Microsoft.AspNetCore.Connections;
 using Microsoft.AspNetCore.Hosting;
 using Microsoft.AspNetCore.Http;
 using Microsoft.AspNetCore.Server.Kestrel.Core;
+using Microsoft.AspNetCore.Server.Kestrel.Https;
 using Microsoft.Extensions.DependencyInjection;
 using Microsoft.Extensions.Hosting;
 using Microsoft.Extensions.Logging;
@@ -22,6 +24,7 @@ sealed class WebServer : IDisposable {
     static readonly TimeSpan headTime = TimeSpan.FromSeconds(10), idleTime = TimeSpan.FromSeconds(30);
 
     readonly Crowd<ConnectionContext> lines = new(MostConnections);
+    readonly Rounds handshakes = new();
     readonly WebApplication app;
     int ended;
 
@@ -30,7 +33,10 @@ sealed class WebServer : IDisposable {
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.Logging.ClearProviders();
         builder.Services.AddSingleton<IHostLifetime, OwnersLifetime>();
-        builder.WebHost.UseSockets(static sockets => sockets.MaxReadBufferSize = sockets.MaxWriteBufferSize = BufferLimit);
+        builder.WebHost.UseSockets(static sockets => {
+            sockets.MaxReadBufferSize = sockets.MaxWriteBufferSize = BufferLimit;
+            sockets.Backlog = 2 * MostConnections;      // whoever finds it full asks again after a second
+        });
         builder.WebHost.UseKestrelCore().UseKestrelHttpsConfiguration().ConfigureKestrel(options => {
             options.Limits.MaxRequestLineSize = options.Limits.MaxRequestHeadersTotalSize = HeadLimit;
             options.Limits.MaxRequestBodySize = BodyLimit;
@@ -41,7 +47,7 @@ sealed class WebServer : IDisposable {
             options.Listen(address, port, place => {
                 place.Protocols = HttpProtocols.Http1;  // one request at a time: a line of the newer kind has a hundred
                 place.Use(next => line => Stay(line, next));
-                if (certificate != null) place.UseHttps(certificate);
+                if (certificate != null) place.UseHttps(Handshake(certificate));
             });
         });
         app = builder.Build();
@@ -52,6 +58,17 @@ sealed class WebServer : IDisposable {
             throw new IOException($"Port {port} cannot be used: {e.GetBaseException().Message}", e);
         }
         Address = app.Urls.First();
+    }
+
+    /// <summary>Each hello costs a signature, as long as a hundred requests take, and whoever begins can leave at once: so they have their turns.</summary>
+    TlsHandshakeCallbackOptions Handshake(X509Certificate2 certificate) {
+        var shown = new SslServerAuthenticationOptions { ServerCertificateContext = SslStreamCertificateContext.Create(certificate, null, offline: true) };
+        return new() {
+            OnConnection = async hello => {
+                await handshakes.Turn(((IPEndPoint)hello.Connection.RemoteEndPoint!).Address).ConfigureAwait(false);
+                return shown;
+            }
+        };
     }
 
     async Task Stay(ConnectionContext line, ConnectionDelegate next) {

@@ -5,7 +5,7 @@ local signs, coast, feast, films = require "bay.signs", require "bay.coast", req
 local chat, people, windows, menu, arrival = require "bay.chat", require "bay.people", require "bay.windows", require "bay.menu", require "bay.arrival"
 local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
 local day, lessons, deeds, tasks, line = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks", require "bay.line"
-local folk, guests = require "bay.folk", require "bay.guests"
+local folk, guests, safely = require "bay.folk", require "bay.guests", require "safely"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -175,6 +175,10 @@ function Launch.Init()
     end)
 end
 
+-- For the list of showcases: whoever has had a look at one plays on.
+function Launch.IsPlayed() return isPlaying end
+function Launch.GoOn() require "bay.account".play(menu.onStart) end
+
 function Update(delta)
     if not isReady then return end
     if soon then soon = soon() end
@@ -204,10 +208,6 @@ end
 function GameMain.OnDestroy()
     AudioManager.StopAll()
     for number = #parts, 1, -1 do
-        local close = parts[number].close
-        if close then
-            local works, fault = pcall(close)           -- whatever one of them lacks, the others still give back what they hold
-            if not works then Log.error(fault) end
-        end
+        safely(parts[number].close)                     -- whatever one of them lacks, the others still give back what they hold
     end
 end

@@ -2,6 +2,7 @@
 --     local messages = require "messages"
 --     messages.on[258] = function(body) … end
 --     NW_VUVNetworkManager.Instance:SendMessage(258, "hello")
+local safely = require "safely"
 local messages = { on = {} }
 
 -- The program writes into this table how many there are, and then of each its kind, length and address; one place stays free.
@@ -10,14 +11,10 @@ local list, access, manager = {}, LuaArrAccessAPI.CreateLuaShareAccess(), NW_VUV
 for i = 1, most * places do list[i] = 0 end
 lua_safe_pin_bind(list, access)
 
-local function report(problem)
-    Log.error(debug.traceback(problem))
-end
-
 manager:SetSessionRequestCallbackArray(function()
     for i = 2, list[1] * places, places do
         local take = messages.on[list[i]]
-        if take then xpcall(take, report, manager:ReadBytes(list[i + 2], list[i + 1]), list[i]) end
+        if take then safely(take, manager:ReadBytes(list[i + 2], list[i + 1]), list[i]) end
     end
 end, most, access)
 

@@ -5,7 +5,7 @@
 --     talk.enter("Mira", signature)
 --     talk.say("harbour", talk.group, "Good evening")
 -- client_proto/TencentIM.proto has all messages.
-local pb = require "pb"
+local pb, safely = require "pb", require "safely"
 
 local talk = { on = {}, player = 1, group = 2, badWord = 80001 }
 local chat = NW_ChatNetworkManager.Instance
@@ -20,10 +20,7 @@ local bodies <const> = {
     [said] = "NotifyNewTextChatMessage", [voice] = "NotifyNewAudioMessage", [history] = "GetHistoryMessageResponse"
 }
 
-local function tell(what, ...)
-    local take = talk.on[what]
-    if take then xpcall(take, function(problem) Log.error(debug.traceback(problem)) end, ...) end
-end
+local function tell(what, ...) safely(talk.on[what], ...) end
 
 -- The program has written the kind, the length and the address of the body, and an error code.
 local function take()

@@ -254,6 +254,7 @@ public static class App {
         ended = true;
         AppState.Quitting.Tell();
         Component.Quits.Run();
+        Asset.ForgetChanges();
         Scene.StopAll();
         Life.EndDue();                                  // what went with the scenes
         End();

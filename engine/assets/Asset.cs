@@ -21,9 +21,6 @@ public abstract partial class Asset : EngineObject {
     /// <summary>Stored members are filled and references resolved.</summary>
     protected virtual void OnLoaded() { }
 
-    /// <summary>Is again as its file says, whatever a scene has changed in it.</summary>
-    internal virtual void GoBack() { }
-
     /// <summary>Once, on the main thread: gives back GPU, sound and native memory.</summary>
     protected virtual void OnReleased() { }
 

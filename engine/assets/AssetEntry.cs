@@ -73,6 +73,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
             if (!data.Fill(asset, time)) return false;
             data = null;
             asset.FinishLoading();
+            asset.Anew = MakeAnew;
         } catch (Exception e) { Break(e); } finally { isMaking = false; }
         return true;
     }
@@ -81,6 +82,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     public void Close(bool destroy) {
         TakeBack();
         if (destroy || data != null) asset.DestroyNow();
+        if (asset != null) asset.Anew = null;
         data?.Drop();
         (asset, data, reading, isBroken) = (null, null, null, true);
     }
@@ -100,6 +102,14 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     }
 
     AssetData Read() => AssetData.Read(Path, kind!, bundle.File.Read(item));
+
+    Asset MakeAnew() {
+        var data = Read();
+        var made = data.Create();
+        data.Fill(made, LoadTime.Endless);
+        made.FinishLoading();
+        return made;
+    }
 
     void Break(Exception e) {
         bool wasOpen = !isBroken;

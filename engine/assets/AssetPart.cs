@@ -5,6 +5,7 @@ sealed class AssetPart : EnginePart {
     public override void Start() => Bundle.StartBuiltIn();
 
     public override void Stop() {
+        Asset.ForgetChanges();
         AssetReader.Forget();
         LoadTime.Forget();
         Asset.LoadBudget = Asset.UsualLoadBudget;

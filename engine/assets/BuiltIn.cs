@@ -10,7 +10,12 @@ public abstract partial class Asset {
         Asset? made;
 
         public Type Kind => kind;
-        public Asset Take() => made.Alive() ? made : made = make();
+        public Asset Take() {
+            if (made.Alive()) return made;
+            made = make();
+            made.Anew = make;
+            return made;
+        }
         public void Drop() => made.DestroyNow();
     }
 

@@ -86,6 +86,9 @@ public static class Physics {
         Simulation.Ignore(layerA, layerB, ignore);
     }
 
+    /// <summary>All that <see cref="Ignore"/> has set: for each layer those that it passes through.</summary>
+    public static int[] State { get => [.. Simulation.Ignored]; set => value.CopyTo(Simulation.Ignored, 0); }
+
     static bool Begin(ref Ray ray) {
         MainThread.Check();
         var way = ray.Direction.Normalized();

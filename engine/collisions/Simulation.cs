@@ -4,7 +4,7 @@ namespace Engine.Collisions;
 static class Simulation {
     const float LongestStep = 0.034f, LongestRun = 60;
 
-    static readonly int[] ignored = new int[32];        // for each layer those that it passes through
+    public static readonly int[] Ignored = new int[32];        // for each layer those that it passes through
     static bool isRunning;
 
     public static void Run(float seconds) {
@@ -21,8 +21,8 @@ static class Simulation {
 
     public static void Ignore(int layerA, int layerB, bool ignore) {
         if ((uint)layerA > 31 || (uint)layerB > 31) throw new ArgumentOutOfRangeException(nameof(layerA), "Layers are 0 to 31");
-        ignored[layerA] = ignore ? ignored[layerA] | 1 << layerB : ignored[layerA] & ~(1 << layerB);
-        ignored[layerB] = ignore ? ignored[layerB] | 1 << layerA : ignored[layerB] & ~(1 << layerA);
+        Ignored[layerA] = ignore ? Ignored[layerA] | 1 << layerB : Ignored[layerA] & ~(1 << layerB);
+        Ignored[layerB] = ignore ? Ignored[layerB] | 1 << layerA : Ignored[layerB] & ~(1 << layerA);
     }
 
     /// <summary>Whether two colliders stop each other, if they meet.</summary>
@@ -30,7 +30,7 @@ static class Simulation {
         a.Carrier != b.Carrier && a.TouchesBodies && b.TouchesBodies && !a.Collider.IsTrigger && !b.Collider.IsTrigger
         && !AreIgnored(a.Collider.SceneObject.Layer, b.Collider.SceneObject.Layer);
 
-    public static bool AreIgnored(int layerA, int layerB) => (ignored[layerA] >> layerB & 1) != 0;
+    public static bool AreIgnored(int layerA, int layerB) => (Ignored[layerA] >> layerB & 1) != 0;
 
     /// <summary>The first thing that can't be pushed away on the way of a collider's middle.</summary>
     public static bool FindObstacle(Proxy of, Vector3 way, float length, out float distance) {
@@ -43,7 +43,7 @@ static class Simulation {
         return distance < length;
     }
 
-    public static void Reset() => Array.Clear(ignored);
+    public static void Reset() => Array.Clear(Ignored);
 
     static void Once(float seconds) {
         Colliders.Follow();

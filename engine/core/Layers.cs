@@ -39,6 +39,9 @@ public static class Layers {
     /// <summary>The names that were given.</summary>
     internal static List<string> Known => [.. names.Where(static n => n.Length > 0)];
 
+    /// <summary>All that <see cref="SetName"/> has set.</summary>
+    public static string[] State { get => [.. names]; set => value.CopyTo(names, 0); }
+
     internal static void Reset() {
         Array.Fill(names, "");
         Unseen = 0;

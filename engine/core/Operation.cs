@@ -65,6 +65,18 @@ public abstract class Operation : Wait {
     /// <summary>The program ends before it is done: gives back what it holds.</summary>
     internal virtual void Abandon() => (this as IDisposable)?.Dispose();
 
+    /// <summary>Whoever has asked for it is gone: nobody hears of it, and what would still come to be seen doesn't.</summary>
+    public void Cancel() {
+        MainThread.Check();
+        completed = null;
+        if (IsDone || isStepping || !Arrives) return;
+        Calls.Safely(Abandon);
+        IsDone = true;
+    }
+
+    /// <summary>Everybody would see what it brings.</summary>
+    private protected virtual bool Arrives => false;
+
     internal static void Forget() {
         for (int i = 0; i < all.Count; i++) Calls.Safely(all[i].Abandon);
         all.Clear();

@@ -1,14 +1,19 @@
+using System.Buffers;
+using System.Collections.Concurrent;
 using System.Globalization;
 using System.Text.Json;
 
 namespace Engine;
 
-/// <summary>Small values kept between runs. Any text is a key.</summary>
+/// <summary>Small values kept between runs. Any text is a key. A change is in the file a second later; several games of a machine share it.</summary>
 public static class Settings {
-    static readonly Dictionary<string, string> values = [];
+    const int Soon = 1000;                              // milliseconds
+
+    static readonly ConcurrentDictionary<string, string> values = [];
+    static readonly HashSet<string> changed = [];       // since the file was written: only these go there, the others may be newer than ours
+    static readonly Lock writing = new();
     static string path = "";
-    static readonly HashSet<string> changed = [];       // since the file was last written: another game may have changed the others
-    static bool isCleared;
+    static bool isDue, isCleared;
 
     /// <summary>A whole number.</summary>
     public static int GetInt(string key, int missing = 0) =>
@@ -33,7 +38,10 @@ public static class Settings {
         MainThread.Check();
         if (values.TryGetValue(key, out string? old) && old == value) return;
         values[key] = value;
-        changed.Add(key);
+        lock (changed) {
+            changed.Add(key);
+            SaveSoon();
+        }
     }
 
     /// <summary>The file of the last run couldn't be read, so everything begins anew; the player may want to know.</summary>
@@ -44,64 +52,81 @@ public static class Settings {
 
     /// <summary>Forgets everything.</summary>
     public static void Clear() {
-        isCleared |= values.Count > 0;
+        if (values.IsEmpty) return;
         values.Clear();
-        changed.Clear();
-    }
-
-    /// <summary>Writes the file at once; also done when the program ends.</summary>
-    public static void Save() {
-        if (changed.Count == 0 && !isCleared) return;
-        string fresh = path + ".new";
-        try {
-            using var turn = WholeFile.Hold(path);
-            var all = Joined();
-            using (var file = File.Create(fresh))
-            using (var json = new Utf8JsonWriter(file)) {                       // the serializer would take a good part of the program's start
-                json.WriteStartObject();
-                foreach (var (key, value) in all) json.WriteString(key, value);
-                json.WriteEndObject();
-            }
-            WholeFile.Replace(fresh, path);             // in one step, so that a crash leaves the old file or the new one
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            Log.Error($"The settings can't be kept: {e.Message}");
-            return;
+        lock (changed) {
+            changed.Clear();
+            isCleared = true;
+            SaveSoon();
         }
-        changed.Clear();
-        isCleared = false;
     }
 
-    // What this game has changed, and of everything else what is in the file by now.
-    static Dictionary<string, string> Joined() {
-        if (isCleared || !File.Exists(path)) return values;
-        try {
-            var all = Read();
-            foreach (string key in changed) all[key] = values[key];
-            return all;
-        } catch (Exception e) when (e is JsonException or InvalidOperationException) { return values; }
+    /// <summary>Writes what has changed at once, and not only a second later.</summary>
+    public static void Save() {
+        lock (writing) {
+            string[] keys;
+            bool isWhole;
+            lock (changed) {
+                if (changed.Count == 0 && !isCleared) return;
+                (keys, isWhole) = ([.. changed], isCleared);
+                changed.Clear();
+                isCleared = isDue = false;
+            }
+            try {
+                using var turn = WholeFile.Hold(path);
+                var all = isWhole ? [] : Read() ?? new(values);
+                foreach (string key in keys) if (values.TryGetValue(key, out string? value)) all[key] = value;
+                WholeFile.Write(path, Text(all));
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                Log.Error($"The settings can't be kept: {e.Message}");
+                lock (changed) {
+                    changed.UnionWith(keys);            // with the next change, or at the end
+                    isCleared |= isWhole;
+                }
+            }
+        }
     }
 
-    static Dictionary<string, string> Read() {
-        using var json = JsonDocument.Parse(File.ReadAllText(path));
-        var read = new Dictionary<string, string>();
-        foreach (var value in json.RootElement.EnumerateObject())
-            if (value.Value.ValueKind != JsonValueKind.Null) read[value.Name] = value.Value.ToString();
-        return read;
+    // On a thread of its own: a frame would wait for the disk, and a script that never returns would take the values along.
+    static void SaveSoon() {
+        if (isDue) return;
+        isDue = true;
+        _ = Task.Delay(Soon).ContinueWith(static _ => Save(), TaskScheduler.Default);
     }
 
     internal static void Start() {
         values.Clear();
         changed.Clear();
-        isCleared = WereBroken = false;
+        isDue = isCleared = WereBroken = false;
         path = Folders.Persistent + "/settings.json";
         if (!File.Exists(path)) return;
         try {
-            foreach (var (key, value) in Read()) values[key] = value;
-        } catch (Exception e) when (e is JsonException or InvalidOperationException or IOException or UnauthorizedAccessException) {
-            values.Clear();
+            foreach (var (key, value) in Read() ?? throw new JsonException("it holds no settings")) values[key] = value;
+        } catch (Exception e) when (e is JsonException or IOException or UnauthorizedAccessException) {
             WereBroken = true;
             Log.Warning($"The settings can't be read and begin anew: {e.Message}");
-            if (e is JsonException or InvalidOperationException) WholeFile.Replace(path, path + ".broken");
+            if (e is JsonException) WholeFile.Replace(path, path + ".broken");
         }
+    }
+
+    /// <summary>What the file holds; none when there is none, or it is broken.</summary>
+    static Dictionary<string, string>? Read() {
+        if (!File.Exists(path)) return null;
+        try {
+            var all = new Dictionary<string, string>();
+            using var json = JsonDocument.Parse(File.ReadAllText(path));
+            foreach (var value in json.RootElement.EnumerateObject()) if (value.Value.ValueKind != JsonValueKind.Null) all[value.Name] = value.Value.ToString();
+            return all;
+        } catch (Exception e) when (e is JsonException or InvalidOperationException) { return null; }
+    }
+
+    static ReadOnlySpan<byte> Text(Dictionary<string, string> all) {
+        var text = new ArrayBufferWriter<byte>();
+        using (var json = new Utf8JsonWriter(text)) {   // the serializer would take a good part of the program's start
+            json.WriteStartObject();
+            foreach (var (key, value) in all) json.WriteString(key, value);
+            json.WriteEndObject();
+        }
+        return text.WrittenSpan;
     }
 }

@@ -46,6 +46,7 @@ public static unsafe class Cursor {
     /// </summary>
     public static void Set(Texture? image, int height = 32, float hotX = 0, float hotY = 0) {
         MainThread.Check();
+        state = (image, height, hotX, hotY);
         if (Window == null) return;
         var before = picture;
         picture = image.Alive() ? Make(image, Math.Clamp(height, 1, 256), hotX, hotY) : null;
@@ -53,6 +54,10 @@ public static unsafe class Cursor {
         if (before != null) SDL_DestroyCursor(before);
     }
     static SDL_Cursor* picture;
+    static (Texture?, int, float, float) state = (null, 32, 0, 0);
+
+    /// <summary>What <see cref="Set"/> was given.</summary>
+    public static (Texture? Image, int Height, float HotX, float HotY) State { get => state; set => Set(value.Image, value.Height, value.HotX, value.HotY); }
 
     internal static void Forget() {
         Set(null);

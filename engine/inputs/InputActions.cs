@@ -81,6 +81,9 @@ public sealed partial class InputActions : Asset {
         foreach (var (_, action) in All()) action.ContentBindings = action.Bindings;
     }
 
+    /// <summary>The player's keys stay as they are, and whoever listens to an action keeps it.</summary>
+    public override void LetChange() { }
+
     // Nobody could reach them any more to switch them off.
     internal override void End() {
         if (!IsGone) Enabled = false;

@@ -12,6 +12,8 @@ public sealed class ObjectTemplate : Asset {
     /// <summary>A copy of <see cref="Root"/>, below a parent or as a root object of the active scene.</summary>
     public SceneObject Instantiate(Transform? parent = null, bool startInactive = false) => Root.Copy(parent, startInactive);
 
+    private protected override void TakeOver(Asset fresh) => (Root, ((ObjectTemplate)fresh).Root) = (((ObjectTemplate)fresh).Root, Root);
+
     /// <inheritdoc/>
     protected override void OnReleased() => Root.DestroyNow();
 

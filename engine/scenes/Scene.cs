@@ -121,7 +121,8 @@ public sealed partial class Scene {
             IsLoaded = true;
             if (mode == SceneMode.Replace) {
                 Empty(others);
-                foreach (var used in uses) used.Asset?.GoBack();        // what they have changed ends with them
+                Asset.EndChanges();                     // what they have changed ends with them
+                foreach (var used in uses) used.Asset?.GoBack();
                 Active = this;
                 Time.MarkSceneLoad();
             }

@@ -75,5 +75,11 @@ public sealed class SceneLoad : Operation {
         return true;
     }
 
-    internal override void Abandon() { if (!IsDone) objects?.Drop(); }
+    private protected override bool Arrives => entry != null;
+
+    internal override void Abandon() {
+        if (IsDone) return;
+        objects?.Drop();
+        Scene?.LeaveSource();
+    }
 }

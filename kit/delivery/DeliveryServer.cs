@@ -17,6 +17,7 @@ sealed class DeliveryServer : IDisposable {
 
     readonly WebServer web;
     readonly string folder;
+    readonly Rounds pieces = new();
     readonly CancellationTokenSource end = new();
     int answered, faulty;
     long sent;
@@ -86,6 +87,7 @@ sealed class DeliveryServer : IDisposable {
     }
 
     async Task Send(string path, string? wanted, HttpResponse response, DeliveryFault wrong, CancellationToken gone) {
+        IPAddress from = response.HttpContext.Connection.RemoteIpAddress!;
         using var file = File.OpenRead(path);
         var ranges = wrong == DeliveryFault.WholeFile || wanted == null ? [] : Parse(wanted, file.Length);
         if (ranges == null) {
@@ -104,7 +106,7 @@ sealed class DeliveryServer : IDisposable {
             body.Begin(heads.Sum(static head => head.Length) + ranges.Sum(static range => range.To - range.From + 1) + last.Length);
             for (int i = 0; i < ranges.Count; i++) {
                 await body.Write(heads[i], false);
-                await Copy(file, ranges[i], body, gone);
+                await Copy(file, ranges[i], body, from, gone);
             }
             await body.Write(last, false);
         } else {
@@ -114,7 +116,7 @@ sealed class DeliveryServer : IDisposable {
                 response.Headers.ContentRange = $"bytes {range.From}-{range.To}/{file.Length}";
             }
             body.Begin(range.To - range.From + 1);
-            await Copy(file, range, body, gone);
+            await Copy(file, range, body, from, gone);
         }
         if (wrong == DeliveryFault.Endless) while (true) await body.Write(new byte[Block], true);
     }
@@ -135,11 +137,13 @@ sealed class DeliveryServer : IDisposable {
         return ranges;
     }
 
-    async Task Copy(FileStream file, (long From, long To) range, Body body, CancellationToken gone) {
+    /// <summary>Each block has its turn. Else many who are as fast as the machine, or have gone without a word, would have all of its threads.</summary>
+    async Task Copy(FileStream file, (long From, long To) range, Body body, IPAddress from, CancellationToken gone) {
         byte[] buffer = new byte[Block];
-        file.Position = range.From;
         for (long left = range.To - range.From + 1; left > 0;) {
-            int count = await file.ReadAsync(buffer.AsMemory(0, (int)Math.Min(left, buffer.Length)), gone);
+            await pieces.Turn(from);
+            gone.ThrowIfCancellationRequested();
+            int count = RandomAccess.Read(file.SafeFileHandle, buffer.AsSpan(0, (int)Math.Min(left, buffer.Length)), range.To + 1 - left);
             if (count == 0) return;
             await body.Write(buffer.AsMemory(0, count), true);
             Interlocked.Add(ref sent, count);

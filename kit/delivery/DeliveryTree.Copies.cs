@@ -30,6 +30,7 @@ sealed partial class DeliveryTree {
         try {
             foreach (var (name, digest) in files) {
                 string target = Path.Combine(folder, name), source = Path.Combine(from, name);
+                if (Path.GetRelativePath(folder, target) != name) throw new FormatException($"{from} has a file that leads elsewhere: {name}");
                 if (IsSo(target, digest)) continue;
                 Directory.CreateDirectory(Path.GetDirectoryName(target)!);
                 coming.Add(target);
@@ -37,7 +38,8 @@ sealed partial class DeliveryTree {
                 if (!IsSo(target + New, digest)) bad.Add(name);
             }
             if (bad.Count > 0)
-                throw new FormatException($"{from} isn't whole, so nothing has changed here. Copy it once more: {bad.Count} files are cut or missing, such as {bad[0]}");
+                throw new FormatException(
+                    $"{from} isn't whole, so nothing has changed here. Copy it once more; {bad[0]}{(bad.Count > 1 ? $" and {bad.Count - 1} more" : "")} didn't come as it is");
             if (coming.Any(file => IsFeed(file) && PatchIn(file + New) < PatchIn(file)))
                 throw new FormatException(
                     $"{from} is older than what is offered here, and games that have that refuse it. The way back is a patch with an older game");

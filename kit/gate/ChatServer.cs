@@ -1,8 +1,9 @@
-using System.Net;
+using System.Runtime.CompilerServices;
 using GateChat;
 using Google.Protobuf;
 using Kestrix.Common.Micro;
 using Kestrix.Protocol;
+using Kit;
 using ByteString = Google.Protobuf.ByteString;
 
 namespace Gate;
@@ -36,14 +37,16 @@ sealed class ChatServer : IDisposable {
     readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
     readonly Dictionary<Session, Turns> turns = [];
     readonly Shares room = new(1000, 150);                                     // how much may be said, since many hear it and it is kept
+    readonly Shares lines = new(30, 7.5);                                      // in groups, where nobody gets a word in otherwise
+    readonly ConditionalWeakTable<Said, string[]> homes = [];                  // in which networks each was said
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
     readonly List<string> refused = [];                                        // the chat filter: nobody hears what has one of these rude words
-    readonly List<(string Url, string Sender, ByteString File)> voices = [];
+    readonly List<(string Url, Said Said, ByteString File)> voices = [];
     readonly ChatJournal? journal;
     Task forgetting = Task.CompletedTask;
     ulong last;
-    readonly Dictionary<string, long> weights = [];                            // of what each has said
+    readonly Dictionary<(string Home, string Sender), long> weights = [];      // of what each has said
     long weight, voiceWeight;
 
     public ChatServer(GateServer gate, string? file) {
@@ -118,7 +121,7 @@ sealed class ChatServer : IDisposable {
             case "groups": return new() { Groups = { groups.GetValueOrDefault(player, []).Order(StringComparer.Ordinal) } };
             // All others hear each of them, or wait for it.
             case "send" or "history" or "fetch" when !TurnsOf(session).Take(): return new() { Code = BadRequest };
-            case "send": return Send(player, ask.Message, session.Address);
+            case "send": return Send(player, ask.Message, session);
             case "history": return History(player, ask);
             case "clear":
                 Clear(player, ask.Target, ask.Kind);
@@ -186,7 +189,7 @@ sealed class ChatServer : IDisposable {
         Keep(said);
     }
 
-    Answer Send(string player, Said? said, IPAddress from) {
+    Answer Send(string player, Said? said, Session session) {
         if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood))
             return new() { Code = BadRequest };
         bool isThere = said.Kind == Group ? IsIn(player, said.Target)
@@ -194,11 +197,12 @@ sealed class ChatServer : IDisposable {
                 && (known.Contains(said.Target) || players.ContainsValue(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
         int voice = said.Parts.Sum(static part => part.File.Length), size = 1 + (said.CalculateSize() - voice) / BytesOfOne + voice / BytesOfVoice;
-        if (!room.Take(from, size)) return new() { Code = BadRequest };
+        if (said.Kind == Group && !lines.Take(session.Address) || !room.Take(session.Address, size)) return new() { Code = BadRequest };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
+        homes.Add(said, session.Home);
         if (said.Parts.Any(part => refused.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))
             return new() { Code = BadWord, Messages = { said } };
-        foreach (Part part in said.Parts) Store(part, player);
+        foreach (Part part in said.Parts) Store(part, said);
         Deliver(said);
         Keep(said);
         if (said.Kind == Player && answers.TryGetValue(said.Target, out string? answer)) gate.Loop.Post(pause, () => {
@@ -215,23 +219,33 @@ sealed class ChatServer : IDisposable {
         _ => false
     };
 
-    void Store(Part part, string player) {
+    /// <summary>Without one, only who has said it.</summary>
+    string[] HomeOf(Said said) => homes.TryGetValue(said, out string[]? its) ? its : [said.Sender];
+
+    /// <summary>
+    /// Which of these has to go when there are too many, from the oldest to the newest: whoever says one thing after the other takes the room from her
+    /// own, and the players of one network from each other.
+    /// </summary>
+    int TooMuch<T>(IReadOnlyList<T> all, Func<T, Said> said, Func<T, double> size) {
+        IEnumerable<int> turns = Networks.InTurns(Enumerable.Range(0, all.Count).Reverse(), one => [said(all[one]).Sender], one => size(all[one]));
+        return Networks.InTurns(turns, one => HomeOf(said(all[one])), one => size(all[one])).Last();
+    }
+
+    int TooMuch(IReadOnlyList<Said> all) => TooMuch(all, static one => one, static _ => 1);
+
+    void Store(Part part, Said said) {
         part.Url = "";
         if (part.Kind != Voice) return;
         part.Url = $"voice/{Guid.NewGuid():N}";
-        TakeVoice(part, player);
+        TakeVoice(part, said);
     }
 
-    /// <summary>Whoever sends one after the other takes the room from her own.</summary>
-    void TakeVoice(Part part, string player) {
-        voices.Add((part.Url, player, part.File));
+    void TakeVoice(Part part, Said said) {
+        voices.Add((part.Url, said, part.File));
         voiceWeight += part.File.Length;
         part.File = ByteString.Empty;
-        while (voices.Count > MostVoices || voiceWeight > MostVoice) {
-            string loudest = voices.GroupBy(static voice => voice.Sender)
-                .MaxBy(static all => all.Sum(static one => one.File.Length + MostVoice / MostVoices))!.Key;
-            DropVoice(voices.FindIndex(voice => voice.Sender == loudest));
-        }
+        while (voices.Count > MostVoices || voiceWeight > MostVoice)
+            DropVoice(TooMuch(voices, static voice => voice.Said, static voice => voice.File.Length + MostVoice / MostVoices));
     }
 
     void DropVoice(int at) {
@@ -251,8 +265,7 @@ sealed class ChatServer : IDisposable {
     void Hold(Said letter) {
         if (!this.letters.TryGetValue(letter.Target, out List<Said>? letters)) this.letters[letter.Target] = letters = [];
         letters.Add(letter);
-        // Whoever writes without end takes the room from her own letters.
-        if (letters.Count > MostKept) letters.Remove(letters.GroupBy(static one => one.Sender).MaxBy(static all => all.Count())!.First());
+        if (letters.Count > MostKept) letters.RemoveAt(TooMuch(letters));
     }
 
     /// <summary>A letter that nobody keeps any more waits for nobody.</summary>
@@ -280,32 +293,35 @@ sealed class ChatServer : IDisposable {
         journal?.Add(Entry(said, IsLetter(said)));
     }
 
-    /// <summary>All talks together have an end: what goes is the oldest of whoever has said most, so nobody drives out what others have said.</summary>
+    /// <summary>All talks together have an end: what goes is the oldest of whoever has said most where most was said, and never the words of others.</summary>
     void Add(Said said) {
         Talk.With name = Talk.With.Of(said.Sender, said.Target, said.Kind == Group);
         if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) order.Remove(talk);
         else talks[name] = talk = new(new(name));
         order.AddLast(talk);
         talk.Value.All.Add(said);
-        Weigh(said.Sender, Talk.Weight(said));
-        if (talk.Value.All.Count > MostKept) Drop(talk.Value, 0);
+        Weigh(said, Talk.Weight(said));
+        if (talk.Value.All.Count > MostKept) Drop(talk.Value, TooMuch(talk.Value.All));
         while (weight > MostTalks) {
-            string loudest = weights.MaxBy(static one => one.Value).Key;
-            Talk silent = order.First(talk => talk.All.Exists(said => said.Sender == loudest));
-            Drop(silent, silent.All.FindIndex(said => said.Sender == loudest));
+            var loudest = weights.GroupBy(static one => one.Key.Home).MaxBy(static all => all.Sum(static one => one.Value))!.MaxBy(static one => one.Value).Key;
+            Talk silent = order.First(talk => talk.All.Exists(said => SourceOf(said) == loudest));
+            Drop(silent, silent.All.FindIndex(said => SourceOf(said) == loudest));
             if (silent.All.Count == 0) End(silent);
         }
     }
 
-    void Weigh(string sender, long more) {
+    (string Home, string Sender) SourceOf(Said said) => (HomeOf(said)[^1], said.Sender);
+
+    void Weigh(Said said, long more) {
+        var source = SourceOf(said);
         weight += more;
-        if ((weights[sender] = weights.GetValueOrDefault(sender) + more) == 0) weights.Remove(sender);
+        if ((weights[source] = weights.GetValueOrDefault(source) + more) == 0) weights.Remove(source);
     }
 
     void Drop(Talk talk, int message) {
         Said said = talk.All[message];
         talk.All.RemoveAt(message);
-        Weigh(said.Sender, -Talk.Weight(said));
+        Weigh(said, -Talk.Weight(said));
         foreach (Part part in said.Parts) if (part.Kind == Voice) DropVoice(voices.FindIndex(voice => voice.Url == part.Url));
         Withdraw(said);
     }
@@ -353,14 +369,15 @@ sealed class ChatServer : IDisposable {
 
     bool IsLetter(Said said) => said.Kind == Player && this.letters.TryGetValue(said.Target, out List<Said>? letters) && letters.Contains(said);
 
-    // In the file a message has its voices with it, and a count of 1 while it waits for a player. What was said never changes, so the file may be written
-    // beside.
+    // In the file a message has its voices with it, its networks as groups, and a count of 1 while it waits for a player. What was said never changes, so
+    // the file may be written beside.
     Ask Entry(Said said, bool isLetter) {
+        string[] home = homes.TryGetValue(said, out string[]? its) ? its : [];
         if (said.Parts.Any(static part => part.Kind == Voice)) {
             said = said.Clone();
             foreach (Part part in said.Parts) if (part.Kind == Voice) part.File = voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
         }
-        return new() { Message = said, Count = isLetter ? 1u : 0 };
+        return new() { Message = said, Count = isLetter ? 1u : 0, Groups = { home } };
     }
 
     void Recall(Ask happened) {
@@ -369,7 +386,8 @@ sealed class ChatServer : IDisposable {
             else Clear(happened.User, happened.Target, happened.Kind);
             return;
         }
-        foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part, said.Sender);
+        if (happened.Groups.Count > 0) homes.Add(said, [.. happened.Groups]);
+        foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part, said);
         last++;
         known.Add(said.Sender);
         if (said.Kind == Player) known.Add(said.Target);

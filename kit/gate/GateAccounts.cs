@@ -49,8 +49,9 @@ sealed class GateAccounts(AccountBook book) {
         int way = int.TryParse(form.GetValueOrDefault("channel_id"), out int number) ? number : Account;
         if (identity == "") return (null, way);
         return (way switch {
-            // Whoever was signed in before shows the token of then.
-            Guest => book.PlayerWith(form.GetValueOrDefault("client_channel_code")) ?? AccountBook.GuestOf(identity),
+            // Whoever was signed in before shows the token of then. With another password since, she is nobody, and not a guest without a word.
+            Guest when form.GetValueOrDefault("client_channel_code") is var shown =>
+                book.PlayerWith(shown) ?? (LoginTickets.NameIn(shown) is { } name && book.Has(name) ? null : AccountBook.GuestOf(identity)),
             PhoneNumber when proof == identity => book.TrustsNames ? identity : null,       // no network vouches for it here
             Publisher => book.CheckTicket(proof) == identity ? identity : null,
             _ => await book.Open(identity, form.GetValueOrDefault("credential", ""), book.CheckTicket(token), from) ? identity : null

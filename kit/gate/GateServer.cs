@@ -16,12 +16,12 @@ sealed class GateServer : IDisposable {
     public const int Strangers = 400;
 
     const int MostAtTheDoor = 100;
+    const long MostHeld = 64 << 20;                     // bytes
 
-    static readonly TimeSpan pause = TimeSpan.FromSeconds(1), betweenLooks = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1), betweenLooks = TimeSpan.FromSeconds(5), betweenCounts = TimeSpan.FromSeconds(0.1);
 
     readonly List<Session> sessions = [];
-    readonly Budget budget = new();
-    readonly SlowWork keys = new(Strangers);
+    readonly Rounds keys = new(Strangers);
     readonly Socket listener;
     readonly KcpListener kcp;
     readonly SemaphoreSlim door = new(MostAtTheDoor);   // for connections that the gate hasn't looked at yet; the system keeps the others
@@ -39,9 +39,10 @@ sealed class GateServer : IDisposable {
         Port = ((IPEndPoint)listener.LocalEndPoint!).Port;
         Loop = new Loop(e => stumbles.Note(traffic.Note, $"the gate stumbled: {e}"));
         Services = new GateServices(this, chatFile);
-        kcp = new KcpListener(udp, Loop, network, budget, Welcome);
+        kcp = new KcpListener(udp, Loop, network, Welcome);
         new Thread(Accept) { IsBackground = true, Name = "Door" }.Start();
         Loop.Post(LookRound);
+        Loop.Post(MakeRoom);
     }
 
     public int Port { get; }
@@ -104,7 +105,7 @@ sealed class GateServer : IDisposable {
             Socket? socket = null;
             try {
                 socket = listener.Accept();
-                var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint!, Budget = budget };
+                var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint! };
                 Loop.Post(() => {
                     door.Release();
                     Welcome(link);
@@ -126,6 +127,19 @@ sealed class GateServer : IDisposable {
     void LookRound() {
         Loop.Post(betweenLooks, LookRound);
         foreach (Session session in sessions.Where(static session => session.IsNobody).ToArray()) session.Vanish();
+    }
+
+    /// <summary>When clients together make the gate keep too much for them, those go whose networks have most of it, and hold the most there.</summary>
+    void MakeRoom() {
+        Loop.Post(betweenCounts, MakeRoom);
+        long held = sessions.Sum(static one => one.Held);
+        if (held <= MostHeld) return;
+        IEnumerable<Session> all = Networks.InTurns(sessions.OrderBy(static one => one.Held), static one => one.Home, static one => one.Held);
+        foreach (Session one in all.Reverse().ToArray()) {
+            held -= one.Held;
+            one.Vanish();
+            if (held <= MostHeld) return;
+        }
     }
 
     void Welcome(Link link) {

@@ -33,7 +33,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
     public string GateId => "practice";
-    public string Ip => "";
+    public string Ip => string.Join(' ', session.Home);
     public int Port => 0;
 
     /// <summary>By which name its player is in the town.</summary>
@@ -47,6 +47,9 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
             if (value != null && hasLeft) IOManager.Instance.ExecuteAsync(Leave);
         }
     }
+
+    /// <summary>For how long it has kept the game's thread busy lately.</summary>
+    public long Taken { get; set; }
 
     /// <summary>When it had a figure last; when it came, if it had none yet.</summary>
     public long LastOwned { get; set; } = Stopwatch.GetTimestamp();

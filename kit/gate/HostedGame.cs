@@ -21,8 +21,10 @@ namespace Gate;
 sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     const string AccountRecords = "accounts";
     const int MostAtOnce = 32, MostArrivals = 4, MostWaiting = 1000;
-    const long MostOfStrangers = 50 << 20;                  // bytes of all that is kept of those without an account
+    const long MostOfStrangers = 50 << 20, ShareOfHome = 1 << 17;              // bytes of all that is kept of those without an account
+    const int Day = 24 * 60 * 60;
     const float LongestStep = 1;                            // seconds, also after the machine has slept
+    static readonly long longestTurn = Loop.Ticks(TimeSpan.FromMilliseconds(10)), busyFor = Loop.Ticks(TimeSpan.FromSeconds(1));
     static readonly TimeSpan rest = TimeSpan.FromMilliseconds(5), calm = TimeSpan.FromSeconds(5), betweenVisits = TimeSpan.FromSeconds(0.5),
         betweenLooks = TimeSpan.FromSeconds(0.25), betweenCounts = TimeSpan.FromSeconds(10), patience = TimeSpan.FromSeconds(10);
 
@@ -36,7 +38,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     readonly bool isKept;
     volatile bool ends, isClosing; // closing: nobody comes in
     bool isEmptying;
-    long lastLook, lastCount;
+    long lastLook, lastCount, busyUntil;
     long lastPlayed; // 0: nobody has been there since memory was given back
     LocalWorld world = null!;
     Exception? unsaved;
@@ -95,22 +97,39 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     void Live(float passed, long now) {
-        foreach ((Session session, HostedClient client) in clients) Hear(session, client, MostAtOnce);
+        Each((session, client) => Hear(session, client, MostAtOnce));
         LetIn();
         world.Update(passed);
-        foreach ((Session session, HostedClient client) in clients) {
-            try {
-                client.Deliver();
-            } catch (Exception e) {
-                GiveUp(session, e);
-            }
-        }
+        Each(static (_, client) => client.Deliver());
         if (isEmptying && !world.Server.IsKickingOff) {
             isEmptying = isClosing = false;
             told("all have gone home, and the town is open again");
         }
         if (Stopwatch.GetElapsedTime(lastLook, now) > betweenLooks) LookRound(lastLook = now);
         GiveBackMemory(now);
+    }
+
+    /// <summary>
+    /// Does something for one after the other. When that takes too long the rest waits for the next time, and the networks have their turns for a while: first
+    /// comes whoever has taken least of it lately.
+    /// </summary>
+    void Each(Action<Session, HostedClient> work) {
+        long began = Stopwatch.GetTimestamp(), end = began + longestTurn;
+        IEnumerable<KeyValuePair<Session, HostedClient>> all = began > busyUntil ? clients
+            : [.. Networks.InTurns(clients.OrderBy(static one => one.Value.Taken), static one => one.Key.Home, static one => 1 + one.Value.Taken)];
+        foreach ((Session session, HostedClient client) in all) {
+            try {
+                work(session, client);
+            } catch (Exception e) {
+                GiveUp(session, e);
+            }
+            long now = Stopwatch.GetTimestamp();
+            client.Taken += now - began;
+            began = now;
+            if (now <= end) continue;
+            busyUntil = now + busyFor;
+            return;
+        }
     }
 
     /// <summary>What goes wrong with one of them ends her visit, and not the town for all.</summary>
@@ -141,10 +160,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
                 else foreach (Session gone in arriving.Add(new(session, player, request))) gone.Close();
                 return true;
             case EntityMessage or ChannelMessage:
-                if (session.Inbox.IsClosed || session.Inbox.Add(call)) return true;
-                session.Inbox.IsClosed = true;
-                session.Note("talks without end, and is sent away");
-                session.Close();
+                session.Tell(call);
                 return true;
             default:
                 return false;
@@ -224,13 +240,22 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         places.LookRound(world.Server);
         if (Strangers != null && Stopwatch.GetElapsedTime(lastCount, now) > betweenCounts) {
             lastCount = now;
-            world.ForgetSome(Strangers(), MostOfStrangers);
+            ForgetSome(Strangers());
         }
         foreach ((Session session, HostedClient client) in clients) {
+            client.Taken -= client.Taken / 4;
             if (client.Owner != null) client.LastOwned = now;
             else if (Stopwatch.GetElapsedTime(client.LastOwned, now) > patience) session.After(TimeSpan.Zero, session.Close);
         }
     }
+
+    /// <summary>
+    /// Those whose home has more than its share go first, however lately they were here, then whoever has been away for longest. Who has an account, too, is a
+    /// stranger until she has come on another day.
+    /// </summary>
+    void ForgetSome(Func<string, bool> isGuest) =>
+        world.ForgetSome(one => isGuest(one.Player) || one.Last - one.First < Day, MostOfStrangers,
+            static all => Networks.InTurns(all, static one => one.Home?.Split(' ') ?? [one.Player], static one => one.Size, ShareOfHome));
 
     static T? Read<T>(ByteString bytes) where T : class {
         try {

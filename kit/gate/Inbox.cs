@@ -4,29 +4,40 @@ using Kestrix.Protocol;
 
 namespace Gate;
 
-/// <summary>What a client has said and the game hasn't heard yet. Each has its own, so whoever talks without end keeps nobody else waiting.</summary>
-sealed class Inbox {
-    const int Most = 4000, Unit = 256; // bytes, for each of which a message counts as one more; players say some twenty messages a second
+/// <summary>
+/// What a client has said and the game hasn't heard yet. Each has its own, so whoever talks without end keeps nobody else waiting: when it is much, the
+/// rest waits where it comes from.
+/// </summary>
+/// <param name="goOn">There is room again.</param>
+sealed class Inbox(Action goOn) {
+    const int Most = 400;                               // players say some twenty messages a second
+    const int Overhead = 300, Much = 1 << 16;           // bytes that each takes beside its own, and of all together
 
-    readonly ConcurrentQueue<(IMessage Message, int Weight)> said = new();
-    int weight;
-
-    /// <summary>Whoever has talked without end is no longer heard.</summary>
-    public bool IsClosed { get; set; }
+    readonly ConcurrentQueue<(IMessage Message, int Size)> said = new();
+    long size;
+    int isFull;
 
     public bool IsEmpty => said.IsEmpty;
 
-    /// <summary>False when it is more than anybody has to listen to.</summary>
+    /// <summary>In bytes, about.</summary>
+    public long Size => Interlocked.Read(ref size);
+
+    /// <summary>False when no more is wanted for now.</summary>
     public bool Add(IMessage message) {
-        int weight = 1 + message.CalculateSize() / Unit;
-        said.Enqueue((message, weight));
-        return Interlocked.Add(ref this.weight, weight) <= Most;
+        int its = message.CalculateSize() + Overhead;
+        said.Enqueue((message, its));
+        if (Interlocked.Add(ref size, its) < Much && said.Count < Most) return true;
+        Volatile.Write(ref isFull, 1);
+        return IsCalmAgain();                           // the game may have heard all of it meanwhile
     }
 
+    bool IsCalmAgain() => Size < Much / 2 && said.Count < Most / 2 && Interlocked.Exchange(ref isFull, 0) == 1;
+
     public bool TryTake([NotNullWhen(true)] out IMessage? message) {
-        bool isThere = this.said.TryDequeue(out (IMessage Message, int Weight) said);
-        Interlocked.Add(ref weight, -said.Weight);
+        bool isThere = this.said.TryDequeue(out (IMessage Message, int Size) said);
+        Interlocked.Add(ref size, -said.Size);
         message = said.Message;
+        if (Volatile.Read(ref isFull) == 1 && IsCalmAgain()) goOn();
         return isThere;
     }
 }

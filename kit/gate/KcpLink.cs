@@ -20,7 +20,7 @@ sealed class KcpLink : Link {
     readonly Kcp kcp;
     uint heard = Time, asked = Time, updated = Time;
     uint? closingSince;
-    long waiting;                                      // as the budget knows it
+    long waiting;
     bool isReleased;
 
     public KcpLink(uint conv, Loop loop, Action<byte[]> send, Action released) : base(loop) {
@@ -35,7 +35,7 @@ sealed class KcpLink : Link {
 
     public override string Transport => "KCP";
 
-    public override long Waiting => waiting;
+    public override long Waiting => Volatile.Read(ref waiting);
 
     public void Hear() => heard = Time;
 
@@ -61,13 +61,8 @@ sealed class KcpLink : Link {
     protected override void Send(byte[] data) {
         kcp.Send(data);
         kcp.Flush(Time);
-        CountWaiting(kcp.WaitingToSend * Datagram);
-        if (!Budget.Allows(waiting + Unfinished, IsPlayers)) Vanish();
-    }
-
-    void CountWaiting(long bytes) {
-        Budget.Add(bytes - waiting);
-        waiting = bytes;
+        waiting = kcp.WaitingToSend * Datagram;
+        if (IsTooMuch) Vanish();
     }
 
     void Update() {
@@ -77,8 +72,8 @@ sealed class KcpLink : Link {
         updated = Time;
         AskIfSilent();
         kcp.Update(Time);
-        CountWaiting(kcp.WaitingToSend * Datagram);
-        if (Time - heard > (Silent ? patienceOfTheSilent : patience).TotalMilliseconds) {
+        waiting = kcp.WaitingToSend * Datagram;
+        if (Time - heard > (Silent ? patienceOfTheSilent : patience).TotalMilliseconds && (Silent || !HasNews)) {
             Drop();
         } else if (closingSince is { } since && (kcp.WaitingToSend == 0 || Time - since > lastWords.TotalMilliseconds)) {
             for (int i = 0; i < 5; i++) send(Reset); // nobody repeats it when it is lost
@@ -107,7 +102,6 @@ sealed class KcpLink : Link {
     void Release() {
         if (isReleased) return;
         isReleased = true;
-        CountWaiting(0);
         kcp.Dispose();
         released();
     }

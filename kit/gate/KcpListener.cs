@@ -20,13 +20,12 @@ sealed class KcpListener : IDisposable {
     readonly Socket socket;
     readonly Loop loop;
     readonly BadNetwork network;
-    readonly Budget budget;
     readonly Action<KcpLink> welcome;
     readonly byte[] secret = RandomNumberGenerator.GetBytes(32); // of the offers
     readonly Dictionary<EndPoint, (byte[] Offer, KcpLink Link)> links = [];
 
-    public KcpListener(Socket socket, Loop loop, BadNetwork network, Budget budget, Action<KcpLink> welcome) {
-        (this.socket, this.loop, this.network, this.budget, this.welcome) = (socket, loop, network, budget, welcome);
+    public KcpListener(Socket socket, Loop loop, BadNetwork network, Action<KcpLink> welcome) {
+        (this.socket, this.loop, this.network, this.welcome) = (socket, loop, network, welcome);
         _ = ReceiveAsync();
     }
 
@@ -47,7 +46,8 @@ sealed class KcpListener : IDisposable {
                 return; // the gate has closed
             } catch (Exception e) {
                 // A client that is gone, or somebody who speaks something else; all that is rare may last.
-                if (e is not SocketException { SocketErrorCode: SocketError.ConnectionReset or SocketError.MessageSize }) await Task.Delay(pause).ConfigureAwait(false);
+                bool isUsual = e is SocketException { SocketErrorCode: SocketError.ConnectionReset or SocketError.MessageSize };
+                if (!isUsual) await Task.Delay(pause).ConfigureAwait(false);
             }
         }
     }
@@ -105,7 +105,7 @@ sealed class KcpListener : IDisposable {
 
     void Welcome(EndPoint client, byte[] offer) {
         uint conv = BinaryPrimitives.ReadUInt32LittleEndian(offer.AsSpan(ConvOffset));
-        var link = new KcpLink(conv, loop, datagram => Send(client, datagram), () => links.Remove(client)) { Peer = client, Budget = budget };
+        var link = new KcpLink(conv, loop, datagram => Send(client, datagram), () => links.Remove(client)) { Peer = client };
         links.Add(client, (offer, link));
         welcome(link);
     }

@@ -7,6 +7,10 @@ namespace Gate;
 
 /// <summary>The gate's end of one client's connection, over whatever transport.</summary>
 abstract class Link(Loop loop) : IConnection {
+    /// <summary>Bytes: the longest frame of a client before its login, and after it.</summary>
+    public const int StrangersFrame = 16 << 10, PlayersFrame = 5 << 20;
+
+    const long StrangersMost = 64 << 10, PlayersMost = 3 * PlayersFrame;
     const int Rest = 10;                                // so many times as long as it has kept the gate busy a client isn't heard …
     static readonly long spare = Loop.Ticks(TimeSpan.FromMilliseconds(20));             // … but for a little that everybody may say at once
     static readonly long mostRest = Loop.Ticks(TimeSpan.FromMilliseconds(200));         // it isn't her fault when the machine is busy meanwhile
@@ -14,7 +18,7 @@ abstract class Link(Loop loop) : IConnection {
 
     readonly long since = Loop.Now;
     long rested;
-    bool hasSpoken, isWaiting;
+    bool hasSpoken, isWaiting, mustWait;
 
     protected IConnectionHandler? Handler { get; private set; }
 
@@ -37,9 +41,6 @@ abstract class Link(Loop loop) : IConnection {
     /// <summary>Where the client is. It says nothing about who that is.</summary>
     public IPAddress Address => ((IPEndPoint)Peer).Address;
 
-    /// <summary>Shared by all links of the gate.</summary>
-    public required Budget Budget { get; init; }
-
     /// <summary>Whether the client has logged in.</summary>
     public bool IsPlayers { get; set; }
 
@@ -47,12 +48,13 @@ abstract class Link(Loop loop) : IConnection {
     public int Unfinished {
         get;
         set {
-            if (field == value || !IsOpen) return;
-            Budget.Add(value - field);
             field = value;
-            if (!Budget.Allows(value + Waiting, IsPlayers)) Vanish();
+            if (IsTooMuch) Vanish();
         }
     }
+
+    /// <summary>Whether it makes the gate keep more than any client needs.</summary>
+    protected bool IsTooMuch => Waiting + Unfinished > (IsPlayers ? PlayersMost : StrangersMost);
 
     public void SetHandler(IConnectionHandler handler) => Handler = handler;
 
@@ -70,14 +72,22 @@ abstract class Link(Loop loop) : IConnection {
 
     /// <summary>Something has come that the gate hasn't heard. It will, when it is the client's turn.</summary>
     protected void Knock() {
-        if (isWaiting) return;
+        if (isWaiting || mustWait) return;
         isWaiting = true;
-        if (rested - Loop.Now < spare) loop.Hearing.Add(this);
-        else loop.PostAt(rested, () => loop.Hearing.Add(this));
+        if (rested - Loop.Now < spare) loop.Hearing.Add(Address, Listen);
+        else loop.PostAt(rested, () => loop.Hearing.Add(Address, Listen));
+    }
+
+    /// <summary>Whether what it says has to wait where it comes from.</summary>
+    public bool MustWait {
+        set {
+            mustWait = value;
+            if (!value && IsOpen && HasNews) Knock();
+        }
     }
 
     /// <summary>Hears one piece of it.</summary>
-    public void Listen() {
+    void Listen() {
         long began = Loop.Now;
         (isWaiting, hasSpoken) = (false, true);
         try {
@@ -106,7 +116,6 @@ abstract class Link(Loop loop) : IConnection {
 
     protected void End(Action how) {
         if (!IsOpen) return;
-        Budget.Add(-Unfinished);
         IsOpen = false;
         try {
             how();

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Kit;
 
 namespace Gate;
 
@@ -18,8 +19,8 @@ sealed class Loop : IDisposable {
         thread.Start();
     }
 
-    /// <summary>For what clients say.</summary>
-    public Hearing Hearing => field ??= new(this);
+    /// <summary>For what clients say; all other work goes on in between.</summary>
+    public Rounds Hearing => field ??= new(begin: Post);
 
     public static long Now => Stopwatch.GetTimestamp();
 

@@ -1,5 +1,6 @@
 using System.Net;
 using System.Security.Cryptography;
+using Kit;
 
 namespace Gate;
 
@@ -9,7 +10,7 @@ namespace Gate;
 static class Passwords {
     const int Rounds = 200_000, SaltSize = 16, HashSize = 32, MostWaiting = 50;
 
-    static readonly SlowWork work = new(MostWaiting);
+    static readonly Rounds work = new(MostWaiting);
 
     public static async Task<string> Keep(string password, IPAddress from) {
         byte[] salt = RandomNumberGenerator.GetBytes(SaltSize);

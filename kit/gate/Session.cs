@@ -33,7 +33,7 @@ sealed class Session : RpcChannel {
 
     public Session(GateServer gate, Link link, int number) : base(null) {
         (this.gate, this.link, this.number) = (gate, link, number);
-        (LongestFrame, LongestPacked) = (Budget.StrangersFrame, MostUnpacked);
+        (LongestFrame, LongestPacked) = (Link.StrangersFrame, MostUnpacked);
         SetConnection(link);
     }
 
@@ -51,7 +51,7 @@ sealed class Session : RpcChannel {
         set {
             if (!value || field) return;
             field = link.IsPlayers = true;
-            LongestFrame = LongestPacked = Budget.PlayersFrame;
+            LongestFrame = LongestPacked = Link.PlayersFrame;
             if (gate.Game is not HostedGame) gate.Doorstep.Remove(this, Address);       // a town says itself who is in
         }
     }
@@ -78,6 +78,10 @@ sealed class Session : RpcChannel {
 
     public IPAddress Address => WebServer.Plain(link.Address);
 
+    /// <summary>The networks that it lies in, by names that say only who comes from the same place: some of them are kept.</summary>
+    public string[] Home => field ??= Array.ConvertAll(
+        Networks.Of(Address), static name => Convert.ToHexStringLower(LoginTickets.Hash("home", name).AsSpan(0, 4)));
+
     /// <summary>Who the players of this gate are.</summary>
     public AccountBook Accounts => gate.Accounts;
 
@@ -89,7 +93,15 @@ sealed class Session : RpcChannel {
     }
 
     /// <summary>What the gate's game hasn't heard yet.</summary>
-    public Inbox Inbox { get; } = new();
+    public Inbox Inbox => field ??= new(() => After(TimeSpan.Zero, () => link.MustWait = false));
+
+    /// <summary>The game shall hear that, and the client has to wait with the rest when it is much.</summary>
+    public void Tell(IMessage call) {
+        if (!Inbox.Add(call)) link.MustWait = true;
+    }
+
+    /// <summary>About how many bytes the gate keeps for the client: what it hasn't taken, hasn't finished, and what the game hasn't heard.</summary>
+    public long Held => link.Waiting + link.Unfinished + Inbox.Size;
 
     /// <summary>Whom the client plays, if the gate has a game.</summary>
     public Mailbox? Player { get; set; }

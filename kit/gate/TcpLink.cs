@@ -75,21 +75,14 @@ sealed class TcpLink : Link {
 
     /// <summary>A client that takes nothing while more and more waits for it is given up.</summary>
     protected override void Send(byte[] data) {
-        long waiting = Wait(data.Length);
-        if (!Budget.Allows(waiting + Unfinished, IsPlayers)) {
-            Wait(-data.Length);
-            Vanish();
-            return;
-        }
+        Wait(data.Length);
+        if (IsTooMuch) Vanish();
         network.Pass(loop, ref lastOut, () => {
             if (!outgoing.Writer.TryWrite(data)) Wait(-data.Length);
         });
     }
 
-    long Wait(long bytes) {
-        Budget.Add(bytes);
-        return Interlocked.Add(ref waiting, bytes);
-    }
+    void Wait(long bytes) => Interlocked.Add(ref waiting, bytes);
 
     /// <summary>Not on the loop: a client that stops reading must not hold up the others.</summary>
     async Task SendAsync() {

@@ -45,6 +45,13 @@ namespace Client.Scripts;
     "Texture2D: KeepPixels Pixels TakePixels",
     "VideoPlayer: ShareDecoder TakeSamples")]
 [Withhold("It belongs to how a class works inside, or scripts have another way to it",
+    "SqliteDataReader: GetEnumerator GetSchemaTable",
+    "DbDataReader: GetEnumerator GetSchemaTable",
+    "Asset: EndChanges LetChange",
+    "Operation: Cancel",
+    "Cursor: State",
+    "Layers: State",
+    "Physics: State",
     "AudioManager: _kCamera m_kMainCamera SetObjectPosition StopBGM StopAmbient",
     "GlobalEventType: Arguments",
     "GlobalEventArgBase: Init",

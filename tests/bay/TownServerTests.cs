@@ -142,6 +142,8 @@ public sealed class TownServerTests : IDisposable {
             mira.Note("lit angler", 1);
             Until(() => false, 0.3);
             mira.Close();
+            server.Quit();                              // else only that machine would have what was done there
+            server.StartAgain();
             Directory.Delete(notes, true);
             Directory.Move(aside, notes);
 

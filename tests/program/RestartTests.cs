@@ -49,6 +49,10 @@ public sealed class RestartTests : IDisposable {
                 loader:LoadSceneToID("sc_shrine", 1, nil, got)
                 InputSystemManager.Instance:RegisterKey("soon", "F")
                 LC_CursorManager.Instance:SetCursorVisible(false)
+                Scene.load("showcase/effects", "Add")
+                local painted = Asset.load("materials/painted", Material)
+                assert(painted.shader.name == "Standard", "an asset is as the last scripts have left it")
+                painted.shader = Asset.load("materials/water", Material).shader
                 UILayoutManager.Instance:SetPlayerInteractionEnabled(true)
                 """);
             ZkSDKLogin.Begin(LoginType.Login, LoginChannel.Guest);

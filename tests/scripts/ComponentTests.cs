@@ -59,6 +59,8 @@ public class ComponentTests : EngineTest {
             assert(lamp.flame == part and lamp.parts[1] == part and lamp.parts[2] == nil and lamp.parts[3] == part)
             assert(lamp.doors.left.name == "doors_left" and lamp.doors.left.component == part)
             """);
+        env.Global.Set("component", component);
+        env.DoString("component:UnInitLua(lamp) assert(lamp.height == 12)");
         component.UnInitLua(true);
         Assert.Equal("can't find 'OnUnLoad' function lamp", TakeError());
         Assert.Null(component.GetLuaInstanceTable());

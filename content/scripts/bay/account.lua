@@ -3,6 +3,7 @@
 --     account.say("…", 1)               a line at the foot of the picture, beside her, perhaps after some seconds;
 --                                       account.above, from 0 to 1, lifts it over something that stands there
 local ui, words, windows, eye = require "bay.ui", require "bay.words", require "bay.windows", require "bay.eye"
+local safely = require "safely"
 
 local account = { name = "", above = 0 }
 local guest <const>, publisher <const>, wrong <const> = 3, 32, 401
@@ -160,10 +161,12 @@ function GameLogic.LoginCallBack(info)
         if go then go() else back() end
         account.say(words.welcome:format(info.name))
     elseif info.code == 2 then back()                   -- she didn't want to
+    elseif go and info.code == wrong then
+        tell(words.otherPassword, { { "byName", byName }, { "signOut", function() QorvSDKUtil.Instance:StartLogout() end }, { "back", back } })
     elseif go then tell(words.noOffice, { { "goAlone", go }, { "back", back } })
     else tell(info.code == wrong and words.wrongName or words.refused, { { "back", info.code == wrong and byName or back } }) end
     refresh()
-    for _, call in ipairs(followers) do call(info) end
+    for _, call in ipairs(followers) do safely(call, info) end
 end
 
 function GameLogic.BindAccountCallback(info)

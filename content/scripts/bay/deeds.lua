@@ -3,6 +3,7 @@
 --     deeds.set("lit angler", 1)
 --     deeds.has "Shell"   deeds.give("Shell", -2)
 --     deeds.follow(call)                calls that whenever one of them is another one
+local safely = require "safely"
 local deeds, followers, isTold = { isKnown = false }, {}, true            -- isKnown: the town has told all that it kept of her
 
 -- Scenes on their own have no town: there it lasts as long as they do.
@@ -43,7 +44,7 @@ function deeds.follow(call) followers[#followers + 1] = call end
 function deeds.update()
     if isTold then return end
     isTold = true
-    for _, call in ipairs(followers) do call() end
+    for _, call in ipairs(followers) do safely(call) end
 end
 
 return deeds

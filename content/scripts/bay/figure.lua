@@ -5,7 +5,7 @@
 --     mira:wear("hat", "cap_red")                      -- or nil
 --     mira.plate = plates.add(…)                       -- his name, which is only seen with him
 --     mira:close()
-local quality = require "bay.quality"
+local quality, safely = require "bay.quality", require "safely"
 
 local figure = {}
 figure.__index = figure
@@ -99,7 +99,7 @@ end
 -- Calls with what is seen of it, as soon as there is something, and again with each new body.
 function figure:whenReady(call)
     self.followers[#self.followers + 1] = call
-    if self.isReady then call(self.visual) end
+    if self.isReady then safely(call, self.visual) end
 end
 
 function figure:ask(place, name)
@@ -114,7 +114,7 @@ function figure:appear()
     if not self.former then return end
     giveBack(self.former[1], self.former[2])
     self.former = nil
-    for _, call in ipairs(self.followers) do call(self.visual) end
+    for _, call in ipairs(self.followers) do safely(call, self.visual) end
 end
 
 -- Everything new is put on together, once all of it is there. What jobs move takes some frames more until it stands there.

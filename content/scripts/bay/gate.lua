@@ -1,6 +1,6 @@
--- The barrier before the bridge to the headland. While it is down, a curtain of light shows that nobody passes, and all ways lead elsewhere.
+-- The barrier before the bridge to the headland. While it is down nobody passes, and all ways lead elsewhere.
 -- Once whoever has lowered it is far away it rises again, or her next way would lead round the hill.
-local things, ways, hero = require "bay.things", require "bay.ways", require "bay.hero"
+local things, ways, hero, sight = require "bay.things", require "bay.ways", require "bay.hero", require "bay.sight"
 
 local gate = {}
 local group <const>, number <const> = 1, 200            -- the number of its cells, and of it among the doors
@@ -19,7 +19,6 @@ function gate.init()
         cells[#cells + 1] = { x = at.x, y = at.y, z = at.z }
     end
     TqSpace.SyncAirWallPoints(group, cells, true)
-    SceneAirWallEfffectController.Instance:SetDefaultMaterial("airwall.mat")
 
     function thing:says() return self.wants == 0 and "lower" or "raise" end
     function thing:use()
@@ -31,8 +30,7 @@ function gate.init()
         local isDown = self.wants == 1
         if isDown ~= stop.active then
             stop.active = isDown
-            if isDown then TqSpace.AddAirWall(group, 2) TqSpace.ShowAirWallEffect(group)
-            else TqSpace.RemoveAirWall(group) TqSpace.HideAirWallEffect(group) end
+            if isDown then TqSpace.AddAirWall(group, 2) else TqSpace.RemoveAirWall(group) end
             ways.look()
         end
         self.isOurs = self.isOurs and isDown
@@ -43,6 +41,7 @@ function gate.init()
         return true
     end
     things.add(thing)
+    sight.addThing(thing, object, { 1.4, 1, 0 }, { 3, 1, 0.4 })
 end
 
 return gate

@@ -4,7 +4,7 @@
 --     keys.isDown "Hurry"               it goes on
 --     keys.name "Jump"                  the key for it as the player has it, or the button of the pad in the hands
 --     keys.follow(label, function …)    calls that now, with each language, and whenever a key has another name
-local eye, words = require "bay.eye", require "bay.words"
+local eye, words, safely = require "bay.eye", require "bay.words", require "safely"
 
 local keys = {
     isPointing = false,                                 -- the mouse points at things and doesn't turn the view
@@ -95,7 +95,7 @@ function keys.update(delta, leads)
     if not isRenamed then return end
     isRenamed = false
     for label, show in pairs(followers) do
-        if label:alive() then show(label) else followers[label] = nil end
+        if label:alive() then safely(show, label) else followers[label] = nil end
     end
 end
 

@@ -2,6 +2,7 @@
 --     words.start                       the text in the present language
 --     words.follow(label, "start")      a label that changes with the language
 --     words.follow(list, show)          calls show(list) now and with each language
+local safely = require "safely"
 local texts = {}
 for _, row in ipairs(Asset.rows "ui/words") do texts[row.key] = row.text end
 
@@ -12,7 +13,7 @@ function words.number()
 end
 
 local function show(label, key)
-    if type(key) == "function" then key(label) else label.text = words[key] end
+    if type(key) == "function" then safely(key, label) else label.text = words[key] end
 end
 
 -- Pages come and go with all their labels: those that are gone leave the list when it may have doubled.
@@ -37,7 +38,9 @@ function words.unfollow(label) followers[label] = nil end
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])
     Env.LangCode = words.platformCodes[number]
-    for label, key in pairs(followers) do
+    local all = {}
+    for label, key in pairs(followers) do all[label] = key end             -- whoever hears of it may add others
+    for label, key in pairs(all) do
         if label:alive() then show(label, key) else followers[label] = nil end
     end
 end

@@ -171,6 +171,13 @@ public sealed partial class Mesh : Asset, IGetsReady {
         for (int i = 0; i < other.parts.Length; i++) SetIndices(other.IndicesOf(i), i, other.parts[i].IsLines);
     }
 
+    private protected override void TakeOver(Asset fresh) {
+        var other = (Mesh)fresh;
+        CopyFrom(other);
+        Skin = other.Skin;
+        if (other.boundsSet) Bounds = other.Bounds;
+    }
+
     /// <summary>Leaves the data to the GPU alone: they can't be read or changed any more, only cleared.</summary>
     public void DropData() {
         _ = Bounds;

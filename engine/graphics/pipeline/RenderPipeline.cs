@@ -79,6 +79,9 @@ public sealed partial class RenderPipeline : Asset {
             }
     }
 
+    /// <summary>It belongs to the program, which sets it for its machine.</summary>
+    public override void LetChange() { }
+
     /// <inheritdoc/>
     protected override void OnReleased() { if (current == this) { Leave(); current = null; } }
 

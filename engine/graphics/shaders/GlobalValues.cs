@@ -18,6 +18,34 @@ internal sealed class GlobalValues : ShaderValues {
         return last;
     }
 
+    // What scripts have set, and only that: most values here are the engine's own, and change all the time.
+    readonly Dictionary<int, ShaderValues?> before = [];
+    readonly Dictionary<string, bool> keywordsBefore = [];
+    bool isAsked;
+
+    public override void LetChange() {
+        base.LetChange();
+        isAsked = true;                                 // for what is set next
+    }
+
+    private protected override void Changing(int id, string? keyword = null) {
+        if (!isAsked) return;
+        isAsked = false;
+        if (keyword != null) keywordsBefore.TryAdd(keyword, HasKeyword(keyword));
+        if (id == 0 || before.ContainsKey(id)) return;
+        ShaderValues? old = null;                       // one that belongs to somebody comes from him
+        if (OwnValues.Last(id) == null) (old = new()).Take(id, this);
+        before.Add(id, old);
+    }
+
+    private protected override void Restore() {
+        isAsked = false;
+        foreach (var (id, old) in before) Take(id, OwnValues.Last(id) ?? old);
+        foreach (var (keyword, on) in keywordsBefore) SetKeyword(keyword, on);
+        before.Clear();
+        keywordsBefore.Clear();
+    }
+
     private protected override void Changed(int id) {
         base.Changed(id);
         if (id == 0) { lastOfAll = KeywordVersion = Version; return; }

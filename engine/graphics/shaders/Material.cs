@@ -1,10 +1,10 @@
+using Engine.Assets;
+
 namespace Engine.Graphics;
 
 /// <summary>A shader with values: how a surface looks.</summary>
 public sealed partial class Material : ShaderValues {
     readonly List<string> passesOff = [];
-    ShaderValues? asFile;                               // before the first change since it was loaded
-    bool isOfFile;
     Shader? shader;
     int queue = -1;
 
@@ -17,18 +17,19 @@ public sealed partial class Material : ShaderValues {
     /// <summary>How it is drawn. Values, keywords and queue stay when it is exchanged.</summary>
     [Stored] public Shader Shader {
         get => shader.Alive() ? shader : Shader.Error;
-        set { shader = value; Changed(0); }
+        set { Changing(0); shader = value; Changed(0); }
     }
 
     /// <summary>It has one of its own that is there; else it is drawn as an error.</summary>
     public bool HasShader => shader.Alive();
 
     /// <summary>Its place in the render queue: opaque up to 2500, then transparent. That of its shader until set.</summary>
-    [Stored] public int Queue { get => queue >= 0 ? queue : Shader.File.Queue; set { queue = value; Changed(0); } }
+    [Stored] public int Queue { get => queue >= 0 ? queue : Shader.File.Queue; set { Changing(0); queue = value; Changed(0); } }
 
     /// <summary>Switches a pass by its name. All are on at first.</summary>
     public void SetPass(string pass, bool on) {
         if (on == !passesOff.Contains(pass)) return;
+        Changing(0);
         if (on) passesOff.Remove(pass); else passesOff.Add(pass);
         Changed(0);
     }
@@ -41,22 +42,15 @@ public sealed partial class Material : ShaderValues {
         return copy;
     }
 
-    /// <inheritdoc/>
-    protected override void OnLoaded() => isOfFile = true;
+    private protected override void Changing(int id, string? keyword = null) => HasChanged = true;
 
-    private protected override void Changing() {
-        if (!isOfFile || asFile != null) return;
-        asFile = new();
-        asFile.CopyFrom(this);
-    }
-
-    /// <inheritdoc/>
-    internal override void GoBack() {
-        if (asFile is not { } before) return;
-        asFile = null;
-        isOfFile = false;
-        CopyFrom(before);
-        isOfFile = true;
+    private protected override void TakeOver(Asset fresh) {
+        var other = (Material)fresh;
+        (shader, queue) = (other.shader, other.queue);
+        passesOff.Clear();
+        passesOff.AddRange(other.passesOff);
+        CopyFrom(other);
+        Changed(0);
     }
 
     /// <inheritdoc/>

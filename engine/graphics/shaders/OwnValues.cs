@@ -38,5 +38,6 @@ public sealed class OwnValues : ShaderValues {
         }
     }
 
-    static OwnValues? Last(int id) => all.FindLast(other => other.TryGet(id, out _));
+    /// <summary>Whose value of it counts; none: it is nobody's.</summary>
+    internal static OwnValues? Last(int id) => all.FindLast(other => other.TryGet(id, out _));
 }

@@ -21,7 +21,7 @@ public partial class ShaderValues : Asset {
     int used;
 
     /// <summary>For every shader.</summary>
-    public static ShaderValues Global { get; } = new GlobalValues { Name = "Global" };
+    public static ShaderValues Global { get; } = new GlobalValues { Name = "Global", Anew = static () => null };
 
     /// <summary>Differs whenever something was set.</summary>
     internal long Version { get; private protected set; } = NextVersion();
@@ -119,7 +119,7 @@ public partial class ShaderValues : Asset {
     public void SetKeyword(string keyword, bool on) {
         MainThread.Check();
         if (on == keywords.Contains(keyword)) return;
-        Changing();
+        Changing(0, keyword);
         if (on) keywords.Add(keyword); else keywords.Remove(keyword);
         Changed(0);
     }
@@ -167,7 +167,7 @@ public partial class ShaderValues : Asset {
     public void Clear() {
         MainThread.Check();
         if (IsEmpty) return;
-        Changing();
+        Changing(0);
         entries.Clear();
         places.Clear();
         keywords.Clear();
@@ -175,8 +175,8 @@ public partial class ShaderValues : Asset {
         Changed(0);
     }
 
-    /// <summary>Something is about to be set.</summary>
-    private protected virtual void Changing() { }
+    /// <summary>A value or a keyword is about to be set; 0 without one: any of them.</summary>
+    private protected virtual void Changing(int id, string? keyword = null) { }
 
     /// <summary>Something was set; 0: not only one value.</summary>
     private protected virtual void Changed(int id) {
@@ -258,7 +258,7 @@ public partial class ShaderValues : Asset {
     // The entry with room for so many numbers. A longer array moves to the end; the old room is lost until the next copy.
     ref Entry Place(int id, ValueKind kind, int count) {
         MainThread.Check();
-        Changing();
+        Changing(id);
         if (!places.TryGetValue(id, out int at)) {
             places.Add(id, at = entries.Count);
             entries.Add(new() { Id = id, Kind = kind, Start = used, Width = -1 });

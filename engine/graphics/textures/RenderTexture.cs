@@ -1,3 +1,4 @@
+using Engine.Assets;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -96,6 +97,12 @@ public sealed partial class RenderTexture : Texture, IAfterLoad {
         commands.Run();
         if (MipCount == 1) Exchange(next);
         next.Return();
+    }
+
+    // What it shows is nobody's file.
+    private protected override void TakeOver(Asset fresh) {
+        var other = (Texture)fresh;
+        TakeSampling(other.Filter, other.WrapU, other.WrapV, other.Anisotropy, other.MipBias);
     }
 
     void Exchange(RenderTexture other) {

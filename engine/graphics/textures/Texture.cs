@@ -162,6 +162,14 @@ public abstract unsafe class Texture : Asset {
         other.ApplySampling();
     }
 
+    private protected override void TakeOver(Asset fresh) {
+        var other = (Texture)fresh;
+        (Width, Height, LayerCount, MipCount, Format, IsLinear, other.Width, other.Height, other.LayerCount, other.MipCount, other.Format, other.IsLinear)
+            = (other.Width, other.Height, other.LayerCount, other.MipCount, other.Format, other.IsLinear, Width, Height, LayerCount, MipCount, Format, IsLinear);
+        ((id, generation), (other.id, other.generation)) = ((other.id, other.generation), (id, generation));
+        TakeSampling(other.filter, other.wrapU, other.wrapV, other.anisotropy, other.mipBias);
+    }
+
     void Create(GL gl) {
         var info = Info;
         if (!Gpu.Supports(Format)) Log.Warning($"\"{Name}\": this GPU can't read {Format}", this);

@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Engine.Assets;
 using Silk.NET.OpenGL;
 
 namespace Engine.Graphics;
@@ -243,6 +244,12 @@ public sealed unsafe class Texture2D : Texture {
         else if (!IsReadable && !hasOwnMips && !Info.IsBlocks)
             for (int mip = 0; mip < MipCount; mip++) GlContext.Current!.Gl.ClearTexImage(GlId, mip, Info.Pixels, Info.Type, null);
         hasOwnMips = false;
+    }
+
+    private protected override void TakeOver(Asset fresh) {
+        base.TakeOver(fresh);
+        var other = (Texture2D)fresh;
+        (pixels, IsReadable, hasOwnMips, other.pixels, other.IsReadable) = (other.pixels, other.IsReadable, other.hasOwnMips, pixels, IsReadable);
     }
 
     /// <inheritdoc/>

@@ -70,6 +70,17 @@ public partial class Animator : Component {
         return (int)hash;
     }
 
+    /// <summary>What plays has passed one of its events: what that calls, and its argument.</summary>
+    public event Action<string, int>? Passed;
+
+    internal void Tell(ClipEvent e) {
+        bool isHeard = SceneObject.Call(e.Method, e.Boxed) || Passed != null;
+        Passed.Tell(e.Method, e.Argument, this);
+        if (isHeard || e.HasWarned) return;
+        e.HasWarned = true;
+        Log.Warning($"Nobody hears the event \"{e.Method}\" of a motion: no component of \"{Name}\" has such a method, and nobody listens to Animator.Passed", this);
+    }
+
     // ---- what poses it ----
 
     /// <summary>Does what the members above say; can also be mixed with others.</summary>

@@ -36,7 +36,7 @@ sealed class PoseRound {
         isCalling = true;
         while (calledCount < passed.Count) {
             var (who, e) = passed[calledCount++];
-            if (who.Alive()) who.SceneObject.Call(e.Method, e.Boxed);
+            if (who.Alive()) who.Tell(e);
         }
         if (!outer) return;
         passed.Clear();

@@ -16,6 +16,7 @@ struct ClipTarget {
 /// <summary>A method that is called when the playing time passes a moment.</summary>
 sealed record ClipEvent(float Time, string Method, int Argument) {
     public readonly object Boxed = Argument;
+    public bool HasWarned;
 }
 
 /// <summary>A clip as it lies in memory: evenly spaced pictures, each with everything that moves.</summary>

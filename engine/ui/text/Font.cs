@@ -38,11 +38,17 @@ public sealed partial class Font : Asset {
     public Material Material {
         get {
             if (material.Alive()) return material;
-            material = new(Shader.Find("UI/Text")) { Name = Name };
-            material.SetTexture("_MainTex", Atlas);
-            material.SetFloat("_Margin", Margin);
+            material = MakeMaterial();
+            material.Anew = MakeMaterial;
             return material;
         }
+    }
+
+    Material MakeMaterial() {
+        var made = new Material(Shader.Find("UI/Text")) { Name = Name };
+        made.SetTexture("_MainTex", Atlas);
+        made.SetFloat("_Margin", Margin);
+        return made;
     }
 
     /// <summary>False: it has only the characters that were built in.</summary>

@@ -66,18 +66,24 @@ sealed class OlderRelease(string folder, PatchKeys keys) {
         return new(name, records, needs, [], AssetManifestSlot.NumberNames(records));
     }
 
-    // What no version before has had goes into the package; equal files lie there once.
+    // What no version before has had goes into the package; equal files lie there once. Games find bundles by their checksum, but some files by
+    // their plain name: of these they have what the last version said.
     void WritePatch(string version, List<(string Name, byte[] Data)> files) {
-        var before = Versions();
-        var packed = before.SelectMany(old => old.patch.SelectMany(patch =>
-            VersionUpdateInfo.OnReadPatchByteInfo(File.ReadAllBytes($"{folder}/{old.version}/{patch.md5}"))));
-        var known = packed.Select(static file => file.md5).ToHashSet();
+        var before = Versions().Where(old => new AppVersion(old.version) < new AppVersion(version)).ToArray();      // it may be made once more
+        var known = new HashSet<string>();
+        var latest = new Dictionary<string, string>();
+        foreach (var old in before)
+            foreach (var file in old.patch.SelectMany(patch => VersionUpdateInfo.OnReadPatchByteInfo(File.ReadAllBytes($"{folder}/{old.version}/{patch.md5}")))) {
+                known.Add(file.md5);
+                latest[file.name] = file.md5;
+            }
         var package = new MemoryStream();
         var places = new Dictionary<string, uint>();
         var list = new List<VersionData>();
         foreach (var (name, data) in files) {
             string md5 = Checksum(data);
-            if (known.Contains(md5)) continue;
+            bool isNamed = AppConst.PreLoadBundle.Contains(name) || name.EndsWith(AppConst.BundleManifestExt, StringComparison.Ordinal);
+            if (isNamed ? latest.GetValueOrDefault(name) == md5 : known.Contains(md5)) continue;
             if (places.TryAdd(md5, (uint)package.Position)) package.Write(data);
             list.Add(new(name, places[md5], (uint)data.Length, md5, version));
         }

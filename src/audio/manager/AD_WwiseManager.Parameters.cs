@@ -98,6 +98,5 @@ public sealed partial class AD_WwiseManager {
             Settings.SetFloat(name, Volumes.rtpcValues[name]);
             Settings.SetInt(muteKey, Volumes.rtpcMuteStates[name] ? 1 : 0);
         }
-        Settings.Save();
     }
 }

@@ -99,9 +99,8 @@ public static class StringExtension {
     /// <summary>What stands behind the last marker.</summary>
     public static string? After(this string? text, string? marker) {
         if (string.IsNullOrEmpty(text) || string.IsNullOrEmpty(marker)) return text;
-        // What matches can be longer or shorter than the marker: accents are written in several ways.
-        int at = CultureInfo.CurrentCulture.CompareInfo.LastIndexOf(text, marker, CompareOptions.None, out int length);
-        return at < 0 ? text : text[(at + length)..];
+        int at = text.LastIndexOf(marker, StringComparison.CurrentCulture);
+        return at < 0 ? text : text[(at + marker.Length)..];
     }
 
     /// <summary>The extension with its dot, in small letters.</summary>
@@ -120,16 +119,7 @@ public static class StringExtension {
     public static string? Replace(this string? text, IReadOnlyList<string>? suffixes, string replacement, StringComparison comparison) {
         if (string.IsNullOrEmpty(text) || suffixes == null) return text;
         foreach (var suffix in suffixes)
-            if (text.EndsWith(suffix, comparison)) return text[..^LengthAtEnd(text, suffix, comparison)] + replacement;
+            if (text.EndsWith(suffix, comparison)) return text[..^suffix.Length] + replacement;
         return text;
-    }
-
-    static int LengthAtEnd(string text, string suffix, StringComparison comparison) {
-        if (comparison is StringComparison.Ordinal or StringComparison.OrdinalIgnoreCase) return suffix.Length;
-        var culture = comparison is StringComparison.CurrentCulture or StringComparison.CurrentCultureIgnoreCase
-            ? CultureInfo.CurrentCulture : CultureInfo.InvariantCulture;
-        bool ignoresCase = comparison is StringComparison.CurrentCultureIgnoreCase or StringComparison.InvariantCultureIgnoreCase;
-        culture.CompareInfo.IsSuffix(text, suffix, ignoresCase ? CompareOptions.IgnoreCase : CompareOptions.None, out int length);
-        return length;
     }
 }

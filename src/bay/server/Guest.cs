@@ -1,9 +1,10 @@
-using System.Globalization;
 using System.Numerics;
+using System.Text;
 using Kestrix.Common;
 using Kestrix.GameHost;
 using Kestrix.Property.Common;
 using Kestrix.Property.Server;
+using MongoDB.Bson;
 
 namespace Bay;
 
@@ -17,15 +18,16 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
     const int MostGames = 8, LongestGame = 16;
-    const int MostLetters = 24_000, LettersOfNote = 32; // of all that is noted of a guest, names too: whoever comes is one, and is kept for good
+    const int MostBytes = 32_000, BytesOfNote = 48;     // of all that is noted of a guest, names too: whoever comes is one, and is kept for long
 
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
 
     readonly Allowance steps = new(25, 25), paces = new(8, 4), walks = new(MostAhead, Fastest), rides = new(Rides, 1 / BetweenRides), looks = new(5, 0.1),
-        greetings = new(1, 2);
+        greetings = new(1, 2), views = new(4, 1);       // whoever comes into sight is told with all that she wears, so nobody hops in and out
     bool hasGone;
-    int letters, kept;
+    Vector3 seenFrom;                                   // where it was when it was last found out who sees whom
+    int bytes, kept;
     string? nextLook, game;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
@@ -64,11 +66,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public override void OnLogin() {
         base.OnLogin();
         Title = Shortened(GetUsername());
-        letters = Deeds.Concat(Things).Sum(static one => SizeOf(one.Key, one.Value)) + Texts.Sum(static one => SizeOf(one.Key, one.Value));
+        bytes = Deeds.Concat(Things).Sum(static one => SizeOf(one.Key, one.Value)) + Texts.Sum(static one => SizeOf(one.Key, one.Value));
         float[] place = Place.Count == 4 ? [.. Place] : new float[4];
         Town town = GameServer.GetEntity<Town>(nameof(Town))!;
-        SightStep = StepOfSight;
         town.Enter(this, place[0], place[1], place[2], 0, place[3], 0);
+        seenFrom = Position;
         AddAOI("primary", Sight);
         Welcome(town);
     }
@@ -108,7 +110,10 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         hasGone = true;
         if (!float.IsFinite(speed)) speed = 0;
         if (speed != Speed && paces.Take(now)) Speed = speed;
+        bool looksRound = Vector3.Distance(new(x, y, z), seenFrom) >= StepOfSight && views.Take(now);
+        SightStep = looksRound ? 0 : float.MaxValue;
         ChangeTransform(x, y, z, 0, face, 0);
+        if (looksRound) seenFrom = Position;
         if (isFirst) NotePlace();
     }
 
@@ -118,7 +123,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public void Greet(string personId) {
         if (!greetings.Take(Now)) return;
         this.CallOther(nameof(TownspersonOnClient.Wave));
-        if (PersonOf(personId) is { } person) person.Answer();
+        if (PersonOf(personId) is { } person) person.Answer(this);
     }
 
     /// <summary>Is on the way to somebody, who waits for it if that isn't far.</summary>
@@ -174,18 +179,16 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         if (game != null) Told[game]++;
         if (!IsName(name) || value is not int && !IsText(value as string)) return;
         int before = notes.TryGetValue(name, out T? old) ? SizeOf(name, old) : 0, more = (isNothing ? 0 : SizeOf(name, value)) - before;
-        if (more > 0 && (letters + more > MostLetters || before == 0 && notes.Count == MostNames)) return;
+        if (more > 0 && (bytes + more > MostBytes || before == 0 && notes.Count == MostNames)) return;
         if (isNothing) notes.Remove(name);
         else notes[name] = value;
-        letters += more;
+        bytes += more;
     }
 
-    static int SizeOf<T>(string name, T value) => WeightOf(name) + LettersOfNote + WeightOf(value as string ?? "");
+    static int SizeOf<T>(string name, T value) => SizeOf(name) + BytesOfNote + SizeOf(value as string ?? "");
 
-    /// <summary>Its letters; each of those that are no writing is noted with six.</summary>
-    static int WeightOf(string text) => text.Sum(static letter => char.GetUnicodeCategory(letter)
-        is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse or UnicodeCategory.OtherNotAssigned
-            ? 6 : 1);
+    /// <summary>As the file has it.</summary>
+    static int SizeOf(string text) => Encoding.UTF8.GetByteCount(new BsonString(text).ToJson());
 
     /// <summary>The place is noted at the first step, and whenever it is stored.</summary>
     public override void SaveEntity(Action<bool, string?>? saveCallback) {

@@ -48,17 +48,20 @@ public static class ZipUtils {
         if (Path.IsPathRooted(name) || !target.StartsWith(root, StringComparison.Ordinal)) throw new InvalidDataException("the name leaves the folder");
         Directory.CreateDirectory(name.EndsWith('/') ? target : Path.GetDirectoryName(target)!);
         if (name.EndsWith('/') || !overWrite && File.Exists(target)) return;
+        // Beside it first: half a file would pass for the whole when existing ones are kept.
+        string made = target + ".new";
         bool created = false, isWhole = false;
         try {
             using var source = entry.Open();
-            using (var file = new FileStream(target, FileMode.Create, FileAccess.Write, FileShare.Read, FileBuffer)) {
+            using (var file = new FileStream(made, FileMode.Create, FileAccess.Write, FileShare.Read, FileBuffer)) {
                 created = true;
                 uint checksum = 0;
                 for (int count; (count = source.Read(buffer)) > 0; file.Write(buffer, 0, count)) checksum = Crc32.Append(checksum, buffer.AsSpan(0, count));
                 if (checksum != entry.Crc32) throw new InvalidDataException("the data does not match its checksum");
             }
+            WholeFile.Replace(made, target);
             isWhole = true;
-        } finally { if (created && !isWhole) File.Delete(target); }     // half a file would pass for the whole when existing files are kept
+        } finally { if (created && !isWhole) File.Delete(made); }
     }
 
     public static bool IsGzipCompressed(byte[]? data) => data is [0x1F, 0x8B, ..];

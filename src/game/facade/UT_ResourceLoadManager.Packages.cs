@@ -89,6 +89,7 @@ public partial class UT_ResourceLoadManager {
     public void SetMaxLoadAssetCount(int count) { }
     public void SetPrefabMaxInstance(int max) { }
     public long GetDownLoadBundleSize() => 0;
+    /// <summary>Brings nothing, and never calls back: a WebRequest does.</summary>
     public int DownloadResBytesAsync(string downloadUrl, int retryTimes, int requestTimeOut, Action<string, byte[]>? callBack) => 0;
     public void StopDownloadResBytes(int guid) { }
 

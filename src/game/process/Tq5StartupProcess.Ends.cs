@@ -24,12 +24,19 @@ public sealed partial class Tq5StartupProcess {
     public void RestartGame(bool isDeepClear) {
         AppConst.LogLoad = true;
         var translator = Env?.Translator;
+        if (Env != null) Env.BeginsAnew = true;
         EndScripts();
         _initGameLogicModule(false, false, translator);
     }
 
-    /// <summary>The managers go on without them.</summary>
-    public void EndScripts() {
+    /// <summary>The managers go on without them. Once they have ended, scripts that run are those of a scene, which ends them itself.</summary>
+    public void EndGame() {
+        if (lua == null) return;
+        EndScripts();
+        lua = null;
+    }
+
+    void EndScripts() {
         _clearLuaEvn();
         restart.Run();
     }

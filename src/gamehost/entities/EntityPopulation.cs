@@ -41,7 +41,8 @@ public partial class ServerEntity {
         AddComponentFinished = true;
         if (IsDestroyed()) return;
         IReadOnlyList<BaseComponent> components = NumberComponents(isWhole);
-        if (hasParts) ReadComponents(ref reader, components, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
+        if (hasParts && !ReadComponents(ref reader, components, propertyOwner, propertyRepo, withMeta, fromDb, isInit) && !isWhole)
+            throw new InvalidOperationException($"{this} can't be put together, and would lose what its components have");
         foreach (BaseComponent component in components) {
             component.SetupMetaInfoInternal();
             component.SetupPropertyTreeInternal();
@@ -178,17 +179,23 @@ public partial class ServerEntity {
         return components;
     }
 
-    void ReadComponents(
+    /// <summary>False when the image has some that the entity lacks.</summary>
+    bool ReadComponents(
         ref MessagePackReader reader, IReadOnlyList<BaseComponent> components,
         IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb, bool isInit) {
         int count = reader.ReadMapHeader();
         if (count != components.Count) Log.Error($"net component count is not equal to local component count, net: {count}, local: {components.Count}");
+        bool areThere = true;
         for (; count > 0; count--) {
             string? tag = reader.ReadString();
-            if (components.FirstOrDefault(component => component.TagName == tag) is { } component)
+            if (components.FirstOrDefault(component => component.TagName == tag) is { } component) {
                 component.ILPopulateProperties(ref reader, owner, repo, withMeta, fromDb, 0, isInit);
-            else reader.Skip();
+            } else {
+                areThere = false;
+                reader.Skip();
+            }
         }
+        return areThere;
     }
 
     void FinishComponents(IReadOnlyList<BaseComponent> components, bool isWhole) {

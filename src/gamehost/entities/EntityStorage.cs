@@ -24,8 +24,12 @@ public partial class ServerEntity {
     [Property(PropertyFlag.PERSISTENT | PropertyImage.All)] private protected long __db_version__;
     [Property(PropertyFlag.PERSISTENT | PropertyImage.All)] private protected long __db_term__;
 
+    /// <summary>Whoever hasn't said by then that it is saved forgets to.</summary>
+    internal static TimeSpan LongestSave { get; set; } = TimeSpan.FromSeconds(30);
+
     ulong _persistTimerId;
     bool isSaving;
+    Action<bool, string?>? promised; // the answer to a save that its class has begun
 
     /// <summary>Its first document is on the way to the store.</summary>
     internal bool IsBeingStored { get; set; }
@@ -36,30 +40,44 @@ public partial class ServerEntity {
     /// <summary>Saves the entity; the host calls it at each save interval and before the end. Who overrides it must answer, too.</summary>
     public virtual void SaveEntity(Action<bool, string?>? saveCallback) => LegacySaveEntity(saveCallback);
 
-    /// <summary>Saves it as its class does or, when that fails, as usual: no mistake there costs what the entity has. Answers once.</summary>
+    /// <summary>
+    /// Saves it as its class does or, when that fails or doesn't answer, as usual: no mistake there costs what the entity has, or keeps its player out.
+    /// Answers once.
+    /// </summary>
     private protected void Save(Action<bool, string?> answer) {
         bool isOver = false;
+        ulong patience = 0;
         void Answer(bool status, string? errmsg) {
             if (isOver) return;
             isOver = true;
+            GameServer.RemoveTimer(patience);
             answer(status, errmsg);
         }
-        string error = "";
-        foreach (Action<Action<bool, string?>> save in (Action<Action<bool, string?>>[])[SaveEntity, LegacySaveEntity]) {
+        void SaveAsUsual() {
             try {
-                save(Answer);
-                return;
+                LegacySaveEntity(Answer);
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
-                if (isOver) return;
-                error = e.Message;
+                Answer(false, e.Message);
             }
         }
-        Answer(false, error);
+        Action<bool, string?> mine = promised = Answer;
+        try {
+            SaveEntity(mine);
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+            if (!isOver) SaveAsUsual();
+            return;
+        }
+        if (!isOver && promised == mine) patience = GameServer.AddTimer(LongestSave, _ => {
+            Log.Error($"{this} doesn't say whether it is saved, and is saved once more");
+            SaveAsUsual();
+        });
     }
 
     /// <summary>The usual way to save: all persistent properties, in one write.</summary>
     public void LegacySaveEntity(Action<bool, string?>? saveCallback) {
+        if (saveCallback == promised) promised = null; // the store will answer
         if (!IsJournalBaseStart()) {
             saveCallback.Tell(false, "entity journal is not started, this api failed");
             return;

@@ -36,7 +36,7 @@ public sealed partial class GameServer {
         if (entity == null) return BindEntityStatus.NOT_EXIST;
         if (!entity.VerifyAuth(auth)) return BindEntityStatus.VERIFY_AUTH_FAILED;
         if (entity.IsEnding) return BindEntityStatus.DESTROYING;
-        entity.DisconnectClient(reason);
+        entity.SendAway(reason);
         entity.DropClient();
         entity.SetClient(client);
         entity.OnBecomePlayerInternal();

@@ -9,7 +9,7 @@ namespace Kestrix.GameHost.Fake;
 
 /// <summary>Lets a client of the same process in: it finds or makes the player's figure, and asks nobody.</summary>
 public sealed class FakeAccount : BaseAccount {
-    const string EntityIdKey = "entityId";
+    internal const string EntityIdKey = "entityId", HomeKey = "home";
     const int UserId = 10000;
 
     IClientProxy? _clientProxy;
@@ -54,6 +54,7 @@ public sealed class FakeAccount : BaseAccount {
 
     public void SaveAccount(string avatarId) {
         var account = new BsonDocument { { "_id", GetUsername() }, { EntityIdKey, avatarId } };
+        if (_clientProxy is { Ip.Length: > 0 } client) account[HomeKey] = client.Ip;
         DbInsertOneDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, account, null, (ok, _, _) => Try(() => {
             Log.Info($"Save account : {ok}");
             if (!IsDestroyed()) CreateNewAvatar(avatarId, _clientProxy!);

@@ -89,28 +89,31 @@ public sealed class FakeServer {
     }
 
     /// <summary>
-    /// Forgets some of those who may be forgotten, when all that is kept of them takes more bytes than that: first whoever has been away for longest, and
-    /// sooner the more there is of her.
+    /// Forgets some of those who may be forgotten, when all that is kept of them takes more bytes than that: the last ones of an order that somebody makes of
+    /// them. Whoever has been here last comes first until then, and whoever is here stays.
     /// </summary>
-    internal void ForgetSome(Func<string, bool> may, long most) {
-        var all = new List<(string Player, long Size, double Weight)>();
-        long sum = 0, now = DateTimeOffset.UtcNow.ToUnixTimeSeconds();
-        foreach (BsonDocument account in _store.Records(GlobalConst.ACCOUNT_COLLECTION)) {
-            if (account.GetValue("_id", null) is not BsonString { Value: var player } || !may(player)
-                || account.GetValue("entityId", null) is not BsonString { Value: var figure }) continue;
-            long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
-            sum += size;
-            long came = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;           // the first time
-            if (_store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure)
-                .Item2?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null) is { IsNumeric: true } last)
-                came = Math.Max(came, last.ToInt64());
-            if (GameServer.GetEntity(figure) == null) all.Add((player, size, (double)size * (1 + now - came)));
-        }
+    internal void ForgetSome(Func<KeptPlayer, bool> may, long most, Func<IEnumerable<KeptPlayer>, IEnumerable<KeptPlayer>> order) {
+        KeptPlayer[] all = [.. Players().Where(may)];
+        long sum = all.Sum(static one => one.Size);
         if (sum <= most) return;
-        foreach ((string player, long size, _) in all.OrderByDescending(static one => one.Weight).Take(MostForgotten)) {
-            if (sum <= most) return;
-            Forget(player);
-            sum -= size;
+        int left = MostForgotten;
+        foreach (KeptPlayer one in order(all.OrderByDescending(static one => one.Last)).Reverse().Where(one => GameServer.GetEntity(one.Figure) == null)) {
+            Forget(one.Player);
+            sum -= one.Size;
+            if (sum <= most || --left == 0) return;
+        }
+    }
+
+    IEnumerable<KeptPlayer> Players() {
+        foreach (BsonDocument account in _store.Records(GlobalConst.ACCOUNT_COLLECTION)) {
+            if (account.GetValue("_id", null) is not BsonString { Value: var player }
+                || account.GetValue(FakeAccount.EntityIdKey, null) is not BsonString { Value: var figure }) continue;
+            long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
+            long first = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;
+            BsonDocument? kept = _store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2;
+            BsonValue? last = kept?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null);
+            string? home = (account.GetValue(FakeAccount.HomeKey, null) as BsonString)?.Value;
+            yield return new(player, figure, home, size, first, Math.Max(first, last is { IsNumeric: true } ? last.ToInt64() : 0));
         }
     }
 

@@ -119,7 +119,8 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     }
 
     /// <summary>See <see cref="FakeServer.ForgetSome"/>.</summary>
-    public void ForgetSome(Func<string, bool> may, long most) => fake.ForgetSome(may, most);
+    public void ForgetSome(Func<KeptPlayer, bool> may, long most, Func<IEnumerable<KeptPlayer>, IEnumerable<KeptPlayer>> order) =>
+        fake.ForgetSome(may, most, order);
 
     public FakeClient Client { get; }
     BaseGameClient IWorld.Client => Client;

@@ -40,7 +40,7 @@ public partial class BaseCustomAccount {
             } else if (ok && entity is BaseAvatar { IsEnding: false } avatar) {
                 Log.Info($"{this} create avatar {avatar} from db succeed");
                 _avatar = avatar;
-                OrEnd(DisconnectClientReason.SELECT_CHARACTER_FAILED, RegisterAvatarToAvatarService);
+                OrEnd(RegisterAvatarToAvatarService, DisconnectClientReason.SELECT_CHARACTER_FAILED);
             } else {
                 Log.Error($"{this} create avatar from db failed");
                 End(DisconnectClientReason.SELECT_CHARACTER_FAILED);
@@ -59,7 +59,7 @@ public partial class BaseCustomAccount {
             GameServerName = GameServer.ServerName,
         };
         SetLoginPhase(LoginPhase.AVATAR);
-        GameServer.Ask<RegisterPlayerRequest, RegisterPlayerResponse>(ServiceNames.AVATAR_SERVICE, "RegisterPlayer", request, avatar.Id, (response, error) => {
+        GameServer.Ask<RegisterPlayerRequest, RegisterPlayerResponse>(ServiceNames.AVATAR_SERVICE, "RegisterPlayer", request, avatar.Id, (response, error) => OrEnd(() => {
             if (error != null) {
                 Log.Error($"{ServiceNames.AVATAR_SERVICE} RegisterPlayer failure, msg: {error}");
                 SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED); // the service still knows the account alone, which must log out
@@ -70,7 +70,7 @@ public partial class BaseCustomAccount {
                 if (avatar.IsDestroyed()) GameServer.SavingEntityManager.AfterSaves(avatar.Id, avatar.Logout);
                 if (!IsDestroyed()) HandleRegisterAvatarResponse(response!.Status);
             }
-        });
+        }, DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED));
     }
 
     /// <summary>Where a figure is, for the services.</summary>
@@ -123,7 +123,7 @@ public partial class BaseCustomAccount {
         var options = new FindAndModifyOptions { New = true, WriteMajority = true };
         var query = new BsonDocument("_id", "uid");
         var update = new BsonDocument("$inc", new BsonDocument("value", 1));
-        DbFindAndModifyDoc(GameServer.CommonDatabaseName, GlobalConst.GLOBALID_COLLECTION, query, update, options, (ok, message, document) => {
+        DbFindAndModifyDoc(GameServer.CommonDatabaseName, GlobalConst.GLOBALID_COLLECTION, query, update, options, (ok, message, document) => OrEnd(() => {
             if (IsDestroyed()) return;
             if (_loginPhase != LoginPhase.ALLOCATING_UID) {
                 Log.Error($"{this} alloc next uid, but phase is in {_loginPhase}");
@@ -141,7 +141,7 @@ public partial class BaseCustomAccount {
                 Log.Info($"{this} alloc uid: {value}");
                 DoCreateAvatar(username, value.ToInt32(), complete, initializer);
             }
-        });
+        }, DisconnectClientReason.CREATE_AVATAR_FAILED));
     }
 
     public virtual void DoCreateAvatar(string username, int uid, Action<bool, string?, string, string?>? complete, Action<BaseAvatar>? initializer) {

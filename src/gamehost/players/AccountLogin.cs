@@ -41,7 +41,7 @@ public partial class BaseCustomAccount {
         } catch (MessagePackSerializationException e) {
             Log.Error($"{this} got a token that can't be read: {e.Message}");
         }
-        if (username != null) HandleLogin(username, token);
+        if (username != null) OrEnd(() => HandleLogin(username, token));
         else Log.Error("username is null");
     }
 
@@ -63,6 +63,7 @@ public partial class BaseCustomAccount {
         };
         var request = new LoginRequest { Token = _loginToken, Info = MessagePackSerializer.Serialize(info), IsSwitchAccount = IsSwitchAccount };
         SetLoginPhase(LoginPhase.VERIFIED);
+        if (IsEnding) return; // nobody would take back what the services note from now on
         GameServer.Ask<LoginRequest, LoginResponse>(ServiceNames.AVATAR_SERVICE, "Login", request, Id, (response, error) => {
             if (IsDestroyed()) return;
             if (error != null) {
@@ -70,7 +71,7 @@ public partial class BaseCustomAccount {
                 End(DisconnectClientReason.AVATAR_SERVICE_FAILED);
                 return;
             }
-            OrEnd(DisconnectClientReason.LOGIC_ERROR, () => HandleLoginResponse(response!));
+            OrEnd(() => HandleLoginResponse(response!));
         });
     }
 
@@ -97,6 +98,7 @@ public partial class BaseCustomAccount {
             End(DisconnectClientReason.LOGIC_ERROR, false);
             return;
         }
+        if (IsEnding) return;
         Log.Info($"{this} Do Login");
         if (!IsSwitchAccount && GameServer.EnableLoginQueue) {
             LoginToQueue(GetUsername());
@@ -140,9 +142,10 @@ public partial class BaseCustomAccount {
 
     public virtual void LoginToQueue(string username) {
         SetLoginPhase(LoginPhase.QUEUING);
+        if (IsEnding) return;
         EngineMetrics.Instance.IncAccountEnqueue();
         string hint = $"{GameServer.ClusterId}";
-        GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), hint, (_, error) => {
+        GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), hint, (_, error) => OrEnd(() => {
             EngineMetrics.Instance.DecAccountEnqueue();
             if (IsDestroyed()) return;
             if (error != null) {
@@ -155,7 +158,7 @@ public partial class BaseCustomAccount {
                 QueryLoginQueue(username);
                 _queryLoginQueueTiemrId = AddRepeatTimer(queuePollInterval, _ => QueryLoginQueue(username));
             }
-        });
+        }, DisconnectClientReason.QUEUE_SERVICE_FAILED));
     }
 
     LoginQueueRequest QueueRequest(string username) => new() { Username = username, ClusterId = GameServer.ClusterId };
@@ -171,7 +174,7 @@ public partial class BaseCustomAccount {
                 ResetQueryLoginQueueTimer();
                 SetLoginPhase(LoginPhase.LOGIN);
                 Log.Info($"{this} queryQueue ok, now enter game");
-                OrEnd(DisconnectClientReason.LOGIC_ERROR, OnQueueFinished);
+                OrEnd(OnQueueFinished);
             } else {
                 Log.Info($"{this} queryQueue queue sequence {response.Sequence}, total num: {response.Total}, remaining waiting seconds: {response.Waiting}");
                 OnQueryLoginQueue(response.Sequence, response.Total, response.Waiting);

@@ -181,9 +181,29 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
         _client.NotifyGateDisconnect(reason, customData);
     }
 
+    /// <summary>The same for the host: whatever goes wrong there, the client hears why it has to go, and the host goes on.</summary>
+    internal void SendAway(DisconnectClientReason reason, byte[]? customData = null) {
+        try {
+            DisconnectClient(reason, customData);
+        } catch (Exception e) {
+            ExceptionHandler.Default.HandleException(e);
+            Guard(() => _client?.NotifyGateDisconnect(reason, customData));
+        }
+    }
+
     public void KickOffAndDestroy(DisconnectClientReason disconnectReason, bool writeDb, EntityDestroyReason reason, byte[]? customData = null) {
-        Guard(() => DisconnectClient(disconnectReason, customData));
+        SendAway(disconnectReason, customData);
         if (!IsEnding) Destroy(writeDb, reason);
+    }
+
+    /// <summary>Takes a step of the way in that a game may have a mistake in. The entity ends with it, or its client would wait for ever.</summary>
+    private protected void OrEnd(Action step, DisconnectClientReason reason = DisconnectClientReason.LOGIC_ERROR) {
+        try {
+            step();
+        } catch {
+            if (!IsEnding) KickOffAndDestroy(reason, true, EntityDestroyReason.NORMAL);
+            throw;
+        }
     }
 
     /// <summary>The player has come in somewhere else.</summary>
@@ -194,7 +214,7 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
 
     private protected override void LeaveHost(EntityDestroyReason reason) {
         base.LeaveHost(reason);
-        if (reason == EntityDestroyReason.DUPLICATED) Guard(() => DisconnectClient(DisconnectClientReason.BE_KICKED)); // its player is in with another one
+        if (reason == EntityDestroyReason.DUPLICATED) SendAway(DisconnectClientReason.BE_KICKED); // its player is in with another one
         DropClient();
     }
 

@@ -148,7 +148,7 @@ public partial class AvatarEntity {
             if (error != null) {
                 Log.Error($"{ServiceNames.AVATAR_SERVICE} KickOffEntity failure, msg: {error}");
             } else if (response!.Result is KickOffResult.KSuccess or KickOffResult.KEntityNotFound) {
-                AddTimer(afterKick, _ => LoginVerify(true));
+                AddTimer(afterKick, _ => OrEnd(() => LoginVerify(true)));
                 return;
             } else {
                 Log.Error($"{ServiceNames.AVATAR_SERVICE} KickOffEntity failure, msg: {response.Result}");

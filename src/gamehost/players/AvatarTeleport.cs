@@ -32,7 +32,7 @@ public partial class BaseAvatar {
                 isLeavingServer = false;
             } else {
                 Guard(OnTeleportStart);
-                if (!IsDestroyed()) DoTeleport(destSpaceMailbox);
+                if (!IsDestroyed()) OrEnd(() => DoTeleport(destSpaceMailbox), DisconnectClientReason.MIGRATE_FAIL);
             }
         }, null, new RouteOptions { Hint = Id });
     }
@@ -60,7 +60,7 @@ public partial class BaseAvatar {
         }
         Guard(() => {
             if (GameServer.TeleportDisconnect) {
-                DisconnectClient(DisconnectClientReason.MIGRATE_OK);
+                SendAway(DisconnectClientReason.MIGRATE_OK);
             } else if (GetClient() is { } client) {
                 DropClient();
                 GameServer.RemoveClientProxy(client);

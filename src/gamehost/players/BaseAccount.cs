@@ -15,7 +15,7 @@ public class BaseAccount : BaseCustomAccount {
 
     public override void DoLogin() {
         var query = new BsonDocument("_id", GetUsername());
-        DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, null, (ok, message, documents) => {
+        DbFindDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, null, (ok, message, documents) => OrEnd(() => {
             if (IsDestroyed()) return;
             if (CurrentLoginPhase != LoginPhase.LOGIN) {
                 Log.Warn($"{this} find account callback, but phase is in {CurrentLoginPhase}");
@@ -37,12 +37,12 @@ public class BaseAccount : BaseCustomAccount {
                 SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED);
                 OnSelectAvatar();
             }
-        });
+        }));
     }
 
     public virtual void CreateAccount() {
         var account = new BsonDocument { { "_id", GetUsername() }, { AVATARS_KEY, new BsonArray() } };
-        DbInsertOneDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, (BsonDocument)account.DeepClone(), null, (ok, _, _) => {
+        DbInsertOneDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, (BsonDocument)account.DeepClone(), null, (ok, _, _) => OrEnd(() => {
             if (IsDestroyed()) return;
             if (!ok) {
                 Log.Error($"{this} create account in database failed");
@@ -56,7 +56,7 @@ public class BaseAccount : BaseCustomAccount {
                 _accountDoc = account;
                 OnSelectAvatar();
             }
-        });
+        }));
     }
 
     /// <summary>Chooses among the account's figures, or lets the player choose.</summary>
@@ -96,7 +96,7 @@ public class BaseAccount : BaseCustomAccount {
     /// <summary>Makes a figure and puts it on the account's list.</summary>
     public virtual void CreateCharacter(Action<bool, string?>? complete, Action<BaseAvatar>? initializer) => CreateAvatar((ok, message, username, avatarId) => {
         if (ok) {
-            OrEnd(DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED, () => UpdateAccount(username, avatarId!, complete));
+            OrEnd(() => UpdateAccount(username, avatarId!, complete), DisconnectClientReason.SYNC_ACCOUNT_AND_AVATAR_FAILED);
             return;
         }
         Log.Error($"fail to create avatar, msg: {message}");
@@ -117,7 +117,7 @@ public class BaseAccount : BaseCustomAccount {
         _accountDoc[AVATARS_KEY].AsBsonArray.Add(avatarId);
         var options = new FindAndModifyOptions { New = true, WriteMajority = true };
         (BsonDocument query, BsonDocument update) = (new("_id", username), new("$set", _accountDoc.DeepClone()));
-        DbFindAndModifyDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, update, options, (ok, _, _) => {
+        DbFindAndModifyDoc(GameServer.DatabaseName, GlobalConst.ACCOUNT_COLLECTION, query, update, options, (ok, _, _) => OrEnd(() => {
             if (!ok) {
                 Log.Error($"{this} update account in database failed");
                 // Nobody would ever find the figure.
@@ -136,7 +136,7 @@ public class BaseAccount : BaseCustomAccount {
             SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED);
             OnSelectAvatar();
             complete.Tell(true, avatarId);
-        });
+        }));
     }
 
     /// <summary>The player leaves the login queue.</summary>

@@ -10,15 +10,12 @@ namespace Kestrix.GameHost;
 /// the first step that fails; its client is told why.
 /// </summary>
 public partial class BaseCustomAccount : AvatarEntity {
-    int _loginPhase;
+    int _loginPhase = LoginPhase.INIT;
     string? _username;
     private protected bool _isCustomAccount = true;
     bool isCounted;
 
-    public BaseCustomAccount(string? id) : base(id) {
-        SetLoginPhase(LoginPhase.INIT);
-        EngineMetrics.Instance.IncAccountAlive();
-    }
+    public BaseCustomAccount(string? id) : base(id) => EngineMetrics.Instance.IncAccountAlive();
 
     private protected override bool NeedsProof => false;
 
@@ -46,16 +43,6 @@ public partial class BaseCustomAccount : AvatarEntity {
 
     /// <summary>Something went wrong: the client goes, and the account with it.</summary>
     private protected void End(DisconnectClientReason reason, bool writeDb = true) => KickOffAndDestroy(reason, writeDb, EntityDestroyReason.NORMAL);
-
-    /// <summary>Takes a step that a game may have a mistake in. The account ends with it, or its client would wait for ever.</summary>
-    private protected void OrEnd(DisconnectClientReason reason, Action step) {
-        try {
-            step();
-        } catch {
-            if (!IsEnding) End(reason);
-            throw;
-        }
-    }
 
     private protected override void LeaveHost(EntityDestroyReason reason) {
         EngineMetrics.Instance.DecAccountAlive();

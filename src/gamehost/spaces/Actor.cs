@@ -79,7 +79,7 @@ public sealed class Actor(string id, ArenaEntity entity) {
         bool hasMoved = Differs(x, _pos.X) || Differs(y, _pos.Y) || Differs(z, _pos.Z), hasTurned = false;
         if (hasMoved) _pos = new Vector3(x, y, z);
         if (!ignoreDir) hasTurned = Turn(ref _pitch, pitch) | Turn(ref _yaw, yaw) | Turn(ref _roll, roll);
-        if (hasMoved && _enterState == EnterState.ENTERED && Vector3.Distance(_pos, looked) >= SightStep) _world?.MoveActor(_id, looked = _pos);
+        if (_pos != looked && _enterState == EnterState.ENTERED && Vector3.Distance(_pos, looked) >= SightStep) _world?.MoveActor(_id, looked = _pos);
         return hasMoved || hasTurned;
     }
 

@@ -12,8 +12,7 @@ public class ClientAccount : BaseClientAccount {
 
     public ClientAccount(string? entityId) : base(entityId) => Log.Info("Client Account created");
 
-    public override void OnBecomePlayer() {
-        base.OnBecomePlayer();
+    private protected override void EnterClient() {
         _engineClient = VexmoorClient.BindAccount(this);
         _engineClient?.RaiseAccountCreated();
     }

@@ -13,8 +13,7 @@ public class ClientAvatar : BaseClientAvatar {
     /// <summary>How the last binding on the micro-service gate went.</summary>
     public bool IsGateCallerIdBinded { get; set; }
 
-    public override void OnBecomePlayer() {
-        base.OnBecomePlayer();
+    private protected override void EnterClient() {
         _engineClient = VexmoorClient.BindAvatar(this);
         _engineClient?.RaiseAvatarCreated();
     }
@@ -31,8 +30,7 @@ public class ClientAvatar : BaseClientAvatar {
     [RpcMethod(RpcKind.CLIENT_STUB)]
     public void SwitchToAccountCB() => _engineClient?.OnSwitchToAccountCB();
 
-    public override void OnGateCallerIdBinded(bool status, string callerId, byte[] auth, bool isReconnectMicroService) {
-        base.OnGateCallerIdBinded(status, callerId, auth, isReconnectMicroService);
+    private protected override void OnBound(bool status) {
         IsGateCallerIdBinded = status;
         if (status) {
             Log.Info("msgate connected");

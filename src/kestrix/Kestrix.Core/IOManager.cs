@@ -220,9 +220,7 @@ public sealed class IOManager : IExecutor {
 
     /// <summary>Lines for the console, mostly. They belong to this run, not to the next one.</summary>
     void WriteWhatIsLeft() {
-        for (int left = _lowPriorityTasks.Count; left > 0 && _lowPriorityTasks.TryDequeue(out (Action<object?>? Callback, object? State) task); left--) {
-            task.Callback.Tell(task.State);
-        }
+        for (int left = _lowPriorityTasks.Count; left > 0 && _lowPriorityTasks.TryDequeue(out var task); left--) task.Callback.Tell(task.State);
     }
 
     static void ShutDown(ref SingleThreadEventLoop? loop, string done) {

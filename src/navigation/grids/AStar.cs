@@ -75,9 +75,12 @@ public sealed unsafe partial class AStar {
         return m_points;
     }
 
+    const int LargestMap = 65535;                       // cells a side
+
     void SetWindow(Point start, Point end) {
         bool isOne = SearchLimitX == DEFAULT_SEARCH_LIMIT && SearchLimitZ == DEFAULT_SEARCH_LIMIT;
         var (x, z) = isOne ? (SearchLimit, SearchLimit) : (SearchLimitX, SearchLimitZ);
+        (x, z) = (Math.Min(x, LargestMap), Math.Min(z, LargestMap));
         window = (Math.Min(start.x, end.x) - x, Math.Min(start.z, end.z) - z, Math.Max(start.x, end.x) + x, Math.Max(start.z, end.z) + z);
     }
 

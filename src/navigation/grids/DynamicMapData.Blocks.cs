@@ -143,7 +143,7 @@ public sealed unsafe partial class DynamicMapData {
     /// <summary>One step: some blocks go, some come.</summary>
     public void DoUpdate() {
         if (!IsUpdateAOI) return;
-        foreach (int blockIndex in m_kMapBlockUnLoadList) DoUnLoadMapBlock(blockIndex);
+        if (!m_bIsLoadAll) foreach (int blockIndex in m_kMapBlockUnLoadList) DoUnLoadMapBlock(blockIndex);        // else nothing would bring them back
         m_kMapBlockUnLoadList.Clear();
         UpdateMapBlockAOI();
         for (int i = 0; i < MaxLoadBlockPerFrame && m_kBlockLoadingDict.Count > 0; i++) {

@@ -92,6 +92,7 @@ public sealed unsafe partial class PF_AStar : ISegmentPointChecker {
     /// </summary>
     public void GetTargetNearGridDataByAngle(int iCenterX, int iCenterZ, float fRadius, Vector3 kDir, int iIntervalAngle, int iStepR, int iStepAngle) {
         int count = 0;
+        m_kSearchedGrid.Clear();                        // an array that was too short has ended the last search
         var ahead = kDir.Length() > NoLength ? Vector3.Normalize(kDir) : default;
         for (int i = 0; i <= iStepAngle; i++) {
             var (sin, cos) = MathF.SinCos((i % 2 == 1 ? -1 : 1) * ((i + 1) / 2) * iIntervalAngle * MathF.PI / 180);

@@ -1,5 +1,6 @@
 using Client.Scripts;
 using TqSceneSpace;
+using Vexmoor;
 
 namespace Client.Navigation;
 
@@ -17,6 +18,10 @@ public sealed class ReachableArea {
     public void SetReachableAreaTable(LuaArrAccess luaArrAccess) => m_kReachableAreaAccess = luaArrAccess;
 
     public void UpdateReachableArea(int iCurRadius, int iMaxRadius, float fPosX, float fPosY, float fPosZ) {
+        if (m_kReachableAreaAccess?.IsValid() != true) {             // which keeps what was seen
+            GS_Debug.LogError((object)"UpdateReachableArea: m_kReachableAreaAccess is null! Please call SetReachableAreaTable first.");
+            return;
+        }
         (m_iGridRadius, m_iCurCntPerRow, m_iMaxCntPerRow) = (iCurRadius, 2 * iCurRadius + 1, 2 * iMaxRadius + 1);
         (m_kCenterGrid, m_kPlayerPos) = (new(iCurRadius, iCurRadius), IntVector2.Floor(fPosX, fPosZ));
         if (m_kLayerMap.GetLength(0) < m_iMaxCntPerRow) m_kLayerMap = new int[m_iMaxCntPerRow, m_iMaxCntPerRow];

@@ -16,7 +16,7 @@ public static partial class TqSpace {
 
     /// <summary>Finds the cells round a place that can be reached from there, up to a radius. Rows are as long as the largest radius needs.</summary>
     public static void UpdateReachableArea(int iCurRadius, int iMaxRadius, float fPosX, float fPosY, float fPosZ) {
-        if (m_kSharedReachableAreaAccess == null) {
+        if (m_kSharedReachableAreaAccess?.IsValid() != true) {      // one of scripts that have ended takes nothing
             GS_Debug.LogError((object)"UpdateReachableArea: m_kSharedReachableAreaAccess is null! Please call SetSharedReachableAreaAccess first.");
             return;
         }

@@ -39,7 +39,11 @@ public sealed partial class ResourceManager {
     void OnLoadDynamicInfoFile() {
         localDynamicResDic.Clear();
         if (!File.Exists(DynamicListPath)) return;
-        foreach (string line in File.ReadLines(DynamicListPath)) if (line.Split('|') is [var key, var md5, ..]) localDynamicResDic.TryAdd(key, md5);
+        try {
+            foreach (string line in File.ReadLines(DynamicListPath)) if (line.Split('|') is [var key, var md5, ..]) localDynamicResDic.TryAdd(key, md5);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Error($"Which packages are here can't be read, so they may be fetched again: {e.Message}");
+        }
     }
 
     /// <summary>Asks the network which packages there are, one server after another.</summary>

@@ -73,18 +73,20 @@ public sealed partial class ResourceManager {
 
     // What is missing comes first. When it can't, the load fails and says so. A text only has to be here: who wants it reads the file.
     void Begin(AssetInfo info) {
-        var bundle = info.GetAssetBundleInfo();
+        assetLoader?.Drop(info);
+        info.FindNeeds();
+        var needed = info.Needed;
         (info.IsComing, info.HasFailed) = (true, false);
-        if (Downloads.CheckBundleLoadServer(bundle, Load)) Load();
+        if (Downloads.CheckBundleLoadServer(needed, Load)) Load();
 
         void Load() {
-            if (!info.IsValid()) return;
+            if (!info.IsValid() || !ReferenceEquals(info.Needed, needed)) return;         // it has begun anew meanwhile
             info.IsComing = false;
             if (!ResourceInfo.IsText(info.GetLoaderType())) {
                 assetLoader?.LoadInfo(info);
                 return;
             }
-            info.HasFailed = bundle.GetFileMeta() is not { } meta || !IsHere(meta);
+            info.HasFailed = needed[0].GetFileMeta() is not { } meta || !IsHere(meta);
             OnBackInfo.Enqueue(info);
         }
     }
@@ -115,13 +117,14 @@ public sealed partial class ResourceManager {
     // Answers how many copies were made. Who is told may ask for more, or let go.
     int Deliver(ResourceInfo info, Queue<AssetBack> waiting) {
         int copies = 0;
+        bool hasFailed = info.HasFailed;                // for all of them: who is told may ask again
         info.AddRef();
         while (waiting.TryDequeue(out var request)) {
             if (ResHandlerPool.Instance.GetResHandleById(request.ResProviderId) is not { } handle) continue;
             if (handle.GetProviderDataById(request.ResProviderId) == null) continue;
             if (info.GetLoaderType() == LoadType.MMapFile) handle.SetProviderMMaptr(info.GetMMapPtr(), request.ResProviderId);
             else {
-                object? obj = info.HasFailed ? null : info.GetObject(handle.GetName(), handle.GetLoadType());
+                object? obj = hasFailed ? null : info.GetObject(handle.GetName(), handle.GetLoadType());
                 if (obj == null) GS_Debug.LogError("can not get {0} object {1} by path {2}", handle.GetLoadType(), handle.GetName(), info.GetPath());
                 if (obj is SceneObject) copies++;
                 handle.SetProviderObjectData(obj, request.ResProviderId);

@@ -91,6 +91,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         downloadBytesAsyncGuids.Clear();
         ResHandlerPool.Instance.Uninit();
         foreach (var info in infos.Values.ToArray()) info.OnDispose();
+        downloadManager?.Dispose();
         assetLoader?.Dispose();
         manifest?.OnDisposed();
         hidden.Destroy();
@@ -130,7 +131,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public void PreUpdate() => UpdateMainThread();
 
     /// <summary>Runs what others have left for the main thread.</summary>
-    public void UpdateMainThread() { foreach (var action in ThreadActionCall.Round()) action(); }
+    public void UpdateMainThread() { foreach (var action in ThreadActionCall.Round()) action.Tell(); }
 
     public void Update(float dt) {
         if (!IsInited) return;

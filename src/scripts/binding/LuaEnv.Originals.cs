@@ -1,6 +1,7 @@
 using System.Runtime.CompilerServices;
 using Engine;
 using Engine.Assets;
+using Engine.Scenes;
 
 namespace Client.Scripts;
 
@@ -59,8 +60,28 @@ public sealed unsafe partial class LuaEnv {
         else (original.Next, first.Next) = (first.Next, original);
     }
 
+    readonly List<Operation> asked = [];
+
+    /// <summary>What a script has asked for doesn't come to those after it.</summary>
+    internal static T? Asks<T>(nint state, T? what) where T : Operation {
+        if (what is not { IsDone: false }) return what;
+        var asked = Of(state).asked;
+        asked.RemoveAll(static one => one.IsDone);
+        asked.Add(what);
+        return what;
+    }
+
+    readonly List<SceneObject> moved = [];
+
+    /// <summary>The same scripts follow: what these have left where it survives a load would be there twice.</summary>
+    public bool BeginsAnew { get; set; }
+
+    internal static void Moves(nint state, SceneObject what) => Of(state).moved.Add(what);
+
     /// <summary>The last ones first, since two members may share one value.</summary>
     void PutBack() {
+        foreach (var one in asked) one.Cancel();
+        if (BeginsAnew) foreach (var one in moved) if (one.Alive() && one.Scene == Scene.Persistent) one.DestroyNow();
         var all = new List<(object? Owner, Original What)>();
         foreach (var (key, first) in originals) {
             if (key is EngineObject thing && !thing.Alive()) continue;
@@ -69,5 +90,6 @@ public sealed unsafe partial class LuaEnv {
         originals.Clear();
         foreach (var (owner, what) in all.OrderByDescending(static one => one.What.Order))
             try { what.PutBack(owner); } catch (Exception e) { Log.Exception(e); }
+        Asset.EndChanges();
     }
 }

@@ -150,6 +150,7 @@ public sealed unsafe partial class LuaEnv : IDisposable, ICanEnd {
         Closing.Tell();
         EndWatch();
         LeaveEvents();
+        foreach (var known in callbacks.Values) if (known.TryGetTarget(out var left)) left.Place = PlaceOf(left);
         Pinned.ReleaseAll();
         ScriptTypes.Added -= TakeLate;
         ending = State;

@@ -10,6 +10,9 @@ namespace Client.Scripts;
 public sealed partial class LuaFunction : LuaReference, ICanEnd {
     bool hasToldOfEnd, isEndless;
 
+    /// <summary>Where it began, when its scripts have ended.</summary>
+    internal string? Place;
+
     /// <summary>Its scripts have ended, or it ran on and on: it would do so in each frame.</summary>
     public bool HasEnded => Env.IsClosed || isEndless;
     ICanEnd ICanEnd.Whole => Env;
@@ -98,7 +101,7 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
     int Begin(int arguments = 4) {
         if (isEndless) return -1;
         if (!Env.Enter(out int top)) {
-            if (!hasToldOfEnd) hasToldOfEnd = !Env.IsOpen("function");     // timers and events may go on calling for ever
+            if (!hasToldOfEnd) hasToldOfEnd = !Env.IsOpen(Place == null ? "function" : $"function ({Place})");     // timers and events may go on calling for ever
             return -1;
         }
         nint state = Env.State;

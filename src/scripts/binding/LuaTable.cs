@@ -32,6 +32,17 @@ public sealed class LuaTable : LuaReference {
         }
     }
 
+    /// <summary>What it stands for, such as a colour. Throws when it is something else.</summary>
+    public T? As<T>() {
+        if (!Env.IsOpen("table") || !Env.Enter(out int top)) return default;
+        nint state = Env.State;
+        lua_checkstack(state, 8);
+        try {
+            Push(state);
+            return Read.Value<T>(state, top + 1);
+        } finally { Env.Leave(state, top); }
+    }
+
     /// <summary>The value of a key; the default one when it is missing or of another kind.</summary>
     public T? Get<T>(string key) => Get<string, T>(key);
 

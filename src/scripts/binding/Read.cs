@@ -177,6 +177,13 @@ static unsafe class Read {
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static T Owner<T>(nint state) where T : class => ObjectTranslator.At(state, 1) as T ?? throw NotSelf(state, typeof(T));
 
+    /// <summary>An asset that the script changes, or gets a part of: it will be as before when the scripts have ended.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static T Open<T>(T asset) where T : Engine.Assets.Asset {
+        asset.LetChange();
+        return asset;
+    }
+
     public static T Boxed<T>(nint state, int index) where T : struct =>
         ObjectTranslator.At(state, index) is T value ? value : throw Wrong(state, index, Article(typeof(T)));
 

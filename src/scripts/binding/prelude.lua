@@ -137,7 +137,9 @@ end
 
 -- What to write in place of "object.key = value", if there is something for it.
 local function instead(get, object, key, value)
-    local now = get[key] and object[key]
+    local now, one = get[key] and object[key], key:match "^(.+)s$"
+    local each = one and "set" .. one:sub(1, 1):upper() .. one:sub(2)
+    if each and now and object[each] then return (": write :%s(…)"):format(each) end
     if type(now) == "userdata" and now.add then return (": write %s:add(%s)"):format(key, type(value) == "function" and "function() … end" or "…") end
     local method = "set" .. key:sub(1, 1):upper() .. key:sub(2)
     if object[method] then return (": write :%s(…)"):format(method) end

@@ -109,6 +109,7 @@ public class SceneScripts : Component {
         restarts = false;
         ScriptSource.UseProject();
         Sound.StopAll();
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.BeginsAnew = true;
         Scene.Load(SceneObject.Scene!.Name);
     }
 }

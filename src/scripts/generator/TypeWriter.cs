@@ -10,6 +10,9 @@ namespace Client.Scripts.Generator;
 sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, ValueForms forms, ClassAnnotation? annotation = null) {
     // What goes on by itself, and what the player has beside the game.
     static readonly HashSet<string> lasting = ["Scene.Active", "RenderPipeline.ColourReaders", "RenderPipeline.DepthReaders", "TextInput.Clipboard"];
+    // Most methods of assets that answer nothing change them. Not so this one, but these.
+    const string unchanging = "Font.Add";
+    static readonly HashSet<string> changing = ["Texture2D.Load", "Texture2D.Pack"];
 
     readonly StringBuilder list = new();
     readonly string name = exported.FullName;
@@ -76,7 +79,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
     void WriteValue(string label, ISymbol symbol, string owner, ITypeSymbol type, bool isStatic, bool canRead, bool canWrite) {
         string member = symbol.Name, side = isStatic ? "Static" : "", target = isStatic ? owner : "o";
         annotation?.Value(label, symbol, type);
-        if (canRead && forms.Push(type, $"{(isStatic ? owner : Owner(false))}.{Offer.Escape(member)}") is { } push) {
+        string from = isStatic ? owner : Owner(false, IsPart(type) || symbol is IFieldSymbol && type is IArrayTypeSymbol);
+        if (canRead && forms.Push(type, $"{from}.{Offer.Escape(member)}") is { } push) {
             string fn = "Get" + member;
             list.Append($"        c.{side}Getter(\"{label}\", &{fn});\n");
             Body(fn, $"{push} return 1;");
@@ -87,7 +91,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
             bool returns = canRead && !lasting.Contains($"{symbol.ContainingType.Name}.{member}")
                 && (isStatic || !exported.IsStruct && (type.TypeKind == TypeKind.Delegate || IsManager));
             string keep = returns ? Keep(member, isStatic ? owner : $"(({name})o)", type, isStatic) : "";
-            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true)}; ")}{keep}{target}.{Offer.Escape(member)} = {read};{after} return 0;");
+            if (member == "Scene" && exported.Name == "SceneObject") keep = "LuaEnv.Moves(s, o); ";
+            Body(fn, $"{(isStatic ? "" : $"var o = {Owner(true, true)}; ")}{keep}{target}.{Offer.Escape(member)} = {read};{after} return 0;");
         }
     }
 
@@ -100,14 +105,31 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
         return $"LuaEnv.Keep(s, {(isStatic ? "" : "o, ")}ref kept{member}, &Was{member}, &Back{member}); ";
     }
 
+    /// <summary>The same for what a class switches by calls, if it has that as one value.</summary>
+    string KeepState() => state ??= exported.Type.GetMembers("State").OfType<IPropertySymbol>().FirstOrDefault(static p => p.IsStatic && IsOpen(p.SetMethod)) is { } all
+        ? Keep(all.Name, name, all.Type, isStatic: true) : "";
+    string? state;
+
     /// <summary>There is one, which outlives the scripts.</summary>
     bool IsManager {
         get {
             for (var t = exported.Type; t != null; t = t.BaseType)
-                if (t.GetMembers("Instance").OfType<IPropertySymbol>().Any(i => i.IsStatic && SymbolEqualityComparer.Default.Equals(i.Type, exported.Type)))
+                if (t.GetMembers("Instance").Concat(t.GetMembers("Current")).OfType<IPropertySymbol>().Any(i => i.IsStatic && SymbolEqualityComparer.Default.Equals(i.Type, exported.Type)))
                     return true;
             return false;
         }
+    }
+
+    /// <summary>Others have it, too: what scripts do to it ends with them.</summary>
+    bool IsAsset { get; } = Is(exported.Type, "Engine.Assets.Asset");
+
+    /// <summary>Whoever has it can change whom it belongs to.</summary>
+    static bool IsPart(ITypeSymbol type) => type.Name is "List" or "SceneObject"
+        || type.TypeKind == TypeKind.Class && !Is(type, "Engine.EngineObject") && type.GetAttributes().Any(static a => a.AttributeClass?.Name == "StoredAttribute");
+
+    static bool Is(ITypeSymbol type, string name) {
+        for (var t = type; t != null; t = t.BaseType) if (t.ToDisplayString() == name) return true;
+        return false;
     }
 
     void WriteEvent(string label, IEventSymbol notice, string owner) {
@@ -122,7 +144,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
     }
 
     void WriteConstructor() {
-        if (exported.Type.IsAbstract || exported.Type.IsStatic || exported.Type.TypeKind == TypeKind.Interface || IsComponent(exported.Type)) return;
+        if (exported.Type.IsAbstract || exported.Type.IsStatic || exported.Type.TypeKind == TypeKind.Interface || Is(exported.Type, "Engine.Scenes.Component")) return;
         var all = exported.Type.InstanceConstructors.Where(c => c.DeclaredAccessibility == Accessibility.Public
             && !(c.Parameters.Length == 1 && SymbolEqualityComparer.Default.Equals(c.Parameters[0].Type, exported.Type))
             && c.Parameters.All(p => forms.CanBe(p.Type)));
@@ -137,7 +159,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
         // Those of objects come first where a class has both: they say what must stand before the ":".
         bool isMixed = all.Exists(f => f.Hidden != all[0].Hidden);
         var usable = all.OrderByDescending(static f => f.Hidden).ThenBy(static f => f.IsAdded).ThenBy(f => Rank(f.Method)).ToList();
-        string fn = isConstructor ? "New" : "Call_" + label, self = $"var o = {Owner(label != "__tostring")}; ";
+        bool changes = usable.Exists(static f => f.Method is { IsStatic: false } m && $"{m.ContainingType.Name}.{m.Name}" is var method && method != unchanging
+            && (m.ReturnsVoid || IsPart(m.ReturnType) && m.ReturnType.Name != "SceneObject" || changing.Contains(method)));
+        string fn = isConstructor ? "New" : "Call_" + label, self = $"var o = {Owner(label != "__tostring", changes)}; ";
         var body = new StringBuilder(all.TrueForAll(static f => f.IsAdded) && !isConstructor ? $"Read.Called<{name}>(s); " : "");
         if (!isMixed && usable[0].Hidden == 1 && !isConstructor) body.Append(self);
         if (usable.Count == 1) body.Append(Call(usable[0], isConstructor));
@@ -165,6 +189,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
         // A struct can also be made from whatever it converts from: Colour("#ff8800").
         if (isConstructor && exported.IsStruct && !usable.Exists(static f => f.Method.Parameters.Length == 1))
             body.Insert(0, "if (lua_gettop(s) == 2 && lua_type(s, 2) != 3) { Put(s, Take(s, 2)); return 1; }\n            ");
+        if (usable.Exists(static f => f.Method is { IsStatic: true, ReturnsVoid: true })) body.Insert(0, KeepState());
         if (isConstructor && exported.IsStruct && exported.Fields.Count > 1 && !exported.HasFullConstructor)
             body.Insert(0, "if (lua_gettop(s) > 2) { Read.Gather(s, 2); Put(s, Take(s, 2)); return 1; }\n            ");
         bool isPlain = usable.Count == 1 && usable[0].Given.Count() > 1 && !label.StartsWith("__");
@@ -206,6 +231,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
             } else arguments.Add(value);
         }
         string code = form.Call(string.Join(", ", arguments));
+        if (!isConstructor && exported.IsEngine && Is(m.ReturnType, "Engine.Operation")) code = $"LuaEnv.Asks(s, {code})";
         bool changes = exported.IsStruct && !m.IsStatic && !isConstructor && hidden == 1 && !m.IsReadOnly && !exported.Type.IsReadOnly;
         string write = changes ? "Write(s, 1, o); " : "";
         if (results > 0 && !(m.ReturnsVoid && !isConstructor)) {
@@ -239,7 +265,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
 
     void Body(string fn, string code) => text.Append($"    static int {fn}(nint s) {{ {code} }}\n");
 
-    string Owner(bool changes) => exported.IsStruct ? "Take(s, 1)" : $"Read.{(changes ? "Self" : "Owner")}<{name}>(s)";
+    string Owner(bool changes, bool opens = false) => exported.IsStruct ? "Take(s, 1)"
+        : opens && IsAsset ? $"Read.Open({Owner(changes)})" : $"Read.{(changes ? "Self" : "Owner")}<{name}>(s)";
 
     // ---- structs: tables of their fields
 
@@ -285,9 +312,4 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
     }
 
     static bool IsOpen(IMethodSymbol? accessor) => accessor is { DeclaredAccessibility: Accessibility.Public };
-
-    static bool IsComponent(INamedTypeSymbol type) {
-        for (var t = type; t != null; t = t.BaseType) if (t.Name == "Component" && t.ContainingNamespace.ToDisplayString() == "Engine.Scenes") return true;
-        return false;
-    }
 }

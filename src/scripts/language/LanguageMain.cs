@@ -50,7 +50,6 @@ public static class LanguageMain {
         _currentLanguage = AppConst.TryGetSupportedLanguage(language, out string? supported) ? supported : "english";
         AppConst.DefaultLanguage = _currentLanguage;
         Settings.SetText(AppConst.CONFIG_CURRENTLANGUAGE, _currentLanguage);
-        Settings.Save();
         OnGameMainSetLanguage.Tell();
         Changed.Tell();
     }

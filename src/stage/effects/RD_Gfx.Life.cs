@@ -294,7 +294,7 @@ public sealed partial class RD_Gfx {
 
     protected override void OnDestroyed() {
         RequestPostEffect(false);                       // it may go with its owner, and never come back to its pool
-        RD_GfxManager.Instance.Forget(this);
+        RD_GfxManager.Instance.Lose(this);
     }
 
     // ---- hidden by somebody, or for want of room ----
@@ -310,5 +310,12 @@ public sealed partial class RD_Gfx {
         if (this.Alive()) ShowUnlessHidden();
     }
 
-    void ShowUnlessHidden() => SceneObject.Active = !gfxIsHidden && !isHiddenByUser;
+    void ShowUnlessHidden() {
+        bool isShown = !gfxIsHidden && !isHiddenByUser;
+        if (SceneObject.Active == isShown) return;
+        SceneObject.Active = isShown;
+        // Emitters begin by themselves, or don't, as their maker wants it when a scene begins.
+        if (isShown && m_eGfxState != GfxState.GS_INACTIVE)
+            foreach (var layer in m_kGfxLayers) if (layer.Alive() && layer is RD_GfxLayer_Particle particles) particles.GoOn(m_eGfxState == GfxState.GS_PAUSE);
+    }
 }

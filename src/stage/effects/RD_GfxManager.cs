@@ -36,6 +36,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     readonly UT_MemoryPool<RD_GFXRegisterData> m_kGfxRegisterDataPool = new();
     readonly List<long> m_kDestoryGfxIDList = [];
     readonly Queue<RD_Gfx> m_kUpdateQueue = new();
+    readonly List<long> lost = [];                      // numbers of the pool, of effects that nobody would give back
     readonly Dictionary<string, int> m_kGfxRefCount = [];
     readonly Dictionary<int, int> postEffectUsers = [];
     double m_fLastUpdateTime;
@@ -58,6 +59,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
     public override void Uninit() {
         if (!IsInited) return;
         UnRegisterAllGfxData();
+        lost.Clear();
         RD_GfxLodManager.Instance.Uninit();
         base.Uninit();
     }
@@ -94,7 +96,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
                 gfx.m_bHasDelay = true;
                 gfx.ActiveNormalLayer(false);
                 gfx.ShowDeactiveGfx();
-                RegisterGfx(gfx, true, gfx.m_fDelayDuration, speed);
+                RegisterGfx(gfx, true, gfx.m_fDelayDuration, speed > 0 ? speed : 1);
             } else End(gfx);
         } catch (Exception e) { Log.Exception(e, gfx); }
     }
@@ -105,6 +107,12 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         long pooled = gfx.m_kResHandle;
         gfx.m_kResHandle = -1;
         if (pooled > 0) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, pooled, false);
+    }
+
+    /// <summary>It was destroyed with what it hung on. One that ends by itself has nobody else who gives it back.</summary>
+    internal void Lose(RD_Gfx gfx) {
+        if (gfx.m_kResHandle > 0 && IsRegistered(gfx) && !Lasts(gfx)) lost.Add(gfx.m_kResHandle);
+        Forget(gfx);
     }
 
     /// <summary>Its pool has taken it back, or it is gone: nothing of it stays here.</summary>
@@ -180,6 +188,8 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         foreach (var (id, data) in m_kGfxRegisterDataMap)
             if (!data.m_kGfx.Alive() || data.m_bAutoDestory && (data.m_fLifeTime -= data.m_fPlaySpeed * delta) < 0) m_kDestoryGfxIDList.Add(id);
         foreach (long id in m_kDestoryGfxIDList) UnRegisterGfx(id);
+        foreach (long id in lost) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, id, true);
+        lost.Clear();
         BillboardJobSystem.Current?.UpdateObjects();
         RD_GfxLodManager.Instance.Update();
     }

@@ -41,7 +41,10 @@ public static partial class RD_Utils {
         public Action<RD_Gfx?, long>? Callback;
         Delegate? IPassesOn.Callback => Callback;
 
-        public SharedRequest() => Done = id => Deliver(id, Callback);
+        public SharedRequest() => Done = id => {
+            if (Callback == null && id > 0) Pool.Instance.DeallocByID(Pool.PrefabType.PT_GFX, id, false);      // nobody would end it
+            else Deliver(id, Callback);
+        };
     }
 
     // ---- asking for one ----

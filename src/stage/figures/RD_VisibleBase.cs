@@ -152,6 +152,7 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     /// <summary>It stays as it is, and costs next to nothing, until it is activated again.</summary>
     public virtual void Deactivate() {
         m_bIsDeactivate = true;
+        foreach (var com in m_kVisibleComs.Values) com.Release();       // nobody would let its ghosts fade
         SetShadowActive(false);
     }
 

@@ -11,7 +11,7 @@ public partial class RD_Visible_Animator {
     readonly Dictionary<string, MotionClip?> m_kRawClips = [];
     readonly Dictionary<string, (ClipPlayer? Player, string Path)> m_kRawClipPlayables = [];
     PlayRequest? m_kOverrideWaitingStateConfig;         // the one that waits for another clip
-    MotionController? m_kOverrideController;
+    MotionController? m_kOverrideController, ownController;       // the second stays with the figure, whoever uses it
 
     public bool HasLoadingOverrideState(string? state) => state != null && m_kLoadingOverrideClipsPath.ContainsKey(state);
 
@@ -136,7 +136,7 @@ public partial class RD_Visible_Animator {
         m_kOverrideController = null;
         if (!m_kAnimatorComponent.Alive() || !m_kAnimatorComponent.Controller.Alive()) return;
         var shared = m_kAnimatorComponent.Controller;
-        m_kAnimatorComponent.Controller = m_kOverrideController = shared.Name == Name ? shared : new() { Name = Name, Basis = shared };
+        m_kAnimatorComponent.Controller = m_kOverrideController = shared == ownController ? shared : ownController = new() { Name = Name, Basis = shared };
     }
 
     void PlayWaiting(string state) {

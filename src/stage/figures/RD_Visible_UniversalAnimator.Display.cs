@@ -12,11 +12,18 @@ public sealed partial class RD_Visible_UniversalAnimator {
             if (m_kPartRenderList[i].Alive()) renderers(m_kPartRenderList[i], with);
     }
 
-    void SetGfxLayer(int layer) { foreach (var (gfx, _) in m_kPartGfxs.Values) if (gfx.Alive()) gfx.SceneObject.Layer = layer; }
+    // Its model parts, and the effects that it wears beside them, maybe of the same type.
+    void ForAll<T>(T with, Action<RoleModelPartType, IDisplayPart, T> parts) {
+        foreach (var (type, part) in m_kPartRenderers) if (part.Alive()) parts(type, part, with);
+        foreach (var (type, part) in m_kPartVisibles) if (part.Alive()) parts(type, part, with);
+        foreach (var (type, worn) in OwnGfxs) parts(type, worn.Gfx, with);
+    }
+
+    void SetGfxLayer(int layer) { foreach (var (gfx, _) in OwnGfxs.Values) gfx.SceneObject.Layer = layer; }
 
     public override void ChangeVisible(bool active) {
         base.ChangeVisible(active);
-        foreach (var (type, part) in m_kAllParts) if (type != RoleModelPartType.Body) part.ChangeVisible(active);
+        ForAll(active, static (type, part, active) => { if (type != RoleModelPartType.Body) part.ChangeVisible(active); });
     }
 
     // ---- layers ----
@@ -52,7 +59,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     public override void SetRenderColor(float r, float g, float b, float a) {
         base.SetRenderColor(r, g, b, a);
-        foreach (var part in m_kAllParts.Values) part.SetPartColor(new(r, g, b, a));
+        ForAll(new Colour(r, g, b, a), static (_, part, colour) => part.SetPartColor(colour));
     }
 
     public override void SetGlitterColor(float r, float g, float b, float a) {
@@ -143,7 +150,9 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     public override void OpenStreamEffect(string texturePath, float intensity, float x, float y, Colour color, int iPartMask = -1) {
         if (iPartMask != -1) {
-            foreach (var (type, part) in m_kAllParts) if (Has(iPartMask, type)) part.OpenStreamEffect(texturePath, intensity, x, y, color);
+            ForAll((iPartMask, texturePath, intensity, x, y, color), static (type, part, s) => {
+                if (Has(s.iPartMask, type)) part.OpenStreamEffect(s.texturePath, s.intensity, s.x, s.y, s.color);
+            });
             return;
         }
         base.OpenStreamEffect(texturePath, intensity, x, y, color);

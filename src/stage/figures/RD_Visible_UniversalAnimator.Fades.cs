@@ -48,7 +48,9 @@ public sealed partial class RD_Visible_UniversalAnimator {
     void HideSome(int mask, int frames) {
         if (frames <= 0) {
             RestoreFadeColours();
-            foreach (var type in m_kPartRenderers.Keys) if (Has(mask, type)) m_kAllParts[type].ChangeVisible(false);
+            ForAll((mask, m_kPartRenderers), static (type, part, some) => {
+                if (Has(some.mask, type) && some.m_kPartRenderers.ContainsKey(type)) part.ChangeVisible(false);
+            });
             return;
         }
         RestoreFadeColours();

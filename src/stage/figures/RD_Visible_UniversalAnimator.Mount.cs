@@ -8,7 +8,7 @@ namespace Client.Stage;
 // On a mount: it carries the figure, stands like a sprite for both, and casts their shadow.
 public sealed partial class RD_Visible_UniversalAnimator {
     RD_Visible_Animator? m_kCachedMount;
-    bool isSeated;
+    bool isSeated, hasRidden;                           // the second also between two mounts
     float selfScale = 1;
 
     protected override bool IsSeated => isSeated;
@@ -24,7 +24,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         lastRootPos = default;
         if (m_kCachedMount is not { } mount) return;
         base.Set2DSimulation(false);
-        (isSeated, m_bHasMountSimulate2D) = (true, true);
+        (isSeated, hasRidden, m_bHasMountSimulate2D) = (true, true, true);
         var seat = mount.GetBoneTrans(DSeat);
         m_kParentTransform = seat;
         Transform.SetParent(seat, false);
@@ -40,20 +40,25 @@ public sealed partial class RD_Visible_UniversalAnimator {
         bool changes = changePart && m_kNewPartPrefabs.ContainsKey(RoleModelPartType.Mount);
         m_kCachedMount = null;
         m_bLoading = true;
+        bool wasSeated = isSeated;
         if (isSeated) {
             var above = mount.Alive() ? mount.Transform.Parent : null;
             m_kParentTransform = above;
             if (!IsEnding) Transform.SetParent(above, changes);
             (isSeated, m_bHasMountSimulate2D) = (false, false);
-            if (!changes && !IsEnding) {
+        }
+        if (!changes && !IsEnding) {
+            if (hasRidden) {
                 base.Resume2DSimulation();
                 Transform.ResetLocal();
-                base.SetSelfScale(selfScale);
                 (m_kSeatLocalOffset, m_bFixedOffsetDirty) = (Vector3.Zero, true);
             }
-            RefreshShadowActive();
+            base.SetSelfScale(selfScale);               // the mount may have taken it before anybody sat there
         }
-        if (!changes) TakeOwnController();
+        if (wasSeated) RefreshShadowActive();
+        if (changes) return;
+        hasRidden = false;
+        TakeOwnController();
     }
 
     // ---- standing like a sprite ----
@@ -99,7 +104,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (!base.EnableShearMatrix(enable, force)) return false;
         foreach (var part in m_kPartRenderList) part.EnableShearMatrix(enable);
         foreach (var part in m_kPartVisibleList) if (part != m_kCachedMount) part.EnableShearMatrix(enable, force);
-        foreach (var (gfx, _) in m_kPartGfxs.Values) if (gfx.Alive()) gfx.EnableShearMatrix(enable ? m_lUuid : -1);
+        foreach (var (gfx, _) in OwnGfxs.Values) gfx.EnableShearMatrix(enable ? m_lUuid : -1);
         return true;
     }
 

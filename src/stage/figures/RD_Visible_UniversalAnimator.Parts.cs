@@ -248,9 +248,30 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (CoreSetting.m_kResourceLoader?.GetIDObject(id) != part.SceneObject) part.OnReleaseToPool();
     }
 
+    Dictionary<RoleModelPartType, (RD_Gfx Gfx, long Handle)> OwnGfxs {
+        get {
+            DropLostGfxs();
+            return m_kPartGfxs;
+        }
+    }
+
+    // One that was ended by its number may serve somebody else by now.
+    void DropLostGfxs() {
+        foreach (var (type, worn) in m_kPartGfxs) if (!worn.Gfx.Alive() || worn.Gfx.gfxHandleId != worn.Handle) DropGfx(type, worn.Gfx);
+    }
+
+    // The model part of the same type is still there.
+    void DropGfx(RoleModelPartType type, RD_Gfx gfx) {
+        m_kPartGfxs.Remove(type);
+        if (m_kAllParts.GetValueOrDefault(type) != (IDisplayPart)gfx) return;
+        if (m_kPartRenderers.TryGetValue(type, out var part)) m_kAllParts[type] = part;
+        else if (m_kPartVisibles.TryGetValue(type, out var visual)) m_kAllParts[type] = visual;
+        else m_kAllParts.Remove(type);
+    }
+
     void TakeOffGfx(RoleModelPartType type) {
-        if (!m_kPartGfxs.Remove(type, out var worn)) return;
-        if (m_kAllParts.GetValueOrDefault(type) == (IDisplayPart)worn.Gfx) m_kAllParts.Remove(type);
+        if (!m_kPartGfxs.TryGetValue(type, out var worn)) return;
+        DropGfx(type, worn.Gfx);
         if (worn.Gfx.Alive() && worn.Gfx.gfxHandleId == worn.Handle) RD_GfxManager.Instance.UnRegisterGfx(worn.Handle);
     }
 

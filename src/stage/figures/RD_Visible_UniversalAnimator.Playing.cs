@@ -106,6 +106,6 @@ public sealed partial class RD_Visible_UniversalAnimator {
     public override void OnPreviewModelUpdate() {
         base.OnPreviewModelUpdate();
         foreach (var part in m_kPartVisibleList) part.m_bPreviewMode = m_bPreviewMode;
-        foreach (var (gfx, _) in m_kPartGfxs.Values) if (gfx.Alive()) gfx.SetCasterTag(GfxCasterTag.Self);
+        foreach (var (gfx, _) in OwnGfxs.Values) gfx.SetCasterTag(GfxCasterTag.Self);
     }
 }

@@ -80,7 +80,10 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
     }
 
     /// <summary>The part of a kind that it wears.</summary>
-    public IDisplayPart? GetPart(RoleModelPartType eRolePart) => m_kAllParts.GetValueOrDefault(eRolePart);
+    public IDisplayPart? GetPart(RoleModelPartType eRolePart) {
+        DropLostGfxs();
+        return m_kAllParts.GetValueOrDefault(eRolePart);
+    }
     public override RD_Visible_Animator? GetPartVisible(RoleModelPartType eRolePart) => m_kPartVisibles.GetValueOrDefault(eRolePart);
     public override Transform? GetPartBoneTrans(string name, RoleModelPartType eRolePart) => GetPartVisible(eRolePart)?.GetBoneTrans(name);
     public override Transform? GetRealPartBoneTrans(string name, RoleModelPartType eRolePart) => GetPartVisible(eRolePart)?.GetRealBoneTrans(name);

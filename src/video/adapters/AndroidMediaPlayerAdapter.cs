@@ -103,9 +103,7 @@ public sealed class AndroidMediaPlayerAdapter : Component, IVideoPlayer {
     }
 
     internal static string AddressOf(string source) =>
-        source.StartsWith("http", StringComparison.Ordinal)
-        || source.StartsWith("rtsp", StringComparison.Ordinal) || source.StartsWith("rtmp", StringComparison.Ordinal)
-            ? source : new Uri(Path.GetFullPath(source)).AbsoluteUri;
+        source.Contains("://", StringComparison.Ordinal) ? source : new Uri(Path.GetFullPath(source)).AbsoluteUri;
 
     // In one step, since another player may be reading the old one.
     static void CopyTo(string from, string to) {

@@ -28,6 +28,9 @@ public partial class MediaPlayer : Component {
     public Action<libvlc_state_t, string>? OnMediaPlayerStateEvent;
     /// <summary>Why a film can't be played.</summary>
     public Action<string>? OnMediaPlayerErrorEvent;
+    /// <summary>The same for its controls: scripts put something of their own there.</summary>
+    internal event Action<libvlc_state_t, string>? StateChanged;
+    internal event Action<string>? Failed;
     /// <summary>Not after a pause.</summary>
     [Stored] public UIEvent OnPlayEvent { get; } = new();
     /// <summary>At the end, when it was stopped, and when it can't be played.</summary>
@@ -170,7 +173,9 @@ public partial class MediaPlayer : Component {
 
     void Note(libvlc_state_t state) {
         (m_PreviousMediaState, m_CurrentMediaState) = (m_CurrentMediaState, state);
-        OnMediaPlayerStateEvent.Tell(state, PlayerPictures.StateToString(state));
+        string words = PlayerPictures.StateToString(state);
+        StateChanged.Tell(state, words);
+        OnMediaPlayerStateEvent.Tell(state, words);
     }
 
     void Tell(VlcMediaPlayer player) {
@@ -183,7 +188,9 @@ public partial class MediaPlayer : Component {
                 if (before != libvlc_state_t.libvlc_Paused) OnPlayEvent.Raise();
                 break;
             case libvlc_state_t.libvlc_Error:
-                OnMediaPlayerErrorEvent.Tell($"播放 {m_Url} 时发生错误: {player.GetErrorMessage()}");
+                string fault = $"播放 {m_Url} 时发生错误: {player.GetErrorMessage()}";
+                Failed.Tell(fault);
+                OnMediaPlayerErrorEvent.Tell(fault);
                 OnStopEvent.Raise();
                 break;
         }

@@ -274,8 +274,8 @@ public sealed partial class PlayerController : Component {
         }
         volumeSlider?.Changed.Add(value => { if (!isShowing) SetVolume(value); });
         ResetUI();
-        mediaPlayer.OnMediaPlayerStateEvent += OnState;
-        mediaPlayer.OnMediaPlayerErrorEvent += OnError;
+        mediaPlayer.StateChanged += OnState;
+        mediaPlayer.Failed += OnError;
         if (playUrl.Length > 0) SetMediaUrl(playUrl, true);
         if (!volumeSlider.Alive()) return;              // nobody could make it louder
         volumeSlider.Value = StartVolume;
@@ -300,7 +300,7 @@ public sealed partial class PlayerController : Component {
 
     protected override void OnDestroyed() {
         if (!mediaPlayer.Alive()) return;
-        mediaPlayer.OnMediaPlayerStateEvent -= OnState;
-        mediaPlayer.OnMediaPlayerErrorEvent -= OnError;
+        mediaPlayer.StateChanged -= OnState;
+        mediaPlayer.Failed -= OnError;
     }
 }

@@ -41,7 +41,7 @@ public sealed partial class MediaPlayer360 : Component {
     MeshRenderer? m_MeshRenderer;
     Material? m_Material;
     libvlc_state_t m_CurrentMediaState;
-    int m_FailedRecoveryAttempts;
+    int m_FailedRecoveryAttempts, orders;
     bool isHeld;                                        // only because the program was put away
     Routine? recovery;
 
@@ -55,6 +55,7 @@ public sealed partial class MediaPlayer360 : Component {
     public void SetUrl(string? url, bool autoPlay) {
         if (string.IsNullOrEmpty(url)) { Log.Error("媒体URL不能为空"); return; }
         m_Url = url;
+        EndRecovery();
         m_FailedRecoveryAttempts = 0;
         if (!autoPlay) return;
         if (m_Player == null) { Play(); return; }
@@ -70,9 +71,15 @@ public sealed partial class MediaPlayer360 : Component {
     }
 
     public void Stop() {
+        EndRecovery();
+        m_Player?.Stop();
+    }
+
+    // Whoever gives an order doesn't want the film that failed any more.
+    void EndRecovery() {
+        orders++;
         recovery?.Stop();
         recovery = null;
-        m_Player?.Stop();
     }
 
     /// <summary>Holds the film, or goes on.</summary>
@@ -147,8 +154,9 @@ public sealed partial class MediaPlayer360 : Component {
     void OnError(VlcMediaPlayer player) {
         string text = $"播放全景视频 {m_Url} 时发生错误: {player.GetErrorMessage()}";
         if (VideoPlayer.Available) Log.Error(text);
+        int before = orders;
         OnMediaPlayerErrorEvent.Tell(text);
-        if (!VideoPlayer.Available) return;             // another try helps nothing
+        if (!VideoPlayer.Available || before != orders) return;         // another try helps nothing, or nobody wants it
         if (m_FailedRecoveryAttempts < MAX_RECOVERY_ATTEMPTS) {
             Log.Info($"尝试恢复播放 (尝试 {m_FailedRecoveryAttempts + 1}/{MAX_RECOVERY_ATTEMPTS})");
             Recover();
@@ -161,7 +169,9 @@ public sealed partial class MediaPlayer360 : Component {
 
     IEnumerator PlayAnew() {
         m_FailedRecoveryAttempts++;
+        int before = orders;
         OnMediaPlayerRecoveryEvent.Tell();
+        if (before != orders) yield break;
         m_Player?.Stop();
         yield return Wait.Seconds(0.5f);
         m_Player?.Dispose();

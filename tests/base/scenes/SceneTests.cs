@@ -27,6 +27,18 @@ public sealed class SceneTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_goes_through_children_may_take_them_away() {
+        var root = new SceneObject("Root");
+        for (int i = 0; i < 4; i++) _ = new SceneObject("below", new SceneObject($"{i}", root.Transform).Transform);
+        var seen = new List<string>();
+        root.Transform.ForEachChildRecursive(child => {
+            seen.Add(child.Name);
+            if (child.Name == "1") child.SceneObject.DestroyNow(); else if (child.Name != "below") child.SetParent(null);
+        });
+        Assert.Equal(["0", "below", "1", "2", "below", "3", "below"], seen);
+    }
+
+    [Fact]
     public void A_scene_manager_is_found_or_made() {
         var placed = new SceneObject("placed").Add<Placed>();
         Assert.Same(placed, Placed.Instance);

@@ -20,6 +20,18 @@ public sealed class ServiceTests : EngineTest {
     }
 
     [Fact]
+    public void Settings_are_written_soon_beside_those_of_another_game() {
+        Settings.SetInt("ours", 1);
+        Settings.Save();
+        string file = Directory.GetFiles(TemporaryFolder, "settings.json", SearchOption.AllDirectories).Single();
+        File.WriteAllText(file, """{ "ours": 7, "theirs": 2 }""");                 // it ran later, and changed both
+        Settings.SetInt("new", 3);
+        Waiting.Until(() => File.ReadAllText(file).Contains("new"));                // no frame runs, and nobody asks for it
+        Restart();
+        Assert.Equal((7, 2, 3), (Settings.GetInt("ours"), Settings.GetInt("theirs"), Settings.GetInt("new")));
+    }
+
+    [Fact]
     public void Broken_settings_begin_anew() {
         Settings.SetInt("a", 1);
         Settings.Save();

@@ -60,6 +60,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     public override void OnLeaveSpace(BaseSpace space) => Slip();
 
+    public override void DoTeleport(Mailbox destSpaceMailbox) {
+        Slip();
+        base.DoTeleport(destSpaceMailbox);
+    }
+
     public override void OnDestroy(bool writeDb, EntityDestroyReason reason) {
         Slip();
         base.OnDestroy(writeDb, reason);
@@ -67,8 +72,10 @@ public partial class Guest(string? id) : BaseAvatar(id) {
 
     public override void SaveEntity(Action<bool, string?>? saveCallback) {
         Slip();
-        base.SaveEntity(saveCallback);
+        base.SaveEntity(SaysWhenSaved ? saveCallback : null);
     }
+
+    public static bool SaysWhenSaved { get; set; } = true;
 
     public static Action<Guest>? WhenChanged { get; set; }
     public override void OnCustomTypePropertiesChanged(in PropertyChange change) => WhenChanged?.Invoke(this);
@@ -97,6 +104,8 @@ public partial class Oars : BaseAvatarComponent {
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial int Strokes { get; set; } = 5;
     [RpcMethod(RpcKind.CLIENT_ONLY)] public void Row(int strokes) => Strokes += strokes;
 }
+
+public class Lantern : BaseAvatarComponent;
 
 public class OarsOnClient : BaseComponent {
     [Property(0)] public int Strokes;

@@ -227,9 +227,10 @@ public sealed class LocalWorldTests : IDisposable {
             guest.Destroy(true);
         }
         UpdateUntil(world, () => File.ReadAllText(file).Contains("thing 499"), 0);
-        world.ForgetSome(static player => player != "Mira", 1 << 20);
+        void ForgetSome(long most) => world.ForgetSome(static one => one.Player != "Mira", most, static all => all.OrderBy(static one => one.Size));
+        ForgetSome(1 << 20);
         Assert.All(players, player => Assert.True(world.Knows(player)));
-        world.ForgetSome(static player => player != "Mira", 10_000);
+        ForgetSome(10_000);
         Assert.Equal(["Guest 1", "Guest 3", "Mira"], players.Where(world.Knows));
     }
 

@@ -8,20 +8,8 @@ using MongoDB.Bson;
 
 namespace GameHost.Tests.Players;
 
-/// <summary>The door of a test's server. It throws out whoever is in already.</summary>
-[EntityType(EntityTypeEnum.ServerAccount)]
-public class Doorman(string? id) : BaseAccount(id) {
-    [RpcMethod(RpcKind.CLIENT_ONLY)] public void Login(byte[] token) => HandleToken(token);
-
-    public override int CheckKick(LoginInfo loginInfo) => KickCheckResult.KICK;
-
-    /// <summary>Asks its player which figure it is to be, in place of taking the first.</summary>
-    public static Action<Doorman, List<string>>? Choice { get; set; }
-    public override bool EnableCustomAvatarCreating() => Choice != null;
-    public override void OnNotifySelectAvatar(List<string> avatarIds) => Choice!(this, avatarIds);
-}
-
 public sealed class LoginTests : IDisposable {
+    readonly TimeSpan longestSave = ServerEntity.LongestSave;
     readonly TestCluster cluster = new();
     readonly LocalStore store = new(null!, "");
     readonly PlayerServices services;
@@ -32,7 +20,8 @@ public sealed class LoginTests : IDisposable {
     }
 
     public void Dispose() {
-        (Doorman.Choice, Guest.Mistake) = (null, null);
+        (Doorman.Choice, Doorman.Mistake, Guest.Mistake, Guest.SaysWhenSaved) = (null, null, null, true);
+        ServerEntity.LongestSave = longestSave;
         cluster.Dispose();
     }
 
@@ -50,7 +39,9 @@ public sealed class LoginTests : IDisposable {
         account.SetClient(client);
         account.OnBecomePlayerInternal();
         byte[] token = MessagePackSerializer.Serialize(new MixedLoginToken { Username = player });
-        server.OnEntityMessage(FakeMessage.Call("Login", new RpcArguments().And(token)), client);
+        try {
+            server.OnEntityMessage(FakeMessage.Call("Login", new RpcArguments().And(token)), client);
+        } catch (InvalidOperationException) when (Doorman.Mistake != null) { }
         return (client, account);
     }
 
@@ -124,6 +115,44 @@ public sealed class LoginTests : IDisposable {
         Guest.Mistake = null;
         Visit(client.Told.Contains("Welcome Mira 2") ? 3 : 2);
         Assert.Empty(town.GetEntity<Harbour>("town")!.GetEntities<Guest>());
+    }
+
+    /// <summary>It doesn't stay with a client that waits for ever, and nobody keeps its session or its place in the queue.</summary>
+    [Theory]
+    [ClassData(typeof(Doorman.Steps))]
+    public void An_account_with_a_mistake_in_a_step_of_its_own_lets_its_player_in_or_says_so(string step, bool isKnown, bool ends) {
+        GameServer town = Start("town");
+        bool isNobodyIn() => services.Sessions.Count == 0 && services.Queue.Count == 0 && town.CheckGameServerCanClose();
+        void Leave() {
+            foreach (Guest guest in town.GetEntitys().OfType<Guest>()) guest.Destroy(true);
+            cluster.PollUntil(isNobodyIn);
+        }
+        if (isKnown) {
+            (PlayerClient first, _) = Knock(town, "Mira");
+            cluster.PollUntil(() => first.Told.Contains("Welcome Mira 1"));
+            Leave();
+        }
+        Doorman.Mistake = (step, ends);
+        (PlayerClient client, Doorman account) = Knock(town, "Mira");
+        cluster.PollUntil(account.IsDestroyed);
+        for (int i = 0; i < 20; i++) cluster.Runtime.Manager.PollWithoutSleep();
+        if (!ends) Assert.Contains(client.Told, static told => told.StartsWith("Welcome") || Enum.TryParse(told, out DisconnectClientReason _));
+        Doorman.Mistake = null;
+        Leave();
+        (PlayerClient again, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => again.Told.Any(static told => told.StartsWith("Welcome")));
+    }
+
+    [Fact]
+    public void A_figure_that_never_says_that_it_is_saved_keeps_its_player_out_only_for_a_while() {
+        GameServer town = Start("town");
+        (PlayerClient client, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        (Guest.SaysWhenSaved, ServerEntity.LongestSave) = (false, TimeSpan.FromSeconds(0.1));
+        ((Guest)client.Owner!).Destroy(true);
+        cluster.PollUntil(() => services.Sessions.Count == 0 && services.Queue.Count == 0 && town.CheckGameServerCanClose());
+        (PlayerClient again, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => again.Told.Contains("Welcome Mira 2"));
     }
 
     [Fact]
@@ -214,23 +243,56 @@ public sealed class LoginTests : IDisposable {
         Assert.Empty(cluster.Runtime.Failures);
     }
 
-    /// <summary>A hook that ends the figure while it leaves, or while it arrives; it is stored each time, and she can come again.</summary>
+    /// <summary>It leaves, arrives and ends with the mistake. Whatever comes of it, she can come again, and has all.</summary>
     [Theory]
-    [InlineData(nameof(Guest.OnLeaveSpace))]
-    [InlineData(nameof(Guest.OnConstruction))]
-    [InlineData(nameof(Guest.OnPostCreated))]
-    public void A_figure_that_ends_on_its_way_to_another_server_is_logged_out(string hook) {
+    [ClassData(typeof(Mistakes))]
+    public void A_mistake_in_a_games_hook_costs_nobody_anything_on_the_way_to_another_server(string hook, bool ends) {
+        GameServer town = Start("town"), island = Start("island");
+        void Leave(GameServer server) {
+            foreach (Guest there in server.GetEntitys().OfType<Guest>()) there.Destroy(true);
+            cluster.PollUntil(() => services.Sessions.Count == 0 && services.Queue.Count == 0);
+        }
+        for (int visit = 1; visit <= 3; visit += 2) {
+            town.TeleportDisconnect = island.TeleportDisconnect = visit == 1;
+            (PlayerClient client, _) = Knock(town, "Mira");
+            cluster.PollUntil(() => client.Told.Contains($"Welcome Mira {visit}"));
+            var mira = (Guest)client.Owner!;
+            int strokes = mira.GetComponentByClass<Oars>()!.Strokes += 4;
+            Mistakes.Make(hook, ends);
+            cluster.NewClient = client;
+            mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
+            cluster.PollUntil(mira.IsDestroyed);
+            for (int i = 0; i < 20; i++) cluster.Runtime.Manager.PollWithoutSleep();
+            Leave(island);
+            Guest.Mistake = null;
+            (PlayerClient again, _) = Knock(town, "Mira");
+            cluster.PollUntil(() => again.Told.Contains($"Welcome Mira {visit + 1}"));
+            Assert.Equal(strokes, ((Guest)again.Owner!).GetComponentByClass<Oars>()!.Strokes);
+            Leave(town);
+        }
+    }
+
+    /// <summary>It would arrive without them, and that would be stored.</summary>
+    [Fact]
+    public void A_figure_that_cant_be_put_together_elsewhere_keeps_its_components() {
         GameServer town = Start("town"), island = Start("island");
         (PlayerClient client, _) = Knock(town, "Mira");
         cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
         var mira = (Guest)client.Owner!;
-        mira.Visits = 7;
-        Mistakes.Make(hook, true);
+        mira.GetComponentByClass<Oars>()!.Strokes = 9;
+        Guest.Mistake = static (guest, hook) => {
+            if (hook != nameof(Guest.OnConstruction)) return;
+            guest.AddComponent(new Lantern());
+            throw new InvalidOperationException("a mistake in the middle");
+        };
         mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
+        cluster.PollUntil(() => mira.IsDestroyed() && (services.Sessions.Count == 0 || island.Players.Avatars == 1));
+        foreach (Guest there in island.GetEntitys().OfType<Guest>()) there.Destroy(true);
         cluster.PollUntil(() => services.Sessions.Count == 0 && services.Queue.Count == 0);
         Guest.Mistake = null;
         (PlayerClient again, _) = Knock(town, "Mira");
-        cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
+        cluster.PollUntil(() => again.Told.Contains("Welcome Mira 2"));
+        Assert.Equal(9, ((Guest)again.Owner!).GetComponentByClass<Oars>()!.Strokes);
     }
 
     /// <summary>One came along from another server, which has given it the same number.</summary>

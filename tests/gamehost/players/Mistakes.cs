@@ -6,7 +6,8 @@ namespace GameHost.Tests.Players;
 sealed class Mistakes : TheoryData<string, bool> {
     static readonly string[] hooks = [
         nameof(Guest.OnPostInitProperties), nameof(Guest.OnConstruction), nameof(Guest.OnCreated), nameof(Guest.OnPostCreated), nameof(Guest.OnBecomePlayer),
-        nameof(Guest.OnLogin), nameof(Guest.OnLeaveSpace), nameof(Guest.OnDestroy), nameof(Guest.SaveEntity), nameof(Guest.GetSaveIntervalSeconds)
+        nameof(Guest.OnLogin), nameof(Guest.OnLeaveSpace), nameof(Guest.OnDestroy), nameof(Guest.SaveEntity), nameof(Guest.GetSaveIntervalSeconds),
+        nameof(Guest.DoTeleport)
     ];
 
     public Mistakes() {

@@ -471,6 +471,19 @@ public sealed class FacadeTests : IDisposable {
     }
 
     [Fact]
+    public void A_figure_of_the_games_own_class_that_begins_badly_is_in_all_the_same() {
+        run.Start();
+        OwnAvatar.BeginsBadly = true;
+        try {
+            VexmoorClient client = run.EnterAsAvatar("ada");
+            run.Until("services connected");
+            Assert.IsType<OwnAvatar>(client.Avatar);
+        } finally {
+            OwnAvatar.BeginsBadly = false;
+        }
+    }
+
+    [Fact]
     public void A_figure_of_the_games_own_class_that_leaves_badly_leaves_room_for_the_next_one() {
         run.Start();
         VexmoorClient client = run.EnterAsAvatar("ada");

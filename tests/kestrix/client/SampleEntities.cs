@@ -73,10 +73,21 @@ public class HastyEntity(string? entityId) : SampleEntity(entityId) {
 
 public class HastierEntity(string? entityId) : HastyEntity(entityId);
 
-/// <summary>A game's own class for the player's figure. It may leave badly.</summary>
+/// <summary>A game's own class for the player's figure. It may begin or leave badly.</summary>
 [EntityType(EntityTypeEnum.ClientAvatar)]
 public class OwnAvatar(string? entityId) : ClientForEngine.ClientAvatar(entityId) {
+    public static bool BeginsBadly { get; set; }
     public static bool LeavesBadly { get; set; }
+
+    public override void OnBecomePlayer() {
+        if (BeginsBadly) throw new InvalidOperationException("as told");
+        base.OnBecomePlayer();
+    }
+
+    public override void OnGateCallerIdBinded(bool status, string callerId, byte[] auth, bool isReconnectMicroService) {
+        if (BeginsBadly) throw new InvalidOperationException("as told");
+        base.OnGateCallerIdBinded(status, callerId, auth, isReconnectMicroService);
+    }
 
     public override void OnDestroy() {
         if (LeavesBadly) throw new InvalidOperationException("as told");

@@ -89,6 +89,38 @@ public sealed class HostilePlayerTests : IDisposable {
     }
 
     [Fact]
+    public async Task Many_who_write_from_one_place_drive_out_nobody_elses_letters() {
+        string file = Path.GetTempFileName();
+        try {
+            using (var gate = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file)) {
+                await Say("vera", 1);
+                for (int i = 0; i < 5; i++) await Say("ada", 1, "Dear Vera");
+                for (int i = 0; i < 220; i++) await Say("eve" + i, 66, "Buy this");
+
+                async Task Say(string player, byte from, string? letter = null) {
+                    using var line = await CrowdRogue.Connect($"127.0.0.1:{gate.Port}", default, new([127, 0, 0, from]));
+                    await Ask("login", new() { User = player, Sign = Convert.ToBase64String(LoginTickets.Issue(player)) });
+                    if (letter != null) await Ask("send", new() { Message = new Said { Target = "vera", Kind = 1, Parts = { new Part { Text = letter } } } });
+                    await Ask("logout", new());
+
+                    async Task Ask(string method, Ask ask) {
+                        await CrowdRogue.Say(line.GetStream(), IClientGateMicroServiceStub.MICRO_REQUEST, new Kestrix.Protocol.MsRequest {
+                            Rid = 1, Service = "ChatService", Method = method, Params = Kestrix.Protocol.ByteString.CopyFrom(ask.ToByteArray())
+                        }, default);
+                        Assert.True(await line.GetStream().ReadAsync(new byte[4096]) > 0);
+                    }
+                }
+            }
+            new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file).Dispose();       // writes those that it has
+            using FileStream written = File.OpenRead(file);
+            List<string> waiting = [];
+            while (written.Position < written.Length)
+                if (Ask.Parser.ParseDelimitedFrom(written) is { Count: 1, Message: { } letter }) waiting.Add(letter.Parts[0].Text);
+            Assert.Equal(5, waiting.Count(static text => text == "Dear Vera"));
+        } finally { File.Delete(file); }
+    }
+
+    [Fact]
     public async Task Whoever_closes_an_account_takes_only_her_own_words_with_her() {
         VexmoorClient client = Stranger();
         Chat(client, "login", new Ask { User = "ada", Sign = Convert.ToBase64String(LoginTickets.Issue("ada")) });

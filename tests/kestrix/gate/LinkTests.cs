@@ -8,7 +8,6 @@ namespace Kestrix.Tests.Gate;
 /// <summary>What the gate keeps of connections that broke: nothing.</summary>
 public sealed class LinkTests : IDisposable {
     readonly Loop loop = new(static e => throw e);
-    readonly Budget budget = new();
 
     public void Dispose() => loop.Dispose();
 
@@ -16,7 +15,7 @@ public sealed class LinkTests : IDisposable {
     public void Whoever_is_sent_away_after_her_line_died_is_let_go() {
         var released = new ManualResetEventSlim();
         loop.Post(() => {
-            var link = new KcpLink(1, loop, static _ => { }, released.Set) { Peer = new IPEndPoint(IPAddress.Loopback, 1), Budget = budget };
+            var link = new KcpLink(1, loop, static _ => { }, released.Set) { Peer = new IPEndPoint(IPAddress.Loopback, 1) };
             link.SendAsync([1], 0, 1, false);
             loop.Post(TimeSpan.FromSeconds(2), link.Abort);
         });
@@ -31,7 +30,7 @@ public sealed class LinkTests : IDisposable {
         client.Connect((IPEndPoint)listener.LocalEndpoint);
         Socket socket = listener.AcceptSocket();
         var ended = new ManualResetEventSlim();
-        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, Budget = budget, IsPlayers = true, Ended = ended.Set };
+        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, IsPlayers = true, Ended = ended.Set };
         var slow = new Slow();
         link.SetHandler(slow);
         client.GetStream().Write(new byte[1 << 16]);
@@ -39,14 +38,12 @@ public sealed class LinkTests : IDisposable {
         slow.Heard.Comes();
         client.Dispose();
         // The gate has more to read, so it doesn't know of the end yet.
-        budget.Add(50 << 20);
         loop.Post(() => {
             link.SendAsync([1], 0, 1, false);
             loop.Post(TimeSpan.FromSeconds(0.2), () => link.SendAsync(new byte[13 << 20], 0, 13 << 20, false));
         });
         ended.Comes();
-        budget.Add(2 << 20);
-        Waiting.Until(() => budget.Allows(1 << 20, true), "it no longer counts what nobody will take");
+        Waiting.Until(() => link.Waiting == 0, "it no longer counts what nobody will take");
     }
 
     /// <summary>Such as why she is sent away.</summary>
@@ -57,7 +54,7 @@ public sealed class LinkTests : IDisposable {
         using var client = new TcpClient();
         client.Connect((IPEndPoint)listener.LocalEndpoint);
         Socket socket = listener.AcceptSocket();
-        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, Budget = budget, IsPlayers = true };
+        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, IsPlayers = true };
         var slow = new Slow();
         link.SetHandler(slow);
         link.Start();
@@ -89,7 +86,7 @@ public sealed class LinkTests : IDisposable {
         void Speak(string from) => new Talker(loop, () => {
             heard.Add(from);
             if (heard.Count == 101) done.Set();
-        }) { Peer = new IPEndPoint(IPAddress.Parse(from), 1), Budget = budget }.Speak();
+        }) { Peer = new IPEndPoint(IPAddress.Parse(from), 1) }.Speak();
         loop.Post(() => {
             for (int i = 0; i < 100; i++) Speak("192.0.2.1");
             loop.Post(() => Speak("198.51.100.1"));

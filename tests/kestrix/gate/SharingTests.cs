@@ -50,6 +50,16 @@ public sealed class SharingTests {
     }
 
     [Fact]
+    public void Where_there_is_too_much_it_goes_from_whom_has_most() {
+        string Last(double share, params (string What, string From, double Size)[] all) =>
+            Networks.InTurns(all, one => Networks.Of(IPAddress.Parse(one.From)), one => one.Size, share).Last().What;
+        Assert.Equal("many 3", Last(1, ("many 1", "192.0.2.1", 2), ("many 2", "192.0.2.1", 2), ("large", "198.51.100.1", 5), ("many 3", "192.0.2.1", 2)));
+        Assert.Equal("large", Last(1, ("many 1", "192.0.2.1", 2), ("large", "198.51.100.1", 5), ("many 2", "192.0.2.1", 2)));
+        Assert.Equal("old", Last(10, ("large", "198.51.100.1", 5), ("old", "192.0.2.1", 2)));          // neither has a whole share
+        Assert.Equal("region", Last(1, [.. Enumerable.Range(0, 40).Select(static i => ("region", $"192.0.2.{i}", 1.0)), ("modest", "198.51.100.1", 1)]));
+    }
+
+    [Fact]
     public void A_place_in_a_full_town_belongs_to_a_player() {
         var places = new Places(40);
         for (int i = 0; i < 40; i++) Assert.True(places.Take("Guest " + i, greedy, out _));
@@ -71,7 +81,7 @@ public sealed class SharingTests {
 
     [Fact]
     public async Task Slow_work_has_turns_and_an_end() {
-        var work = new SlowWork(20);
+        var work = new Rounds(20);
         var done = new List<int>();
         using var begins = new ManualResetEventSlim();
         Task<bool> Do(int what, IPAddress from) => work.Do(from, () => {

@@ -43,8 +43,10 @@ public abstract class ScriptsOnline : EngineTest {
         Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;
         NetStart.Join(new AreaSteps());
         LA_LuaManager.Instance.Init(true);
-        State.Global.Set("text", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "messages.lua")));
-        State.DoString("package.preload.messages = load(text, 'messages.lua')");
+        foreach (string module in new[] { "safely", "messages" }) {
+            State.Global.Set("text", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, module + ".lua")));
+            State.DoString($"package.preload.{module} = load(text, '{module}.lua')");
+        }
         GateServer = OpenGate(FreePort.Find());
     }
 

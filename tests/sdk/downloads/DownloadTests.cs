@@ -44,6 +44,21 @@ public sealed class DownloadTests : EngineTest {
     }
 
     [Fact]
+    public void A_failure_can_be_followed_by_another_try_at_once_and_a_file_may_be_empty() {
+        int asked = 0;
+        using var server = new TestServer(async (_, to) => await to.WriteAsync(Encoding.ASCII.GetBytes("HTTP/1.1 "
+            + (++asked == 1 ? "503 Busy\r\n" : "416 Range\r\nContent-Range: bytes */0\r\n") + "Content-Length: 0\r\n\r\n")));
+        string? file = null;
+        Fetch();
+        Assert.True(App.RunUntil(() => file != null));
+        Assert.Equal("", File.ReadAllText(file!));
+
+        void Fetch() => CoroutineRunner.Instance!.RunCoroutine(Downloader.Download($"http://{server.Address}/file", "1", true, null, (path, _, _) => {
+            if (path == null) Fetch(); else file = path;
+        }));
+    }
+
+    [Fact]
     public void The_game_hears_of_every_step() {
         using var server = Server(true);
         ZkSDKBaseRet? file = null, sum = null;

@@ -65,6 +65,16 @@ public sealed class StoreTests : EngineTest {
     }
 
     [Fact]
+    public void Two_games_leave_each_others_texts_alone() {
+        string path = TemporaryFolder + "/texts.json";
+        PreferenceStore ann = new(path, isSecret: true), ben = new(path, isSecret: true);
+        Assert.Null(ann.Get("token 2") ?? ben.Get("token 1"));          // both have read the file
+        Assert.True(ann.Save("token 1", "a") && ben.Save("token 2", "b") && ann.Save("token 1", null) && ben.Save("token 2", "c"));
+        var next = new PreferenceStore(path, isSecret: true);
+        Assert.Equal((null, "c"), (next.Get("token 1"), next.Get("token 2")));
+    }
+
+    [Fact]
     public void What_could_not_be_written_is_not_called_kept_until_it_is() {
         string path = TemporaryFolder + "/texts.json";
         Directory.CreateDirectory(path + ".new");       // stands in the way

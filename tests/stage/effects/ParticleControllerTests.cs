@@ -46,6 +46,11 @@ public sealed class ParticleControllerTests : EngineTest {
             Stand(x);
             Assert.Equal((x, plays, plays), (x, placed.SceneObject.Active, streamed.SceneObject.Active));
         }
+        var all = SC_SceneStreamingParticleSystemController.Instance;
+        all.RemoveStreamingParticleSystems([streamed]);
+        all.AddStreamingParticleSystems([streamed]);    // out of a pool, before the next step
+        Stand(39);
+        Assert.True(streamed.SceneObject.Active);
         var empty = new SceneObject("Empty").Add<SC_SceneParticleSystemController>();
         Stand(0);
         Assert.False(empty.Alive());
@@ -77,6 +82,9 @@ public sealed class ParticleControllerTests : EngineTest {
         controller.StopParticle(first);
         App.RunFrames(2);
         Assert.Equal([first, second, lost, 12345], ended.Order());
+        controller.PlayParticle(second, false);
+        camera.SceneObject.DestroyNow();
+        Assert.Equal(2, ended.Count(id => id == second));
     }
 
     [Fact]

@@ -52,6 +52,13 @@ public sealed class ColliderTests : EngineTest {
         Assert.Null(RD_Utils.GetUnitInfo(7).kTransform);
         owner.Release();
         Assert.Null(RD_Utils.GetUnitInfo(8).kTransform);
+
+        var next = new SceneObject("Next").Add<CP_ColliderBase>();
+        owner.Build(9, 1, false, false, 0);
+        figure.Destroy();                               // goes at the end of the frame
+        next.Build(9, 1, false, false, 0);
+        App.RunFrames(2);
+        Assert.Equal(next.Transform, RD_Utils.GetUnitInfo(9).kTransform);
     }
 
     static CP_ObjectCollider Mover() {

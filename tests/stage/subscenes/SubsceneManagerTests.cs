@@ -134,6 +134,26 @@ public sealed class SubsceneManagerTests : EngineTest {
     }
 
     [Fact]
+    public void A_piece_that_lacks_an_asset_keeps_its_material_for_itself() {
+        var paint = Paint(1, new(1, 0, 0, 1));
+        paint.ShaderAssetIndex = Shader;
+        using var file = DataFile.FromBytes(DataFileWriter.Write(paint));
+        using var layer = file.GetDataLayer(0);
+        var data = layer.GetRootObject<MaterialData>();
+        using var materials = new MaterialManager();
+        List<EngineObject?> poor = [null], whole = [Engine.Graphics.Shader.Find("Unlit/Colour")];
+        Material?[] made = [.. new[] { poor, poor, whole, poor, whole }.Select(assets =>
+            materials.CreateOrRetrieveMaterial(data, CustomLightingMode.NoLighting, 0, assets))];
+        Assert.Contains("Cant't find shader", TakeError());
+        Assert.Same(made[0], made[1]);
+        Assert.NotSame(made[0], made[2]);
+        Assert.Equal([made[2], made[2]], made[3..]);
+        foreach (var material in made) materials.ReleaseMaterial(material!);
+        App.RunFrames(1);
+        Assert.False(made[0].Alive() || made[2].Alive());
+    }
+
+    [Fact]
     public void Diagnostics_follow_every_upload_to_its_end() {
         RawBufferUploader.DiagnosticsEnabled = true;
         var told = new List<string>();

@@ -36,4 +36,30 @@ public sealed class WholeBakeTests : EngineTest {
         Assert.Equal(10 * 64, places.Count);
         Assert.InRange(Settle(new(2300, 1500)), 5 * 64, 8 * 64);
     }
+
+    /// <summary>The coarsest level stands in for the others, so it comes first; what has changed is seen as it was until it is baked again.</summary>
+    [Fact]
+    public void All_land_is_there_within_frames_and_can_be_baked_again() {
+        using var bake = new WholeBake(new Material(null), new(4096, 100, 4096));
+        int Coarse() {
+            bake.Follow(new(2000, 1500));
+            int coarse = 0;
+            while (bake.Next() is var (_, width, _)) if (width == 4096 / 8) coarse++;
+            return coarse;
+        }
+        Assert.Equal([16, 16, 16, 16, 0], Enumerable.Range(0, 5).Select(_ => Coarse()));
+        Settle();
+        bake.Refresh();
+        Assert.Equal(10 * 64, Settle());
+
+        int Settle() {
+            int all = 0;
+            for (int before = -1; before != all;) {
+                before = all;
+                bake.Follow(new(2000, 1500));
+                while (bake.Next() != null) all++;
+            }
+            return all;
+        }
+    }
 }

@@ -20,6 +20,8 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
     int bindings;
     readonly List<(int Binding, Action<bool> Tell)> asked = []; // servers that wait to hear whether the caller is bound
 
+    bool hasEntered;
+
     public bool HasSoul;
 
     /// <summary>None while the entity has no connection.</summary>
@@ -47,7 +49,21 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
             (status, response) => OnCallMicroServiceImpl(status, callbackName, contextId, response), options, routeOptions);
     }
 
-    public virtual void OnBecomePlayer() => Log.Info($"{this} OnBecomePlayer");
+    /// <summary>The player plays it from now on. With the call of the base the game's other parts hear of it.</summary>
+    public virtual void OnBecomePlayer() {
+        Log.Info($"{this} OnBecomePlayer");
+        Enter();
+    }
+
+    /// <summary>Once, when the game's hook calls its base, or after it, whatever went wrong there.</summary>
+    internal void Enter() {
+        if (hasEntered) return;
+        hasEntered = true;
+        EnterClient();
+    }
+
+    /// <summary>The other end of <see cref="LeaveClient"/>.</summary>
+    private protected virtual void EnterClient() { }
 
     private protected override void LeaveClient() {
         StopRefreshAuth();
@@ -121,7 +137,10 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
 
     bool IsLast(int binding) => binding == bindings && !IsDestroyed();
 
+    private protected virtual void OnBound(bool status) { }
+
     void TellBound(bool status, string callerId, byte[] auth, bool isReconnectMicroService) {
+        OnBound(status);
         try {
             OnGateCallerIdBinded(status, callerId, auth, isReconnectMicroService);
         } catch (Exception e) {

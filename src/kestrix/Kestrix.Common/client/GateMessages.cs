@@ -42,6 +42,7 @@ public abstract partial class BaseGameClient {
             if (player == null) return entity;
             if (isMainConnection) _onPushEntity = entity as ClientAvatarEntity;
             Guard(player, static player => player.OnBecomePlayer());
+            if (player is ClientAvatarEntity figure && !entity.IsDestroyed()) Guard(figure, static figure => figure.Enter());
             return entity.IsDestroyed() ? null : entity;
         } catch (Exception e) {
             entity?.Destroy();

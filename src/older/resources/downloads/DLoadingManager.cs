@@ -22,7 +22,7 @@ public sealed class DLoadingManager {
     public enum DownloadCheckType { Timeout, Stuck, Failed }
     public sealed record DownloadCheckResult(string Key, DownloadCheckType Type, FileMeta Meta, string Message);
 
-    readonly Dictionary<string, DownloadTaskInfo> loading = [];                     // by long name, as it is when the file is whole
+    readonly Dictionary<string, DownloadTaskInfo> loading = [];                     // by where the file lies meanwhile
     readonly List<(FileMeta Meta, RemoteMeta Source)> m_kDownQueue = [];            // small ones
     readonly List<JobListener> listeners = [];
     float m_fUpdatePerSecond;
@@ -48,9 +48,17 @@ public sealed class DLoadingManager {
     /// <summary>It is known what there is.</summary>
     public bool IsReady() => AppConst.UseResources || ResourceManager.Instance.manifest != null;
 
-    static string KeyOf(FileMeta meta) => FileMeta.Whole(meta.GetLongName());
+    static string KeyOf(FileMeta meta) => FileMeta.Whole(meta.GetRemoteCachePath());
 
     public bool IsLoading(FileMeta meta) => loading.ContainsKey(KeyOf(meta));
+
+    /// <summary>Calls off what is on its way: the next one may fetch the same files. Nobody hears of it.</summary>
+    internal void Dispose() {
+        foreach (var task in loading.Values) task.CallOff.Tell();
+        loading.Clear();
+        m_kDownQueue.Clear();
+        listeners.Clear();
+    }
 
     // ---- what there is ----
 
@@ -91,12 +99,16 @@ public sealed class DLoadingManager {
     // ---- bundles ----
 
     /// <summary>True when a bundle is here with all that it needs. Else it fetches them, and calls back when all have ended.</summary>
-    public bool CheckBundleLoadServer(AssetBundleInfo bundle, Action whenEnded) {
+    public bool CheckBundleLoadServer(AssetBundleInfo bundle, Action whenEnded) =>
+        CheckBundleLoadServer([bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")], whenEnded);
+
+    /// <summary>The same for bundles that are known already.</summary>
+    internal bool CheckBundleLoadServer(IReadOnlyList<AssetBundleInfo> bundles, Action whenEnded) {
         var missing = new List<(FileMeta Meta, string Slot)>();
-        foreach (var info in ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "").Prepend(bundle))
+        foreach (var info in bundles)
             if (info.GetFileMeta() is { } meta && !ResourceManager.IsHere(meta)) missing.Add((meta, info.slotKey!));
         int left = missing.Count;
-        foreach (var (meta, slot) in missing) DownLoad(meta, slot, true, _ => { if (--left == 0) whenEnded(); });
+        foreach (var (meta, slot) in missing) DownLoad(meta, slot, true, _ => { if (--left == 0) whenEnded.Tell(); });
         return missing.Count == 0;
     }
 
@@ -129,14 +141,25 @@ public sealed class DLoadingManager {
             // The slot may be that of a language that nobody speaks now.
             var others = (ResourceManager.Instance.GetSlotBySlotKey(slot) as AssetManifestSlot)?.GetFileMetasByPkgName(meta.pkgName) ?? [];
             List<FileMeta> files = [meta, .. others.Where(other => !ResourceManager.IsHere(other) && Track(other, null))];
-            Add(RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true), high);
-        } else if (meta.len > LargeFile) RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish);
-        else if (meta.len is 0 or >= SmallFile) DoWorkOneJob(meta, source, OnDownFinish, high);
+            var job = RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true);
+            Note(meta, job?.CallOff);
+            Add(job, high);
+        } else if (meta.len > LargeFile) Note(meta, RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish));
+        else if (meta.len is 0 or >= SmallFile) Start(meta, source, high);
         else {
             if (m_kDownQueue.Count == 0) firstEnqueueTime = Time.Real;
             m_kDownQueue.Add((meta, source));
         }
     }
+
+    JobDownloadFile? Start(FileMeta meta, RemoteMeta source, bool high) {
+        var job = RS_JobWorkerResource.DownLoad(meta, source, OnDownFinish);
+        Note(meta, job?.CallOff);
+        Add(job, high);
+        return job;
+    }
+
+    void Note(FileMeta meta, Action? callOff) { if (loading.TryGetValue(KeyOf(meta), out var task)) task.CallOff = callOff; }
 
     /// <summary>Fetches one file, whatever its size. Answers the job, by whose number others may hear of its progress.</summary>
     public static MJ_JobWorker? DoWorkOneJob(FileMeta meta, RemoteMeta source, Action<FileMeta>? callback, bool isHigh) {
@@ -156,7 +179,7 @@ public sealed class DLoadingManager {
         foreach (var listener in listeners.ToArray()) {
             bool hasEnded = MuliThreadJobWork.MuliThreadJobWork.Instance.GetJobByGuid(listener.Job) == null;
             if (hasEnded) listeners.Remove(listener);
-            listener.Action(hasEnded ? 100 : (int)(listener.Part * 100));
+            listener.Action.Tell(hasEnded ? 100 : (int)(listener.Part * 100));
         }
     }
 
@@ -171,7 +194,7 @@ public sealed class DLoadingManager {
     void OnDownFinish(FileMeta meta) {
         if (!loading.Remove(KeyOf(meta), out var task)) return;
         if (meta.loaded) Onfinish.Tell(meta); else Utils.Res_Debug.LogError($"Download file {meta.GetLongName()} failed");
-        foreach (var callback in task.Callbacks) callback(meta);
+        foreach (var callback in task.Callbacks) callback.Tell(meta);
     }
 
     // ---- single files ----
@@ -190,13 +213,15 @@ public sealed class DLoadingManager {
         }
         string name = Path.GetFileName(fileName);
         var meta = new FileMeta { name = name, longName = name, md5 = md5 ?? "" };
-        meta.SetLocalPathPrefix(string.IsNullOrEmpty(savePath) ? AppConst.VideosPath : savePath);
+        string folder = string.IsNullOrEmpty(savePath) ? AppConst.VideosPath : savePath;
+        meta.SetLocalPathPrefix(folder);
+        meta.ComeAs($"{MurmurHash.GetLowerHashCode($"{fileName}|{folder}"):x16}_{name}");       // others may have the same last name
         JobListener? listener = null;
         if (!Track(meta, done => {
             if (listener == null || listeners.Remove(listener)) onProgress.Tell(100);
             onComplete.Tell(done.loaded ? done.GetLocalPersistentPath() : "");
         })) return;
-        var job = DoWorkOneJob(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, OnDownFinish, true);
+        var job = Start(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, true);
         if (job != null && onProgress != null) listeners.Add(listener = new(job.m_iGuid, onProgress));
     }
 
@@ -212,7 +237,7 @@ public sealed class DLoadingManager {
     void Check(string key, DownloadTaskInfo task, double now) {
         float progress = task.Meta.GetDynamicResProcess();
         if (progress > task.LastProgress) (task.LastProgress, task.LastProgressTime) = (progress, now);
-        if (task.IsTold) return;
+        if (task.IsTold || task.Meta.len == 0) return;  // how far one has come whose length nobody knows can't be told
         if (now - task.StartTime > DownloadTimeout) {
             task.IsTold = true;
             OnDownloadCheckResult.Tell(new(key, DownloadCheckType.Timeout, task.Meta, $"Download timeout: {key}   {DownloadTimeout}"));
@@ -226,8 +251,12 @@ public sealed class DLoadingManager {
     public void EndUpdate() {
         if (m_kDownQueue.Count == 0 || m_kDownQueue.Count < m_iBatchQueueThreshold && Time.Real - firstEnqueueTime < m_fBatchQueueWaitTime) return;
         foreach (var batch in m_kDownQueue.Chunk(m_iBatchQueueThreshold)) {
-            List<FileMeta> metas = [.. batch.Select(static file => file.Meta)];
-            var jobs = new Queue<MJ_JobWorker>(RS_JobWorkerResource.DownLoadMiniFile(metas, [.. batch.Select(static file => file.Source)], OnDownFinish));
+            var jobs = new Queue<MJ_JobWorker>();
+            foreach (var (meta, source) in batch) {
+                if (RS_JobWorkerResource.DownLoad(meta, source, OnDownFinish) is not { } job) continue;
+                Note(meta, job.CallOff);
+                jobs.Enqueue(job);
+            }
             for (int i = 0; i < MostOfBatch; i++) RunNext(jobs);
         }
         m_kDownQueue.Clear();
@@ -245,6 +274,7 @@ public sealed class DLoadingManager {
         public double LastProgressTime = Time.Real;
         public float LastProgress;
         public bool IsTold;
+        public Action? CallOff;
     }
 
     sealed class JobListener(int job, Action<int> action) {

@@ -15,7 +15,7 @@ namespace Vexmoor.ZkAsset;
 /// Its downloads are jobs of the game's own, with their connections, buffers and the thread that writes.
 /// </summary>
 public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
-    const int m_iMaxRetry = 3, LockPause = 1000, LockTries = 300;
+    const int m_iMaxRetry = 3, LockPause = 1000, LockTries = 300, AskSeconds = 15;
     const string DirLock = ".dirlock";
 
     /// <summary>Bytes of a piece of a large file.</summary>
@@ -48,10 +48,12 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
         return jobs;
     }
 
-    /// <summary>Fetches a large file in pieces, which outlive the program, and joins them.</summary>
-    public static void DownLoadLarge(FileMeta meta, RemoteMeta source, bool isHigh, Action<FileMeta>? callback) {
-        if (Translate([meta], callback) is not var (files, end)) return;
-        new LargeFileDownload(files[0], isHigh, null, end, new OlderServer(source.GetDownLoadUrl())) { OnBlock = tellBlock }.Start();
+    /// <summary>Fetches a large file in pieces, which outlive the program, and joins them. Answers what calls it off; none when its record can't be right.</summary>
+    public static Action? DownLoadLarge(FileMeta meta, RemoteMeta source, bool isHigh, Action<FileMeta>? callback) {
+        if (Translate([meta], callback) is not var (files, end)) return null;
+        var download = new LargeFileDownload(files[0], isHigh, null, end, new OlderServer(source.GetDownLoadUrl())) { OnBlock = tellBlock };
+        download.Start();
+        return download.Cancel;
     }
 
     // Whoever has asked for news of a job hears on the main thread.
@@ -187,7 +189,7 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
         m_eState = JobState.WORK;
         try {
             m_kResult = m_eKind switch {
-                JobKind.GETDOWNSIZE => GetDownFileSize(ref m_kRemoteMeta) ? true : throw new IOException("the server doesn't tell how long the file is"),
+                JobKind.GETDOWNSIZE => GetDownFileSize(ref m_kRemoteMeta, Stop) ? true : throw new IOException("the server doesn't tell how long the file is"),
                 JobKind.VERIFICATION or JobKind.WRITEFILE => true,
                 JobKind.READFILE => File.ReadAllBytes(m_kPath),
                 JobKind.SAVEBYTEFIlE => Save(),
@@ -205,11 +207,15 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
         }
     }
 
+    CancellationToken Stop => m_kCancellationTokenSource?.Token ?? default;
+
     /// <summary>False when no server tells.</summary>
-    public static bool GetDownFileSize(ref RemoteMeta source) {
+    public static bool GetDownFileSize(ref RemoteMeta source, CancellationToken stop = default) {
         string url = source.GetDownLoadUrl();
         try {
-            using var answer = HttpRequestUtils.ReqDataAsync(url, null, CancellationToken.None).GetAwaiter().GetResult();
+            using var limit = CancellationTokenSource.CreateLinkedTokenSource(stop);
+            limit.CancelAfter(TimeSpan.FromSeconds(AskSeconds));
+            using var answer = HttpRequestUtils.ReqDataAsync(url, null, limit.Token).GetAwaiter().GetResult();
             if (answer.IsSuccessStatusCode && answer.Content.Headers.ContentLength is > 0 and var length) {
                 source.size = length;
                 return true;
@@ -253,11 +259,11 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
 
     // A lock that a crash has left is nobody's, and opens.
     FileStream? LockFolder() {
-        for (int i = 0; i < LockTries; i++) {
+        for (int i = 0; i < LockTries && !Stop.IsCancellationRequested; i++) {
             try {
                 string file = Path.Combine(m_kLongName, DirLock);
                 return new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose);
-            } catch (IOException) { Thread.Sleep(LockPause); }
+            } catch (IOException) { Stop.WaitHandle.WaitOne(LockPause); }
         }
         Log.Error("Timeout waiting for dir lock");
         return null;

@@ -36,7 +36,7 @@ public sealed class ABInfo(AssetBundleInfo info) {
     /// <summary>Somebody asks for it out of this slot. What was loaded out of another language stays with its users.</summary>
     internal void SetBundleInfo(AssetBundleInfo other) {
         if (Info.slotKey == null) Info = other;         // opened before there was a manifest
-        if (!IsDirtyInfo || other.slotKey == Info.slotKey) return;
+        if (other.slotKey == Info.slotKey) return;
         Close(false);
         (Info, IsDirtyInfo, HasFailed, Attempts) = (other, false, false, 0);
     }

@@ -36,6 +36,9 @@ public sealed class AssetBundleLoader : IDisposable {
     /// <summary>One of them won't be.</summary>
     public bool HasFailed(string abName) => All(abName).Any(static record => record is null or { HasFailed: true });
 
+    internal bool AreReady(IReadOnlyList<AssetBundleInfo> bundles) => bundles.All(one => GetAbInfo(one.abName ?? "") is { Ready: true });
+    internal bool HasFailed(IReadOnlyList<AssetBundleInfo> bundles) => bundles.Any(one => GetAbInfo(one.abName ?? "") is null or { HasFailed: true });
+
     IEnumerable<ABInfo?> All(string abName) =>
         ResourceManager.Instance.GetDependBundleInfo(abName).Select(needed => GetAbInfo(needed.abName!)).Prepend(GetAbInfo(abName));
 

@@ -16,6 +16,14 @@ public sealed class AssetInfo(
 
     string m_slotKey = slotKey;
 
+    /// <summary>Its bundle and all that this one needs, as it was when it began to load: the language may change before they have come.</summary>
+    internal IReadOnlyList<AssetBundleInfo> Needed { get; private set; } = [];
+
+    internal void FindNeeds() {
+        var bundle = GetAssetBundleInfo();
+        Needed = [bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")];
+    }
+
     public string GetAssetName() => resName;
     public string GetItemSlotKey() => m_slotKey;
 
@@ -33,7 +41,7 @@ public sealed class AssetInfo(
 
     static IEnumerator Copy(ObjectTemplate template, int callBackID, Action<int, SceneObject> cAction) {
         yield return null;
-        if (template.Alive()) cAction(callBackID, template.Instantiate(GetHidden(), startInactive: true));
+        if (template.Alive()) cAction.Tell(callBackID, template.Instantiate(GetHidden(), startInactive: true));
     }
 
     /// <summary>The bundle that has it; an empty one, and a line in the log, when no slot knows.</summary>

@@ -13,7 +13,7 @@ public sealed class AssetLoader : IAssetLoader {
 
     readonly List<AssetInfo> ress = [], lows = [];      // wait for their bundles
     readonly List<AssetInfo> loading = [];
-    readonly Dictionary<AssetInfo, List<AssetBundleInfo>> used = [];
+    readonly Dictionary<AssetInfo, IReadOnlyList<AssetBundleInfo>> used = [];
     readonly AssetBundleLoader assetBundleLoader = new();
 
     public AssetBundleLoader GetLoader() => assetBundleLoader;
@@ -24,8 +24,9 @@ public sealed class AssetLoader : IAssetLoader {
     /// </summary>
     public void LoadInfo(IRefInfo record) {
         var info = (AssetInfo)record;
-        var bundle = info.GetAssetBundleInfo();
-        List<AssetBundleInfo> needed = [bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")];
+        Drop(info);
+        if (info.Needed.Count == 0) info.FindNeeds();
+        var needed = info.Needed;
         foreach (var one in needed) assetBundleLoader.LoadAssetBundleInfo(one, info.GetPriorityValue());
         Release(info);
         used[info] = needed;
@@ -41,14 +42,14 @@ public sealed class AssetLoader : IAssetLoader {
         foreach (var list in (ReadOnlySpan<List<AssetInfo>>)[ress, lows])
             for (int i = 0; i < list.Count; i++) {
                 var info = list[i];
-                string bundle = info.GetAssetBundleInfo().abName ?? "";
-                bool hasFailed = assetBundleLoader.HasFailed(bundle);
-                if (!hasFailed && !assetBundleLoader.IsAssetBundleReady(bundle)) continue;
+                var needed = used[info];
+                bool hasFailed = assetBundleLoader.HasFailed(needed);
+                if (!hasFailed && !assetBundleLoader.AreReady(needed)) continue;
                 list.RemoveAt(i--);
                 started++;
                 if (!hasFailed) {
                     ResourceProfile.Instance.BeginSample("Asset.LoadAsync", info.GetPath());
-                    Start(info, assetBundleLoader.GetAbInfo(bundle)!);
+                    Start(info, assetBundleLoader.GetAbInfo(needed[0].abName!)!);
                 }
                 loading.Add(info);
                 if (started > num) break;
@@ -62,22 +63,21 @@ public sealed class AssetLoader : IAssetLoader {
         foreach (bool isOpen in (ReadOnlySpan<bool>)[true, false])
             for (int i = 0; i < ress.Count && weight <= num;) {
                 var info = ress[i];
-                var bundle = info.GetAssetBundleInfo();
-                if (assetBundleLoader.IsAssetBundleReady(bundle.abName ?? "") != isOpen || !isOpen && !ResourceManager.Instance.IsBundleLoaded(bundle)) {
+                if (assetBundleLoader.AreReady(used[info]) != isOpen || !isOpen && !ResourceManager.Instance.IsBundleLoaded(used[info][0])) {
                     i++;
                     continue;
                 }
                 ress.RemoveAt(i);
-                LoadSyn(info, bundle.abName ?? "");
+                LoadSyn(info, used[info]);
                 weight += RecordWeight;
             }
         return weight;
     }
 
-    void LoadSyn(AssetInfo info, string bundle) {
-        foreach (var needed in used[info]) assetBundleLoader.LoadAssetBundleImm(needed);
+    void LoadSyn(AssetInfo info, IReadOnlyList<AssetBundleInfo> needed) {
+        foreach (var one in needed) assetBundleLoader.LoadAssetBundleImm(one);
         ResourceProfile.Instance.BeginSample("Asset.LoadSyn", info.GetPath());
-        if (!assetBundleLoader.HasFailed(bundle)) Start(info, assetBundleLoader.GetAbInfo(bundle)!);
+        if (!assetBundleLoader.HasFailed(needed)) Start(info, assetBundleLoader.GetAbInfo(needed[0].abName!)!);
         info.Loading?.Finish();
         Take(info);
         ResourceProfile.Instance.EndSample("Asset.LoadSyn", info.GetPath());
@@ -122,13 +122,20 @@ public sealed class AssetLoader : IAssetLoader {
     /// <summary>Nobody has the record any more.</summary>
     public void DelInfo(IRefInfo record) {
         if (record is not AssetInfo info) return;
-        if (loading.Remove(info)) ResourceManager.Instance.OnBundleEnded();
+        Drop(info);
         Release(info);
     }
 
-    void Release(AssetInfo info) {
+    /// <summary>What is done for it now no longer counts: it begins anew, or nobody wants it. A scene that comes all the same goes at once.</summary>
+    internal void Drop(AssetInfo info) {
         ress.Remove(info);
         lows.Remove(info);
+        if (loading.Remove(info)) ResourceManager.Instance.OnBundleEnded();
+        if (info.Loading is SceneLoad load) load.Completed += () => { if (load.Scene is { } scene) Scene.Unload(scene); };
+        info.Loading = null;
+    }
+
+    void Release(AssetInfo info) {
         if (!used.Remove(info, out var bundles)) return;
         foreach (var bundle in bundles) assetBundleLoader.DelAssetBundle(bundle);
     }
@@ -136,6 +143,7 @@ public sealed class AssetLoader : IAssetLoader {
     public void OnLanguageChange() => assetBundleLoader.DisposeCurLanguageAb();
 
     public void Dispose() {
+        foreach (var info in loading.ToArray()) Drop(info);
         assetBundleLoader.Dispose();
         foreach (var list in (ReadOnlySpan<List<AssetInfo>>)[ress, lows, loading]) list.Clear();
         used.Clear();

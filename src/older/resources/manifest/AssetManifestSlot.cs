@@ -35,11 +35,19 @@ public sealed class AssetManifestSlot : IManifestSlot {
     string Folder => Path.Combine(AppConst.ABPath, slotKey);
 
     public string GetSlotName() => slotKey;
-    public FileMeta[] GetFileMetas() => fileMetas;
+    public FileMeta[] GetFileMetas() => All();
     internal IReadOnlyDictionary<string, IndexInfoData>? Index => _fmIndexData;
-    internal IReadOnlyDictionary<string, string[]> Depends => originalDepends;
+    internal IReadOnlyDictionary<string, string[]> Depends => All() is { } ? originalDepends : [];
     internal IReadOnlyDictionary<string, string> Atlas => originalAtlas;
-    internal IReadOnlyDictionary<string, int> Places => resAbNames;
+    internal IReadOnlyDictionary<string, int> Places => All() is { } ? resAbNames : [];
+
+    // One that has an index reads the others when somebody wants the whole table.
+    FileMeta[] All() {
+        if (fileMetas.Length > 0 || _fmIndexData == null) return fileMetas;
+        var records = _fmIndexData.Keys.Select(Find).OfType<FileMeta>().Distinct().ToArray();
+        (resAbNames, fileMetas) = (NumberNames(records), records);
+        return records;
+    }
 
     // ---- look-ups ----
 
@@ -111,13 +119,13 @@ public sealed class AssetManifestSlot : IManifestSlot {
 
     // ---- sizes, and what is here ----
 
-    public uint GetTotalSize() => (uint)fileMetas.Sum(static meta => meta.len);
-    public uint GetFinishedSize() => (uint)fileMetas.Where(static meta => meta.loaded).Sum(static meta => meta.len);
+    public uint GetTotalSize() => (uint)All().Sum(static meta => meta.len);
+    public uint GetFinishedSize() => (uint)All().Where(static meta => meta.loaded).Sum(static meta => meta.len);
     public long GetSizeByPath(string path) => AppConst.UseResources ? 0 : Find(path)?.len ?? 0;
     public bool IsLoadedByPath(string path) => Find(path) is { } meta && (meta.loaded = meta.CheckExistInLocal());
 
     /// <summary>Adds the files that have to be fetched.</summary>
-    public void DownLoad(List<FileMeta> files) => files.AddRange(fileMetas.Where(static meta => !meta.loaded));
+    public void DownLoad(List<FileMeta> files) => files.AddRange(All().Where(static meta => !meta.loaded));
 
     public void CheckLocal() {
         if (!Directory.Exists(Folder)) {
@@ -127,7 +135,7 @@ public sealed class AssetManifestSlot : IManifestSlot {
         // Equal files have one name, so all records are compared before anything goes.
         var there = Directory.EnumerateFiles(Folder).Select(static path => Path.GetFileName(path)!).ToHashSet();
         var wanted = new HashSet<string>();
-        foreach (var meta in fileMetas) {
+        foreach (var meta in All()) {
             meta.loaded &= there.Contains(meta.GetLongName());
             if (meta.loaded) wanted.Add(meta.GetLongName());
         }
@@ -144,8 +152,8 @@ public sealed class AssetManifestSlot : IManifestSlot {
     public void Repair(List<FileMeta>? res) {
         Del();
         Directory.CreateDirectory(Folder);
-        foreach (var meta in fileMetas) meta.loaded = false;
-        res?.AddRange(fileMetas);
+        foreach (var meta in All()) meta.loaded = false;
+        res?.AddRange(All());
     }
 
     public void DelAB(string abName) {
@@ -161,7 +169,7 @@ public sealed class AssetManifestSlot : IManifestSlot {
 
     /// <summary>Becomes the other slot, which is newer. What has changed or is new is to be fetched.</summary>
     public void Merge(AssetManifestSlot slot, List<FileMeta>? files) {
-        foreach (var meta in slot.fileMetas) {
+        foreach (var meta in slot.All()) {
             meta.loaded = Contains(meta.name) && Find(meta.name) is { loaded: true } old && old.md5 == meta.md5;
             if (!meta.loaded) files?.Add(meta);
         }
@@ -183,7 +191,7 @@ public sealed class AssetManifestSlot : IManifestSlot {
             }
         }
         var front = first.ConvertAll(bundle => Find(bundle) ?? throw new InvalidOperationException("ResourceManager:Adapt ab not have:" + bundle));
-        fileMetas = [.. front, .. fileMetas.Except(front)];
+        fileMetas = [.. front, .. All().Except(front)];
         resAbNames = NumberNames(fileMetas);
     }
 
@@ -201,8 +209,8 @@ public sealed class AssetManifestSlot : IManifestSlot {
     // ---- as text ----
 
     public void ToString(StringBuilder sb) {
-        sb.Append(slotKey).Append('\n').Append(CultureInfo.InvariantCulture, $"{fileMetas.Length}\n");
-        foreach (var meta in fileMetas) sb.Append(meta.ToLine()).Append('\n');
+        sb.Append(slotKey).Append('\n').Append(CultureInfo.InvariantCulture, $"{All().Length}\n");
+        foreach (var meta in All()) sb.Append(meta.ToLine()).Append('\n');
         sb.Append(CultureInfo.InvariantCulture, $"{originalDepends.Count}\n");
         foreach (var (bundle, needed) in originalDepends) {
             var places = needed.Where(resAbNames.ContainsKey).Select(name => resAbNames[name]);

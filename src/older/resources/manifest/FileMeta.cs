@@ -38,8 +38,11 @@ public sealed partial class FileMeta : IPool, IDisposable, IRenewed {
     /// <summary>Where it lies when it is whole.</summary>
     public string GetLocalPersistentPath() => _localPersistPath ??= FileNames.Below(m_prefixPath.Length > 0 ? m_prefixPath : AppConst.ABPath, GetLongName());
 
-    /// <summary>Where it lies while it comes.</summary>
-    public string GetRemoteCachePath() => _remoteCachePath ??= FileNames.Below(AppConst.RemotePath, name);
+    /// <summary>Where it lies while it comes. Slots may have different files of one name.</summary>
+    public string GetRemoteCachePath() => _remoteCachePath ??= FileNames.Below(AppConst.RemotePath, GetLongName());
+
+    /// <summary>Lies under another name while it comes.</summary>
+    internal void ComeAs(string name) => _remoteCachePath = FileNames.Below(AppConst.RemotePath, name);
 
     public void SetLocalPathPrefix(string pathPrefix) => m_prefixPath = pathPrefix;
     public void SetLocalPersistPath(string path) => _localPersistPath = path;
@@ -63,7 +66,7 @@ public sealed partial class FileMeta : IPool, IDisposable, IRenewed {
         string path = GetLocalPersistentPath();
         if (Whole(name) == name && Whole(path) == path) return;
         Log.Info("Normalized temp file: " + path);
-        (name, longName, _localPersistPath, _remoteCachePath) = (Whole(name), Whole(longName), Whole(path), null);
+        (name, longName, _localPersistPath, _remoteCachePath) = (Whole(name), Whole(longName), Whole(path), Whole(GetRemoteCachePath()));
     }
 
     /// <summary>How much of it has come, 0 to 1. Large files come in pieces, which begin with its name.</summary>

@@ -63,14 +63,14 @@ public sealed partial class ResourceManifest {
             MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, done => {
                 var work = (RS_JobWorkerResource)done;
                 if (work.m_kResult is AssetManifestSlot slot) manifest.AddAssetSlot(work.m_kPath, slot);
-                if (--left == 0) callback(manifest);
+                if (--left == 0) callback.Tell(manifest);
             }, true);
     }
 
     /// <summary>A manifest out of the bytes of its file; none when they are damaged.</summary>
     public static void LoadManifestThread(byte[] bytes, Action<ResourceManifest?> callback) {
         var job = RS_JobWorkerResource.DeManifestBytes(bytes);
-        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, done => callback(((RS_JobWorkerResource)done).m_kResult as ResourceManifest), true);
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, done => callback.Tell(((RS_JobWorkerResource)done).m_kResult as ResourceManifest), true);
         TellInitLoad((SharedFloat)job.m_kParam!);
     }
 

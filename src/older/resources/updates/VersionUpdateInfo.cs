@@ -80,8 +80,7 @@ public static class VersionUpdateInfo {
                 if (before.len > 0 && file.offset < endBefore && !isSame)
                     throw new InvalidDataException($"{file.name} lies over {before.name} in the package of version {file.version}");
                 if (before.len == 0 || file.offset > endBefore) {
-                    string url = $"{CdnNetManager.Instance.GetPlatformCdnUrl()}/{file.version}/{AppConst.PkgPatchName}";
-                    ranges.Add(new(new() { url = url, filename = file.version, offset = file.offset }, []));
+                    ranges.Add(new(new() { url = PackageUrl(file.version), filename = file.version, offset = file.offset }, []));
                 }
                 var range = ranges[^1];
                 range.Files.Add(new() { name = file.name, md5 = file.md5, len = file.len, version = file.version, offset = file.offset });
@@ -91,6 +90,9 @@ public static class VersionUpdateInfo {
         }
         return ranges;
     }
+
+    /// <summary>Where the package of a version is, on the server in use.</summary>
+    public static string PackageUrl(string version) => $"{CdnNetManager.Instance.GetPlatformCdnUrl()}/{version}/{AppConst.PkgPatchName}";
 
     // Nothing to fetch, or a package of its own that is here already.
     static bool RemoveInvaildData(VersionData file) {

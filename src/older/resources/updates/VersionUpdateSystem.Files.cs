@@ -143,15 +143,25 @@ public sealed partial class VersionUpdateSystem {
     IEnumerator ReqVersionPackageData(List<VersionUpdateInfo.DownloadRange> plan, long total) {
         Announce(UpdateState.Downloading);
         int left = plan.Sum(static range => range.Files.Count);
-        long done = 0;
-        foreach (var (source, files) in plan) Add(RS_JobWorkerResource.DownLoad(source, files, OnFile, false));
+        long done = 0, told = 0;
+        double toldAt = Time.Real;
+        int mine = runs;
+        // The server in use may have changed while the player read the question.
+        foreach (var (source, files) in plan)
+            Add(RS_JobWorkerResource.DownLoad(source with { url = VersionUpdateInfo.PackageUrl(source.filename!) }, files, OnFile, false));
         while (left > 0) {
-            UpdatingEvent.Tell(ResourceManager.Instance.DownSpeed / 1024, done / 1024f, total / 1024);
+            Report();
             yield return pause;
         }
-        UpdatingEvent.Tell(ResourceManager.Instance.DownSpeed / 1024, done / 1024f, total / 1024);
+        Report();
 
+        void Report() {
+            float speed = (done - told) / 1024f / Math.Max(0.1f, (float)(Time.Real - toldAt));
+            (told, toldAt) = (done, Time.Real);
+            UpdatingEvent.Tell(speed, done / 1024f, total / 1024);
+        }
         void OnFile(FileMeta file) {
+            if (mine != runs) return;
             left--;
             if (file.loaded) done += file.len; else Fail(UpdateState.VerifyFailed, $"{file.name} of version {file.version} didn't come");
         }

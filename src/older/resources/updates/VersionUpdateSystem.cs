@@ -29,6 +29,7 @@ public sealed partial class VersionUpdateSystem {
 
     AppVersion waitUpdateVersion;                       // all zero: none
     bool isOver;
+    int runs;
 
     public UpdateState VersionUpdateState { get; private set; } = UpdateState.None;
 
@@ -44,8 +45,19 @@ public sealed partial class VersionUpdateSystem {
     /// <summary>Kilobytes a second, kilobytes so far, and all of them.</summary>
     public event Action<float, float, long>? UpdatingEvent;
 
-    /// <summary>Without data, those of the mapping server are waited for.</summary>
+    /// <summary>Without data, those of the mapping server are waited for. A run that is still under way ends without a word.</summary>
     public IEnumerator StartVersionUpdate(MappingDataJson? mappingData) {
+        int mine = ++runs;
+        var open = new Stack<IEnumerator>([Run(mappingData)]);
+        while (mine == runs && open.TryPeek(out var steps)) {
+            if (!steps.MoveNext()) open.Pop();
+            else if (steps.Current is IEnumerator below) open.Push(below);
+            else yield return steps.Current;
+        }
+        while (open.TryPop(out var left)) (left as IDisposable)?.Dispose();
+    }
+
+    IEnumerator Run(MappingDataJson? mappingData) {
         (waitUpdateVersion, isOver, VersionUpdateState, ErrorState) = (default, false, UpdateState.None, UpdateState.None);
         while (mappingData == null) {
             yield return null;

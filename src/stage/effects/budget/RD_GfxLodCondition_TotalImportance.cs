@@ -42,8 +42,7 @@ public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
     public void RegisterGfx(RD_Gfx gfx) {
         if (!gfx.Alive() || !gfx.SceneObject.Active) return;
         RD_GfxLodCalculator.InitLodData(gfx, _manager?.overrideTable);
-        _activeSet.Add(gfx);
-        if (isDegrading && gfx.gfxImportance <= GfxImportance.Medium) gfx.HideForBudget(true);
+        if (_activeSet.Add(gfx) && isDegrading && gfx.gfxImportance <= GfxImportance.Medium) gfx.HideForBudget(true);
         _isDirty = true;
     }
 

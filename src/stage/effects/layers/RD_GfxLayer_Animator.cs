@@ -16,7 +16,7 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
 
     float m_fSimulationSpeed = 1, fSimulationSpeedMultiplier = 1, m_fPassTime;
     int m_iStateHash;                                   // 0: none
-    bool m_bIsInited;
+    bool m_bIsInited, isPaused;
 
     public float fPlaySpeed { get; private set; } = 1;
 
@@ -33,7 +33,8 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
     }
 
     public override void Active(float fAnimationLength) {
-        m_fPassTime = 0;
+        (m_fPassTime, isPaused) = (0, false);
+        UpdateAnimatorSpeed();
         base.Active(fAnimationLength);
         m_fLastPlayTime = m_fStarTime;
         Show(0);
@@ -59,6 +60,8 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
 
     public override bool Pause(float fDeltaTime) {
         if (m_fPassTime <= 0) m_fPassTime = Now - m_fStarTime;
+        isPaused = true;
+        UpdateAnimatorSpeed();
         return base.Pause(fDeltaTime);
     }
 
@@ -81,7 +84,7 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
 
     public float GetAnimatorSpeed() => fPlaySpeed;
 
-    public void UpdateAnimatorSpeed() { if (m_kAnimator.Alive()) m_kAnimator.Speed = fSimulationSpeedMultiplier * fPlaySpeed; }
+    public void UpdateAnimatorSpeed() { if (m_kAnimator.Alive()) m_kAnimator.Speed = isPaused ? 0 : fSimulationSpeedMultiplier * fPlaySpeed; }
 
     public override void EnableShearMatrix(bool enable) { if (enable) Changed()?.SetInt(m_UseShear, 1); }
 
@@ -89,6 +92,7 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
 
     internal override void Undo() {
         base.Undo();
+        isPaused = false;
         SetAnimatorSpeed(1);
         SetSimulationSpeed();
     }

@@ -9,7 +9,7 @@ namespace Client.Stage;
 public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
     const int Patch = 0, Cylinder = 1, Scrolls = 1, SheetByCurve = 2, SheetByCode = 3;
 
-    static readonly ValueName diffuse = "_DiffuseColor", uvSpeed = "_UVSpeed", mainPicture = "_MainTex";
+    static readonly ValueName diffuse = "_DiffuseColor", uvSpeed = "_UVSpeed";
 
     /// <summary>0 a patch, 1 a cylinder, 2 the mesh that the renderer has.</summary>
     [Stored] public int m_iMeshType;
@@ -40,8 +40,6 @@ public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
         foreach (var renderer in m_kMeshRendererArray) {
             if (!renderer.Alive()) continue;
             (renderer.Shadows, renderer.TakesShadows) = (ShadowMode.Off, false);
-            if (renderer.Material is { } material && material.Alive() && material.Has(diffuse) && material.GetTexture(mainPicture) is { } texture)
-                texture.Wrap = m_iTextureAnimType == Scrolls && m_bRepeateTexture ? TextureWrap.Repeat : TextureWrap.Clamp;
         }
     }
 
@@ -62,13 +60,13 @@ public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
     public override bool Play(float fDeltaTime, bool bAnimationEnd) {
         base.Play(fDeltaTime, bAnimationEnd);
         _udpatePlayTime(fDeltaTime);
-        if (m_bUseDiffuseColorGradient || m_iTextureAnimType != 0) _setMaterailParameter(DiffuseColour(), TextureAnimation());
+        if (m_bUseDiffuseColorGradient || m_bRepeateTexture || m_iTextureAnimType != 0) _setMaterailParameter(DiffuseColour(), TextureAnimation());
         return false;
     }
 
     public override void Deactive() {
         base.Deactive();
-        _setMaterailParameter(Colour.White, m_bRepeateTexture ? new(0, 0, m_iTextureRepeateX, m_iTextureRepeateY) : new(0, 0, 1, 1));
+        _setMaterailParameter(Colour.White, Moving(0, 0));
     }
 
     public override void ChangeColor(Colour color) {
@@ -100,10 +98,13 @@ public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
     Vector4 TextureAnimation() {
         if (m_iTextureAnimType == SheetByCode) return SheetRect(m_iCustomSheetFrameIndex);
         if (m_iTextureAnimType == SheetByCurve) return SheetRect((int)(m_kSheetFramAnimCurve_FrameSpeed?.At(m_fPhase) ?? 0));
-        if (m_iTextureAnimType != Scrolls) return new(0, 0, 1, 1);
+        if (m_iTextureAnimType != Scrolls) return Moving(0, 0);
         float x = m_kUVSpeedAnimCurve_SpeedX?.At(m_fPhase) ?? 0;
-        return new(x, m_bUVUniformSpeed ? x : m_kUVSpeedAnimCurve_SpeedY?.At(m_fPhase) ?? x, 1, 1);
+        return Moving(x, m_bUVUniformSpeed ? x : m_kUVSpeedAnimCurve_SpeedY?.At(m_fPhase) ?? x);
     }
+
+    // Textures a second, and how often it is repeated.
+    Vector4 Moving(float x, float y) => m_bRepeateTexture ? new(x, y, m_iTextureRepeateX, m_iTextureRepeateY) : new(x, y, 1, 1);
 
     /// <summary>Where a picture of the sheet begins, and how large it is.</summary>
     internal Vector4 SheetRect(int frame) {

@@ -80,6 +80,13 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
         return true;
     }
 
+    /// <summary>The effect is shown again.</summary>
+    internal void GoOn(bool isPaused) {
+        if (!m_bIsActive || !m_kParticleSystem.Alive()) return;
+        if (m_kParticleSystem.IsStopped) m_kParticleSystem.Play(false);
+        if (isPaused) m_kParticleSystem.Pause(false);
+    }
+
     void Begin() {
         if (!m_kParticleSystem.Alive()) return;
         m_kParticleSystem.Stop(false, true);

@@ -28,5 +28,8 @@ public sealed partial class TestUpdate : Component {
 
     protected override void OnLateUpdate() => RD_Utils.TestLateUpdate();
 
-    protected override void OnDestroyed() => CharacterGpuManager.Instance.Uninit();
+    // Several crowds share it.
+    protected override void OnDestroyed() {
+        if (!Scene.FindAll<TestUpdate>(includeInactive: true).Exists(other => other != this && other.Alive())) CharacterGpuManager.Instance.Uninit();
+    }
 }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Base;
+using Client.Scripts;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -47,10 +48,16 @@ public sealed class RD_GhostCom : RD_BaseCom {
         base.Build(root, objs);
         float alphaTime = Convert.ToSingle(objs[1], null);
         m_fInterval = Convert.ToSingle(objs[0], null) is > 0 and var interval ? interval : 0.1f;
-        (m_fAlphaSpeed, m_kColor) = (1 / (alphaTime > 0 ? alphaTime : 0.5f), (Colour)objs[2]);
-        if (!m_kParent.Alive()) m_kParent = new SceneObject("GhostRoot") { Layer = root.SceneObject.Layer }.Transform;
+        (m_fAlphaSpeed, m_kColor) = (1 / (alphaTime > 0 ? alphaTime : 0.5f), ColourOf(objs[2]));
         m_fTempTime = m_fInterval;
     }
+
+    // In a list of a script it comes as it is written there.
+    static Colour ColourOf(object colour) => colour switch {
+        LuaTable table => table.As<Colour>(),
+        string text => Colour.Parse(text),
+        _ => (Colour)colour
+    };
 
     public override void Tick() {
         if (!m_bCanUpdate) return;
@@ -104,7 +111,8 @@ public sealed class RD_GhostCom : RD_BaseCom {
     };
 
     void copyRender() {
-        if (!m_kRoot.Alive() || !m_kParent.Alive()) return;
+        if (!m_kRoot.Alive()) return;
+        if (!m_kParent.Alive()) m_kParent = new SceneObject("GhostRoot") { Layer = m_kRoot.SceneObject.Layer }.Transform;      // it goes with its scene
         int before = m_kCopyDatas.Count;
         m_kRoot.GetAllRenders(m_TempList);
         foreach (var part in m_TempList) {
@@ -125,6 +133,7 @@ public sealed class RD_GhostCom : RD_BaseCom {
         node.SetPose(shown.Transform.Position, shown.Transform.Rotation);
         node.LocalScale = shown.Transform.WorldScale;
         mesh.Enabled = true;
+        copy.IsBaked = shown is SkinnedRenderer;
         if (shown is SkinnedRenderer skinned) {
             var baked = m_kMeshPool.GetObject<Mesh>();
             skinned.Bake(baked);
@@ -207,8 +216,8 @@ public sealed class RD_GhostCom : RD_BaseCom {
     }
 
     static void TakeMesh(RD_GhostData copy) {
-        if (copy.meshRenderer!.Mesh is { Name: GhostName } baked) m_kMeshPool.PushItem(baked);
-        copy.meshRenderer.Mesh = null;
+        if (copy.IsBaked && copy.meshRenderer!.Mesh is { } baked) m_kMeshPool.PushItem(baked);
+        (copy.meshRenderer!.Mesh, copy.IsBaked) = (null, false);
     }
 
     static void Drop(object idle) {

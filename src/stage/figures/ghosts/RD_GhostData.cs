@@ -11,6 +11,9 @@ public sealed class RD_GhostData {
     /// <summary>Copies that were made together fade together.</summary>
     public int uid;
 
+    /// <summary>Its mesh was made for it, as the figure stood.</summary>
+    internal bool IsBaked;
+
     /// <summary>Whose numbers it counts among.</summary>
     internal GhostKind Kind;
 }

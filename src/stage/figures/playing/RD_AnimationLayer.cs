@@ -31,7 +31,10 @@ public sealed class RD_AnimationLayer {
 
     public void Tick(float deltaTime) { if (m_bHasStateName) m_kState!.Tick(deltaTime); }
 
-    public void SetSpeedMultiplier(float m) => m_kState?.SetSpeedMultiplier(m);
+    public void SetSpeedMultiplier(float m) {
+        if (!m_kConfig.m_bCurAnimPlayed && float.IsFinite(m)) m_kConfig.m_fSpeedMultiplier = m;       // its clip is still on the way
+        m_kState?.SetSpeedMultiplier(m);
+    }
 
     public void Stop() {
         m_kConfig.Reset();

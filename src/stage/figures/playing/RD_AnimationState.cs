@@ -215,7 +215,7 @@ public partial class RD_AnimationState {
         }
         if (!m_kAnimatorComponent.HasState(m_iStateNameHash, config.m_kLayer)) TellMissingState(config);
         m_kAnimatorComponent.Play(m_iStateNameHash, config.m_kLayer, start);
-        m_kVisibleComponent!.SetNormalizeTime(start, config.m_fRealAnimLength);
+        if (config.m_kLayer == 0) m_kVisibleComponent!.SetNormalizeTime(start, config.m_fRealAnimLength);
     }
 
     protected bool CanPlay() {

@@ -1,0 +1,9 @@
+namespace Kestrix.GameHost;
+
+/// <summary>Somebody of whom a world keeps something.</summary>
+/// <param name="Figure">The id of what she plays.</param>
+/// <param name="Home">Where she came from the first time, as the gate has called it.</param>
+/// <param name="Size">In bytes.</param>
+/// <param name="First">When she came the first time, in seconds since 1970.</param>
+/// <param name="Last">When she came the last time.</param>
+public sealed record KeptPlayer(string Player, string Figure, string? Home, long Size, long First, long Last);
