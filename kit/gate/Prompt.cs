@@ -24,6 +24,8 @@ static class Prompt {
             } catch (IOException) when (isTerminal) {
                 Thread.Sleep(pause);
                 continue;
+            } catch (IOException) {
+                line = null;                            // nobody types there any more
             }
             if (line == null) yield break;
             yield return line;

@@ -6,7 +6,8 @@ local chat = { isOpen = false, hasField = true }
 local groups <const> = { "harbour", "crew" }
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone and 5 or 7, 7, 5     -- lines of a talk, talks in the list, seconds
-local talks, order, now = {}, {}, nil                   -- by whom they are with
+local page <const>, row <const> = 1800, 80              -- letters
+local talks, order, now, from = {}, {}, nil, 1          -- by whom they are with; from which line on it is laid out
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, name, signature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
 local used, look, isElsewhere, hasGreeted = nil, 0, false, false            -- the signature that let her in
@@ -70,10 +71,22 @@ local function showTalks()
     end
 end
 
+-- Only the newest are laid out, some pages of them: others may have written much. Those before come when she has scrolled up to them.
+local function showMore()
+    local room = page
+    while from > 1 and room > 0 do
+        from = from - 1
+        room = room - math.max(row, #now.lines[from])
+    end
+    lines.text = #now.lines > 0 and table.concat(now.lines, "\n", from) or words.quiet
+    local size, place = lines.transform.size, lines.transform.anchoredPosition
+    local high = lines:measure(lines.text, size.x).y
+    lines.transform.size, lines.transform.anchoredPosition = { size.x, high }, { place.x, place.y + high - size.y }
+end
+
 local function showLines()
-    lines.text = #now.lines > 0 and table.concat(now.lines, "\n") or words.quiet
-    local width = lines.transform.size.x
-    lines.transform.size = { width, lines:measure(lines.text, width).y }
+    from = #now.lines + 1
+    showMore()
     view.position = { 0, 0 }                            -- the newest is below
 end
 
@@ -285,7 +298,10 @@ function chat.update(delta)
         isAnnounced = isAnnounced and shownFor > 0
     end
     if wantsField then field.hasFocus, wantsField = true, false end                     -- a frame later: the key that opens it is no letter of hers
-    if chat.isOpen then usePad() end
+    if chat.isOpen then
+        usePad()
+        if from > 1 and lines.transform.anchoredPosition.y < 20 and not view.isDragging then showMore() end
+    end
     if (keys.went "Chat" or keys.leads and Input.wentDown(Key.enter)) and not ui.isWriting() then
         if not windows.top() then chat.open() end
         wantsField = chat.isOpen

@@ -249,7 +249,8 @@ local function rehearse()
 end
 
 function people.init()
-    world = TownWorld(Asset.load("people/town", TextAsset).text, Asset.load("people/weather", TextAsset).text)
+    local function text(of) return Asset.load("people/" .. of, TextAsset).text end
+    world = TownWorld(text "town", text "weather", text "doors")
     deeds.keep(world)
     day.follow(world)
     looks.onChange = function(text) world.Look = text end

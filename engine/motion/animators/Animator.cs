@@ -4,7 +4,7 @@ using Engine.Scenes;
 namespace Engine.Motion;
 
 /// <summary>Poses the transforms below its object, in every frame, seen or not. Without anything to play it costs nothing.</summary>
-public partial class Animator : Component {
+public partial class Animator : Component, IRenewed {
     readonly StateSource own;
     readonly BoundBones bones = new();
     MotionSource? source;
@@ -129,6 +129,8 @@ public partial class Animator : Component {
 
     /// <summary>Poses it with what the round has gathered for it.</summary>
     internal void ShowRound() { if (MotionPart.Round.Parts.Count > 0) bones.Pose(this, MotionPart.Round); }
+
+    void IRenewed.Renew() => own.ForgetParameters();
 
     /// <inheritdoc/>
     protected override void OnEnabled() {

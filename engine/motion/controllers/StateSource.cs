@@ -39,6 +39,12 @@ sealed class StateSource(Animator animator) : MotionSource {
         foreach (var layer in layers) layer.Clear();
     }
 
+    /// <summary>None is set any more.</summary>
+    public void ForgetParameters() {
+        areTrue.Clear();
+        Floats.Clear();
+    }
+
     /// <summary>False when there is no such state.</summary>
     public bool Play(int state, int layer, float at, float fade) {
         if (animator.Controller is not { } controller || !controller.Alive()) return false;

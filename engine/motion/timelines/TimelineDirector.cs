@@ -12,7 +12,7 @@ public sealed partial class TimelineTarget {
 }
 
 /// <summary>Plays a timeline on objects of its scene.</summary>
-public sealed partial class TimelineDirector : Component {
+public sealed partial class TimelineDirector : Component, IRenewed {
     enum Command { Play, Pause, Resume, Stop }
 
     readonly List<Command> waiting = [];                // given in a step: they act when the steps of the frame are done
@@ -112,6 +112,8 @@ public sealed partial class TimelineDirector : Component {
         var target = Targets[place].Target;
         return target.Alive() ? target : null;
     }
+
+    void IRenewed.Renew() => (time, Speed) = (0, 1);
 
     /// <inheritdoc/>
     protected override void OnEnabled() {

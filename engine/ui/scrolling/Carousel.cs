@@ -9,7 +9,7 @@ public interface ICarouselCell {
 }
 
 /// <summary>Cells that are placed by one position, which snaps to an item. The item stands in the middle of the view.</summary>
-public partial class Carousel : Component, IPointerDrag {
+public partial class Carousel : Component, IPointerDrag, IRenewed {
     const float SnapSeconds = 0.35f, LookAhead = 0.12f, SpeedSeconds = 0.04f;
 
     readonly List<Transform> cells = [];
@@ -192,6 +192,11 @@ public partial class Carousel : Component, IPointerDrag {
     }
 
     // ---- life ----
+
+    void IRenewed.Renew() {
+        ClearCells();
+        (count, position, target, SelectedItem) = (0, 0, -1, -1);
+    }
 
     internal override void AfterAdd() => UIRect.Of(SceneObject);
 

@@ -171,9 +171,9 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         nextLook = null;
     }
 
-    /// <summary>Opens or closes a door, for all.</summary>
+    /// <summary>Opens or closes a door beside it, for all.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
-    public void Swing(int door, bool isOpen) => Space<Town>()?.Swing(door, isOpen);
+    public void Swing(int door, bool isOpen) => Space<Town>()?.Swing(door, isOpen, this);
 
     void Keep<T>(PropertyDict<string, T> notes, string name, T value, bool isNothing) {
         if (game != null) Told[game]++;

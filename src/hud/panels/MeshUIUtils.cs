@@ -35,6 +35,7 @@ public static class MeshUIUtils {
     internal static void ForgetScripts() {
         UnInitMeshuiMgr();
         Running?.ForgetScripts();
+        SetMeshCanvasRectVisible(true);
     }
 
     /// <summary>Panels can be added.</summary>

@@ -192,9 +192,10 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         long handle = m_kActionHandleId;
         m_kAllDataLoadedCallback = m_kAllDataLoadedCallback_PartEffectRefresh = m_kAllDataLoadedCallback_MountEffectRefresh = null;
         m_kActionHandleId = -1;
+        bool wasInUse = m_bIsNotInPool;
         all.Tell(handle);
-        parts.Tell(handle);
-        mount.Tell(handle);
+        if (m_bIsNotInPool == wasInUse) parts.Tell(handle);             // else the first one has given it back
+        if (m_bIsNotInPool == wasInUse) mount.Tell(handle);
     }
 
     /// <summary>It is there, and something of it can be seen.</summary>

@@ -8,7 +8,7 @@ using MemoryPack;
 namespace Client.UI;
 
 /// <summary>Puts an element into one of its stored states. Content files write them down under "states", a list of values for each property.</summary>
-public sealed partial class UIGraphicSwitch : Component {
+public sealed partial class UIGraphicSwitch : Component, IRenewed {
     const int MostChangesInside = 8;
 
     /// <summary>What the states change. Those that are missing are looked for on its object.</summary>
@@ -107,6 +107,8 @@ public sealed partial class UIGraphicSwitch : Component {
 
     /// <summary>The given component, or else the one on its object.</summary>
     internal T? Own<T>(ref T? component) where T : Component => component.Alive() ? component : component = SceneObject.Get<T>();
+
+    void IRenewed.Renew() => _currentIndex = int.MinValue;
 
     protected override void OnCreated() {
         InitializeProcessors();
