@@ -30,7 +30,8 @@ public sealed class TownTests : IDisposable {
         App.RunFrames(30);
         before = Hero;
         Assert.All(Scene.FindAll<RD_VisibleBase>().Where(static figure => figure.GetUuid() > 0),
-            static figure => Assert.True(IsBelow(figure.Transform, RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform), "somebody else has its number"));
+            static figure => Assert.True(IsBelow(figure.Transform, RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform),
+                $"{RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform?.Path ?? "nobody"} has number {figure.GetUuid()} of {figure.Transform.Path}"));
         run.End();
 
         run.Start();

@@ -136,6 +136,7 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         foreach (var com in m_kVisibleComs.Values) com.DeActive(true);
         if (m_kRenderer.Alive()) m_kRenderer.Release();
         SetParent(null);
+        m_lUuid = -1;                                   // the unit has no figure any more
         if (!IsEnding) {
             Enabled = false;
             Transform.Position = UT_PooledSceneNode.hidePosition;

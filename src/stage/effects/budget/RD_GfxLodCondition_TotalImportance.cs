@@ -30,7 +30,7 @@ public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
         _activeSet.Clear();
         _deactiveSet.Clear();
         _sortBuffer.Clear();
-        (isDegrading, _isDirty, exitDegradingTimer) = (false, false, 0);
+        (isDegrading, _isDirty, exitDegradingTimer, _nextRefreshTime) = (false, false, 0, 0);
     }
 
     public void SetReferencePosition(Vector3 position) => _referencePosition = position;
@@ -59,7 +59,7 @@ public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
         _sortBuffer.AddRange(_activeSet);               // showing one may let others come
         foreach (var gfx in _sortBuffer) gfx.HideForBudget(false);
         _sortBuffer.Clear();
-        (isDegrading, _isDirty, exitDegradingTimer) = (false, false, 0);
+        (isDegrading, _isDirty, exitDegradingTimer, _nextRefreshTime) = (false, false, 0, 0);
     }
 
     // ---- how many there are ----
