@@ -26,10 +26,10 @@ public sealed class BridgeTests : EngineTest {
         ZkSDKProxy.RegisterCallback("cooked", new Receiver(heard, "cook"));
         ZkSDKProxy.RegisterCallback("login", new Receiver(heard, "login"));
         ZkSDKProxy.Call("Kitchen", "cook", "soup");
-        ZkSDKProxy.Call("Google", "login", "");                                 // no such module: the answer is an error, not silence
+        ZkSDKProxy.Call("Bakery", "login", "");                                 // no such module: the answer is an error, not silence
         Assert.Empty(heard);
         Assert.True(App.RunUntil(() => heard.Count == 2));
-        Assert.Equal(["cook: Kitchen.cooked True soup", "login: Google.login False "], heard.Order());
+        Assert.Equal(["cook: Kitchen.cooked True soup", "login: Bakery.login False "], heard.Order());
 
         heard.Clear();
         ZkSDKProxy.RegisterCallback("Kitchen", new Receiver(heard, "kitchen"));
