@@ -22,7 +22,8 @@ sealed class CodeBuild(string folder, PatchKeys keys, IReadOnlyList<string> serv
 
     /// <summary>Adds an assembly for the builds that have this mark; others go on with their own.</summary>
     public void Add(string name, byte[] assembly, byte[] mark) {
-        if (!PatchPathRules.IsAllowed(name)) throw new FormatException($"Games would refuse \"{name}\": use only letters from A to Z, digits and # + - . @ _ in its name");
+        if (!PatchPathRules.IsAllowed(name))
+            throw new FormatException($"Games would refuse \"{name}\": use only letters from A to Z, digits and # + - . @ _ in its name");
         files.Add((name + ".dll.bytes", assembly));
         files.Add((name + ".mv.bytes", mark));
     }

@@ -30,7 +30,8 @@ sealed partial class DeliveryTree {
         try {
             foreach (var (name, digest) in files) {
                 string target = Path.Combine(folder, name), source = Path.Combine(from, name);
-                if (Path.GetRelativePath(folder, target).Replace('\\', '/') != name) throw new FormatException($"{from} has a file that leads elsewhere: {name}");
+                if (Path.GetRelativePath(folder, target).Replace('\\', '/') != name)
+                    throw new FormatException($"{from} has a file that leads elsewhere: {name}");
                 if (IsSo(target, digest)) continue;
                 Directory.CreateDirectory(Path.GetDirectoryName(target)!);
                 coming.Add(target);

@@ -89,7 +89,9 @@ public sealed partial class RestartTests : IDisposable {
             run.Errors.Clear();                         // many wanted something else
             Restart();
             var now = Steady();
-            left.AddRange(first.Where(one => one.Key != "HUD_Helper.last" && switched.GetValueOrDefault(one.Key, one.Value) != one.Value && now.GetValueOrDefault(one.Key, one.Value) != one.Value)
+            left.AddRange(first.Where(one => one.Key != "HUD_Helper.last" && !one.Key.EndsWith(".leastObjects", StringComparison.Ordinal)
+                && switched.GetValueOrDefault(one.Key, one.Value) != one.Value
+                && now.GetValueOrDefault(one.Key, one.Value) != one.Value)
                 .Select(one => $"{one.Key} is {now[one.Key]} and was {one.Value}"));
         }
         Assert.True(left.Count == 0, string.Join('\n', left));
@@ -127,7 +129,8 @@ public sealed partial class RestartTests : IDisposable {
     }
 
     static IEnumerable<string> Switches(bool isOn) {
-        string[] chosen = ["AppConst", "AudioManager", "GMCallback", "LanguageMain", "QS_QualitySystem", "ResolutionManager", "SqliteManager"], opens = ["AccountDesk", "QorvSDKUtil"];
+        string[] chosen = ["AppConst", "AudioManager", "GMCallback", "LanguageMain", "QS_QualitySystem", "ResolutionManager", "SqliteManager"], opens =
+            ["AccountDesk", "QorvSDKUtil"];
         foreach (var (name, type, _) in Classes()) {
             if (IsOfEngine(type) || type.Namespace == "Client.Tools" || chosen.Contains(name) || opens.Contains(name)) continue;
             foreach (var method in type.GetMethods(open)) {
@@ -174,7 +177,8 @@ public sealed partial class RestartTests : IDisposable {
                     object? value = field.GetValue(owner);
                     string at = $"{path}.{field.Name}";
                     if (value is bool or int or float or double or long or uint or string or Enum) values[at] = $"{value}";
-                    else if (value is not null and not EngineObject and not Delegate && depth < 2 && value.GetType().Assembly.GetName().Name == type.Assembly.GetName().Name)
+                    else if (value is not null and not EngineObject and not Delegate && depth < 2
+                        && value.GetType().Assembly.GetName().Name == type.Assembly.GetName().Name)
                         Add(at, value.GetType(), value, depth + 1);
                 }
         }

@@ -82,7 +82,8 @@ public static class NW_ApkUpdateManager {
 
     /// <summary>Hears of one download. Any thread.</summary>
     public sealed class Listener(Attempt download) {
-        public void onProgress(long got, long total) => Report(new(true, FormattableString.Invariant($"{got}"), FormattableString.Invariant($"{total}"), download));
+        public void onProgress(long got, long total) =>
+            Report(new(true, FormattableString.Invariant($"{got}"), FormattableString.Invariant($"{total}"), download));
 
         public void onState(string state, string? detail) => Report(new(false, state, detail ?? "", download));
 

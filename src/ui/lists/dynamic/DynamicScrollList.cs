@@ -45,8 +45,12 @@ public partial class DynamicScrollList : DynamicListBase {
     /// <summary>A cell shows nothing any more.</summary>
     private protected virtual void Left(int place) { }
 
+    protected override void OnCreated() => FindView();      // so early that its next users have it, too
+
+    void FindView() { if (!m_ScrollView.Alive()) m_ScrollView = SceneObject.Get<ScrollView>(); }
+
     protected override void OnStart() {
-        if (!m_ScrollView.Alive()) m_ScrollView = SceneObject.Get<ScrollView>();
+        FindView();
         m_ScrollView?.Moved.Add(moved = _ => HandleItems());
     }
 
