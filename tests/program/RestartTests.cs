@@ -89,9 +89,9 @@ public sealed partial class RestartTests : IDisposable {
             run.Errors.Clear();                         // many wanted something else
             Restart();
             var now = Steady();
-            left.AddRange(first.Where(one => one.Key != "HUD_Helper.last" && !one.Key.EndsWith(".leastObjects", StringComparison.Ordinal)
-                && switched.GetValueOrDefault(one.Key, one.Value) != one.Value
+            left.AddRange(first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value
                 && now.GetValueOrDefault(one.Key, one.Value) != one.Value)
+                .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal))      // how much memory is in use
                 .Select(one => $"{one.Key} is {now[one.Key]} and was {one.Value}"));
         }
         Assert.True(left.Count == 0, string.Join('\n', left));
