@@ -67,11 +67,11 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
     // Names of events, and of members whose type looks like that of a listener.
     static IEnumerable<string> ListenersIn(SyntaxNode file) =>
         file.DescendantNodes(static n => n is not (BlockSyntax or ExpressionSyntax)).SelectMany(static n => n switch {
-        EventFieldDeclarationSyntax e => e.Declaration.Variables.Select(static v => v.Identifier.ValueText),
-        FieldDeclarationSyntax f when CanListen(f.Declaration.Type) => f.Declaration.Variables.Select(static v => v.Identifier.ValueText),
-        PropertyDeclarationSyntax p when CanListen(p.Type) => [p.Identifier.ValueText],
-        _ => Enumerable.Empty<string>()
-    });
+            EventFieldDeclarationSyntax e => e.Declaration.Variables.Select(static v => v.Identifier.ValueText),
+            FieldDeclarationSyntax f when CanListen(f.Declaration.Type) => f.Declaration.Variables.Select(static v => v.Identifier.ValueText),
+            PropertyDeclarationSyntax p when CanListen(p.Type) => [p.Identifier.ValueText],
+            _ => Enumerable.Empty<string>()
+        });
 
     static bool CanListen(TypeSyntax type) {
         string name = (type is NullableTypeSyntax nullable ? nullable.ElementType : type).ToString().Split('<')[0];

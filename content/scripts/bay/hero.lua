@@ -6,7 +6,8 @@ local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds"
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {} }
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
 local away <const>, arm <const> = 0.62, 1.2             -- metres that she keeps from others, and from whoever talks with her
-local wades <const>, deep <const>, bank <const>, ledge <const> = -0.5, -0.6, 1.2, 0.6        -- how deep she wades and where she is fetched; what is higher is a pier, or an edge
+-- How deep she wades and where she is fetched; what is higher is a pier, or an edge.
+local wades <const>, deep <const>, bank <const>, ledge <const> = -0.5, -0.6, 1.2, 0.6
 local clear <const> = 0.3                               -- metres that she keeps from the wall below an edge
 local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
 local state, landed

@@ -25,7 +25,8 @@ local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upr
 -- How a mount leans on stairs and slopes, in degrees, and how much higher its middle stands than the ground there.
 local function lean(x, y, z, face)
     local s, c = math.sin(math.rad(face)) * long, math.cos(math.rad(face)) * long
-    local ahead, behind, here = ground.below(x + s, y + ground.step, z + c, 2), ground.below(x - s, y + ground.step, z - c, 2), ground.below(x, y + ground.step, z, 2)
+    local high = y + ground.step
+    local ahead, behind, here = ground.below(x + s, high, z + c, 2), ground.below(x - s, high, z - c, 2), ground.below(x, high, z, 2)
     if not ahead or not behind or not here or math.abs(ahead - behind) > long * 2 then return 0, 0 end
     return math.deg(math.atan(behind - ahead, long * 2)), (ahead + behind) / 2 - here
 end

@@ -56,15 +56,15 @@ sealed class LocalStore : IStore {
             isFailing = _dirty; // then the last end could write nothing, and here is more than there
             string? rescued = Rescue.Find(_storageFile);
             if (!isFailing) try {
-                texts.Clear();
-                _doc = StoreText.Read(File.ReadAllText(rescued ?? _storageFile, Encoding.UTF8), out _dirty);
-                _dirty |= rescued != null;
-                foreach (BsonElement collection in _doc) changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
-                foreach ((string collection, string id) in changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
-                    SetAside(collection, id);
-            } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException or InvalidCastException) {
-                throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
-            }
+                    texts.Clear();
+                    _doc = StoreText.Read(File.ReadAllText(rescued ?? _storageFile, Encoding.UTF8), out _dirty);
+                    _dirty |= rescued != null;
+                    foreach (BsonElement collection in _doc) changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
+                    foreach ((string collection, string id) in changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
+                        SetAside(collection, id);
+                } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException or InvalidCastException) {
+                    throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
+                }
         } catch {
             Unlock();
             throw;

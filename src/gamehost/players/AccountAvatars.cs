@@ -67,11 +67,11 @@ public partial class BaseCustomAccount {
                 if (IsDestroyed()) Logout();
                 else End(DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED);
             } else {
-                // Else the player counts as being in, with a figure that is gone: neither that nor the account would say so.
-                if (avatar.IsDestroyed()) GameServer.SavingEntityManager.AfterSaves(avatar.Id, avatar.Logout);
-                if (!IsDestroyed()) HandleRegisterAvatarResponse(response!.Status);
+                    // Else the player counts as being in, with a figure that is gone: neither that nor the account would say so.
+                    if (avatar.IsDestroyed()) GameServer.SavingEntityManager.AfterSaves(avatar.Id, avatar.Logout);
+                    if (!IsDestroyed()) HandleRegisterAvatarResponse(response!.Status);
             }
-        }, DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED));
+            }, DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED));
     }
 
     /// <summary>Where a figure is, for the services.</summary>

@@ -157,9 +157,9 @@ public partial class BaseCustomAccount {
                 End(DisconnectClientReason.LOGIC_ERROR);
             } else {
                 QueryLoginQueue(username);
-                _queryLoginQueueTiemrId = AddRepeatTimer(queuePollInterval, _ => QueryLoginQueue(username));
+                    _queryLoginQueueTiemrId = AddRepeatTimer(queuePollInterval, _ => QueryLoginQueue(username));
             }
-        }, DisconnectClientReason.QUEUE_SERVICE_FAILED));
+            }, DisconnectClientReason.QUEUE_SERVICE_FAILED));
     }
 
     LoginQueueRequest QueueRequest(string username) => new() { Username = username, ClusterId = GameServer.ClusterId };
