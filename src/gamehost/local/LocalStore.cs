@@ -55,7 +55,8 @@ sealed class LocalStore : IStore {
             if (!File.Exists(_storageFile)) Write([]);
             isFailing = _dirty; // then the last end could write nothing, and here is more than there
             string? rescued = Rescue.Find(_storageFile);
-            if (!isFailing) try {
+            if (!isFailing)
+                try {
                     texts.Clear();
                     _doc = StoreText.Read(File.ReadAllText(rescued ?? _storageFile, Encoding.UTF8), out _dirty);
                     _dirty |= rescued != null;

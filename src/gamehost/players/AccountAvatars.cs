@@ -61,16 +61,16 @@ public partial class BaseCustomAccount {
         SetLoginPhase(LoginPhase.AVATAR);
         GameServer.Ask<RegisterPlayerRequest, RegisterPlayerResponse>(ServiceNames.AVATAR_SERVICE, "RegisterPlayer", request, avatar.Id, (response, error) =>
             OrEnd(() => {
-            if (error != null) {
-                Log.Error($"{ServiceNames.AVATAR_SERVICE} RegisterPlayer failure, msg: {error}");
-                SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED); // the service still knows the account alone, which must log out
-                if (IsDestroyed()) Logout();
-                else End(DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED);
-            } else {
+                if (error != null) {
+                    Log.Error($"{ServiceNames.AVATAR_SERVICE} RegisterPlayer failure, msg: {error}");
+                    SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED); // the service still knows the account alone, which must log out
+                    if (IsDestroyed()) Logout();
+                    else End(DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED);
+                } else {
                     // Else the player counts as being in, with a figure that is gone: neither that nor the account would say so.
                     if (avatar.IsDestroyed()) GameServer.SavingEntityManager.AfterSaves(avatar.Id, avatar.Logout);
                     if (!IsDestroyed()) HandleRegisterAvatarResponse(response!.Status);
-            }
+                }
             }, DisconnectClientReason.REGISTER_TO_AVATAR_SERVICE_FAILED));
     }
 

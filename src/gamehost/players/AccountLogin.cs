@@ -147,18 +147,18 @@ public partial class BaseCustomAccount {
         string hint = $"{GameServer.ClusterId}";
         GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), hint, (_, error) =>
             OrEnd(() => {
-            EngineMetrics.Instance.DecAccountEnqueue();
-            if (IsDestroyed()) return;
-            if (error != null) {
-                Log.Error($"{this} loginQueue failure, msg: {error}");
-                End(DisconnectClientReason.QUEUE_SERVICE_FAILED);
-            } else if (_queryLoginQueueTiemrId != 0) {
-                Log.Error($"{this} loginQueue success, should no in poll login queue state");
-                End(DisconnectClientReason.LOGIC_ERROR);
-            } else {
-                QueryLoginQueue(username);
+                EngineMetrics.Instance.DecAccountEnqueue();
+                if (IsDestroyed()) return;
+                if (error != null) {
+                    Log.Error($"{this} loginQueue failure, msg: {error}");
+                    End(DisconnectClientReason.QUEUE_SERVICE_FAILED);
+                } else if (_queryLoginQueueTiemrId != 0) {
+                    Log.Error($"{this} loginQueue success, should no in poll login queue state");
+                    End(DisconnectClientReason.LOGIC_ERROR);
+                } else {
+                    QueryLoginQueue(username);
                     _queryLoginQueueTiemrId = AddRepeatTimer(queuePollInterval, _ => QueryLoginQueue(username));
-            }
+                }
             }, DisconnectClientReason.QUEUE_SERVICE_FAILED));
     }
 

@@ -40,10 +40,10 @@ public static class ZkHttp {
     public static void DoHttpRequestFromGame(string url, Action<GameHttpAsyncResult>? complete, bool isGetRequest,
         Dictionary<string, string>? param = null, bool isNeedHttpDns = false,
         Dictionary<string, string>? additionHeader = null, HttpRequestMessage? httpRequestMessage = null) => MainThread.Post(() => {
-        if (!isNeedHttpDns) httpRequestMessage = null;
+            if (!isNeedHttpDns) httpRequestMessage = null;
             if (NetworkService.Instance is not { } service) complete.Tell(new());
-        else if (isGetRequest) service.GetFromGame(url, complete, additionHeader, isNeedHttpDns, httpRequestMessage);
-        else service.PostFromGame(url, complete, param, additionHeader, isNeedHttpDns, httpRequestMessage);
+            else if (isGetRequest) service.GetFromGame(url, complete, additionHeader, isNeedHttpDns, httpRequestMessage);
+            else service.PostFromGame(url, complete, param, additionHeader, isNeedHttpDns, httpRequestMessage);
     });
 
     public static Task<GameHttpAsyncResult> DoHttpRequestFromGame(string url, bool isGetRequest,
@@ -58,8 +58,8 @@ public static class ZkHttp {
         Dictionary<string, string>? param = null, Dictionary<string, string>? additionHeader = null,
         HttpRequestMessage? httpRequestMessage = null, CancellationToken cancellationToken = default) => MainThread.Post(() => {
             if (NetworkService.Instance is not { } service) complete.Tell(null);
-        else if (isGetRequest) service.GetFromGameWithHttpDns(url, complete, additionHeader, httpRequestMessage, cancellationToken);
-        else service.PostFromGameWithHttpDns(url, complete, param, additionHeader, httpRequestMessage, cancellationToken);
+            else if (isGetRequest) service.GetFromGameWithHttpDns(url, complete, additionHeader, httpRequestMessage, cancellationToken);
+            else service.PostFromGameWithHttpDns(url, complete, param, additionHeader, httpRequestMessage, cancellationToken);
     });
 
     public static Task<HttpResponseMessage?> DoHttpDnsRequestFormGameTask(string url, bool isGetRequest,
