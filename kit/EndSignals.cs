@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Kit;
 
 /// <summary>
-/// Graceful shutdown: a server hears of Ctrl+C, of what service managers send and of a closed terminal, and ends by itself. Ctrl+C comes from somebody who can be
-/// told something first.
+/// Graceful shutdown: a server hears of Ctrl+C, of what service managers send and of a closed terminal, and ends by itself. Ctrl+C comes from somebody who
+/// can be told something first.
 /// </summary>
 sealed class EndSignals(Action end, Action? interrupted = null) : IDisposable {
     static readonly PosixSignal[] kinds = [PosixSignal.SIGINT, PosixSignal.SIGTERM, PosixSignal.SIGHUP];

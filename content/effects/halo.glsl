@@ -20,6 +20,6 @@ void main() {
 }
 #fragment
 void main() {
-    giveWay();
+    giveWay(1000000);
     pixel = vec4(_Color.rgb, shows * pow(clamp(1 - length(uv), 0, 1), 2.4));
 }

@@ -1,5 +1,6 @@
 // A film shines by itself, but mist lies before it as before everything else.
 #shader Films/Cloth
+#include "give-way.glsl"
 uniform sampler2D _MainTex = white;
 uniform vec4 _MainTex_ST;
 varying vec2 uv;
@@ -12,5 +13,8 @@ void main() {
     gl_Position = toClip(place);
 }
 #fragment
-void main() { pixel = vec4(fogged(texture(_MainTex, uv).rgb, place), 1); }
+void main() {
+    giveWay(place.y);
+    pixel = vec4(fogged(texture(_MainTex, uv).rgb, place), 1);
+}
 #pass Shadow

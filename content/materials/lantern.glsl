@@ -21,7 +21,7 @@ void main() {
 const float ribs = 5;                                   // from the middle to an end
 
 void main() {
-    giveWay();
+    giveWay(place.y);
     vec3 n = normalize(normal), ray = normalize(camera.position - place);
     float high = asin(clamp(normalize(own).y, -1, 1)) / 1.5708 * ribs + 0.5, line = abs(fract(high) - 0.5);
     float rib = (1 - smoothstep(0.06, 0.06 + max(fwidth(high), 0.05), 0.5 - line)) * clamp(1 - fwidth(high) * 1.6, 0, 1);

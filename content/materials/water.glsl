@@ -47,7 +47,7 @@ float netOfLight(vec2 p) {
     return bright;
 }
 
-// Floes that have broken apart, thicker and whiter away from their edges. They drift together where it is cold enough.
+// Thin ice that has broken apart, and bears nobody: the water shows through, most at the edges. It drifts together where it is cold enough.
 vec3 iceOver(vec3 water) {
     float field = smoothstep(0.9 - isIce * 0.75, 1.15 - isIce * 0.75, patchesAt(place.xz * 0.31) * 0.5 + patchesAt(place.zx * 0.53) * 0.5);
     if (field <= 0) return water;
@@ -62,7 +62,8 @@ vec3 iceOver(vec3 water) {
     vec2 uneven = (texture(_IceNormalTex, place.xz * 0.35).rg - 0.502) * (_IceNormalScale * 20);
     vec3 n = normalize(vec3(uneven.x, 1, uneven.y)), thin = mix(_IceColor.rgb, vec3(0.75, 0.85, 0.92), 0.55), thick = vec3(0.84, 0.9, 0.94) * (0.94 + 0.08 * spot(own));
     vec3 lit = ambientAt(n) + light.sunColour.rgb * (max(dot(n, light.sunDirection.xyz), 0) * sunAt(place, n));
-    return mix(water, mix(thin, thick, smoothstep(0, 0.05 * max(_IceDepthFade, 0.1), inside)) * lit, smoothstep(-soft, soft, inside));
+    float deep = smoothstep(0, 0.1 * max(_IceDepthFade, 0.1), inside);
+    return mix(water, mix(thin, thick, deep) * lit, smoothstep(-soft, soft, inside) * mix(0.3, 0.55, deep));
 }
 
 void main() {

@@ -175,6 +175,10 @@ function Launch.Init()
     end)
 end
 
+-- For the list of showcases: whoever has had a look at one plays on.
+function Launch.IsPlayed() return isPlaying end
+function Launch.GoOn() require "bay.account".play(menu.onStart) end
+
 function Update(delta)
     if not isReady then return end
     if soon then soon = soon() end

@@ -2,6 +2,7 @@
 #shader Town/Glass
 #include "give-way.glsl"
 uniform sampler2D _Seen = white;                        // as wide as 16 : 9, 48 degrees high, and from 13 degrees above
+const float edge = 0.62;                                // how far it reaches to a side, as an angle: beyond it goes on as its own mirror image
 varying vec3 normal;
 varying vec3 place;
 #pass Forward
@@ -13,10 +14,12 @@ void main() {
 }
 #fragment
 void main() {
-    giveWay();
+    giveWay(place.y);
     vec3 n = normalize(normal), way = reflect(normalize(place - camera.position), n), up = vec3(0, 1, 0);
-    vec3 front = normalize(vec3(n.x, 0, n.z)), ahead = front * 0.974 - up * 0.225, above = up * 0.974 + front * 0.225;
-    vec2 at = vec2(dot(way, cross(up, front)) / 0.792, dot(way, above) / 0.445) / max(dot(way, ahead), 0.1);
+    vec3 front = normalize(vec3(n.x, 0, n.z));
+    float turned = mod(atan(dot(way, cross(up, front)), dot(way, front)) / edge + 1, 4), side = (turned < 2 ? turned - 1 : 3 - turned) * edge;
+    vec2 level = vec2(sin(side), cos(side)) * length(way.xz);
+    vec2 at = vec2(level.x / 0.792, (way.y * 0.974 + level.y * 0.225) / 0.445) / max(level.y * 0.974 - way.y * 0.225, 0.1);
     vec3 seen = texture(_Seen, at * 0.5 + 0.5).rgb * light.fogColour.rgb / vec3(0.811, 0.558, 0.388);
     pixel = vec4(fogged(seen * vec3(0.68, 0.76, 0.8), place), 1);
 }

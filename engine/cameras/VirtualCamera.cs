@@ -1,3 +1,4 @@
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Scenes;
 
@@ -31,6 +32,8 @@ public sealed partial class VirtualCamera : Component {
     [Stored] public Vector3 PictureOffset { get; set; }
     /// <summary>Turns only the picture: degrees, on top of body and aim.</summary>
     [Stored] public Vector3 PictureRotation { get; set; }
+    /// <summary>Layers that it never looks into: where one comes between it and what the body follows, the picture is taken from before that.</summary>
+    [Stored] public LayerMask Walls { get; set; }
     /// <summary>Over the whole view; none: the plain colour.</summary>
     [Stored] public Texture? OverlayImage { get; set; }
     /// <summary>The colour over the view, or that of the image.</summary>
@@ -58,8 +61,17 @@ public sealed partial class VirtualCamera : Component {
         Aim?.Turn(this, delta, isNew);
         var rotation = Transform.Rotation;
         var turned = Quaternion.Normalize(rotation * Quaternion.Euler(PictureRotation.X, PictureRotation.Y, PictureRotation.Z));
-        return new(Transform.Position + rotation.Turn(PictureOffset), turned, FieldOfView, Near, Far,
+        return new(BeforeWalls(Transform.Position + rotation.Turn(PictureOffset)), turned, FieldOfView, Near, Far,
             OverlayImage, OverlayColour, OverlayAlpha);
+    }
+
+    // However it trails its target, and wherever the picture was moved.
+    Vector3 BeforeWalls(Vector3 place) {
+        if (Walls.Bits == 0 || !Follow.Alive() || Body is not FramingBody body) return place;
+        Vector3 from = Follow.ToWorld(body.TargetOffset), way = place - from;
+        float far = way.Length();
+        if (!Physics.RayCast(new(from, way), out var hit, far + Near, Walls, triggers: false)) return place;
+        return from + way * (Math.Max(0, hit.Distance - Near) / far);
     }
 
     internal static void Forget() => enabled.Clear();

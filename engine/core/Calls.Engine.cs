@@ -27,6 +27,10 @@ public static partial class Calls {
     public static T? Living<T>(T? callbacks) where T : Delegate =>
         callbacks == null ? null : (T?)Delegate.Combine([.. callbacks.GetInvocationList().Where(static one => !HasEnded(one))]);
 
+    /// <summary>The same without those of scripts, whether these have ended or not.</summary>
+    internal static Delegate? WithoutScripts(Delegate callbacks) =>
+        Delegate.Combine([.. callbacks.GetInvocationList().Where(static one => Behind(one)?.Target is not ICanEnd)]);
+
     private static partial bool IsOwn(Exception e) => true;
 
     private static partial void Report(Exception e, object? by) => Log.Exception(e, by as EngineObject);

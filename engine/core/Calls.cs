@@ -49,7 +49,8 @@ static partial class Calls {
         listeners.Each((first, second, third, fourth), static (one, all) => one(all.first, all.second, all.third, all.fourth), by);
 
     /// <summary>The same for listeners of any kind: "one" calls one of them.</summary>
-    public static void Each<D>(this D? listeners, Action<D> one, object? by = null) where D : Delegate => listeners.Each(one, static (listener, one) => one(listener), by);
+    public static void Each<D>(this D? listeners, Action<D> one, object? by = null) where D : Delegate =>
+        listeners.Each(one, static (listener, one) => one(listener), by);
 
     /// <summary>The same without garbage, for what happens in many frames: the function gets a listener and the values.</summary>
     public static void Each<D, T>(this D? listeners, T values, Action<D, T> call, object? by = null) where D : Delegate {

@@ -10,7 +10,7 @@ enum WindowNews { CloseAsked, FocusGained, FocusLost, PutAway, Back, MemoryLow, 
 
 /// <summary>The window and its events.</summary>
 static unsafe class SdlWindow {
-    const int LeastWidth = 640, LeastHeight = 360;      // in a smaller window nobody reads a thing
+    const int LeastWidth = 960, LeastHeight = 540;      // in a smaller window nobody reads a thing
 
     static Action<WindowNews>? tell;
 

@@ -76,6 +76,12 @@ public sealed partial class LineRenderer : BandRenderer {
         Changed();
     }
 
+    /// <inheritdoc/>
+    public override void Renew() {
+        base.Renew();
+        PointCount = 0;
+    }
+
     private protected override ReadOnlySpan<Vector3> Line => CollectionsMarshal.AsSpan(points);
 }
 

@@ -30,7 +30,8 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
         // A folder, a file, or one listener in a file.
         bool IsFree(SyntaxTree file, string listener = "") {
             string path = "/" + file.FilePath.Replace('\\', '/');
-            return exceptions.Exists(e => e.EndsWith("/", StringComparison.Ordinal) ? path.Contains("/" + e) : (path + listener).EndsWith("/" + e, StringComparison.Ordinal));
+            return exceptions.Exists(e => e.EndsWith("/", StringComparison.Ordinal) ? path.Contains("/" + e) : (path + listener)
+                .EndsWith("/" + e, StringComparison.Ordinal));
         }
 
         var files = project.SyntaxTrees.Where(t => !IsFree(t)).ToList();
@@ -42,7 +43,8 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
                 if (node is not InvocationExpressionSyntax call || CalledBy(call, names) is not { } listener) continue;
                 model ??= project.GetSemanticModel(tree);
                 if (model.GetSymbolInfo(call, cancelled).Symbol is not IMethodSymbol { MethodKind: MethodKind.DelegateInvoke } invoke) continue;
-                if (call.Expression is not MemberBindingExpressionSyntax && (!invoke.ReturnsVoid || !CanBeSet(model.GetSymbolInfo(listener, cancelled).Symbol))) continue;
+                if (call.Expression is not MemberBindingExpressionSyntax
+                    && (!invoke.ReturnsVoid || !CanBeSet(model.GetSymbolInfo(listener, cancelled).Symbol))) continue;
                 if (IsFree(tree, ":" + listener.ToString().Split('.').Last())) continue;
                 faults.Add(Diagnostic.Create(isDirect, call.GetLocation(), listener.ToString()));
             }
@@ -63,7 +65,8 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
     static bool CanBeSet(ISymbol? member) => member is IEventSymbol or IFieldSymbol { IsReadOnly: false } or IPropertySymbol { SetMethod: not null };
 
     // Names of events, and of members whose type looks like that of a listener.
-    static IEnumerable<string> ListenersIn(SyntaxNode file) => file.DescendantNodes(static n => n is not (BlockSyntax or ExpressionSyntax)).SelectMany(static n => n switch {
+    static IEnumerable<string> ListenersIn(SyntaxNode file) =>
+        file.DescendantNodes(static n => n is not (BlockSyntax or ExpressionSyntax)).SelectMany(static n => n switch {
         EventFieldDeclarationSyntax e => e.Declaration.Variables.Select(static v => v.Identifier.ValueText),
         FieldDeclarationSyntax f when CanListen(f.Declaration.Type) => f.Declaration.Variables.Select(static v => v.Identifier.ValueText),
         PropertyDeclarationSyntax p when CanListen(p.Type) => [p.Identifier.ValueText],
@@ -72,7 +75,9 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
 
     static bool CanListen(TypeSyntax type) {
         string name = (type is NullableTypeSyntax nullable ? nullable.ElementType : type).ToString().Split('<')[0];
-        return name.EndsWith("Action", StringComparison.Ordinal) || name.EndsWith("Handler", StringComparison.Ordinal) || name.EndsWith("Call", StringComparison.Ordinal)
-            || name.EndsWith("Callback", StringComparison.Ordinal) || name.EndsWith("Delegate", StringComparison.Ordinal) || name.EndsWith("Func", StringComparison.Ordinal);
+        return name.EndsWith("Action", StringComparison.Ordinal) || name.EndsWith("Handler", StringComparison.Ordinal)
+            || name.EndsWith("Call", StringComparison.Ordinal)
+            || name.EndsWith("Callback", StringComparison.Ordinal) || name.EndsWith("Delegate", StringComparison.Ordinal)
+                || name.EndsWith("Func", StringComparison.Ordinal);
     }
 }

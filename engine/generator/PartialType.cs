@@ -25,5 +25,6 @@ static class PartialType {
         return around.Count;
     }
 
-    public static string FileOf(INamedTypeSymbol type, string what) => $"{type.ToDisplayString().Replace('<', '{').Replace('>', '}').Replace(", ", ",")}.{what}.cs";
+    public static string FileOf(INamedTypeSymbol type, string what) =>
+        $"{type.ToDisplayString().Replace('<', '{').Replace('>', '}').Replace(", ", ",")}.{what}.cs";
 }

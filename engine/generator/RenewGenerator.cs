@@ -15,7 +15,8 @@ public sealed class RenewGenerator : IIncrementalGenerator {
 
     public void Initialize(IncrementalGeneratorInitializationContext context) {
         var files = context.SyntaxProvider.CreateSyntaxProvider(
-            static (node, _) => node is MethodDeclarationSyntax { Identifier.Text: Name, Body: null, ExpressionBody: null, ParameterList.Parameters.Count: 0 } method
+            static (node, _) => node is MethodDeclarationSyntax { Identifier.Text: Name, Body: null,
+                ExpressionBody: null, ParameterList.Parameters.Count: 0 } method
                 && method.Modifiers.Any(SyntaxKind.PartialKeyword),
             static (c, cancelled) => c.SemanticModel.GetDeclaredSymbol((MethodDeclarationSyntax)c.Node, cancelled) is { } method
                 ? FileFor(method.ContainingType, (MethodDeclarationSyntax)c.Node) : default);
@@ -63,7 +64,8 @@ public sealed class RenewGenerator : IIncrementalGenerator {
 
     static bool Has(ITypeSymbol type, string method) {
         for (var t = type; t != null; t = t.BaseType)
-            if (t.GetMembers(method).OfType<IMethodSymbol>().Any(static m => !m.IsStatic && m.Parameters.Length == 0 && m.DeclaredAccessibility != Accessibility.Private))
+            if (t.GetMembers(method).OfType<IMethodSymbol>()
+                .Any(static m => !m.IsStatic && m.Parameters.Length == 0 && m.DeclaredAccessibility != Accessibility.Private))
                 return true;
         return false;
     }

@@ -66,6 +66,11 @@ public abstract class Component : EngineObject {
     protected virtual void OnEnabled() { }
     /// <summary>Once, before its first step of any kind.</summary>
     protected virtual void OnStart() { }
+    /// <summary>For one that is <see cref="IRenewed"/>: its <see cref="OnStart"/> comes once more, for its next user.</summary>
+    protected void StartAgain() {
+        if (IsStarted && Stamp != 0) Starts.Add(this);
+        IsStarted = false;
+    }
     /// <summary>Every fixed step of game time.</summary>
     protected virtual void OnFixedStep() { }
     /// <summary>Every frame.</summary>
@@ -172,6 +177,8 @@ public abstract class Component : EngineObject {
     /// <summary>It will serve somebody else: functions of scripts don't hear of it any more.</summary>
     internal virtual void ForgetScripts() {
         foreach (var member in ClassKind.Events) ((StoredCalls?)member.Get(this))?.ForgetScripts();
+        foreach (var field in ClassKind.Callbacks)
+            if (field.GetValue(this) is Delegate given && Calls.WithoutScripts(given) is var own && own != given) field.SetValue(this, own);
     }
 
     static readonly StepList[] lists = [Starts, FixedSteps, Updates, LateUpdates, Guis, Pauses, Focuses, Quits];

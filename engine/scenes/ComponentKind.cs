@@ -24,6 +24,15 @@ sealed class ComponentKind {
     /// <summary>Its events.</summary>
     public StoredMember[] Events => field ??= [.. Stored.Members.Where(static m => m.Type.IsAssignableTo(typeof(StoredCalls)))];
 
+    /// <summary>Its fields for callbacks, which whoever uses it sets.</summary>
+    public FieldInfo[] Callbacks => field ??= [.. CallbacksOf(type)];
+
+    static IEnumerable<FieldInfo> CallbacksOf(Type? type) {
+        for (; type != null && type != typeof(Component); type = type.BaseType)
+            foreach (var one in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+                if (!one.IsInitOnly && one.FieldType.IsSubclassOf(typeof(Delegate))) yield return one;
+    }
+
     public static ComponentKind Of(Type type) => all.GetOrAdd(type, static t => new(t));
 
     ComponentKind(Type type) {

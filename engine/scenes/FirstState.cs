@@ -1,21 +1,22 @@
 namespace Engine.Scenes;
 
-/// <summary>What a copy was made from, part by part, so that it can be as new for whoever gets it next.</summary>
+/// <summary>What a copy was like when it was new, part by part, so that it can be so again for whoever gets it next.</summary>
 sealed class FirstState {
-    struct Part { public EngineObject From, To; public EngineObject? TwinBefore; }
+    struct Part {
+        public EngineObject From, To;                   // of the template, and of the copy
+        public EngineObject First;                      // what it was like when it had come alive: as in the template, unless its own code has changed it
+        public EngineObject? TwinBefore;
+        public bool IsElsewhere;                        // its own code has hung it below something else
+    }
 
-    // What else can be changed of an object or component, beside its stored members.
-    enum Trait { Name, Tag, Layer, Active, Position, Rotation, Scale, Parent, Order, Enabled }
-    const int Traits = 255;                             // in place of a class
-
-    readonly StoredChanges changes = new(StoredChanges.Task.Keep);
+    readonly StoredChanges changes = new();
     readonly string name;
     Part[] parts;                                       // in tree order, each object before its components
-    bool isSettled;                                     // its components have come alive once
+    bool isSettled;
 
     public FirstState(SceneObject root, IEnumerable<(EngineObject From, EngineObject To)> all) {
         name = root.Name;
-        parts = [.. all.Select(static pair => new Part { From = pair.From, To = pair.To })];
+        parts = [.. all.Select(static pair => new Part { From = pair.From, To = pair.To, First = pair.From })];
     }
 
     /// <summary>Nobody has destroyed any of it, nor what it was made from.</summary>
@@ -27,66 +28,103 @@ sealed class FirstState {
         }
     }
 
-    /// <summary>What its components have changed as they came alive for the first time is theirs, and they look after it.</summary>
+    /// <summary>Notes what its components have changed as they came alive for the first time.</summary>
     public void Settle() {
         if (isSettled || !((SceneObject)parts[0].To).IsLive) return;
         isSettled = true;
         if (!IsWhole) parts = [.. parts.Where(static part => !part.To.IsGone && !part.To.IsLeaving)];
-        Compare(StoredChanges.Task.Keep);
+        changes.Undo = false;
+        SetTwins();
+        try {
+            SceneObject? like = null;
+            for (int i = 1; i < parts.Length; i++) {    // where the whole of it stands, and how it is called, its user says
+                ref var part = ref parts[i];
+                changes.AreAny = false;
+                if (part.To is SceneObject o) {
+                    like = null;
+                    part.IsElsewhere = o.Transform.Parent != ((SceneObject)part.From).Transform.Parent!.Twin;
+                    CompareTraits((SceneObject)part.First, o, part.From.Name);
+                    if (changes.AreAny) part.First = like = Like(o);
+                } else {
+                    CompareMembers((Component)part.First, (Component)part.To);
+                    if (changes.AreAny) part.First = (like ??= Like(((Component)part.To).SceneObject)).Imitate((Component)part.To);
+                }
+            }
+        } finally { TakeTwins(); }
     }
 
+    /// <summary>Only what differs is touched.</summary>
     public void Restore() {
         foreach (ref var part in parts.AsSpan()) {
             if (part.To is Component component) component.ForgetScripts();
             if (part.To is IRenewed own) try { own.Renew(); } catch (Exception e) { Log.Exception(e, part.To); }
         }
-        Compare(StoredChanges.Task.Undo);
-    }
-
-    void Compare(StoredChanges.Task task) {
-        foreach (ref var part in parts.AsSpan()) (part.TwinBefore, part.From.Twin) = (part.From.Twin, part.To);
+        changes.Undo = true;
+        SetTwins();
         try {
-            changes.Now = task;
             for (int i = 0; i < parts.Length; i++) {
-                changes.Part = i;
-                if (parts[i].To.IsGone) continue;       // by a setter of another part
-                if (parts[i].From is Component from) Compare(from, (Component)parts[i].To);
-                else if (i > 0 || task == StoredChanges.Task.Undo) Compare((SceneObject)parts[i].From, (SceneObject)parts[i].To, isRoot: i == 0);
+                ref var part = ref parts[i];
+                if (part.To.IsGone) continue;           // by a setter of another part
+                changes.AreAny = false;
+                if (part.To is SceneObject o) {
+                    if (i > 0 && !part.IsElsewhere) PutBack((SceneObject)part.From, o);
+                    CompareTraits((SceneObject)part.First, o, i == 0 ? name : part.First.Name, switchToo: i > 0);
+                    PutInOrder((SceneObject)part.From, o);
+                    continue;
+                }
+                CompareMembers((Component)part.First, (Component)part.To);
+                if (changes.AreAny && part.To is IAfterLoad loaded) try { loaded.AfterLoad(); } catch (Exception e) { Log.Exception(e, part.To); }
             }
-        } finally { foreach (ref var part in parts.AsSpan()) (part.From.Twin, part.TwinBefore) = (part.TwinBefore, null); }
+        } finally { TakeTwins(); }
     }
 
-    void Compare(Component from, Component to) {
-        changes.Level = Traits;
-        if (from.Enabled != to.Enabled && Takes(Trait.Enabled)) to.Enabled = from.Enabled;
-        changes.AreAny = false;
-        from.ClassKind.Stored.Copy(from, to, changes);
-        if (changes.AreAny && to is IAfterLoad loaded) try { loaded.AfterLoad(); } catch (Exception e) { Log.Exception(e, to); }
+    /// <summary>The copy is gone.</summary>
+    public void Drop() {
+        foreach (ref var part in parts.AsSpan())
+            if (part.First != part.From && (part.First as SceneObject ?? ((Component)part.First).SceneObject) is { IsGone: false } like) like.DestroyNow();
     }
 
-    // Whoever hands the copy out says where it hangs, and whether it is active.
-    void Compare(SceneObject from, SceneObject to, bool isRoot) {
-        changes.Level = Traits;
-        string first = isRoot ? name : from.Name;
-        if (to.Name != first && Takes(Trait.Name)) to.Name = first;
-        if (to.Tag != from.Tag && Takes(Trait.Tag)) to.Tag = from.Tag;
-        if (to.Layer != from.Layer && Takes(Trait.Layer)) to.Layer = from.Layer;
-        Transform was = from.Transform, now = to.Transform;
-        if (!isRoot) {
-            if (now.Parent != was.Parent!.Twin && was.Parent.Twin is Transform { IsGone: false } parent && Takes(Trait.Parent)) now.SetParent(parent, false);
-            if (to.Active != from.Active && Takes(Trait.Active)) to.Active = from.Active;
-        }
-        if (now.PlaceLike(was) is var place && now.LocalPosition != place && Takes(Trait.Position)) now.LocalPosition = place;
-        if (now.LocalRotation != was.LocalRotation && Takes(Trait.Rotation)) now.LocalRotation = was.LocalRotation;
-        if (now.LocalScale != was.LocalScale && Takes(Trait.Scale)) now.LocalScale = was.LocalScale;
-        int last = -1;                                  // others may stand between them
-        foreach (var child in was.Children) {
-            if (child.Twin is not Transform { IsGone: false } twin || twin.Parent != now) continue;
+    // References in the template lead into the copy.
+    void SetTwins() { foreach (ref var part in parts.AsSpan()) (part.TwinBefore, part.From.Twin) = (part.From.Twin, part.To); }
+    void TakeTwins() { foreach (ref var part in parts.AsSpan()) (part.From.Twin, part.TwinBefore) = (part.TwinBefore, null); }
+
+    // Lies in no scene, as a template does.
+    static SceneObject Like(SceneObject o) {
+        var like = new SceneObject(o.Name, null, scene: null) { Tag = o.Tag, Layer = o.Layer, Active = o.Active };
+        var (place, from) = (like.Transform, o.Transform);
+        (place.LocalPosition, place.LocalRotation, place.LocalScale) = (from.LocalPosition, from.LocalRotation, from.LocalScale);
+        return like;
+    }
+
+    void CompareMembers(Component first, Component now) {
+        if (now.Enabled != first.Enabled && changes.Takes(0)) now.Enabled = first.Enabled;
+        first.ClassKind.Stored.Copy(first, now, changes);
+    }
+
+    // Whoever hands the copy out says whether it is active, and where it hangs.
+    void CompareTraits(SceneObject first, SceneObject now, string name, bool switchToo = true) {
+        if (now.Name != name && changes.Takes(0)) now.Name = name;
+        if (now.Tag != first.Tag && changes.Takes(0)) now.Tag = first.Tag;
+        if (now.Layer != first.Layer && changes.Takes(0)) now.Layer = first.Layer;
+        if (switchToo && now.Active != first.Active && changes.Takes(0)) now.Active = first.Active;
+        Transform was = first.Transform, place = now.Transform;
+        if (place.PlaceLike(was) is var at && place.LocalPosition != at && changes.Takes(0)) place.LocalPosition = at;
+        if (place.LocalRotation != was.LocalRotation && changes.Takes(0)) place.LocalRotation = was.LocalRotation;
+        if (place.LocalScale != was.LocalScale && changes.Takes(0)) place.LocalScale = was.LocalScale;
+    }
+
+    static void PutBack(SceneObject from, SceneObject o) {
+        if (from.Transform.Parent!.Twin is Transform { IsGone: false } parent && o.Transform.Parent != parent) o.Transform.SetParent(parent, false);
+    }
+
+    // Others may stand between them.
+    static void PutInOrder(SceneObject from, SceneObject o) {
+        int last = -1;
+        foreach (var child in from.Transform.Children) {
+            if (child.Twin is not Transform { IsGone: false } twin || twin.Parent != o.Transform) continue;
             int at = twin.SiblingIndex;
-            if (at < last && Takes(Trait.Order)) twin.SiblingIndex = at = last;
-            last = Math.Max(last, at);
+            if (at < last) twin.SiblingIndex = at = last;
+            last = at;
         }
     }
-
-    bool Takes(Trait trait) => changes.Takes((int)trait);
 }

@@ -54,15 +54,30 @@ public sealed partial class SceneObject {
     public bool CanRenew => !IsGone && !IsLeaving && first?.IsWhole != false;
 
     /// <summary>
-    /// Makes a <see cref="CopyForReuse"/> as new for its next user: all stored members, and places, layers, names and switches below it, are as in the template. Only what
-    /// differs is touched. Components that hold more than that are <see cref="IRenewed"/>.
+    /// Makes a <see cref="CopyForReuse"/> as new for its next user: all stored members, and places, layers, names and switches below it, are as in the
+    /// template. Only what differs is touched. Components that hold more than that are <see cref="IRenewed"/>; of other objects, only these are renewed.
     /// </summary>
-    public void Renew() => first?.Restore();
+    public void Renew() {
+        if (first != null) first.Restore();
+        else ForAllBelow<IRenewed>(static own => own.Renew());
+    }
 
     /// <summary>
     /// Once it is active for the first time, and before anybody has it: what its components have changed by themselves as they came alive stays theirs.
     /// </summary>
     public void Settle() => first?.Settle();
+
+    /// <summary>For a <see cref="FirstState"/>: a component with the same stored members, which never comes alive.</summary>
+    internal Component Imitate(Component other) {
+        Component like = transform;
+        if (other.GetType() != typeof(Transform)) {
+            like = (Component)Activator.CreateInstance(other.GetType(), nonPublic: true)!;
+            Join(like);
+        }
+        like.Enabled = other.Enabled;
+        other.ClassKind.Stored.Copy(other, like);
+        return like;
+    }
 
     // ---- making the copy ----
 

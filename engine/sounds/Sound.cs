@@ -152,6 +152,12 @@ public static class Sound {
         return playback != null && Find(on, out var emitter) && playback.Banks.Choose(group, choice, emitter);
     }
 
+    /// <summary>Parameters and choices for everybody are again as the banks have them.</summary>
+    public static void ForgetValues() {
+        MainThread.Check();
+        playback?.Banks.ForgetValues();
+    }
+
     /// <summary>Buses that hear an object besides their own, up to 4; they replace those it had.</summary>
     public static void SetSends(SceneObject on, IReadOnlyList<SoundSend> sends) {
         MainThread.Check();

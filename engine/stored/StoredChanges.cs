@@ -1,32 +1,17 @@
 namespace Engine;
 
-/// <summary>What differs between an object and the one that it was made from, and what becomes of it. Only generated code and the engine ask.</summary>
+/// <summary>What differs between an object and the one that it shall be like. Only generated code and the engine ask.</summary>
 public sealed class StoredChanges {
-    internal enum Task {
-        /// <summary>Only to know whether there are any.</summary>
-        Find,
-        /// <summary>Its own code has made them: they stay.</summary>
-        Keep,
-        /// <summary>Others have made them, and they are taken back.</summary>
-        Undo
-    }
-
-    HashSet<long>? kept;
-
-    internal StoredChanges(Task task) => Now = task;
-
-    internal Task Now;
-    /// <summary>Whose they are: the number of the part, and of the class among its base classes.</summary>
-    internal int Part, Level;
-    /// <summary>Any were found or taken.</summary>
+    /// <summary>They are taken back; else only noticed.</summary>
+    internal bool Undo;
+    /// <summary>There are any.</summary>
     internal bool AreAny;
 
-    /// <summary>This member differs: true when it shall be as it was.</summary>
+    internal StoredChanges() { }
+
+    /// <summary>A member differs: true when it shall be as in the other one.</summary>
     public bool Takes(int member) {
-        long key = (long)Part << 24 | (long)Level << 16 | (uint)member;
-        if (Now == Task.Keep) (kept ??= []).Add(key);
-        if (Now == Task.Keep || Now == Task.Undo && kept?.Contains(key) == true) return false;
         AreAny = true;
-        return Now == Task.Undo;
+        return Undo;
     }
 }

@@ -46,17 +46,15 @@ public sealed class StoredType {
 
     /// <summary>Gives one object the stored values of another one of the same class; with changes, only those that differ and that these take.</summary>
     internal void Copy(object from, object to, StoredChanges? changes = null) {
-        for (int level = 0; level < levels.Count; level++) {
-            var (copy, count) = levels[level];
-            changes?.Level = level;
+        foreach (var (copy, count) in levels)
             for (int at = 0; at < count; at++)
-                try { copy(from, to, changes, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }       // a setter refuses; the others go on
-        }
+                // A setter refuses; the others go on.
+                try { copy(from, to, changes, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }
     }
 
     /// <summary>A copy of the first one would be like the second one, which is of the same class.</summary>
     internal bool IsLike(object first, object second) {
-        var changes = finder ??= new(StoredChanges.Task.Find);
+        var changes = finder ??= new();
         bool before = changes.AreAny;                   // a record may stand in another one
         changes.AreAny = false;
         Copy(first, second, changes);

@@ -74,7 +74,8 @@ static class StoredValues {
         public override Curve? Copy(Curve? value) => value == null ? null : new([.. value.Keys]) { Before = value.Before, After = value.After };
 
         public override bool IsLike(Curve? first, Curve? second) =>
-            first == second || first != null && second != null && first.Before == second.Before && first.After == second.After && first.Keys.SequenceEqual(second.Keys);
+            first == second || first != null && second != null && first.Before == second.Before
+                && first.After == second.After && first.Keys.SequenceEqual(second.Keys);
 
         public override void CopyInto(Curve? from, Curve? to) {
             to!.Keys.Clear();
@@ -121,7 +122,8 @@ sealed class ReferenceForm<T> : StoredForm<T?> where T : EngineObject {
 
     public override T? Copy(T? value) => value?.Twin is T twin ? twin : value;
 
-    public override bool IsLike(T? first, T? second) => ReferenceEquals(Copy(first), second);
+    // What is gone can't come back.
+    public override bool IsLike(T? first, T? second) => first is { IsGone: true } || ReferenceEquals(Copy(first), second);
 
     public override bool CanRefer => true;
 

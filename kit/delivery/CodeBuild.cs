@@ -6,6 +6,7 @@ using System.Text;
 using System.Text.Json.Nodes;
 using Builder;
 using Engine;
+using Tq5.Security;
 using Vexmoor.Tidecore;
 
 namespace Delivery;
@@ -21,6 +22,7 @@ sealed class CodeBuild(string folder, PatchKeys keys, IReadOnlyList<string> serv
 
     /// <summary>Adds an assembly for the builds that have this mark; others go on with their own.</summary>
     public void Add(string name, byte[] assembly, byte[] mark) {
+        if (!PatchPathRules.IsAllowed(name)) throw new FormatException($"Games would refuse \"{name}\": use only letters from A to Z, digits and # + - . @ _ in its name");
         files.Add((name + ".dll.bytes", assembly));
         files.Add((name + ".mv.bytes", mark));
     }

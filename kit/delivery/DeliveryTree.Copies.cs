@@ -39,7 +39,8 @@ sealed partial class DeliveryTree {
             }
             if (bad.Count > 0)
                 throw new FormatException(
-                    $"{from} isn't whole, so nothing has changed here. Copy it once more; {bad[0]}{(bad.Count > 1 ? $" and {bad.Count - 1} more" : "")} didn't come as it is");
+                    $"{from} isn't whole, so nothing has changed here. Copy it once more; "
+                    + $"{bad[0]}{(bad.Count > 1 ? $" and {bad.Count - 1} more" : "")} didn't come as it is");
             if (coming.Any(file => IsFeed(file) && PatchIn(file + New) < PatchIn(file)))
                 throw new FormatException(
                     $"{from} is older than what is offered here, and games that have that refuse it. The way back is a patch with an older game");

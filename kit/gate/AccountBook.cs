@@ -18,6 +18,7 @@ sealed class AccountBook {
 
     const string GuestName = "Guest ", Letters = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
     const int GuestLetters = 10, LongestName = 24, MostTries = 10, KeySize = 12, NewPassword = 10;
+    static readonly string[] masters = [.. ChatServer.MastersNames.SelectMany(Faces.Of).Distinct()];
     static readonly TimeSpan afterTries = TimeSpan.FromSeconds(10);
 
     readonly Lock access = new();
@@ -101,7 +102,8 @@ sealed class AccountBook {
 
     static bool IsFit(string name) =>
         name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || IsUnseen(letter) || IsOld(letter))
-            && !IsGuest(Faces.Plain(name));
+            && name.EnumerateRunes().Any(Rune.IsLetterOrDigit) && !Faces.IsMixed(name)
+            && !IsGuest(Faces.Plain(name)) && !Faces.Of(name).Any(static face => masters.Any(face.Contains));
 
     bool IsLikeOthers(string name) {
         lock (access) return Faces.Of(name).Any(face => reserved.Contains(face) || faces.Contains(face));

@@ -73,7 +73,11 @@ sealed class ChatServer : IDisposable {
     }
 
     /// <summary>The groups that are there from the beginning, and who speaks in them.</summary>
-    public static IEnumerable<string> Names => Script.Where(static line => line.Words[0] != "never").SelectMany(static line => line.Words[1..]).Distinct();
+    public static IEnumerable<string> Names =>
+        Script.Where(static line => line.Words[0] is not ("never" or "master")).SelectMany(static line => line.Words[1..]).Distinct();
+
+    /// <summary>Whoever has one of these in her name is taken for whoever runs the town.</summary>
+    public static IEnumerable<string> MastersNames => Script.Where(static line => line.Words[0] == "master").SelectMany(static line => line.Words[1..]);
 
     /// <summary>Reads what is asked, and nothing else: whatever came with it would be kept, and sent to everybody.</summary>
     public static Google.Protobuf.MessageParser<Ask> Asks { get; } = Ask.Parser.WithDiscardUnknownFields(true);

@@ -22,5 +22,13 @@ static class Faces {
         return plain == "" ? [name] : [Large(plain), Large(plain.Replace('l', 'I').Replace("rn", "m").Replace("vv", "w"))];
     }
 
+    /// <summary>Whether letters of several alphabets stand in it, as nobody writes who doesn't want to look like somebody else.</summary>
+    public static bool IsMixed(string name) => name.Where(char.IsLetter).Select(static letter => letter switch {
+        <= '\u024F' or (>= '\u1E00' and <= '\u1EFF') => "Latin",
+        >= '\u0370' and <= '\u03FF' => "Greek",
+        >= '\u0400' and <= '\u052F' => "Cyrillic",
+        _ => ""
+    }).Where(static alphabet => alphabet != "").Distinct().Count() > 1;
+
     static string Large(string text) => text.ToUpperInvariant().Replace('1', 'I').Replace('0', 'O');
 }

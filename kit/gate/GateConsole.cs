@@ -108,12 +108,14 @@ static class GateConsole {
         ServerSettings.Get("content_server") != null || ServerSettings.GetPath("delivery_folder") is not { } folder || !Directory.Exists(folder)
             || Directory.GetDirectories(folder, $"{hotfix}", SearchOption.AllDirectories).Any(static one => File.Exists(Path.Combine(one, "hotfix.lua")));
 
-    // The weather stands beside the people, or is that which came with the server.
+    // Weather and doors stand beside the people, or are those which came with the server.
     static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
-        string weather = Path.Combine(Path.GetDirectoryName(people) ?? "", "weather.txt");
-        if (!File.Exists(weather)) weather = ProgramSettings.Locate("weather.txt");
+        string Beside(string name) {
+            string own = Path.Combine(Path.GetDirectoryName(people) ?? "", name), file = File.Exists(own) ? own : ProgramSettings.Locate(name);
+            return File.Exists(file) ? Read(file) : "";
+        }
         try {
-            var game = Town.Of(Read(people), weather: File.Exists(weather) ? Read(weather) : "");
+            var game = Town.Of(Read(people), weather: Beside("weather.txt"), doors: Beside("doors.txt"));
             return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) {
                 Emptied = () => traffic.Note("nobody is left in the town")
             };
@@ -170,8 +172,8 @@ static class GateConsole {
                 else if (town != null) Lead(gate, town, traffic, line);
                 else if (line == "help") traffic.Answer(Command.Help);
                 else if (line != "") gate.Do(line);
-            } catch (Exception e) when (e is NotationException or IOException or UnauthorizedAccessException or TimeoutException) {
-                traffic.Answer(e.Message);
+            } catch (Exception e) {                     // whatever is typed, the town goes on
+                traffic.Answer(e.GetBaseException().Message);
             }
         }
         if (isAttached) gate.Dispose();

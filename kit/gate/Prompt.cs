@@ -4,8 +4,8 @@ using Microsoft.Win32.SafeHandles;
 namespace Gate;
 
 /// <summary>
-/// What somebody types. A program in the background that reads from its terminal is stopped by the system, and so would be the town for all: this one asks again
-/// until the terminal is its own.
+/// What somebody types. A program in the background that reads from its terminal is stopped by the system, and so would be the town for all: this one asks
+/// again until the terminal is its own.
 /// </summary>
 static class Prompt {
     const int ReadInBackground = 21, Ignore = 1;
@@ -24,6 +24,8 @@ static class Prompt {
             } catch (IOException) when (isTerminal) {
                 Thread.Sleep(pause);
                 continue;
+            } catch (IOException) {
+                line = null;                            // nobody types there any more
             }
             if (line == null) yield break;
             yield return line;

@@ -89,7 +89,8 @@ sealed class Notebook {
             Things.Settle();
             Texts.Settle();
         }
-        int? known = isNumbered && heard >= page.Kept ? heard : null;           // else it has lost something, or was put back from a copy: she has what is newer
+        // Else it has lost something, or was put back from a copy: she has what is newer.
+        int? known = isNumbered && heard >= page.Kept ? heard : null;
         Deeds.Arrive(player.Deeds ?? [], known);
         Things.Arrive(player.Things ?? [], known);
         Texts.Arrive(player.Texts ?? [], known);

@@ -27,9 +27,9 @@ public sealed class TownWorld : ITownView {
     int arrivals;
 
     /// <summary>People and kinds of weather as texts of the content have them.</summary>
-    public TownWorld(string people, string weather = "") {
+    public TownWorld(string people, string weather = "", string doors = "") {
         world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.GivenName)
-            : Start(Town.Of(people, Ways, weather), Path.Combine(Folders.Persistent, "town.json"));
+            : Start(Town.Of(people, Ways, weather, doors), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
         notes = new(IsShared && Folders.Persistent != "" ? Path.Combine(Folders.Persistent, "notes", Uri.EscapeDataString(WorldServer.Player)) : null);
     }

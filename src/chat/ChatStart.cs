@@ -9,6 +9,9 @@ public static class ChatStart {
         ScriptTypes.Add(Exports.Types);
         steps.Add("VoiceCallAdapter.OnUpdateLogic", VoiceCallAdapter.Instance.OnUpdateLogic);
         steps.Add("NW_ChatNetworkManager.UpdateLogic", static () => { if (NW_ChatNetworkManager.Running is { } chat) chat.UpdateLogic(); });
-        steps.Add("NW_ChatNetworkManager.Uninit", static () => { if (NW_ChatNetworkManager.Running is { } chat) chat.UnInit(); });
+        steps.Add("NW_ChatNetworkManager.Uninit", End);
+        steps.AtRestart(End);                           // else the next scripts would talk as whoever played before
     }
+
+    static void End() { if (NW_ChatNetworkManager.Running is { } chat) chat.UnInit(); }
 }

@@ -116,7 +116,7 @@ public sealed class NW_ChatNetworkManager : SingletonBehaviour<NW_ChatNetworkMan
 
     public bool GetLoginState() => m_bIsLogin;
 
-    public void SetLoginState(bool bIsLogin) => m_bIsLogin = bIsLogin;
+    public void SetLoginState(bool bIsLogin) => m_bIsLogin = bIsLogin && m_bIsActive;
 
     /// <summary>Whether the game's server means the same chat.</summary>
     public bool ValidateServerSdkAppId(string serverSdkAppId) {

@@ -66,7 +66,8 @@ public sealed partial class GameMain {
     void OnLogged(string text, string stack, LogKind kind) {
         const string mark = nameof(LuaException) + ": ";
         if (kind == LogKind.Exception && text.StartsWith(mark, StringComparison.Ordinal))
-            Fail("A script of the game has an error. Close the game and start it again, so that it fetches what has been mended, or install it again.\n\n{0}", text[mark.Length..]);
+            Fail("A script of the game has an error. Close the game and start it again, so that it fetches what has been mended, or install it again.\n\n{0}",
+                text[mark.Length..]);
     }
 
     void Fail(string format, string message) {

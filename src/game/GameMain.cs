@@ -131,7 +131,7 @@ public sealed partial class GameMain : Component {
     public void EndGame() {
         (m_bIsNeedRestartGame, startError, IsShown) = (false, null, false);
         Log.Written -= OnLogged;
-        m_kTq5StartUpProcess.EndScripts();
+        m_kTq5StartUpProcess.EndGame();
     }
 
     /// <summary>Characters move by jobs.</summary>

@@ -44,6 +44,13 @@ public static class GameStart {
             (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor) = (0, null, false);
             GameMain.Instance?.SetPace();
         });
+        steps.Keep(static () => UT_Utils.m_bProfilerOpen, UT_Utils.SetProfilerOpen);
+        steps.Keep(static () => (GameMain.Instance!.m_bEnableDOTS, DOTSPathResolver.EnableDOTS),
+            static first => (GameMain.Instance!.m_bEnableDOTS, DOTSPathResolver.EnableDOTS) = first);
+        steps.Keep(static () => (GameMain.Instance!.m_bEnableStreamLog, GameMain.Instance.StreamLogLevel), static first => {
+            GameMain.Instance!.SetStreamLogEnable(first.m_bEnableStreamLog);
+            GameMain.Instance.SetStreamLogLevel(first.StreamLogLevel);
+        });
         steps.AtEnd(UT_Utils.UnInit);
 
         steps.Add("UT_NetworkLimitManager.OnUpdate", static () => UT_NetworkLimitManager.Instance.OnUpdate());

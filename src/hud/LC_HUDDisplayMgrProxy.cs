@@ -57,7 +57,8 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
             handle.LoadCallback.Tell(source);
             return handle;
         }
-        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), Calls.For<EngineObject?>(callback, loaded => {         // it goes with whoever has asked
+        // It goes with whoever has asked.
+        handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), Calls.For<EngineObject?>(callback, loaded => {
             if (handle.m_iRefCount <= 0) { GiveBack(handle); return; }
             handle.m_kObject = loaded;
             handle.LoadCallback.Tell(loaded);

@@ -13,6 +13,12 @@ public static class NavigationStart {
         SpaceLog.SetLogger(new TqSceneSpaceLogger());
         SpaceCommon.CheckMainThreadCallback = static () => MainThread.IsCurrent;
         steps.Add("PF_AStar.UpdateEveryFrame", static () => PF_AStar.UpdateEveryFrame(Time.Delta));
+        steps.AtRestart(static () => {
+            Scene.Find<PF_AStar>(true)?.ForgetScripts();
+            TqSpace.ForgetScripts();
+            PF_NavMesh.ForgetScripts();
+        });
+        steps.Keep(static () => PF_NavMesh.enabled, PF_NavMesh.SetEnable);
         steps.AtEnd(static () => Scene.Find<PF_AStar>(true)?.Uninit());
     }
 }

@@ -18,6 +18,8 @@ public static class NetStart {
         steps.Add("HttpNetworkManager.Init", static () => HttpNetworkManager.Instance.Init(LauncherConfig.UseHttpDns, null, null));
         steps.Add("NW_VUVNetworkManager.Init", static () =>
             NW_VUVNetworkManager.Instance.Init(GS_Debug.m_bShowLog, GS_Debug.m_bShowKcpConnect, GS_Debug.m_bOnRedundancy, false));
+        steps.Keep(static () => HttpNetworkManager.Instance.UsesHttpDns, static isOn => HttpNetworkManager.Instance.EnableHttpDns(isOn));
+        steps.AtRestart(static () => NW_VUVNetworkManager.Instance.ForgetScripts());
         steps.Add("NW_VUVNetworkManager.Poll", static () => NW_VUVNetworkManager.Instance.Poll());
         EngineConsole.LogNormal = GS_Debug.Log;
         EngineConsole.LogWarning = GS_Debug.LogWarning;

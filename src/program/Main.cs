@@ -70,7 +70,7 @@ ResolutionManager.UsesSavedWindow = !wanted.HasSize;
 classes.Wait();
 ContentBundles.Open();
 
-ShowcaseList.Start(firstScene);
+if (wanted.HasShowcases || ToolAccess.IsOn) ShowcaseList.Start(firstScene);
 string name = wanted.Scene ?? firstScene;
 Asset.BuiltIn<ShaderVariants>("Shader/Start")?.Expect();         // else the first picture would make them
 var load = Scene.Load(name);

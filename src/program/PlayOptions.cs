@@ -15,6 +15,7 @@ sealed record PlayOptions {
           --tour FOLDER      plays the game by itself, without a display, and keeps pictures of the way
           --phone            as on a phone: fingers, or the mouse in their place, hold the stick on the screen
           --headless         draws nothing; a scene ends with its first error, a tour keeps no pictures
+          --showcases        F1 opens the list of all showcases, as it always does where the game is made
           --keep             goes on with the player's own settings and saves, which --picture, --tour and --headless else leave alone
           --join HOST:PORT   plays in the town of a server, with all others who are there; port 20000 without one
           --name NAME        who plays there
@@ -30,7 +31,7 @@ sealed record PlayOptions {
     public string? Scene;
     public int Frames;
     public string? Picture, Tour, Times, Join, Name;
-    public bool Headless, ShowHelp, HasSize, Figures, IsPhone, IsQuick, Keeps;
+    public bool Headless, ShowHelp, HasSize, Figures, IsPhone, IsQuick, Keeps, HasShowcases;
     public int Width = 1280, Height = 720;
 
     public static PlayOptions Read(string[] args) {
@@ -38,7 +39,7 @@ sealed record PlayOptions {
         var read = new PlayOptions {
             ShowHelp = words.Flag("--help") | words.Flag("-h"),
             Figures = words.Flag("--figures"), IsPhone = words.Flag("--phone"), Headless = words.Flag("--headless"), IsQuick = words.Flag("--quick"),
-            Keeps = words.Flag("--keep"),
+            Keeps = words.Flag("--keep"), HasShowcases = words.Flag("--showcases"),
             Picture = words.Option("--picture"), Tour = words.Option("--tour"), Times = words.Option("--times"),
             Join = words.Option("--join"), Name = words.Option("--name")
         };

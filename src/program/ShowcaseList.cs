@@ -3,6 +3,7 @@ using System.Numerics;
 using Client.Game;
 using Client.Scripts;
 using Client.Showcase;
+using Client.UI;
 using Engine;
 using Engine.Assets;
 using Engine.Inputs;
@@ -12,7 +13,10 @@ using Engine.UI;
 
 namespace Client;
 
-/// <summary>F1 brings up the list of all showcases, and of the game itself, wherever one is.</summary>
+/// <summary>
+/// F1 brings up the list of all showcases, and of the game itself, wherever one is; Escape leads from a showcase back to the game. For makers: a game in the
+/// hands of players has it only when it is started so.
+/// </summary>
 public sealed class ShowcaseList : Component {
     const string Folder = "showcase/", SceneEnding = ".scene", OfTools = Folder + "tools";
     const float ButtonWidth = 394, RowHeight = 56, Gap = 12, Top = 120, Edge = 40;
@@ -20,6 +24,7 @@ public sealed class ShowcaseList : Component {
     static SceneObject? panel;
 
     string game = "";
+    bool isAway, wasPlayed;                             // a showcase has taken the place of the game; whoever played then goes on past the title
 
     /// <summary>It lies over the page.</summary>
     public static bool IsOpen => panel.Alive();
@@ -31,20 +36,28 @@ public sealed class ShowcaseList : Component {
         var strokes = TextInput.Strokes;
         for (int i = 0; i < strokes.Count; i++) {
             if (strokes[i].Key == Key.F1) { if (panel.Alive()) Close(); else Open(); }
-            else if (strokes[i].Key == Key.Escape) Close();
+            else if (strokes[i].Key == Key.Escape && panel.Alive()) Close();
+            else if (strokes[i].Key == Key.Escape && isAway && !TextInput.IsOn && Scene.Find<UIWindow>() == null) StartRoutine(Take(game));
         }
     }
 
     /// <summary>Takes the place of what was there. A game that runs ends first, with the town and all that it has changed in it.</summary>
-    static IEnumerator Take(string scene) {
+    IEnumerator Take(string scene) {
         if (GameMain.Instance is { } running) {
+            if (running.IsShown) wasPlayed = OfGame("IsPlayed")?.Ask<bool>() == true;
+            isAway = scene != game;
             running.EndGame();
             foreach (var left in Scene.All.ToArray()) if (Scene.Unload(left) is { } end) yield return end;
             (Time.Scale, Cursor.Locked, Cursor.Visible) = (1, false, true);
             yield return Asset.UnloadUnused();
         }
         Scene.Load(scene);
+        if (isAway || !wasPlayed) yield break;
+        while (GameMain.Instance is { IsShown: false }) yield return null;
+        OfGame("GoOn")?.Run();
     }
+
+    static LuaFunction? OfGame(string name) => LA_LuaManager.Instance.GetGlobalPath<LuaFunction>("Launch." + name);
 
     void Close() {
         panel.Destroy();

@@ -325,9 +325,9 @@ sealed class Tour(string folder) {
     /// <summary>As a click leads her there, or as near as one gets; no farther than she needs.</summary>
     static void WalkTo(Vector3 place, Func<bool> isEnough) {
         Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({place.X}, {place.Y}, {place.Z}))"));
-        SimulatedInput.Press(Key.LeftCtrl);
+        SimulatedInput.Press(Key.LeftShift);
         for (int i = 0; i < MostSteps && !isEnough() && !Is("#require('bay.ways').points() == 0"); i++) App.RunFrames(2, Stride);
-        SimulatedInput.Release(Key.LeftCtrl);
+        SimulatedInput.Release(Key.LeftShift);
     }
 
     static bool Is(string condition) => Ask(condition) is [true, ..];
@@ -343,7 +343,7 @@ sealed class Tour(string folder) {
     /// <summary>In a hurry, as a click on the map leads her, until she is so near.</summary>
     static void GoTo(Func<Vector3> place, float near) {
         var hero = Scene.FindObject("Hero")!.Transform;
-        SimulatedInput.Press(Key.LeftCtrl);
+        SimulatedInput.Press(Key.LeftShift);
         int frames = 0;
         for (; frames < MostSteps; frames++) {
             var to = place();
@@ -353,7 +353,7 @@ sealed class Tour(string folder) {
             if (isTold) Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({to.X}, {to.Y}, {to.Z}))"));
             App.RunFrames(1, Stride);
         }
-        SimulatedInput.Release(Key.LeftCtrl);
+        SimulatedInput.Release(Key.LeftShift);
         Is("require('bay.ways').stop()");
         App.RunFrames(6, Stride);
         if (frames == MostSteps) Log.Error($"She never came to {place()}, and stands at {hero.Position}");

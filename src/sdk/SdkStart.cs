@@ -32,8 +32,7 @@ public static class SdkStart {
         ZkSDKLogin.Cancel();
         VersionNoticeUtil.Clear();
         QorvSDKUtil.UnRegisterBatteryStateCallback();
-        NW_ApkUpdateManager.SetProgressCallback(null);
-        NW_ApkUpdateManager.SetStateCallback(null);
+        NW_ApkUpdateManager.ForgetScripts();
     }
 
     /// <summary>Where somebody collects events, the game sends its own, whether players have accounts or not.</summary>

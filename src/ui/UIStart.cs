@@ -18,6 +18,7 @@ public static class UIStart {
             SkillInputManager.Instance.ForgetScripts();
             UILayoutManager.ForgetScripts();
             LC_CursorManager.Instance.ForgetScripts();
+            Scene.Find<DynamicAtlasManager>()?.UnInit();
             SetUsualMode();
         });
         steps.AtEnd(SkillInputManager.Instance.ForgetScripts);         // it outlives the game, and the next one's clock begins anew

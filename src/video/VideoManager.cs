@@ -17,8 +17,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         public readonly IVideoPlayer Player = player;
         public Action? OnVideoStartedCallback, OnVideoFinishedCallback;
         public Routine? LoadingCoroutine;
-        /// <summary>Rises with each request, so that the answer to an older one is known.</summary>
-        public int PlayRequestId;
+        public readonly Attempts Plays = new();
     }
 
     const string
@@ -87,7 +86,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         (context.OnVideoStartedCallback, context.OnVideoFinishedCallback) = (onVideoStarted, onVideoFinished);
         Cancel(context);
         context.Player.CloseMedia();                    // else its end would be taken for that of the new one
-        context.LoadingCoroutine = StartRoutine(ProcessAndPlayVideo(context, context.PlayRequestId, fileNameWithExtension, md5, loop, autoPlay));
+        context.LoadingCoroutine = StartRoutine(ProcessAndPlayVideo(context, context.Plays.Begin(), fileNameWithExtension, md5, loop, autoPlay));
     }
 
     /// <summary>Plays a film on the channel of this number.</summary>
@@ -99,11 +98,11 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     }
 
     // A frame later: of several requests in one frame only the last one asks for its file.
-    IEnumerator ProcessAndPlayVideo(PlayerChannelContext context, int id, string fileName, string md5, bool loop, bool autoPlay) {
+    IEnumerator ProcessAndPlayVideo(PlayerChannelContext context, Attempt play, string fileName, string md5, bool loop, bool autoPlay) {
         yield return null;
         context.LoadingCoroutine = null;
         ReqDownCdnFiles(fileName, md5, null, path => {
-            if (id != context.PlayRequestId || !this.Alive()) return;
+            if (!play.IsOpen || !this.Alive()) return;
             if (string.IsNullOrEmpty(path)) {
                 Log.Error($"[VideoManager] 视频 '{fileName}' 下载失败或文件不存在。无法播放。");
                 context.OnVideoFinishedCallback.Tell();
@@ -118,7 +117,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     }
 
     static void Cancel(PlayerChannelContext context) {
-        context.PlayRequestId++;
+        context.Plays.Drop();
         context.LoadingCoroutine?.Stop();
         context.LoadingCoroutine = null;
     }

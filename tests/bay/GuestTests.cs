@@ -6,6 +6,31 @@ using Kestrix.GameHost;
 namespace Client.Tests;
 
 public sealed class GuestTests {
+    [Fact]
+    public void Doors_obey_who_stands_beside_them() {
+        using LocalWorld world = LocalWorld.Start(Town.Of("fisher 0 0 0 0 0", doors: "1 0 0 0\n2 50 0 0   shuts 15  # a barrier"));
+        var open = new Doors();
+        world.Client.SetGlobalContext(open);
+        void Until(Func<bool> so) => Waiting.Until(so, () => world.Update(0.05f));
+        Until(() => world.Player is GuestOnClient { Arrivals: 1 });
+        var player = (GuestOnClient)world.Player!;
+        player.CallServer(nameof(Guest.Go), 45f, 0f, 0f, 0f, 0f);
+        foreach (int door in (int[])[1, 2, 3]) player.CallServer(nameof(Guest.Swing), door, true);
+        Until(() => open.Now.Length > 0);
+        Assert.Equal([2, 3], open.Now);                 // nobody knows where the third one is
+        for (int x = 44; x > 30; x--) player.CallServer(nameof(Guest.Go), (float)x, 0f, 0f, 0f, 0f);
+        Until(() => open.Now.Length < 2);
+        Assert.Equal([3], open.Now);
+    }
+
+    sealed class Doors : ITownView {
+        public int[] Now = [];
+        public void Enter(TownspersonOnClient person) { }
+        public void Leave(TownspersonOnClient person) { }
+        public void TellSky(float hour, string weather) { }
+        public void TellDoors(int[] open) => Now = open;
+    }
+
     /// <summary>A game that lies harms nobody: the town keeps so much of each player, and no more.</summary>
     [Fact]
     public void The_town_notes_what_can_be() {

@@ -109,8 +109,8 @@ public sealed class TownServerTests : IDisposable {
     }
 
     /// <summary>
-    /// She closes her game while the town is away, plays elsewhere meanwhile, the town is killed before it has saved, and somebody spoils her file: all that she
-    /// has done is there, and nothing twice.
+    /// She closes her game while the town is away, plays elsewhere meanwhile, the town is killed before it has saved, and somebody spoils her file: all
+    /// that she has done is there, and nothing twice.
     /// </summary>
     [Fact]
     public void Nobody_loses_an_evening() {

@@ -31,7 +31,7 @@ public sealed class EveningTests : IDisposable {
                 local isThere, _, y = TqSpace.FindReachable(from, Vector3(lies.x, lies.y, lies.z), one.thing.reach)
                 if not isThere or math.abs(y - lies.y) >= 3 then out[#out + 1] = who end
                 local near, x, _, z = TqSpace.FindReachable(from, Vector3(one.seek.x, one.seek.y, one.seek.z), 3)
-                if not near or (x - lies.x) ^ 2 + (z - lies.z) ^ 2 > 24 ^ 2 then out[#out + 1] = who .. " is told wrong" end
+                if not near or (x - lies.x) ^ 2 + (z - lies.z) ^ 2 > 16 ^ 2 then out[#out + 1] = who .. " is told wrong" end
             end
             return table.concat(out, " ")
             """)![0]);
@@ -54,6 +54,9 @@ public sealed class EveningTests : IDisposable {
             "(function() for _, who in ipairs(wishes()) do if not evening.guests[who].figure.isReady then return false end end return true end)()";
         Assert.True(Is(friends), "whom she knows comes after her");
         Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen")), "nothing happens at the feast");
+        Do("require('bay.bag').add('Fish#C4CCD8', 6) evening.guests.fisher.body:use()");
+        Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 0"), "what he wants he only takes in town");
+        Do("require('bay.tasks').anew()");
         App.RunFrames(600);                             // the camera is far out by now
         Assert.True(Is(friends));
         Do("require('bay.arrival').leave()");

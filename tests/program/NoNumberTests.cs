@@ -68,7 +68,8 @@ public sealed class NoNumberTests : IDisposable {
                     var kind = parameters[i].ParameterType;
                     if (None(parameters[i].IsDefined(typeof(ParamArrayAttribute)) ? kind.GetElementType()! : kind) is not { } none) continue;
                     object?[] arguments = [.. self, .. parameters.Select((p, at) => at == i ? none : Good(p.ParameterType))];
-                    Judge(run(arguments), $"{type.Name}.{method.Name}({string.Join(", ", parameters.Select(static p => p.ParameterType.Name))}), value {i + 1}");
+                    string kinds = string.Join(", ", parameters.Select(static p => p.ParameterType.Name));
+                    Judge(run(arguments), $"{type.Name}.{method.Name}({kinds}), value {i + 1}");
                 }
             }
         }
@@ -78,14 +79,16 @@ public sealed class NoNumberTests : IDisposable {
         void Judge(object?[] answer, string what) {
             string error = (string)answer[0]!;
             if (error.Contains("nan (0/0)", StringComparison.Ordinal) || error.Contains("none of its forms", StringComparison.Ordinal)) refused++;
-            else if (!error.Contains("that can be set", StringComparison.Ordinal) && !error.Contains("has no object yet", StringComparison.Ordinal)) missed.Add($"{what}: {error}");
+            else if (!error.Contains("that can be set", StringComparison.Ordinal)
+                && !error.Contains("has no object yet", StringComparison.Ordinal)) missed.Add($"{what}: {error}");
         }
 
         // No number where the type has any; none for types without.
         object? None(Type type) {
             type = Nullable.GetUnderlyingType(type) ?? type;
             if (type == typeof(float) || type == typeof(double) || type == typeof(decimal) || type == typeof(TimeSpan)) return double.NaN;
-            if (type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Vector4) || type == typeof(Quaternion)) return list.Call(0, double.NaN, 0, 0)[0];
+            if (type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Vector4) || type == typeof(Quaternion))
+                return list.Call(0, double.NaN, 0, 0)[0];
             if (ElementOf(type) is { } element) return None(element) is { } inner ? list.Call(inner)[0] : null;
             if (ScriptTypes.Struct(type) == null) return null;
             return type.GetFields(BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance).Any(static f => f.FieldType == typeof(float))

@@ -1,4 +1,8 @@
+using System.Net;
+using System.Net.Sockets;
 using System.Reflection;
+using System.Security.Cryptography;
+using System.Text.RegularExpressions;
 using Client.Base;
 using Client.Content;
 using Client.Game;
@@ -12,7 +16,7 @@ using Zk;
 namespace Client.Tests;
 
 /// <summary>Scripts of the whole sample game that end in the middle of everything.</summary>
-public sealed class RestartTests : IDisposable {
+public sealed partial class RestartTests : IDisposable {
     const BindingFlags open = BindingFlags.Public | BindingFlags.Static | BindingFlags.Instance | BindingFlags.DeclaredOnly;
 
     const int Many = 20, Few = Many / 2;
@@ -68,6 +72,114 @@ public sealed class RestartTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Those that set something by a number, a text or a switch. What the player has chosen stays.</summary>
+    [Fact]
+    public void What_scripts_switch_by_calls_is_back_when_the_next_ones_begin() {
+        run.Start();
+        Restart();
+        var first = Steady();
+        Restart();
+        first = first.Intersect(Steady()).ToDictionary();           // others count something, or are up to chance
+        var left = new List<string>();
+        foreach (bool isOn in (bool[])[true, false]) {
+            var calls = Switches(isOn).ToList();
+            Assert.True(calls.Count > 100, $"there are only {calls.Count} switches");
+            Run(string.Join('\n', calls.Select(static call => $"pcall(function() {call} end)")));
+            var switched = Steady();
+            run.Errors.Clear();                         // many wanted something else
+            Restart();
+            var now = Steady();
+            left.AddRange(first.Where(one => one.Key != "HUD_Helper.last" && switched.GetValueOrDefault(one.Key, one.Value) != one.Value && now.GetValueOrDefault(one.Key, one.Value) != one.Value)
+                .Select(one => $"{one.Key} is {now[one.Key]} and was {one.Value}"));
+        }
+        Assert.True(left.Count == 0, string.Join('\n', left));
+    }
+
+    /// <summary>What is under way then is answered to nobody, and is in nobody's way.</summary>
+    [Fact]
+    public void Whatever_scripts_end_in_the_middle_of_the_next_ones_get_answers_of_their_own() {
+        const string asks = """
+            heard = {}
+            local function note(what) return function() heard[#heard + 1] = what end end
+            GameLogic.LoginCallBack = note "a sign-in"
+            QorvSDKUtil.Instance:StartAccountLogin("ann", "secret")
+            NW_VUVNetworkManager.Instance:ConnectToMicroServer({ address }, note "a connect", false)
+            VideoManager.Instance:ReqDownCdnFiles("nothing.avi", "", nil, note "a download")
+            VideoManager.Instance:Play("boat.avi", "", note "a film", nil, false, true)
+            UT_ResourceLoadManager.Instance:LoadSceneToID("sc_shrine", 1, nil, note "a scene")
+            RD_Utils.AllocGfx("wake.prefab", note "an effect", 3)
+            """;
+        using var silent = new TcpListener(IPAddress.Loopback, 0);
+        silent.Start();
+        using var key = RSA.Create(2048);
+        Kestrix.Common.Utils.GatePublicKey = key.ExportSubjectPublicKeyInfoPem();      // without one nobody tries to connect
+        run.Start();
+        for (int time = 0; time < 2; time++) {
+            Run($"address = '{silent.LocalEndpoint}'\n{asks}");
+            App.RunFrames(time);                        // some answers are on their way by then
+            run.Errors.Clear();
+            Restart();
+        }
+        Run($"address = '127.0.0.1:1'\n{asks}");
+        string Heard() => (string)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("table.sort(heard) return table.concat(heard, ', ')")[0]!;
+        App.RunUntil(() => Heard().Split(',').Length == 6);
+        Assert.Equal("a connect, a download, a film, a scene, a sign-in, an effect", Heard());
+    }
+
+    static IEnumerable<string> Switches(bool isOn) {
+        string[] chosen = ["AppConst", "AudioManager", "GMCallback", "LanguageMain", "QS_QualitySystem", "ResolutionManager", "SqliteManager"], opens = ["AccountDesk", "QorvSDKUtil"];
+        foreach (var (name, type, _) in Classes()) {
+            if (IsOfEngine(type) || type.Namespace == "Client.Tools" || chosen.Contains(name) || opens.Contains(name)) continue;
+            foreach (var method in type.GetMethods(open)) {
+                if (method.IsSpecialName || method.IsGenericMethod || !method.IsStatic && !IsManager(type) || !Switch().IsMatch(method.Name)) continue;
+                var given = method.GetParameters().Select(p => Sample(p.ParameterType, isOn)).ToList();
+                if (!given.Contains(null)) yield return $"{name}{(method.IsStatic ? "." : ".Instance:")}{method.Name}({string.Join(", ", given)})";
+            }
+        }
+    }
+
+    static string? Sample(Type type, bool isOn) => type == typeof(bool) ? isOn ? "true" : "false" : type == typeof(string) ? "'other'"
+        : type.IsEnum || type == typeof(int) || type == typeof(float) || type == typeof(uint) || type == typeof(double) ? isOn ? "3" : "1" : null;
+
+    [GeneratedRegex("^(Set|Enable|Disable|Open|Close|Switch|Use|Change|Lock|Block)")]
+    private static partial Regex Switch();
+
+    /// <summary>The plain values in classes that scripts know, in managers and in what these hold, but for those that change by themselves.</summary>
+    static Dictionary<string, string> Steady() {
+        Settled();
+        var values = State();
+        for (int i = 0; i < 20; i++) {
+            App.RunFrames(1);
+            var now = State();
+            foreach (var (name, value) in values) if (now.GetValueOrDefault(name) != value) values.Remove(name);
+        }
+        return values;
+    }
+
+    static Dictionary<string, string> State() {
+        var (values, seen) = (new Dictionary<string, string>(), new HashSet<object>(ReferenceEqualityComparer.Instance));
+        foreach (var (name, type, manager) in Classes()) {
+            if (IsOfEngine(type)) continue;
+            Add(name, type, null, 0);
+            if (manager != null) Add(name + ".Instance", type, manager, 0);
+        }
+        return values;
+
+        void Add(string path, Type type, object? owner, int depth) {
+            if (owner != null && !seen.Add(owner)) return;
+            var kind = BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly | (owner == null ? BindingFlags.Static : BindingFlags.Instance);
+            for (var t = type; t != null && t != typeof(object) && !IsOfEngine(t); t = t.BaseType)
+                foreach (var field in t.GetFields(kind)) {
+                    if (field.IsLiteral || field.FieldType.IsPointer) continue;
+                    object? value = field.GetValue(owner);
+                    string at = $"{path}.{field.Name}";
+                    if (value is bool or int or float or double or long or uint or string or Enum) values[at] = $"{value}";
+                    else if (value is not null and not EngineObject and not Delegate && depth < 2 && value.GetType().Assembly.GetName().Name == type.Assembly.GetName().Name)
+                        Add(at, value.GetType(), value, depth + 1);
+                }
+        }
+    }
+
     void Restart() {
         GameMain.Instance!.RestartGame(false);
         App.RunFrames(5);
@@ -118,13 +230,22 @@ public sealed class RestartTests : IDisposable {
         public override string ToString() => Path;
     }
 
-    static IEnumerable<Member> Members() {
+    /// <summary>With the manager of those that have one, if it is there.</summary>
+    static IEnumerable<(string Name, Type Type, object? Manager)> Classes() {
         var there = Scene.FindAll<Component>(true).DistinctBy(static one => one.GetType()).ToDictionary(static one => one.GetType());
-        foreach (var (name, type) in ScriptTypes.All.Select(static t => (t.Name, t.Type))) {
-            if (type.IsValueType || type.ContainsGenericParameters) continue;
-            var only = type.GetProperty("Instance", BindingFlags.Static | BindingFlags.Public | BindingFlags.FlattenHierarchy);
-            object? manager = only?.PropertyType != type ? null
-                : typeof(Component).IsAssignableFrom(type) ? there.GetValueOrDefault(type) : only.GetValue(null);
+        foreach (var type in ScriptTypes.All)
+            if (!type.Type.IsValueType && !type.Type.ContainsGenericParameters)
+                yield return (type.Name, type.Type, !IsManager(type.Type) ? null
+                    : typeof(Component).IsAssignableFrom(type.Type) ? there.GetValueOrDefault(type.Type) : Only(type.Type)!.GetValue(null));
+    }
+
+    static bool IsOfEngine(Type type) => type.Namespace?.StartsWith("Engine", StringComparison.Ordinal) == true;
+
+    static bool IsManager(Type type) => Only(type)?.PropertyType == type;
+    static PropertyInfo? Only(Type type) => type.GetProperty("Instance", BindingFlags.Static | BindingFlags.Public | BindingFlags.FlattenHierarchy);
+
+    static IEnumerable<Member> Members() {
+        foreach (var (name, type, manager) in Classes()) {
             foreach (var info in type.GetMembers(open)) {
                 var (kind, isStatic) = info switch {
                     FieldInfo { IsInitOnly: false, IsLiteral: false } field => (field.FieldType, field.IsStatic),
@@ -133,7 +254,7 @@ public sealed class RestartTests : IDisposable {
                 };
                 if (info.Name is "ColourReaders" or "DepthReaders" or "Clipboard" || !isStatic && manager == null || !typeof(Delegate).IsAssignableFrom(kind)
                     && kind != typeof(bool) && kind != typeof(string) && kind != typeof(int) && kind != typeof(float)) continue;
-                string label = type.Namespace!.StartsWith("Engine", StringComparison.Ordinal)
+                string label = IsOfEngine(type)
                     ? char.ToLowerInvariant(info.Name[0]) + info.Name[1..] : info.Name;
                 yield return new($"{name}{(isStatic ? "" : ".Instance")}.{label}", info, isStatic ? null : manager, kind);
             }

@@ -1,4 +1,5 @@
 using Client.Game;
+using Client.Scripts;
 using Engine;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -13,27 +14,43 @@ public sealed class ShowcaseListTests {
         using var run = new Run();
         run.Start();
         ShowcaseList.Start("start");
+        Do("require('bay.menu').onStart()");
         App.RunFrames(100);
+        int scripts = 0;
         foreach (string name in (ReadOnlySpan<string>)["Queries", "Crowd", "Base", "Queries"]) {
             Open(name);
             Assert.True(App.RunUntil(() => Scene.Active.Name.EndsWith(name, StringComparison.OrdinalIgnoreCase)));
             App.RunFrames(100);
             Assert.Null(Scene.FindObject("Hero"));
             Assert.False(GameMain.Instance!.IsShown);
+            if (LA_LuaManager.Instance.GetLuaGlobalEnv() == null) continue;
+            scripts++;
+            Do("local own = Close function Close() Settings.setInt('closed', Settings.getInt('closed', 0) + 1) if own then own() end end");
         }
         Open("Code");
         // It says the code that has come.
         Assert.True(App.RunUntil(() => Scene.Find<Showcase.Caption>()?.Text.Contains("dance", StringComparison.Ordinal) == true));
-        Open("<b>The game 游戏</b>");
+        Assert.Equal((true, scripts), (scripts > 1, Settings.GetInt("closed", 0)));
+        Press(Key.Escape);
         Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance!.IsShown));
         App.RunFrames(100);
+        Assert.Null(Scene.FindAll<Label>().Find(static l => l.Text == "Go ashore"));          // she goes on where she was
+        Open("<b>The game 游戏</b>");
+        Assert.True(App.RunUntil(() => run.Errors.Count > 0 || !GameMain.Instance!.IsShown));
+        Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance!.IsShown));
         Assert.Empty(run.Errors);
     }
 
-    static void Open(string name) {
-        SimulatedInput.Press(Key.F1);
+    static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(line);
+
+    static void Press(Key key) {
+        SimulatedInput.Press(key);
         App.RunFrames(1);
-        SimulatedInput.Release(Key.F1);
+        SimulatedInput.Release(key);
+    }
+
+    static void Open(string name) {
+        Press(Key.F1);
         App.RunFrames(30);
         var label = Scene.FindAll<Label>().Find(l => l.Text == name);
         Assert.NotNull(label);

@@ -1,9 +1,11 @@
 using System.Numerics;
+using Client.Base;
 using Client.Game;
 using Client.Hud;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -61,11 +63,15 @@ public sealed class TownTests : IDisposable {
         App.RunFrames(3, 0.1f);
         Assert.Equal([false, "Throw"], Ask("require('bay.stones').isAiming, require('bay.hero').act"));
         SimulatedInput.Press(Key.W);
+        App.RunFrames(12, 0.25f);
+        Assert.True(Hero.Y > 1, "she walks off the pier");
+        SimulatedInput.Press(Key.Space);
         float lowest = 2;
         for (int i = 0; i < 12; i++) {
             App.RunFrames(1, 0.25f);
             lowest = MathF.Min(lowest, Hero.Y);
         }
+        SimulatedInput.Release(Key.Space);
         SimulatedInput.Release(Key.W);
         App.RunFrames(60);
         Assert.InRange(lowest, -1.1f, -0.5f);
@@ -169,6 +175,38 @@ public sealed class TownTests : IDisposable {
             local isThere, _, y = TqSpace.FindReachable(Vector3(2, 1.25, 2), Vector3(9.5, 5.6, 9), 150)
             assert(isThere and y < 5, 'a way leads up to ' .. y)
             """);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>Up to everything that stands in the town, from all sides, also past its middle: a post is narrower than she is.</summary>
+    [Fact]
+    public void She_stands_in_nothing_that_is_solid() {
+        run.Start();
+        App.RunFrames(30);
+        var stands = Scene.FindAll<MeshCollider>()
+            .Where(static one => one.SceneObject.Layer == UT_Layer.ID_SCENEOBJECT && one.Bounds.Centre is { X: > -28 and < 30, Z: > -22 and < 42 });
+        string all = string.Join(", ", stands.Select(static one => FormattableString.Invariant(
+            $"{{ '{one.SceneObject.Name}', {one.Bounds.Centre.X}, {one.Bounds.Min.Y}, {one.Bounds.Centre.Z}, {MathF.Min(one.Bounds.Extents.X, 5) + 0.8f} }}")));
+        Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($$"""
+            local hero, core, out = require 'bay.hero', Probe.sphere(0.15), {}
+            hero.others = {}
+            for _, one in ipairs { {{all}} } do
+                local name, x, y, z, far = table.unpack(one)
+                for side = 0, 5.8, 0.6 do
+                    for _, aside in ipairs { -0.17, 0, 0.17 } do
+                        local s, c = math.sin(side), math.cos(side)
+                        local fromX, fromZ = x + s * far + c * aside, z + c * far - s * aside
+                        if TqSpace.IsWalkable(Vector3(fromX, y, fromZ)) and hero.stand(fromX, y + 0.5, fromZ, 0) and math.abs(hero.y - y) < 0.7 then
+                            for _ = 1, 45 do hero.move(1 / 30, -s, -c, false, false, false) end
+                            local met = Physics.overlap(core, Vector3(hero.x, hero.y + 1, hero.z), UT_Layer.MASK_SCENEOBJECT, false, 1)[1]
+                            if met then out[#out + 1] = ('%s: at %.2f, %.2f, %.2f she stands in %s'):format(name, hero.x, hero.y, hero.z, met.name) end
+                        end
+                    end
+                end
+            end
+            return table.concat(out, '\n')
+            """)![0]);
         run.End();
         Assert.Empty(run.Errors);
     }

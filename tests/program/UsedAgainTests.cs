@@ -26,6 +26,22 @@ public sealed partial class UsedAgainTests : IDisposable {
         ["MJ_JobWorker.m_iGuid"] = "each use has its own",
         ["FastPriorityQueueNode"] = "the queue sets it when it comes in",
         ["Counting"] = "it never goes into a pool",
+        ["Transform.PoseVersion"] = "it counts changes",
+        ["Transform.SiblingIndex"] = "others come and go",
+        ["ParticleEmitter.Count"] = "particles come by chance",
+        ["RD_Renderer.m_fWinkElapsedInterval"] = "eyes blink by chance",
+        ["RD_VisibleBase.m_stepOutCount"] = "by chance, so that not all have their turn in the same frame",
+        ["RD_Visible_UniversalAnimator.m_iSplitFrame"] = "the same",
+        ["RD_VisibleBase.m_ShadowIndex"] = "its place among the shadows",
+        ["RD_Gfx.gfxHandleId"] = "each use has its own",
+        ["Sway.swung"] = "the frame in which it did",
+        ["RD_FakerPointLight"] = "lamps notice by themselves that they have changed",
+        ["SoundObject too many"] = "the sound engine marks what has sounded",
+        ["ParticleRenderer.Bounds"] = "they are round the particles",
+        ["ParticleRenderer.LocalBounds"] = "the same",
+        ["Light.Bake"] = "the scene tells its sun",
+        ["RD_Gfx.gfxFinalScore"] = "worked out anew whenever there are too many particles",
+        ["RuntimeInspector"] = "it lists anew what there is, each second",
     };
 
     readonly Run run = new();
@@ -37,7 +53,8 @@ public sealed partial class UsedAgainTests : IDisposable {
         run.Start();
         var kinds = Types().Where(static t => !t.IsAbstract && !t.ContainsGenericParameters && t.GetConstructor(Own, []) != null
             && !typeof(EngineObject).IsAssignableFrom(t)
-            && (typeof(IRenewed).IsAssignableFrom(t) || typeof(IPool).IsAssignableFrom(t) || typeof(IActionObjectPool).IsAssignableFrom(t) || typeof(IRecycle).IsAssignableFrom(t)));
+            && (typeof(IRenewed).IsAssignableFrom(t) || typeof(IPool).IsAssignableFrom(t)
+                || typeof(IActionObjectPool).IsAssignableFrom(t) || typeof(IRecycle).IsAssignableFrom(t)));
         var left = new SortedDictionary<string, string>();
         int count = 0;
         foreach (var kind in kinds) {
@@ -62,7 +79,52 @@ public sealed partial class UsedAgainTests : IDisposable {
         Tell(left);
     }
 
-    static void Tell(SortedDictionary<string, string> left) => Assert.True(left.Count == 0, "The next user gets what the last one has left in:\n" + string.Join("\n", left.Select(static one => $"{one.Key}: {one.Value}")));
+    [Fact]
+    public void Copies_of_templates_are_as_new() {
+        run.Start();
+        var left = new SortedDictionary<string, string>();
+        int count = 0;
+        // Of those that only differ by a number, as the pieces of the coast do, one.
+        var names = File.ReadLines(Path.Combine(Run.Content, "game.list")).Skip(1).Select(static line => line.Split(' ')[1])
+            .Where(static name => name.EndsWith(".prefab", StringComparison.Ordinal)).DistinctBy(static name => Number().Replace(name, "#"));
+        foreach (string name in names) {
+            count++;
+            for (int tries = 3; tries > 0 && !Compare(name, left); tries--) if (tries == 1) left.TryAdd(name, "doesn't come back");
+        }
+        Assert.True(count > 100, $"only {count} templates were found");
+        Tell(left);
+    }
+
+    static (SceneObject? Copy, long Id) Take(string name) {
+        (SceneObject?, long)? got = null;
+        UT_PrefabPoolManager.Instance.AllocAsyncToSceneNode(UT_PrefabPoolManager.PrefabType.PT_MODEL, name, (copy, id) => got = (copy, id));
+        Assert.True(App.RunUntil(() => got != null), name);
+        return got!.Value;
+    }
+
+    // False when somebody else has got the one that was given back: a game runs here.
+    static bool Compare(string name, SortedDictionary<string, string> left) {
+        var pool = UT_PrefabPoolManager.Instance;
+        var (first, id) = Take(name);
+        if (first == null) return true;
+        foreach (var one in first.GetAllBelow<Component>(true)) Spoil(one);
+        App.RunFrames(1);
+        pool.DeallocByID(UT_PrefabPoolManager.PrefabType.PT_MODEL, id, false);
+        App.RunFrames(1);
+        Time.Scale = 0;                                 // else what moves has moved on between the two
+        var (used, usedId) = Take(name);
+        var (fresh, freshId) = Take(name);
+        App.RunFrames(3);
+        if (used == first) new Comparison(left).Compare(used, fresh!);
+        Time.Scale = 1;
+        foreach (long mine in (long[])[usedId, freshId]) pool.DeallocByID(UT_PrefabPoolManager.PrefabType.PT_MODEL, mine, true);
+        return used == first;
+    }
+
+    [GeneratedRegex("m?[0-9]+")] private static partial Regex Number();
+
+    static void Tell(SortedDictionary<string, string> left) => Assert.True(left.Count == 0,
+        "The next user gets what the last one has left in:\n" + string.Join("\n", left.Select(static one => $"{one.Key}: {one.Value}")));
 
     static IEnumerable<Type> Types() => AppDomain.CurrentDomain.GetAssemblies().Where(IsOurs).SelectMany(static a => a.GetTypes());
 
@@ -85,9 +147,12 @@ public sealed partial class UsedAgainTests : IDisposable {
                     if (member is FieldInfo { IsInitOnly: false } field) field.SetValue(thing, Other(field.FieldType, field.GetValue(thing)));
                     else if (member is PropertyInfo { CanRead: true, SetMethod.IsPublic: true } property && property.GetIndexParameters().Length == 0)
                         property.SetValue(thing, Other(property.PropertyType, property.GetValue(thing)));
-                    else if ((member is FieldInfo f ? f.GetValue(thing) : (member as PropertyInfo)?.GetMethod?.Invoke(thing, null)) is IList { IsFixedSize: false } list)
+                    else if ((member is FieldInfo f ? f.GetValue(thing)
+                        : (member as PropertyInfo)?.GetMethod?.Invoke(thing, null)) is IList { IsFixedSize: false } list)
                         if (list.Count > 0) list.Clear(); else list.Add(Other(list.GetType().GenericTypeArguments[0], null));
-                } catch (Exception e) when (e is TargetInvocationException or NotSupportedException or ArgumentException or TargetParameterCountException) { }       // it refuses
+                } catch (Exception e) when (e is TargetInvocationException or NotSupportedException or ArgumentException or TargetParameterCountException) {
+                    // It refuses.
+                }
             }
     }
 
@@ -97,7 +162,8 @@ public sealed partial class UsedAgainTests : IDisposable {
         if (type.IsEnum) return Enum.GetValues(type).Cast<object>().LastOrDefault(value => !value.Equals(now)) ?? now;
         if (type == typeof(float)) return (float)(now ?? 0f) + 1;
         if (type == typeof(double)) return (double)(now ?? 0d) + 1;
-        if (type.IsPrimitive && type != typeof(nint) && type != typeof(nuint) && type != typeof(char)) return Convert.ChangeType(Convert.ToInt64(now ?? 0) + 1 & 127, type);
+        if (type.IsPrimitive && type != typeof(nint) && type != typeof(nuint) && type != typeof(char))
+            return Convert.ChangeType(Convert.ToInt64(now ?? 0) + 1 & 127, type);
         if (type == typeof(Vector2)) return (Vector2)(now ?? default(Vector2)) + Vector2.One;
         if (type == typeof(Vector3)) return (Vector3)(now ?? default(Vector3)) + Vector3.One;
         if (type == typeof(Vector4)) return (Vector4)(now ?? default(Vector4)) + Vector4.One;
@@ -106,7 +172,8 @@ public sealed partial class UsedAgainTests : IDisposable {
             return now != null ? null : Expression.Lambda(type, Expression.Default(call.ReturnType),
                 call.GetParameters().Select(static p => Expression.Parameter(p.ParameterType))).Compile();
         if (type.IsValueType) return now;
-        if (now is not (null or EngineObject)) return now is IList { IsFixedSize: false, Count: > 0 } && type.GetConstructor([]) != null ? Activator.CreateInstance(type) : now;
+        if (now is not (null or EngineObject)) return now is IList { IsFixedSize: false, Count: > 0 } && type.GetConstructor([])
+            != null ? Activator.CreateInstance(type) : now;
         if (now != null) return null;
         if (type == typeof(SceneObject)) return new SceneObject("mine");
         if (type == typeof(Transform)) return new SceneObject("mine").Transform;
@@ -130,7 +197,7 @@ public sealed partial class UsedAgainTests : IDisposable {
             var others = inFresh.ToDictionary(static pair => pair.Value, static pair => pair.Key);
             foreach (var (one, path) in inUsed)
                 if (others.Remove(path, out var other) && other.GetType() == one.GetType()) Members(one, other);
-                else left.TryAdd($"{one.GetType().Name} too many", $"{fresh}");
+                else if (!exceptions.ContainsKey($"{one.GetType().Name} too many")) left.TryAdd($"{one.GetType().Name} too many", $"{fresh}");
             foreach (var other in others.Values) left.TryAdd($"{other.GetType().Name} too few", $"{fresh}");
         }
 
@@ -149,7 +216,8 @@ public sealed partial class UsedAgainTests : IDisposable {
                 if (exceptions.ContainsKey(type.Name) || isEngine && !type.IsVisible) continue;
                 foreach (var member in type.GetMembers(isEngine ? BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly : Own)) {
                     string name = member.Name[0] == '<' ? member.Name[1..member.Name.IndexOf('>')] : member.Name, full = $"{type.Name.Split('`')[0]}.{name}";
-                    if (exceptions.ContainsKey(full) || IsKept(member) || name != member.Name && type.GetProperty(name, Own) is { } shown && IsKept(shown)) continue;
+                    if (exceptions.ContainsKey(full) || exceptions.ContainsKey($"{used.GetType().Name}.{name}") || IsKept(member) || name != member.Name
+                        && type.GetProperty(name, Own) is { } shown && IsKept(shown)) continue;
                     object? a, b;
                     if (member is FieldInfo { FieldType.IsPointer: false } field) (a, b) = (field.GetValue(used), field.GetValue(fresh));
                     else if (isEngine && member is PropertyInfo { CanRead: true, PropertyType: { IsPointer: false, IsByRefLike: false } } property
@@ -165,7 +233,10 @@ public sealed partial class UsedAgainTests : IDisposable {
         static bool IsKept(MemberInfo member) => member.IsDefined(typeof(KeptAttribute));
 
         static string Text(object? value) => value switch {
-            null => "none", string text => $"\"{text}\"", ICollection all => $"{all.Count} in a {value.GetType().Name}",
+            null => "none", ShaderValues values => Told(values).Replace('\n', ';'), string text =>
+                $"\"{text}\"", ICollection all => $"{all.Count} in a {value.GetType().Name}",
+            ValueType when IsOurs(value.GetType().Assembly) && !value.GetType().IsEnum =>
+                string.Join(' ', value.GetType().GetFields(Own).Select(field => field.GetValue(value))),
             _ => value.ToString() is { Length: < 80 } text ? text : value.GetType().Name
         };
 
@@ -179,7 +250,7 @@ public sealed partial class UsedAgainTests : IDisposable {
             if (a is Delegate first && b is Delegate second) return first.Method == second.Method;
             if (a is string || a.GetType().IsPrimitive || a.GetType().IsEnum) return a.Equals(b);
             if (a is ShaderValues values) return Told(values) == Told((ShaderValues)b);
-            if (a is EngineObject one) return a is Asset && one.Name == ((EngineObject)b).Name;         // made for each of them
+            if (a is EngineObject one) return one.Name == ((EngineObject)b).Name;                       // made for each of them
             if (a is ICollection) {
                 var (all, others) = (((IEnumerable)a).Cast<object?>().ToList(), ((IEnumerable)b).Cast<object?>().ToList());
                 return all.Count == others.Count && all.Zip(others).All(pair => Same(pair.First, pair.Second));
@@ -188,6 +259,8 @@ public sealed partial class UsedAgainTests : IDisposable {
                 for (int i = 0; i < tuple.Length; i++) if (!Same(tuple[i], ((ITuple)b)[i])) return false;
                 return true;
             }
+            if (a.GetType().Name == "KeyValuePair`2")
+                return new[] { "Key", "Value" }.All(part => Same(a.GetType().GetProperty(part)!.GetValue(a), a.GetType().GetProperty(part)!.GetValue(b)));
             if (!IsOurs(a.GetType().Assembly)) return !a.GetType().IsValueType || a.Equals(b);          // of the base library: locks, tokens, and the like
             if (a.GetType().IsValueType) return a.Equals(b)
                 || a.GetType().GetFields(Own).All(field => field.FieldType.IsPointer || Same(field.GetValue(a), field.GetValue(b)));
@@ -195,16 +268,19 @@ public sealed partial class UsedAgainTests : IDisposable {
             return true;
         }
 
-        // All names that anybody has set, with their values.
-        static string Told(ShaderValues values) {
-            var entries = (IEnumerable)typeof(ShaderValues).GetField("entries", Own)!.GetValue(values)!;
-            uint[] numbers = (uint[])typeof(ShaderValues).GetField("numbers", Own)!.GetValue(values)!;
+        // All names that anybody has set, but for the engine itself, with their values.
+        static string Told(ShaderValues all) {
+            var entries = (IEnumerable)typeof(ShaderValues).GetField("entries", Own)!.GetValue(all)!;
+            uint[] numbers = (uint[])typeof(ShaderValues).GetField("numbers", Own)!.GetValue(all)!;
             var told = new SortedSet<string>();
             foreach (object entry in entries) {
                 object Of(string name) => entry.GetType().GetField(name, Own)!.GetValue(entry)!;
-                told.Add($"{Of("Id")} {string.Join(' ', numbers.AsSpan((int)Of("Start"), (int)Of("Count")).ToArray())} {(Of("Object") as EngineObject)?.Name}");
+                string name = new ValueName((int)Of("Id")).ToString();
+                if (name.StartsWith("engine_", StringComparison.Ordinal)) continue;
+                string values = string.Join(' ', numbers.AsSpan((int)Of("Start"), (int)Of("Count")).ToArray());
+                told.Add($"{name} {values} {(Of("Object") as EngineObject)?.Name}");
             }
-            return string.Join('\n', told) + string.Join(' ', values.Keywords.Order());
+            return string.Join('\n', told) + string.Join(' ', all.Keywords.Order());
         }
     }
 }

@@ -62,7 +62,8 @@ public sealed class AloneTests : EngineTest {
         SimulatedInput.Press(Key.R);
         App.RunFrames(10);
         Assert.False(first.Alive());
-        Assert.Equal((1, 3, 1), (Scene.FindObject("Wood")!.Transform.ChildCount, Scene.Active.RootCount, Scene.FindAll<Transform>().Count(static one => one.Name == "Flag")));
+        Assert.Equal((1, 3, 1), (Scene.FindObject("Wood")!.Transform.ChildCount, Scene.Active.RootCount,
+            Scene.FindAll<Transform>().Count(static one => one.Name == "Flag")));
         Scene.FindObject("Scripts").DestroyNow();
     }
 
@@ -76,7 +77,8 @@ public sealed class AloneTests : EngineTest {
             local function look()
                 local copy = leaf:instantiate()
                 local text = table.concat({
-                    wood.shader.name, wood.queue, wood:getFloat "_Gloss", tostring(wood:hasKeyword "WET"), cube.vertexCount, cube.positions[1].x, white.wrapU, white:getPixel(0, 0).r,
+                    wood.shader.name, wood.queue, wood:getFloat "_Gloss", tostring(wood:hasKeyword "WET"), cube.vertexCount,
+                        cube.positions[1].x, white.wrapU, white:getPixel(0, 0).r,
                     copy.transform.childCount, copy:get(Light).intensity, tostring(copy:get(Camera)), page:instantiate():getBelow(Label, true).fontSize,
                     #states.states, states.states[1].speed, #play.tracks, play.tracks[1].clips[1].start,
                     values:getFloat "_Wind", tostring(values:hasKeyword "STORM"), Layers.name(30), usual.scale, #Scene.all }, " ")

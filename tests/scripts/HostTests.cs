@@ -355,7 +355,8 @@ public class HostTests : EngineTest {
             local rows = save:ReadFullTable("things")
             assert(rows:Read() and rows:GetString(0) == "lamp" and rows:GetInt64(1) == 3 and rows.FieldCount == 2)
             local values = { 0, 0 }
-            assert(rows:GetValues(values) == 2 and values[1] == "lamp" and values[2] == 3 and rows:GetSchemaTable()[2].ColumnName == "count" and not rows:Read())
+            assert(rows:GetValues(values) == 2 and values[1] == "lamp" and values[2] == 3)
+            assert(rows:GetSchemaTable()[2].ColumnName == "count" and not rows:Read())
             rows:Close()
             rows = save:ReadFullTable("things"):GetEnumerator()
             assert(#rows == 1 and rows[1].name == "lamp")

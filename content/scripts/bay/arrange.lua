@@ -3,7 +3,7 @@ local ui, words, windows = require "bay.ui", require "bay.words", require "bay.w
 
 local arrange = { isOpen = false, isWhole = true, hasField = true }
 local manager = UILayoutManager.Instance
-local canvas, field, size, alpha, chosen, done, isShowing = nil, nil, nil, nil, nil, nil, false
+local canvas, field, note, size, alpha, chosen, done, isShowing = nil, nil, nil, nil, nil, nil, nil, false
 local heard <const> = setmetatable({}, { __mode = "k" })
 
 local function showText() field.text = manager:GetOverridesAsCompressedJson() end
@@ -44,9 +44,16 @@ local function save()
     close()
 end
 
--- From a friend: it counts once it is kept.
+local function tell(key, colour)
+    note.colour = colour
+    words.follow(note, key)
+end
+
+-- From a friend: it counts once it is kept. What can't be read stays there, to be mended.
 local function take()
-    manager:SetOverridesFromCompressedJson((field.text:gsub("%s", "")))
+    local isTaken = manager:SetOverridesFromCompressedJson((field.text:gsub("%s", "")))
+    tell(isTaken and "arrangeShare" or "arrangeWrong", isTaken and ui.quiet or ui.accent)
+    if not isTaken then return end
     choose(chosen)
     showText()
 end
@@ -62,7 +69,7 @@ local function build()
     size = ui.slider(page.transform, 200, 108, 320, 0, function(value) if chosen and not isShowing then chosen:SetScale(0.5 + value * 1.5) end end)
     ui.text(page.transform, "partAlpha", 22, 40, 156, 160)
     alpha = ui.slider(page.transform, 200, 152, 320, 0, function(value) if chosen and not isShowing then chosen:SetAlpha(0.2 + value * 0.8) end end)
-    ui.text(page.transform, "arrangeShare", 18, 40, 204, 480, ui.quiet)
+    note = ui.text(page.transform, "arrangeShare", 18, 40, 204, 480, ui.quiet)
     field = ui.field(page.transform, "arrangeText", 40, 236, 320)
     ui.button(page.transform, "takeOver", 376, 236, 144, take)
     ui.button(page.transform, "keep", 40, 320, 480, save, true)
@@ -102,6 +109,7 @@ function arrange.open(whenDone)
     windows.cover(arrange)
     done, canvas.sceneObject.active = whenDone, true
     manager:SetPlayerInteractionEnabled(true)
+    tell("arrangeShare", ui.quiet)
     showText()
     choose(nil)
 end

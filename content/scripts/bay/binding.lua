@@ -51,7 +51,8 @@ function binding.make(above, back)
     ui.text(page, "keys", 44, 48, 24, 400)
     for number, name in ipairs(actions) do line(page, number, name) end
     ui.text(page, "mouse", 24, 48, 614, 200)
-    words.follow(ui.choice(page, 264, 604, 320, {}, 1, function(number) keys.point(number == 1) end), function(list)
+    local mouse = ui.choice(page, 264, 604, 320, {}, 1, function(number) keys.point(number == 1) end)
+    words.follow(mouse, function(list)
         local chosen = keys.isPointing and 0 or 1
         list:setOptions { words.points, words.turns }
         list.value = chosen
@@ -59,7 +60,8 @@ function binding.make(above, back)
     ui.button(page, "back", 48, 692, 200, back)
     ui.button(page, "first", 264, 692, 208, function()
         keys.keep ""
-        keys.point(keys.isPointing)
+        keys.point(true)
+        mouse.value = 0
         tell(nil)
     end)
     swapButton = ui.button(page, "swap", 720, 692, 208, swap, true)

@@ -6,7 +6,8 @@ local chat = { isOpen = false, hasField = true }
 local groups <const> = { "harbour", "crew" }
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone and 5 or 7, 7, 5     -- lines of a talk, talks in the list, seconds
-local talks, order, now = {}, {}, nil                   -- by whom they are with
+local page <const>, row <const> = 1800, 80              -- letters
+local talks, order, now, from = {}, {}, nil, 1          -- by whom they are with; from which line on it is laid out
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, name, signature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
 local used, look, isElsewhere, hasGreeted = nil, 0, false, false            -- the signature that let her in
@@ -70,10 +71,22 @@ local function showTalks()
     end
 end
 
+-- Only the newest are laid out, some pages of them: others may have written much. Those before come when she has scrolled up to them.
+local function showMore()
+    local room = page
+    while from > 1 and room > 0 do
+        from = from - 1
+        room = room - math.max(row, #now.lines[from])
+    end
+    lines.text = #now.lines > 0 and table.concat(now.lines, "\n", from) or words.quiet
+    local size, place = lines.transform.size, lines.transform.anchoredPosition
+    local high = lines:measure(lines.text, size.x).y
+    lines.transform.size, lines.transform.anchoredPosition = { size.x, high }, { place.x, place.y + high - size.y }
+end
+
 local function showLines()
-    lines.text = #now.lines > 0 and table.concat(now.lines, "\n") or words.quiet
-    local width = lines.transform.size.x
-    lines.transform.size = { width, lines:measure(lines.text, width).y }
+    from = #now.lines + 1
+    showMore()
     view.position = { 0, 0 }                            -- the newest is below
 end
 
@@ -121,9 +134,10 @@ end
 local function glanceAt(text, seconds, isForAll)
     if isAnnounced and not isForAll then return end
     local label, plate = sign.label, sign.object.transform
-    local wide, high = plate.size.x - 32, isForAll and label:measure(text, plate.size.x - 32).y or 28
-    label.wrap, label.transform.size, plate.size = isForAll, { wide, high }, { plate.size.x, high + 20 }
+    local high = isForAll and label:measure(text, sign.wide).y or 28
+    label.wrap, label.transform.size = isForAll, { sign.wide, high }
     label.text, shownFor, sign.object.active, isAnnounced = isForAll and text or cut(label, text), seconds, true, isForAll
+    plate.size = { math.min(sign.wide, label:measure(label.text).x + 4) + 32, high + 20 }          -- other hints stand beside it
 end
 
 function talk.on.said(message)
@@ -212,7 +226,8 @@ local function build()
 
     local plate = isPhone and ui.plate(canvas.transform, 24, 164, 640, 48) or ui.plate(canvas.transform, 24, -24, 720, 48, ui.ink, { 0, 0 })
     plate.pointerTarget = false
-    sign = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, plate.transform.size.x - 32) }
+    local wide = plate.transform.size.x - 32
+    sign = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, wide), wide = wide }
     sign.label.wrap, sign.object.active = false, false
 end
 
@@ -285,7 +300,10 @@ function chat.update(delta)
         isAnnounced = isAnnounced and shownFor > 0
     end
     if wantsField then field.hasFocus, wantsField = true, false end                     -- a frame later: the key that opens it is no letter of hers
-    if chat.isOpen then usePad() end
+    if chat.isOpen then
+        usePad()
+        if from > 1 and lines.transform.anchoredPosition.y < 20 and not view.isDragging then showMore() end
+    end
     if (keys.went "Chat" or keys.leads and Input.wentDown(Key.enter)) and not ui.isWriting() then
         if not windows.top() then chat.open() end
         wantsField = chat.isOpen

@@ -4,7 +4,7 @@
 local words = require "bay.words"
 
 local first <const> = 18
-local day = { hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes" } }
+local day = { lamps = 1, hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes" } }
 local told <const> = 0.2                                -- seconds between two words to the light
 local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
 
@@ -150,6 +150,7 @@ local function apply(pause)
     pause(true)
 
     lit = math.max(now.lamps, cover * 1.1)
+    day.lamps = lit
     local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))         -- by day nobody needs a light behind them
     paint(window, "_Color", { 1 - 0.45 * dark, 1 - 0.34 * dark, 1 - 0.05 * dark, 1 })
     paint(window, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })

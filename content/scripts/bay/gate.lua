@@ -1,11 +1,10 @@
--- The barrier before the bridge to the headland. While it is down, a curtain of light shows that nobody passes, and all ways lead elsewhere.
--- Once whoever has lowered it is far away it rises again, or her next way would lead round the hill.
-local things, ways, hero = require "bay.things", require "bay.ways", require "bay.hero"
+-- The barrier before the bridge to the headland. While it is down nobody passes, and all ways lead elsewhere.
+-- The town lets it rise again once nobody is near: "people/doors.txt".
+local things, ways, sight = require "bay.things", require "bay.ways", require "bay.sight"
 
 local gate = {}
 local group <const>, number <const> = 1, 200            -- the number of its cells, and of it among the doors
 local steep <const> = 82                                -- degrees of the beam when it is up
-local left <const> = 15                                 -- metres
 
 function gate.init()
     local object = Scene.findObject("Barrier")
@@ -19,30 +18,26 @@ function gate.init()
         cells[#cells + 1] = { x = at.x, y = at.y, z = at.z }
     end
     TqSpace.SyncAirWallPoints(group, cells, true)
-    SceneAirWallEfffectController.Instance:SetDefaultMaterial("airwall.mat")
 
     function thing:says() return self.wants == 0 and "lower" or "raise" end
     function thing:use()
         self.wants = 1 - self.wants
-        self.isOurs = self.wants == 1
         things.onDoor(self.number, self.wants == 1)
     end
     function thing:update(delta)
         local isDown = self.wants == 1
         if isDown ~= stop.active then
             stop.active = isDown
-            if isDown then TqSpace.AddAirWall(group, 2) TqSpace.ShowAirWallEffect(group)
-            else TqSpace.RemoveAirWall(group) TqSpace.HideAirWallEffect(group) end
+            if isDown then TqSpace.AddAirWall(group, 2) else TqSpace.RemoveAirWall(group) end
             ways.look()
         end
-        self.isOurs = self.isOurs and isDown
-        if self.isOurs and (hero.x - place.x) ^ 2 + (hero.z - place.z) ^ 2 > left * left then self:use() end
         if math.abs(self.wants - self.down) < 0.001 then return false end
         self.down = self.down + (self.wants - self.down) * math.min(1, delta * 4)
         beam.localEulerAngles = { 0, 0, steep * (1 - self.down) }
         return true
     end
     things.add(thing)
+    sight.addThing(thing, object, { 1.4, 1, 0 }, { 3, 1, 0.4 })
 end
 
 return gate

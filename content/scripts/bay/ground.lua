@@ -4,49 +4,105 @@ local fall <const>, way <const> = Ray(Vector3(), Vector3(0, -1, 0)), Ray(Vector3
 local walls <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local solid <const> = UT_Layer.MASK_DEFAULT | walls     -- people are passed round, not bumped into
 
--- Where the sole of a foot touches: its middle and four places round it, so that nobody falls between two planks.
-local sole <const> = { { 0, 0 }, { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
+-- Where the sole of a foot touches beside its middle, on two sides at a time.
+local sole <const> = { { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
 local steep <const>, taller <const> = 0.4, 0.8          -- how much a floor looks up at least, and metres above a step where no foot gets
 
--- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none. Beside the middle only a floor
--- counts, and neither the side of a barrel nor what is inside of it: nobody climbs what a foot touches.
-function ground.below(x, y, z, depth)
-    local top, on
+local function touch(x, y, z, depth)
     local from = fall.origin
-    for number, place in ipairs(sole) do
-        local more = number > 1 and taller or 0
-        from.x, from.y, from.z = x + place[1], y + more, z + place[2]
-        local hit = Physics.hit(fall, depth + more, solid)
-        local height = hit and y + more - hit.distance
-        if hit and (number == 1 or height <= y and hit.normal.y > steep) and (not top or height > top) then top, on = height, hit end
-    end
-    return top, on and on.collider.name
+    from.x, from.y, from.z = x, y, z
+    local hit = Physics.hit(fall, depth, solid)
+    return hit and y - hit.distance, hit
 end
 
-local heights <const> = { ground.step, 1.3 }            -- at which a wall stops somebody: whatever is too high for a foot does
-
--- The way that is left of a step: it ends at a wall, and slides along it.
-function ground.slide(x, y, z, dx, dz, radius)
-    for _ = 1, 2 do
-        local length = math.sqrt(dx * dx + dz * dz)
-        if length < 1e-5 then return 0, 0 end
-        local hit
-        way.direction.x, way.direction.z = dx, dz
-        for _, height in ipairs(heights) do
-            way.origin.x, way.origin.y, way.origin.z = x, y + height, z
-            local found = Physics.hit(way, length + radius, solid)
-            if found and (not hit or found.distance < hit.distance) then hit = found end
-        end
-        if not hit then return dx, dz end
-        local n = hit.normal
-        local flat = math.sqrt(n.x * n.x + n.z * n.z)
-        if flat < 0.3 then return dx, dz end            -- a slope, not a wall
-        local nx, nz = n.x / flat, n.z / flat
-        local into = dx * nx + dz * nz
-        if into >= 0 then return dx, dz end
-        dx, dz = dx - nx * into, dz - nz * into
+-- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none. Beside the middle only a floor
+-- counts, and neither the side of a barrel nor what is inside of it: nobody climbs what a foot touches. What only one side is on bears her at an edge, where
+-- it goes down by more than a step: nobody hovers beside a low plinth, nor falls between two planks. Last comes whether it is no
+-- floor, but the face of a wall, which leans a little.
+function ground.below(x, y, z, depth)
+    local top, on = touch(x, y, z, depth)
+    local edge, onEdge, before
+    for number, place in ipairs(sole) do
+        local height, hit = touch(x + place[1], y + taller, z + place[2], depth + taller)
+        if not hit or height > y or hit.normal.y <= steep then height = nil end
+        if height and (not edge or height > edge) then edge, onEdge = height, hit end
+        local both = number % 2 == 0 and height and before and math.min(height, before)
+        if both and (not top or both > top) then top, on = both, hit end
+        before = height
     end
-    return 0, 0
+    if edge and (not top or edge > top + ground.step) then top, on = edge, onEdge end
+    return top, on and on.collider.name, on ~= nil and on.normal.y <= steep
+end
+
+-- Her body, from what is too high for a foot up to the chest. Where something has come too close to that, only her very middle counts.
+local upright <const>, middle <const>, wide <const>, gap <const> = Quaternion(0, 0, 0, 1), 1, 0.25, 0.02        -- metres; the gap stays free before a wall
+local body <const> = Probe(Vector3(0, 0.25, 0), wide, upright)
+local low <const>, most <const> = 0.5, 0.1              -- metres up to the lowest thing that stops her, and that she is pushed out of something at a time
+local slope <const> = 0.1                               -- how much a wall looks aside at least, squared
+
+function ground.hasRoom(x, y, z) return #Physics.overlap(body, Vector3(x, y + middle, z), solid, true, 1) == 0 end
+
+-- The nearest thing that a line from her middle meets, at either height.
+local function ahead(x, y, z, far)
+    local nearest
+    way.origin.x, way.origin.z = x, z
+    for _, up in ipairs { low, middle } do
+        way.origin.y = y + up
+        local hit = Physics.hit(way, far, solid)
+        if hit and (not nearest or hit.distance < nearest.distance) then nearest = hit end
+    end
+    return nearest
+end
+
+-- The way out of what is too close, as a wall is after a step off its top.
+local function comeOut(x, y, z)
+    local outX, outZ, least = 0, 0, 0
+    for number = 0, 7 do
+        way.direction.x, way.direction.z = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
+        local hit = ahead(x, y, z, wide)
+        local n = hit and hit.normal
+        local lacks = n and wide + gap + hit.distance * (way.direction.x * n.x + way.direction.z * n.z) or 0
+        if lacks > least then
+            local push = math.min(lacks, most)
+            outX, outZ, least = n.x * push, n.z * push, lacks
+        end
+    end
+    local long = math.sqrt(outX * outX + outZ * outZ)
+    if long == 0 then return 0, 0 end
+    way.direction.x, way.direction.z = outX / long, outZ / long
+    local hit = ahead(x, y, z, long + gap)              -- never through what stands on the other side
+    local part = hit and math.max(0, hit.distance - gap) / long or 1
+    return outX * part, outZ * part
+end
+
+-- What stops her within so many metres: how it looks at her, and how far she can go. A line sees the low rails that a round body would slip over.
+local function wall(x, y, z, length, isClose)
+    way.origin.x, way.origin.y, way.origin.z = x, y + middle, z
+    local hit = not isClose and Physics.sweepAll(body, way, length + gap, solid, true, 1)[1]
+    local n = hit and hit.normal
+    if n and n.x * n.x + n.z * n.z > slope then return n, hit.distance end
+    hit = ahead(x, y, z, length + gap + wide)
+    n = hit and hit.normal
+    if n and n.x * n.x + n.z * n.z > slope then return n, hit.distance - wide end
+end
+
+-- What is left of a step: up to a wall, and then along it.
+function ground.slide(x, y, z, dx, dz)
+    local goneX, goneZ, isClose = 0, 0, not ground.hasRoom(x, y, z)
+    if isClose then goneX, goneZ = comeOut(x, y, z) end
+    for _ = 1, 3 do
+        local length = math.sqrt(dx * dx + dz * dz)
+        if length < 1e-5 then break end
+        way.direction.x, way.direction.z = dx / length, dz / length
+        local n, far = wall(x + goneX, y, z + goneZ, length, isClose)
+        if not n then return goneX + dx, goneZ + dz end
+        local flat = math.sqrt(n.x * n.x + n.z * n.z)
+        local into = -(dx * n.x + dz * n.z) / flat / length
+        local free = math.max(0, math.min(1, (far - gap / math.max(into, 0.1)) / length))
+        local left = (1 - free) * into * length / flat
+        goneX, goneZ, dx, dz = goneX + dx * free, goneZ + dz * free, dx * (1 - free) + n.x * left, dz * (1 - free) + n.z * left
+    end
+    return goneX, goneZ
 end
 
 -- Whether a wall or a hill stands between two places; spare: metres before the second one where nothing counts.
@@ -58,8 +114,7 @@ end
 -- Whether there is room to stand for somebody who comes back here: no edge within a step.
 function ground.isWide(x, y, z)
     for _, place in ipairs(sole) do
-        local floor = ground.below(x + place[1] * 5, y + ground.step, z + place[2] * 5, 1)
-        if not floor then return false end
+        if not ground.below(x + place[1] * 5, y + ground.step, z + place[2] * 5, 1) then return false end
     end
     return true
 end

@@ -1,7 +1,7 @@
 -- Whoever is at the feast can be greeted. Those whom she knows and those who play say something; all others wave.
 --     feast.init(guests.meet)           somebody has a body now; what it gives is closed when he loses it
 local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
-local sounds, words, evening = require "bay.sounds", require "bay.words", require "bay.evening"
+local sounds, words, tasks = require "bay.sounds", require "bay.words", require "bay.tasks"
 
 local guests, guest = {}, {}
 guest.__index = guest
@@ -16,7 +16,7 @@ function guest:use()
     hero.wave(self.place)
     sounds.greet(self.figure.object, self.figure.id % 11 / 10)
     if self.plate then
-        local says = evening.greet(self.place.who) or words.bandSays
+        local says = tasks.greet(self.place.who) or words.bandSays
         self.plate:say(says, 4 + #says * 0.05)
     elseif self.place.act == "idle" then
         self.place.act = "wave"                         -- and goes on with it, as so many do

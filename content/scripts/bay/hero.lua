@@ -5,12 +5,14 @@ local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds"
 -- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her.
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {} }
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
-local radius <const>, away <const>, arm <const> = 0.3, 0.62, 1.2        -- metres: of her, that she keeps from others, and from whoever talks with her
-local wades <const>, deep <const>, bank <const> = -0.5, -0.6, 1.2           -- how deep she wades and where she is fetched; what is higher is a pier
+local away <const>, arm <const> = 0.62, 1.2             -- metres that she keeps from others, and from whoever talks with her
+local wades <const>, deep <const>, bank <const>, ledge <const> = -0.5, -0.6, 1.2, 0.6        -- how deep she wades and where she is fetched; what is higher is a pier, or an edge
+local clear <const> = 0.3                               -- metres that she keeps from the wall below an edge
 local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
 local state, landed
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
 local vx, vy, vz = 0, 0, 0
+local leaps = false                                     -- she has jumped, and not come down yet
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
 local dry, untilDry, wet                                -- the last place with dry feet from which a way leads on; wet: seconds since she fell into the sea
 local caught = 0                                        -- seconds that she has tried in vain to get on in the water
@@ -82,7 +84,7 @@ local function squeeze(x, z, other, away)
     local far = math.sqrt(dx * dx + dz * dz)
     if far < 0.01 then dx, dz, far = math.random() - 0.5, math.random() - 0.5, 1 end
     local part = math.max(math.min(away - far, 0.03) / far, 0.01)
-    dx, dz = ground.slide(x, hero.y, z, dx * part, dz * part, radius)
+    dx, dz = ground.slide(x, hero.y, z, dx * part, dz * part)
     if ground.below(x + dx, hero.y + ground.step, z + dz, 1) then return x + dx, z + dz end
     return x, z
 end
@@ -100,8 +102,7 @@ local function passRound(others, x, z)
             local nx, nz, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z
             local into = math.max(0, -stepX * nx - stepZ * nz)
             local side = (stepZ * nx - stepX * nz < 0 and -1 or 1) * into
-            local sideX, sideZ = ground.slide(hero.x, hero.y, hero.z, -nz * side, nx * side, radius)
-            x, z = other.x + nx * away + sideX, other.z + nz * away + sideZ
+            x, z = other.x + nx * away - nz * side, other.z + nz * away + nx * side
         end
     end
     return x, z
@@ -112,12 +113,55 @@ local function keepApart(x, z) return passRound(hero.leaves, passRound(hero.othe
 -- From where no way leads on she is brought back in the same way.
 function hero.fetch() wet = wet or 0 end
 
--- From a shore she wades no deeper than this. Whoever falls off a pier still has to be fetched. Out on the coast ground may be on its way: she waits for it.
-local function isTooDeep(x, z)
+-- From a shore she wades no deeper than this, and nobody walks off a pier or a quay: only a jump ends in the sea. Out on the coast ground may be on its
+-- way: she waits for it.
+local function isTooDeep(floor)
     if under < wades then return false end
-    local floor = ground.below(x, sole() + ground.step, z, 60)
     if not floor then return isOut end
-    return floor < wades and under - floor < bank
+    local drop = under - floor
+    return floor < 0 and drop > ledge and not leaps or floor < wades and drop < bank
+end
+
+-- Whether she would step up to where there is no room for her, as behind a house that nearly touches a terrace.
+local function isTooNarrow(x, floor, z)
+    local foot = sole()
+    return floor and floor > foot + 0.1 and not ground.hasRoom(x, floor, z) and ground.hasRoom(hero.x, foot, hero.z)
+end
+
+-- Who steps off an edge comes clear of the wall below it before she falls; without room for that she stays.
+local function overEdge(x, z)
+    local outX, outZ, y = 0, 0, sole()
+    for number = 0, 7 do
+        local s, c = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
+        local floor = ground.below(x + s * clear, y + ground.step, z + c * clear, 1)
+        if floor then outX, outZ = outX - s, outZ - c end
+    end
+    local long = math.sqrt(outX * outX + outZ * outZ)
+    if long < 0.1 then return x, z end
+    x, z = x + outX / long * clear, z + outZ / long * clear
+    if ground.hides(Vector3(hero.x, y + 0.6, hero.z), Vector3(x, y + 0.6, z)) or not ground.hasRoom(x, y, z) then return end
+    return x, z
+end
+
+-- Round whoever stands there and along walls; and where she can't go on, along the edge.
+local edges <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- how far her way is bent, as an angle
+local function step(x, z)
+    x, z = keepApart(x, z)
+    local wantX, wantZ = x - hero.x, z - hero.z
+    for _, angle in ipairs(edges) do
+        local c, s = math.cos(angle), math.sin(angle)
+        local dx, dz = ground.slide(hero.x, sole(), hero.z, (wantX * c + wantZ * s) * c, (wantZ * c - wantX * s) * c)
+        x, z = hero.x + dx, hero.z + dz
+        local floor, _, isFace = ground.below(x, sole() + ground.step, z, 60)
+        if floor and vy == 0 and (isFace or floor < sole() - ground.step) then
+            x, z = overEdge(x, z)
+            floor = x and ground.below(x, sole() + ground.step, z, 60)
+        end
+        if x and not isTooDeep(floor) and not isTooNarrow(x, floor, z) then
+            hero.x, hero.z = x, z
+            return
+        end
+    end
 end
 
 -- Nobody leads her, nothing moves her, and nobody stands too close: the ground is as it was a moment ago.
@@ -133,9 +177,7 @@ local function go(delta, top, wantsJump)
     local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
     vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
 
-    local dx, dz = ground.slide(hero.x, sole(), hero.z, vx * delta, vz * delta, radius)
-    local x, z = keepApart(hero.x + dx, hero.z + dz)
-    if not isTooDeep(x, z) then hero.x, hero.z = x, z end
+    step(hero.x + vx * delta, hero.z + vz * delta)
     local floor, name = ground.below(hero.x, sole() + ground.step, hero.z, 60)
     floor = floor or -20
     under, on, isOut = floor, name, name == "PooledColliderObject"
@@ -152,6 +194,7 @@ local function go(delta, top, wantsJump)
                 dry = { x = hero.x, y = floor, z = hero.z }
             end
         end
+        leaps = wantsJump
         if wantsJump then vy = jump end
     elseif not wet then
         vy = vy - gravity * delta

@@ -406,20 +406,18 @@ local function tell()
     parts:GetTmpText(1).text = keys.tell(words["map" .. hand .. "Hint"])
 end
 
--- What the marks mean, in a corner.
+-- What the marks mean, below the map: nobody is hidden by it.
 local function explain(isPhone)
-    local size, edge = isPhone and 25 or 20, 12
-    local row = size * 1.6
-    local plate = ui.plate(parts:GetRectTransform(1), edge, -edge, size * 12, row * #meanings + edge * 2, ui.ink, { 0, 0 })
-    plate.pointerTarget = false
+    local size, edge = isPhone and 24 or 20, 40
+    local row, wide = size * 1.6, size * 12
     for number, one in ipairs(meanings) do
-        local y = edge + (number - 1) * row
-        local image = ui.place(SceneObject("Mark", plate.transform):add(Image), edge, y, row, row)
+        local x = edge + (number - 1) * wide
+        local image = ui.place(SceneObject("Mark", parts:GetRectTransform(0)):add(Image), x, (row - edge) / 2, row, row, { 0, 0 })
         image.pointerTarget, image.sceneObject.active = false, false
         UT_ResourceUtils.LoadUObjectToID(one[1] .. ".sprite", 2, function(id)
             if image:alive() then image.sprite, image.sceneObject.active = UT_ResourceUtils.GetIDObject(id), true end
         end)
-        ui.text(plate.transform, one[2], size, edge * 2 + row, y + size * 0.1, size * 11)
+        ui.text(parts:GetRectTransform(0), one[2], size, x + row + 8, (size * 1.4 - edge) / 2, wide, ui.quiet, TextAlign.left, { 0, 0 })
     end
 end
 

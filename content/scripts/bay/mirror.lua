@@ -2,6 +2,7 @@
 -- She also stands in a frame beside the choice, to be turned and looked at closely.
 local hero, things, looks, ui, words = require "bay.hero", require "bay.things", require "bay.looks", require "bay.ui", require "bay.words"
 local figure, model, eye, windows = require "bay.figure", require "bay.model", require "bay.eye", require "bay.windows"
+local sight = require "bay.sight"
 
 local mirror = { isOpen = false, isWhole = true }
 local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
@@ -63,7 +64,9 @@ function mirror.init()
     local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
     local place = object.transform:toWorld { 0, 0, 1 }
-    things.add { place = { x = place.x, y = y, z = place.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
+    local thing = { place = { x = place.x, y = y, z = place.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
+    things.add(thing)
+    sight.addThing(thing, object, { 0, 1, 0 }, { 0.9, 1.9, 0.3 })
 end
 
 function mirror.open()

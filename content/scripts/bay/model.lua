@@ -3,12 +3,14 @@
 --     frame:show(one)                                  -- a figure out of bay.figure
 --     frame:turn(5)
 --     frame:hide()
+local day = require "bay.day"
+
 local model = {}
 model.__index = model
 
 local manager <const>, below <const>, tall <const> = UIModelRenderManager.Instance, -300, 1.85
 local seen <const> = 2 * 30 * math.tan(math.rad(5.3 / 2))      -- metres from the lower to the upper edge of the screen
-local eye
+local eye, lamp                                         -- before them it is never dark
 local frames = {}                                       -- by their figures
 
 -- One camera for all. It is far away and sees little, so that figures at the edge of the screen look as those in the middle.
@@ -17,6 +19,8 @@ local function open()
     eye = SceneObject("Eye of the panels"):add(Camera)
     eye.transform.position, eye.fieldOfView, eye.near, eye.far = { 0, below, 0 }, 5.3, 4, 60
     eye.path, eye.shadows = 1, false
+    lamp = SceneObject("Lamp of the panels"):add(Light)
+    lamp.kind, lamp.colour, lamp.range = LightKind.point, "#FFF0DC", 12
     manager.m_kModelCamera = eye
     manager.GetCameraMaxNearOffset, manager.GetCameraMaxFarOffset = function() return 14 end, function() return 0 end
     -- As large as the frame allows. Its feet are its place.
@@ -53,8 +57,13 @@ function model:turn(by)
     if self.one then self.one.transform.eulerAngles = { 0, self.face, 0 } end
 end
 
--- What the wheel brings nearer.
-function model:look() if self.one then manager:SetLookAtTransform(self.one.transform) end end
+-- What the wheel brings nearer; in each frame.
+function model:look()
+    if not self.one then return end
+    manager:SetLookAtTransform(self.one.transform)
+    local at = self.one.transform.position
+    lamp.transform.position, lamp.intensity = { at.x - 0.4, at.y + 2.1, at.z - 3 }, math.max(0, day.lamps - 0.8) * 9
+end
 
 function model:hide()
     if self.one then

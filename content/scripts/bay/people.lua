@@ -19,7 +19,16 @@ local told <const> = 0.2                                -- seconds that a body g
 local apart <const>, hears <const>, beside <const> = 0.7, 7, 45        -- metres; degrees
 local leap <const>, answers <const> = 20, 0.5           -- metres that nobody walks in a frame; seconds until the town has said who is there
 local pier <const> = { x = 2, y = 1.33, z = -9 }
+local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
+
+-- How a mount leans on stairs and slopes, in degrees, and how much higher its middle stands than the ground there.
+local function lean(x, y, z, face)
+    local s, c = math.sin(math.rad(face)) * long, math.cos(math.rad(face)) * long
+    local ahead, behind, here = ground.below(x + s, y + ground.step, z + c, 2), ground.below(x - s, y + ground.step, z - c, 2), ground.below(x, y + ground.step, z, 2)
+    if not ahead or not behind or not here or math.abs(ahead - behind) > long * 2 then return 0, 0 end
+    return math.deg(math.atan(behind - ahead, long * 2)), (ahead + behind) / 2 - here
+end
 
 local function body(neighbour)
     local who = neighbour.Who
@@ -31,7 +40,7 @@ local function body(neighbour)
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, lift, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
-    local wide, reined = 0, 0                           -- degrees that his mount stays turned away from her while he speaks, and now
+    local wide, reined, slope = 0, 0, 0                 -- degrees that his mount stays turned away from her while he speaks, and now; and of the ground
     local body = {
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = look.mount and 0.95 },
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
@@ -58,9 +67,7 @@ local function body(neighbour)
         hero.wave(self.place)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
-        local small = not evening.hasNews(who) and (tasks.greet(who) or self.isTold and tasks.ask(who))
-        local says = small or evening.greet(who) or words.hero
-        self.isTold = not self.isTold and evening.isLit(who)             -- whose lantern burns speaks of smaller things every other time
+        local says = tasks.greet(who) or words.hero
         if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
         talker = self.plate
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
@@ -96,11 +103,12 @@ local function body(neighbour)
         self.plate.wish = evening.moods[who]
         local known = changes
         changes = neighbour.Changes                     -- most stand about, and are asked nothing else
-        if changes == known and walks <= 0 and not wasBusy and reined == 0 then return self.isNear end
+        if changes == known and walks <= 0 and not wasBusy and reined == 0 and turn[1] == slope then return self.isNear end
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
-        elseif self.busy == 0 then one:play(look.rests or "Idle", 1) end
+        elseif self.busy == 0 then one:play(look.rests or "Idle", 1)
+        elseif one.state == "Walking" or one.state == "Running0" then one:play("Idle", 1) end         -- greeted in the middle of a step
         local place = self.place
         if x ~= neighbour.X or y ~= neighbour.Y or z ~= neighbour.Z then
             x, y, z = neighbour.X, neighbour.Y, neighbour.Z
@@ -109,7 +117,9 @@ local function body(neighbour)
                 lift = floor and math.abs(floor - y) < ground.step and floor - y or 0
                 if floor then one:tread(sounds.ground(on, floor)) end
             end
-            mover:Set(x, y + lift, z, told)
+            local high = 0
+            if look.mount then slope, high = lean(x, y + lift, z, neighbour.Face) end
+            mover:Set(x, y + lift + high, z, told)
             walks = told * 2
         end
         if walks > 0 then
@@ -120,9 +130,10 @@ local function body(neighbour)
         if look.mount then
             local wanted = self.plate.speech > 0 and wide or 0
             reined = math.abs(wanted - reined) < 0.1 and wanted or reined + (wanted - reined) * math.min(1, delta * 4)
+            turn[1] = math.abs(slope - turn[1]) < 0.1 and slope or turn[1] + (slope - turn[1]) * math.min(1, delta * 6)
         end
         local face = neighbour.Face + reined
-        isTurning = math.abs(face - (turn[2] or math.huge)) > 0.01
+        isTurning = math.abs(face - (turn[2] or math.huge)) > 0.01 or turn[1] ~= slope
         if isTurning then
             turn[2] = face
             object.transform.eulerAngles = turn
@@ -161,7 +172,7 @@ local function stepAside()
     if isFree(hero.x, hero.z) then return end
     for try = 1, 24 do
         local angle, far = math.random() * 2 * math.pi, apart * (1 + try / 6)
-        local dx, dz = ground.slide(hero.x, hero.y, hero.z, math.sin(angle) * far, math.cos(angle) * far, 0.3)
+        local dx, dz = ground.slide(hero.x, hero.y, hero.z, math.sin(angle) * far, math.cos(angle) * far)
         local x, z = hero.x + dx, hero.z + dz
         if isFree(x, z) and TqSpace.IsWalkable(Vector3(x, hero.y, z)) and hero.stand(x, hero.y, z, hero.face) then return end         -- not on a crate
     end
@@ -238,7 +249,8 @@ local function rehearse()
 end
 
 function people.init()
-    world = TownWorld(Asset.load("people/town", TextAsset).text, Asset.load("people/weather", TextAsset).text)
+    local function text(of) return Asset.load("people/" .. of, TextAsset).text end
+    world = TownWorld(text "town", text "weather", text "doors")
     deeds.keep(world)
     day.follow(world)
     looks.onChange = function(text) world.Look = text end

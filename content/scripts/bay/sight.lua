@@ -202,12 +202,13 @@ local function tell()
         picked = pick(at)
         if picked and picked.plate then passer.who, passer.x, passer.y, passer.untilGone = picked, at.x, at.y, Time.game + reacts end
         MyInput.InputBase_On_Hover()
-        if not MyInput.m_bIsHoverOnUnit then over = nil end                 -- the sky tells nothing
+        -- Neither the sky tells anything, nor whoever has given way.
+        if not MyInput.m_bIsHoverOnUnit or over and over.figure and not over.figure:isVisible() then over = nil end
     end
     local isTold = over and (over.isNear or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
     local says = over and not isTold and words[over:says()] or ""
     sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
-    outline(over and over.figure and over.figure:isVisible() and over.plate.speech <= 0 and over.figure.visual or nil)       -- no glow over a face that speaks
+    outline(over and over.figure and over.plate.speech <= 0 and over.figure.visual or nil)       -- no glow over a face that speaks
     sign.at(at.x, at.y + Screen.height * 0.03)
 end
 

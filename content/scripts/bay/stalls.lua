@@ -13,13 +13,14 @@ local function stand(x, y, z, says, open, sign, picture)
     thing.sign = signs.at(x, y + 2.05, z, sign, picture, function()
         if thing:isInReach() then open() else ways.tell(ways.follow(function() return thing.place end, thing.reach, open)) end
     end, picture == "tea-1" and "Tea" or nil)
+    return thing
 end
 
 function stalls.init()
     for _, row in ipairs(Asset.rows "ui/shop") do
         stand(row.x, row.y, row.z, "buy", function() shop.open(row.sign) end, row.sign, row.picture)
     end
-    stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star")
+    sight.addThing(stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star"), Scene.findObject "Crate", { 0, 0.6, 0 }, { 1, 1.2, 1 })
     finds.show("Book#B49AD8", crate[1], crate[2] + 0.9, crate[3], 0.5)
     local drawers = Scene.findObject "Drawers"
     local at = drawers.transform.position

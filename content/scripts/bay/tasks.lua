@@ -73,7 +73,7 @@ local function refresh(isNew)
 end
 
 -- What he says when she has all of what he wants; he takes it.
-function tasks.greet(one)
+local function take(one)
     for _, task in ipairs(all) do
         if task.who.who == one and not isDone(task) and has(task) == task.wanted then
             deeds.set("task " .. task.names[1], 1)
@@ -92,6 +92,14 @@ function tasks.ask(one)
             return task.texts[words.number()]
         end
     end
+end
+
+-- What he says to her, wherever they meet: the evening comes first, then what she has for him. Whose lantern burns speaks of smaller things every other time.
+local isTold = {}
+function tasks.greet(who)
+    local says = not evening.hasNews(who) and (take(who) or isTold[who] and tasks.ask(who)) or evening.greet(who)
+    isTold[who] = not isTold[who] and evening.isLit(who)
+    return says
 end
 
 -- At its end the evening is over: nothing small is left to do until somebody asks her for it.

@@ -77,6 +77,15 @@ local function bell(object)
     return bell
 end
 
+-- The town's server knows where doors are, and hears nobody elsewhere.
+local function check(thing)
+    for _, row in ipairs(Asset.rows "people/doors") do
+        if row.number == thing.number and (row.x - thing.place.x) ^ 2 + (row.z - thing.place.z) ^ 2 < 1 then return end
+    end
+    local at = thing.place
+    Log.error(("people/doors.txt lacks this door: %d %.1f %.1f %.1f"):format(thing.number, at.x, at.y, at.z))
+end
+
 function things.init()
     for number, object in ipairs(Scene.findTagged("Door")) do
         all[#all + 1] = door(object, number)
@@ -88,6 +97,7 @@ function things.init()
     end
     for _, thing in ipairs(all) do
         thing.place = thing.transform:toWorld { thing.x, 0, thing.z }
+        if thing.number then check(thing) end
         lively:add(thing)
     end
     local canvas = ui.canvas("Hints", 10)
@@ -99,6 +109,7 @@ end
 -- Says: a key of "bay.words"; or boat: where it goes. Sign: one that hangs over it. Place and reach say from where it can be used.
 function things.add(thing)
     thing.isInReach = thing.isInReach or isInReach
+    if thing.number then check(thing) end
     all[#all + 1] = thing
     if thing.update then lively:add(thing) end
 end

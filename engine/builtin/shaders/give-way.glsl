@@ -2,6 +2,7 @@
 #keyword _OCCLUDE_FADEHALF_ON
 #ifdef _OCCLUDE_FADEHALF_ON
 instance float _Occlude_FadeHalf_Intansity = 1;         // how much is left of it
+instance float _Occlude_Floor = -1000000;               // what lies lower stays: somebody stands on it
 uniform vec4 _Crown = vec4(0);                          // of a tree: how far it reaches from the trunk, and between which heights
 uniform vec4 _Followed = vec4(0);                       // whom the camera follows; the last is 1 while it does
 #endif
@@ -22,8 +23,9 @@ void thinOut() {
 #endif
 
 #ifdef engine_FRAGMENT
-void giveWay() {
+void giveWay(float height) {
 #ifdef _OCCLUDE_FADEHALF_ON
+    if (height < _Occlude_Floor) return;
     uvec2 at = uvec2(gl_FragCoord.xy), mixed = uvec2(at.x ^ at.y, at.y);
     if (_Occlude_FadeHalf_Intansity < (float((mixed.x & 1u) << 3 | (mixed.y & 1u) << 2 | (mixed.x & 2u) | (mixed.y & 2u) >> 1) + 0.5) / 16) discard;
 #endif

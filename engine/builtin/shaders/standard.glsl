@@ -25,7 +25,7 @@ void main() {
 #fragment
 #include "many-lamps.glsl"
 void main() {
-    giveWay();
+    giveWay(place.y);
     pixel = texture(_MainTex, uv) * tint;
     vec3 seen = litAt(pixel.rgb, place, normal, 0) + pixel.rgb * manyLampsAt(place, normal) + _Glow.rgb;
     if (_Gloss > 0) {

@@ -15,7 +15,7 @@ public enum CameraClear {
 }
 
 /// <summary>Draws the renderers before it, into the window or into a render texture. All members answer for the pose and settings of this moment.</summary>
-public sealed partial class Camera : Component {
+public sealed partial class Camera : Component, IRenewed {
     static readonly List<Camera> all = [];
     static readonly Comparison<Camera> drawingOrder = static (a, b) =>
         (a.Target == null) != (b.Target == null) ? (a.Target == null).CompareTo(b.Target == null)
@@ -127,6 +127,8 @@ public sealed partial class Camera : Component {
 
     /// <summary>Aspect and both matrices are worked out again.</summary>
     public void ResetMatrices() => (aspect, worldToView, projection) = (null, null, null);
+
+    void IRenewed.Renew() => ResetMatrices();
 
     /// <summary>A point of the world in pixels of the target; z is the distance ahead.</summary>
     public Vector3 WorldToScreen(Vector3 point) => ToPixels(WorldToViewport(point));

@@ -48,8 +48,8 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady, IRen
         return Materials[slot] = copy;
     }
 
-    // What it is told for itself alone; its materials are stored.
-    void IRenewed.Renew() {
+    /// <summary>Forgets what it was told for itself alone; the rest is stored.</summary>
+    public virtual void Renew() {
         values?.Clear();
         if (localBounds == null) return;
         localBounds = null;

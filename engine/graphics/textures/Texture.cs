@@ -165,7 +165,8 @@ public abstract unsafe class Texture : Asset {
     private protected override void TakeOver(Asset fresh) {
         var other = (Texture)fresh;
         (Width, Height, LayerCount, MipCount, Format, IsLinear, other.Width, other.Height, other.LayerCount, other.MipCount, other.Format, other.IsLinear)
-            = (other.Width, other.Height, other.LayerCount, other.MipCount, other.Format, other.IsLinear, Width, Height, LayerCount, MipCount, Format, IsLinear);
+            = (other.Width, other.Height, other.LayerCount, other.MipCount, other.Format, other.IsLinear,
+                Width, Height, LayerCount, MipCount, Format, IsLinear);
         ((id, generation), (other.id, other.generation)) = ((other.id, other.generation), (id, generation));
         TakeSampling(other.filter, other.wrapU, other.wrapV, other.anisotropy, other.mipBias);
     }

@@ -4,7 +4,7 @@ using Engine.Scenes;
 namespace Engine.Motion;
 
 /// <summary>Poses the transforms below its object, in every frame, seen or not. Without anything to play it costs nothing.</summary>
-public partial class Animator : Component {
+public partial class Animator : Component, IRenewed {
     readonly StateSource own;
     readonly BoundBones bones = new();
     MotionSource? source;
@@ -78,7 +78,8 @@ public partial class Animator : Component {
         Passed.Tell(e.Method, e.Argument, this);
         if (isHeard || e.HasWarned) return;
         e.HasWarned = true;
-        Log.Warning($"Nobody hears the event \"{e.Method}\" of a motion: no component of \"{Name}\" has such a method, and nobody listens to Animator.Passed", this);
+        Log.Warning($"Nobody hears the event \"{e.Method}\" of a motion: no component of \"{Name}\" has such a method, "
+            + "and nobody listens to Animator.Passed", this);
     }
 
     // ---- what poses it ----
@@ -129,6 +130,11 @@ public partial class Animator : Component {
 
     /// <summary>Poses it with what the round has gathered for it.</summary>
     internal void ShowRound() { if (MotionPart.Round.Parts.Count > 0) bones.Pose(this, MotionPart.Round); }
+
+    void IRenewed.Renew() {
+        (source, Graph) = (own, null);
+        own.Renew();
+    }
 
     /// <inheritdoc/>
     protected override void OnEnabled() {

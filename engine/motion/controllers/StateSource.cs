@@ -39,6 +39,14 @@ sealed class StateSource(Animator animator) : MotionSource {
         foreach (var layer in layers) layer.Clear();
     }
 
+    /// <summary>Forgets what it was told, too.</summary>
+    public void Renew() {
+        Begin();
+        Speed = 1;
+        areTrue.Clear();
+        Floats.Clear();
+    }
+
     /// <summary>False when there is no such state.</summary>
     public bool Play(int state, int layer, float at, float fade) {
         if (animator.Controller is not { } controller || !controller.Alive()) return false;

@@ -14,7 +14,7 @@ public enum PuppetStill {
 }
 
 /// <summary>Shows a puppet inside a canvas; its origin is the pivot of the rectangle. Without a puppet every call does nothing.</summary>
-public sealed partial class PuppetGraphic : Graphic {
+public sealed partial class PuppetGraphic : Graphic, IRenewed {
     readonly List<PuppetEntry?> tracks = [];
     readonly Dictionary<(string From, string To), float> fades = [];
     PuppetPose? pose;
@@ -198,6 +198,13 @@ public sealed partial class PuppetGraphic : Graphic {
                 mesh.Vertices.Add(mesh.At(at.X, at.Y, colour, u, v));
             }
         }
+    }
+
+    void IRenewed.Renew() {
+        Frozen = false;
+        tracks.Clear();
+        fades.Clear();
+        if (EnabledInTree) Reset(); else pose = null;   // it begins once more when it is seen
     }
 
     /// <inheritdoc/>

@@ -12,7 +12,7 @@ public sealed partial class TimelineTarget {
 }
 
 /// <summary>Plays a timeline on objects of its scene.</summary>
-public sealed partial class TimelineDirector : Component {
+public sealed partial class TimelineDirector : Component, IRenewed {
     enum Command { Play, Pause, Resume, Stop }
 
     readonly List<Command> waiting = [];                // given in a step: they act when the steps of the frame are done
@@ -111,6 +111,11 @@ public sealed partial class TimelineDirector : Component {
         }
         var target = Targets[place].Target;
         return target.Alive() ? target : null;
+    }
+
+    void IRenewed.Renew() {
+        if (!isStepping) End(rewind: true);
+        (Speed, IsHeld, time, hasJumped, Stopped) = (1, false, 0, false, null);
     }
 
     /// <inheritdoc/>

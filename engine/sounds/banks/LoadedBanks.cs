@@ -109,6 +109,12 @@ sealed class LoadedBanks {
         return true;
     }
 
+    /// <summary>All common values are as the banks have them.</summary>
+    public void ForgetValues() {
+        setParameters.Clear();
+        chosen.Clear();
+    }
+
     public bool Choose(uint group, uint choice, Emitter? on) {
         bool isKnown = groups.TryGetValue(group, out var choices);
         if (isKnown && !choices!.Contains(choice)) return false;

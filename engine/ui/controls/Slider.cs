@@ -56,7 +56,7 @@ public partial class Slider : Selectable, IPointerDrag {
     public virtual void OnDrag(PointerEvent e) { if (e.Button == PointerButton.Left && CanInteract) Drag(e); }
 
     void Drag(PointerEvent e) {
-        var way = ((handle ?? bar)?.Parent as UIRect) ?? (UIRect)Transform;
+        var way = Way;
         if (way.FromScreen(e.Position, e.PressCamera) is not { } at) return;
         float length = way.Area.Size[Axis], share = HandleShare;
         if (length <= 0 || share >= 1) return;
@@ -66,6 +66,11 @@ public partial class Slider : Selectable, IPointerDrag {
 
     /// <summary>The part of the way that the handle takes.</summary>
     private protected virtual float HandleShare => 0;
+
+    UIRect Way => ((handle ?? bar)?.Parent as UIRect) ?? (UIRect)Transform;
+
+    /// <summary>How long it is.</summary>
+    private protected float Length => Way.Area.Size[Axis];
 
     int Axis => direction is SlideDirection.LeftToRight or SlideDirection.RightToLeft ? 0 : 1;
     bool IsReversed => direction is SlideDirection.RightToLeft or SlideDirection.TopToBottom;
@@ -96,6 +101,8 @@ public partial class Slider : Selectable, IPointerDrag {
 
 /// <summary>Shows which part of something is in view, and moves it.</summary>
 public partial class ScrollBar : Slider {
+    const float Least = 40;                             // units of a handle that a hand still finds, where the way has twice as many
+
     float handleSize = 0.2f;
 
     /// <summary>Fraction of the way that the handle takes.</summary>
@@ -116,5 +123,5 @@ public partial class ScrollBar : Slider {
         if (handleSize >= 1 && TargetGraphic is { } graphic) graphic.Tint = Colour.Clear;
     }
 
-    private protected override float HandleShare => handleSize;
+    private protected override float HandleShare => Math.Max(handleSize, Math.Min(Least / Math.Max(1, Length), 0.5f));
 }

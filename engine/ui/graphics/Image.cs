@@ -25,7 +25,7 @@ public enum FillKind {
 }
 
 /// <summary>Shows a sprite. Without one it is a plain rectangle.</summary>
-public partial class Image : Graphic, ILayoutInput {
+public partial class Image : Graphic, ILayoutInput, IRenewed {
     Sprite? sprite, overrideSprite;
     ImageKind kind;
     FillKind fill;
@@ -62,6 +62,8 @@ public partial class Image : Graphic, ILayoutInput {
     public override Texture? MainTexture => ShownSprite?.Texture;
 
     internal Sprite? ShownSprite => overrideSprite.Alive() ? overrideSprite : sprite.Alive() ? sprite : null;
+
+    void IRenewed.Renew() => OverrideSprite = null;
 
     /// <inheritdoc/>
     protected override void FillMesh(UIMesh mesh) {

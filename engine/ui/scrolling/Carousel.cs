@@ -9,7 +9,7 @@ public interface ICarouselCell {
 }
 
 /// <summary>Cells that are placed by one position, which snaps to an item. The item stands in the middle of the view.</summary>
-public partial class Carousel : Component, IPointerDrag {
+public partial class Carousel : Component, IPointerDrag, IRenewed {
     const float SnapSeconds = 0.35f, LookAhead = 0.12f, SpeedSeconds = 0.04f;
 
     readonly List<Transform> cells = [];
@@ -52,6 +52,8 @@ public partial class Carousel : Component, IPointerDrag {
     [Stored] public UIEvent<float> Moved { get; } = new();
     /// <summary>The item that it snaps to, -1 before there is one.</summary>
     public int SelectedItem { get; private set; } = -1;
+    /// <summary>None is, until one is selected: that is told, whichever it is.</summary>
+    public void ForgetSelected() => SelectedItem = -1;
     /// <summary>Another item is selected; told when it is known to which one it snaps.</summary>
     [Stored] public UIEvent<int> Selected { get; } = new();
 
@@ -192,6 +194,11 @@ public partial class Carousel : Component, IPointerDrag {
     }
 
     // ---- life ----
+
+    void IRenewed.Renew() {
+        ClearCells();
+        (count, position, target, SelectedItem) = (0, 0, -1, -1);
+    }
 
     internal override void AfterAdd() => UIRect.Of(SceneObject);
 

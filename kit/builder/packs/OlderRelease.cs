@@ -73,7 +73,8 @@ sealed class OlderRelease(string folder, PatchKeys keys) {
         var known = new HashSet<string>();
         var latest = new Dictionary<string, string>();
         foreach (var old in before)
-            foreach (var file in old.patch.SelectMany(patch => VersionUpdateInfo.OnReadPatchByteInfo(File.ReadAllBytes($"{folder}/{old.version}/{patch.md5}")))) {
+            foreach (var file in old.patch.SelectMany(patch =>
+                VersionUpdateInfo.OnReadPatchByteInfo(File.ReadAllBytes($"{folder}/{old.version}/{patch.md5}")))) {
                 known.Add(file.md5);
                 latest[file.name] = file.md5;
             }

@@ -36,6 +36,9 @@ public sealed partial class AD_WwiseManager {
     internal void ForgetScripts() {
         ListenerStack.RemoveAll(static one => one != null);
         if (m_kMainListener.Alive()) Follow();
+        m_kDynamicPermanentBank.Clear();
+        Sound.ForgetValues();
+        SetMuteWithoutSave(false);                      // the player's volumes are such values, too
     }
 
     void Listen() {

@@ -18,6 +18,13 @@ public sealed class AreaSteps {
     /// <summary>Whenever the scripts have ended and will begin anew, for what holds any of them.</summary>
     public void AtRestart(Action run) => At(nameof(AtRestart), run);
 
+    /// <summary>What scripts may switch by calls is as it was before the first ones whenever others begin.</summary>
+    public void Keep<T>(Func<T> get, Action<T> set) {
+        T first = default!;
+        AtStart(() => first = get());
+        AtRestart(() => set(first));
+    }
+
     /// <summary>When the game ends, after its scripts and before everything that the area uses.</summary>
     public void AtEnd(Action run) => At(nameof(AtEnd), run);
 

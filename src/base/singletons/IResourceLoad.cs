@@ -18,7 +18,9 @@ public interface IResourceLoad {
     /// <summary>Releases the object and drops a callback that still waits.</summary>
     void UnLoadUObjectByID(long id);
 
-    /// <summary>What lies behind the number has one user more: it gets another number, and the old one reaches nobody. A loader may leave it as it is.</summary>
+    /// <summary>
+    /// What lies behind the number has one user more: it gets another number, and the old one reaches nobody. A loader may leave it as it is.
+    /// </summary>
     long Renumber(long id) => id;
 
     /// <summary>A routine that loads a scene and reports its progress.</summary>

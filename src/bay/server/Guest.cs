@@ -123,7 +123,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     public void Greet(string personId) {
         if (!greetings.Take(Now)) return;
         this.CallOther(nameof(TownspersonOnClient.Wave));
-        if (PersonOf(personId) is { } person) person.Answer();
+        if (PersonOf(personId) is { } person) person.Answer(this);
     }
 
     /// <summary>Is on the way to somebody, who waits for it if that isn't far.</summary>
@@ -171,9 +171,9 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         nextLook = null;
     }
 
-    /// <summary>Opens or closes a door, for all.</summary>
+    /// <summary>Opens or closes a door beside it, for all.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
-    public void Swing(int door, bool isOpen) => Space<Town>()?.Swing(door, isOpen);
+    public void Swing(int door, bool isOpen) => Space<Town>()?.Swing(door, isOpen, this);
 
     void Keep<T>(PropertyDict<string, T> notes, string name, T value, bool isNothing) {
         if (game != null) Told[game]++;

@@ -20,6 +20,7 @@ public class Town(string? id) : BaseSpace(id) {
     readonly List<Guest> guests = [];               // asked for in every frame
     Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
+    List<Door> places = [];                         // of those that it knows
     readonly Allowance swings = new(20, 0.5);
     float time, untilTold = TellSeconds;
     double doorsTold;                               // at which age they are
@@ -41,14 +42,14 @@ public class Town(string? id) : BaseSpace(id) {
 
     /// <summary>
     /// The town's server, to be started as a <see cref="LocalWorld"/> or by a program of its own. Without ways nobody has errands,
-    /// without kinds of weather it stays clear.
+    /// without kinds of weather it stays clear, and without places doors obey whoever is anywhere.
     /// </summary>
-    public static Func<GameServer, IGameServerListener> Of(string people, Ways? ways = null, string weather = "") =>
-        server => new Game(server, people, ways, weather);
+    public static Func<GameServer, IGameServerListener> Of(string people, Ways? ways = null, string weather = "", string doors = "") =>
+        server => new Game(server, people, ways, weather, doors);
 
     public override void OnConstruction(bool fromDb, object? userdata) {
-        (string told, ways, string weather) = ((string, Ways?, string))userdata!;
-        sky = new Sky(weather);
+        (string told, ways, string weather, string doors) = ((string, Ways?, string, string))userdata!;
+        (sky, places) = (new Sky(weather), Door.ReadAll(doors));
         foreach (Folk folk in Folk.ReadAll(told)) {
             Townsperson person = GameServer.CreateEntity<Townsperson>(nameof(Townsperson), null, folk);
             people.Add(person);
@@ -69,6 +70,7 @@ public class Town(string? id) : BaseSpace(id) {
             people[next].Live(Step, guests, people, ways);
             next = (next + 1) % people.Count;
         }
+        foreach (Door door in places) if (door.Far > 0 && doors.Contains(door.Number) && !guests.Exists(door.IsNear)) Swing(door.Number, false);
         if (hasSwung && Age >= doorsTold) {
             hasSwung = false;
             foreach (Guest guest in Listening()) TellDoors(guest);
@@ -93,7 +95,13 @@ public class Town(string? id) : BaseSpace(id) {
 
     void TellDoors(Guest guest) => guest.CallClient(nameof(GuestOnClient.TellDoors), doors.ToArray());
 
-    internal void Swing(int door, bool isOpen) {
+    /// <summary>Whoever isn't there hears how things stand.</summary>
+    internal void Swing(int door, bool isOpen, Guest by) {
+        if (places.Find(one => one.Number == door)?.IsInReach(by) != false) Swing(door, isOpen);
+        else TellDoors(by);
+    }
+
+    void Swing(int door, bool isOpen) {
         if (door is < 0 or >= MostDoors || !(isOpen ? doors.Add(door) : doors.Remove(door))) return;
         notes?.Doors = [.. doors];
         if (!hasSwung) doorsTold = Age + (swings.Take(Age) ? Step : UntilDoors);
@@ -118,7 +126,7 @@ public class Town(string? id) : BaseSpace(id) {
         foreach (Guest guest in Listening()) Tell(guest);
     }
 
-    sealed class Game(GameServer server, string people, Ways? ways, string weather) : BaseGameServerListener {
-        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, ways, weather)).Remember();
+    sealed class Game(GameServer server, string people, Ways? ways, string weather, string doors) : BaseGameServerListener {
+        public override void OnGameStart() => server.CreateEntity<Town>(nameof(Town), nameof(Town), (people, ways, weather, doors)).Remember();
     }
 }

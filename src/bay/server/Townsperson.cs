@@ -10,12 +10,13 @@ namespace Bay;
 /// </summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {
     const float WaitSeconds = 1.5f;                 // for a guest who says again and again that he is on the way
-    const float Near = 3.3f, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
+    const float Near = 3.3f, Talks = 7, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
     int next = 1, direction = 1, changes;
     float busy, rest, waited;                       // seconds, the last beside a guest since he arrived, or heard an answer
+    Guest? listener;                                // who has heard that
 
     /// <summary>What it looks like, and what it has to say.</summary>
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "";
@@ -34,9 +35,9 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         (Who, Which) = (folk.Who, folk.Which);
     }
 
-    /// <summary>Waves, for all who see it.</summary>
-    public void Answer() {
-        (busy, waited) = (AnswerSeconds, -Listens);
+    /// <summary>Waves, for all who see it, and turns to whoever has greeted it.</summary>
+    public void Answer(Guest guest) {
+        (busy, waited, listener) = (AnswerSeconds, -Listens, guest);
         this.CallOther(nameof(TownspersonOnClient.Wave));
     }
 
@@ -49,7 +50,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         if (folk.HasErrands && next < way.Count && ways != null && changes != ways.Changes()) Find(place, way[^1], ways);
         float face = folk.Face;
         float speed = 0;
-        Guest? near = WhoIsNear(place, guests);
+        Guest? near = waited < 0 && listener != null && guests.Contains(listener) && IsNear(listener, place, Talks) ? listener : WhoIsNear(place, guests);
         waited = near == null ? 0 : waited + seconds;
         if (near != null && (folk.Way.Count < 2 || waited < 0 || waited < Patience && !IsTaken(place, people))) {
             face = Towards(near.Position - place);
@@ -109,13 +110,13 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
     static bool IsClosed(Vector3 place, Vector3 left, Ways ways) => ways.IsClosed(place + left * MathF.Min(1, Ahead / left.Length())) && !ways.IsClosed(place);
 
     static Guest? WhoIsNear(Vector3 place, List<Guest> guests) {
-        foreach (Guest guest in guests) if (IsNear(guest, place)) return guest;
+        foreach (Guest guest in guests) if (IsNear(guest, place, Near)) return guest;
         return null;
     }
 
-    static bool IsNear(Guest guest, Vector3 place) {
+    static bool IsNear(Guest guest, Vector3 place, float metres) {
         Vector3 away = guest.Position - place;
-        return away.X * away.X + away.Z * away.Z < Near * Near && MathF.Abs(away.Y) < SameFloor;
+        return away.X * away.X + away.Z * away.Z < metres * metres && MathF.Abs(away.Y) < SameFloor;
     }
 
     static float Towards(Vector3 way) => MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;

@@ -69,6 +69,8 @@ public sealed unsafe partial class TencentImAdapter : INetworkLibrary {
 
     void LoseLogin(string why) {
         Log.Error(why);
+        for (int left = m_kNotifyQueue.Count; left > 0 && m_kNotifyQueue.TryDequeue(out uint code); left--)
+            if (code != (uint)TIMErrorCode.LoginSucc) m_kNotifyQueue.Enqueue(code);        // it is no longer true
         setLoginState(false);
     }
 

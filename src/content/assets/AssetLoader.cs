@@ -84,7 +84,8 @@ public class AssetLoader : Singleton<AssetLoader> {
 
     // Another language or quality has other files. Who holds an asset keeps it, under a key that nobody asks for; who asks now gets the other one.
     void SetOldVariantsAside() {
-        var chosen = (AssetMetaMapper.LanguageId, AssetMetaMapper.QualityId, AssetMetaMapper.Multiverse, AssetMetaMapper.CustomQualityResolver.Ask(static one => one(), null));
+        var chosen = (AssetMetaMapper.LanguageId, AssetMetaMapper.QualityId, AssetMetaMapper.Multiverse,
+            AssetMetaMapper.CustomQualityResolver.Ask(static one => one(), null));
         if (chosen == variants) return;
         variants = chosen;
         BundleLoaderDependency.Instance.SetOldVariantsAside();

@@ -126,7 +126,8 @@ public sealed unsafe class PtrBufferReader : IDisposable {
 
     string GetCachedString(Name name) {
         _stringCache ??= new(Math.Clamp((Capacity - offset) / BytesOfName, FewNames, ManyNames));
-        return CollectionsMarshal.GetValueRefOrAddDefault(_stringCache, name, out _) ??= (named == null ? null : named(name.Bytes)) ?? Encoding.ASCII.GetString(name.Bytes);
+        return CollectionsMarshal.GetValueRefOrAddDefault(_stringCache, name, out _) ??= (named == null ? null : named(name.Bytes))
+            ?? Encoding.ASCII.GetString(name.Bytes);
     }
 
     // Points into the block, which has to be there for every read anyway.

@@ -106,7 +106,9 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     /// <summary>It came with the program. Without a list, all did.</summary>
     public bool IsBuiltinRes(ushort id) => _builtinDynamicList.Count == 0 || _builtinDynamicList.Contains(id);
 
-    /// <summary>It came with the program, or has come since. A record alone proves nothing: an update may have failed, or a new program has other files.</summary>
+    /// <summary>
+    /// It came with the program, or has come since. A record alone proves nothing: an update may have failed, or a new program has other files.
+    /// </summary>
     public bool IsDynamicResInstalled(ushort id) => IsBuiltinRes(id) || IsOnRecord(id) && _dynamicResInfo.GetValueOrDefault(id) is not { IsWhole: false };
 
     bool IsOnRecord(ushort id) => _firstDownloadDynamicList.Contains(id) || _installedDynamicList.Contains(id);

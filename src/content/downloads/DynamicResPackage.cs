@@ -17,7 +17,8 @@ public sealed class DynamicResPackage(int[] files) {
     /// <summary>All its files are on this device.</summary>
     public bool IsWhole => isWhole |= Array.TrueForAll(Files, IsHere);
 
-    static bool IsHere(int file) => FileNameCache.GetFileName(file) is { } name && (LauncherUtils.IsFilePatched(name) || LauncherUtils.IsShippedFilePresent(name));
+    static bool IsHere(int file) => FileNameCache.GetFileName(file) is { } name
+        && (LauncherUtils.IsFilePatched(name) || LauncherUtils.IsShippedFilePresent(name));
 
     /// <summary>Rises with each start and stop of its download, so that what comes too late is known.</summary>
     internal int Attempts;

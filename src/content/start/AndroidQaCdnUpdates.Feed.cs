@@ -82,7 +82,9 @@ public static partial class AndroidQaCdnUpdates {
                 if ((string?)place?["cdn_url"] is { Length: > 0 } url && Uri.TryCreate(url, UriKind.Relative, out var from))
                     place["cdn_url"] = server + new Uri(new(address), from).AbsolutePath;
             return all.ToJsonString();
-        } catch (Exception e) when (e is JsonException or InvalidOperationException or ArgumentException or FormatException) { return feed; }   // the check says why
+        } catch (Exception e) when (e is JsonException or InvalidOperationException or ArgumentException or FormatException) {
+            return feed;                                // the check says why
+        }
     }
 
     /// <summary>The feed is for this program and its content, and asks for nothing but an update. The reason says what is wrong with it.</summary>

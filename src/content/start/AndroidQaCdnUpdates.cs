@@ -32,7 +32,8 @@ public static partial class AndroidQaCdnUpdates {
     /// </summary>
     public static IEnumerator Prepare() {
         (PreparedConfig, LastResult, HasServer) = (null, "checking", false);
-        for (var steps = PrepareInSteps();;) {
+        using var steps = PrepareInSteps();
+        while (true) {
             try { if (!steps.MoveNext()) yield break; } catch (Exception e) {
                 Log.Exception(e);
                 LastResult = Failed + e.Message;
@@ -42,7 +43,7 @@ public static partial class AndroidQaCdnUpdates {
         }
     }
 
-    static IEnumerator PrepareInSteps() {
+    static IEnumerator<object?> PrepareInSteps() {
         string baseTree = "";
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, TreeDigest, text => baseTree = text.Trim(), static _ => { });
         if (baseTree.Length != 64) {
@@ -53,8 +54,12 @@ public static partial class AndroidQaCdnUpdates {
         PatchManifestRuntime.Settle();                  // it may have what the feed offers
         string installed = ReadInstalledVersion();
         Retain(installed);
-        if (LauncherConfig.ContentServers.Length == 0) Accept(FeedWithoutServer, false);
-        else for (var asking = Ask(baseTree, installed, Accept); asking.MoveNext();) yield return asking.Current;
+        if (LauncherConfig.ContentServers.Length == 0) {
+            Accept(FeedWithoutServer, false);
+            yield break;
+        }
+        using var asking = Ask(baseTree, installed, Accept);
+        while (asking.MoveNext()) yield return asking.Current;
 
         static void Accept(string feed, bool isFromServer) => (PreparedConfig, LastResult, HasServer) = (feed, "ready", isFromServer);
     }
@@ -62,7 +67,7 @@ public static partial class AndroidQaCdnUpdates {
     /// <summary>
     /// Hands over the first feed that is for this game, and whether a server has it: a town needn't have patches. Without one the last result says why.
     /// </summary>
-    internal static IEnumerator Ask(string baseTree, string installed, Action<string, bool> accept) {
+    internal static IEnumerator<object?> Ask(string baseTree, string installed, Action<string, bool> accept) {
         string region = Region;
         KnowServers(ConfigUrls);
         string lastError = "No content server configured";

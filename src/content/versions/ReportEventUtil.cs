@@ -21,8 +21,8 @@ public static class ReportEventUtil {
         Report("client_cdnurl_allerror", 100208, OnNetErrorReportData ??= Json.Write(new CdnErrorData("all CDN URL not reachable.", -1, "", -1)));
 
     static void Report(string name, int id, string data) {
-        if (ReportCustomEvent is { } report) report(name, id, data);
-        else Log.Warning("ReportCustomEvent is not set.");
+        if (ReportCustomEvent == null) Log.Warning("ReportCustomEvent is not set.");
+        ReportCustomEvent.Tell(name, id, data);
     }
 
     sealed record CdnErrorData(string error, int index, string url, int retryCount);

@@ -29,8 +29,14 @@ public sealed partial class Tq5StartupProcess {
         _initGameLogicModule(false, false, translator);
     }
 
-    /// <summary>The managers go on without them.</summary>
-    public void EndScripts() {
+    /// <summary>The managers go on without them. Once they have ended, scripts that run are those of a scene, which ends them itself.</summary>
+    public void EndGame() {
+        if (lua == null) return;
+        EndScripts();
+        lua = null;
+    }
+
+    void EndScripts() {
         _clearLuaEvn();
         restart.Run();
     }

@@ -30,6 +30,7 @@ public sealed partial class Tq5StartupProcess {
         steps.Add("Loader.BeginRecord", () => { if (m_bCachedRecordAssetLoad) new Loader("Record").BeginRecord(false); });
         steps.Add("GMManager.m_bEnabled", () => GMManager.Instance.m_bEnabled = m_bCachedGameManager && ToolAccess.IsOn);
         steps.Add("LanguageMain.Init", _initLanguageModule);
+        steps.AtRestart(_initLanguageModule);           // scripts can take it away
         steps.Add("LA_LuaManager.Init", () => _initGameLogicModule(m_bCachedTestScence, true, null));
 
         steps.Add("LA_BriskUpdater.Update", () => m_kLuaUpdater?.Update());

@@ -35,8 +35,8 @@ public sealed class FakeAccount : BaseAccount {
     LocalStore? Store => GameServer.StoreImpl as LocalStore;
 
     /// <summary>
-    /// A step that fails is a mistake of the game's own. What is noted of the player stays as it is for the time when that is mended; until then her client hears
-    /// that it isn't in, and the account doesn't stay behind.
+    /// A step that fails is a mistake of the game's own. What is noted of the player stays as it is for the time when that is mended; until then her
+    /// client hears that it isn't in, and the account doesn't stay behind.
     /// </summary>
     void Try(Action step) {
         try {

@@ -59,7 +59,8 @@ public partial class BaseCustomAccount {
             GameServerName = GameServer.ServerName,
         };
         SetLoginPhase(LoginPhase.AVATAR);
-        GameServer.Ask<RegisterPlayerRequest, RegisterPlayerResponse>(ServiceNames.AVATAR_SERVICE, "RegisterPlayer", request, avatar.Id, (response, error) => OrEnd(() => {
+        GameServer.Ask<RegisterPlayerRequest, RegisterPlayerResponse>(ServiceNames.AVATAR_SERVICE, "RegisterPlayer", request, avatar.Id, (response, error) =>
+            OrEnd(() => {
             if (error != null) {
                 Log.Error($"{ServiceNames.AVATAR_SERVICE} RegisterPlayer failure, msg: {error}");
                 SetLoginPhase(LoginPhase.ACCOUNT_INFO_LOADED); // the service still knows the account alone, which must log out

@@ -145,7 +145,8 @@ public partial class BaseCustomAccount {
         if (IsEnding) return;
         EngineMetrics.Instance.IncAccountEnqueue();
         string hint = $"{GameServer.ClusterId}";
-        GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), hint, (_, error) => OrEnd(() => {
+        GameServer.Ask<LoginQueueRequest, LoginQueueResponse>(ServiceNames.QUEUE_SERVICE, "loginQueue", QueueRequest(username), hint, (_, error) =>
+            OrEnd(() => {
             EngineMetrics.Instance.DecAccountEnqueue();
             if (IsDestroyed()) return;
             if (error != null) {

@@ -28,7 +28,8 @@ public partial class BaseAvatar {
 
     [RpcMethod(RpcKind.SRV_PUSH_STUB)]
     public void OnCallByPlayerInternal(OnPushContext ctx, string method, ulong requestId, byte[]? responseData) {
-        if (TimerContexts.OfType<MicroRequestAvatarCallContext>().FirstOrDefault(call => call.RequestId == requestId && call.CallbackName == method) is { } call) {
+        if (TimerContexts.OfType<MicroRequestAvatarCallContext>()
+            .FirstOrDefault(call => call.RequestId == requestId && call.CallbackName == method) is { } call) {
             RemoveTimerContext(call.ContextId);
             Forget(call);
         }

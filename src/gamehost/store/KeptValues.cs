@@ -5,8 +5,8 @@ using MongoDB.Bson;
 namespace Kestrix.GameHost;
 
 /// <summary>
-/// What the store has of a thing beyond what its class reads: values of a type that the class no longer has, and those that it doesn't know. They are stored again
-/// with the thing, wherever it is by then, until the program sets them: another release may be able to read them.
+/// What the store has of a thing beyond what its class reads: values of a type that the class no longer has, and those that it doesn't know. They are
+/// stored again with the thing, wherever it is by then, until the program sets them: another release may be able to read them.
 /// </summary>
 static class KeptValues {
     // Each value, and what the class has in its place; nothing when it has no place for it.
@@ -49,7 +49,8 @@ static class KeptValues {
             BsonValue? value = now.GetValue(name, null);
             if (value == null ? read == null : read != null && IsSame(read, value)) now[name] = stored;
             else if (value is BsonArray list && stored is BsonArray before && read is BsonArray some && before.Count > some.Count)
-                now[name] = new BsonArray(list.Concat(before.Where(one => !some.Any(other => one is BsonDocument ? other is BsonDocument : IsSame(one, other)))));
+                now[name] = new BsonArray(list.Concat(before.Where(one =>
+                    !some.Any(other => one is BsonDocument ? other is BsonDocument : IsSame(one, other)))));
             else kept.Remove(name); // the program has set it
         }
     }

@@ -13,6 +13,8 @@ public static class MeshUIUtils {
     /// <summary>None until the first start.</summary>
     public static MeshUIManager? MeshUIManagerInst { get; private set; }
 
+    static SceneObject? hidden;                         // what hovers over the world, while scripts hide it
+
     static MeshUIManager? Running => MeshUIManagerInst.Alive() ? MeshUIManagerInst : null;
     static Graphic? Node(int id, int node) => Running?.GetNode(id, node);
 
@@ -35,6 +37,8 @@ public static class MeshUIUtils {
     internal static void ForgetScripts() {
         UnInitMeshuiMgr();
         Running?.ForgetScripts();
+        if (hidden.Alive()) hidden.Active = true;
+        hidden = null;
     }
 
     /// <summary>Panels can be added.</summary>
@@ -103,7 +107,9 @@ public static class MeshUIUtils {
 
     /// <summary>All that hovers over the world.</summary>
     public static void SetMeshCanvasRectVisible(bool isVisible) {
-        if (Client.Stage.LC_WorldManager.Instance.m_kUIHUDRect is { } canvas) canvas.SceneObject.Active = isVisible;
+        if (Client.Stage.LC_WorldManager.Instance.m_kUIHUDRect is not { } canvas) return;
+        canvas.SceneObject.Active = isVisible;
+        hidden = isVisible ? null : canvas.SceneObject;
     }
     public static void SetScene3DMode(bool is3D) => Running?.SetScene3DMode(is3D);
     public static void SetHud3DDistConfig(float scaleMin, float scaleMax, float maxDisplayDist) =>

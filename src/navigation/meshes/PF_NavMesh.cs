@@ -20,6 +20,8 @@ public static class PF_NavMesh {
     /// <summary>How many corners, then x, y and z of each.</summary>
     public static void SetLuaHostArr(LuaArrAccess luaArrAccess) => m_kLuaArrAccess = luaArrAccess;
 
+    internal static void ForgetScripts() => m_kLuaArrAccess = null;
+
     /// <summary>Writes the corners of a way: 0 all of it, 1 as near as one gets, 2 none.</summary>
     public static int CalculatePath(Vector3 source, Vector3 target, int areaMask) {
         int status = CanMoveTo(source, target, areaMask), count = status == NoPath ? 0 : m_kNavMeshPath.Count;

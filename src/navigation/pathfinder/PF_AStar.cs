@@ -80,6 +80,14 @@ public sealed partial class PF_AStar : SingletonBehaviour<PF_AStar> {
         ShareMaps();
     }
 
+    /// <summary>The next scripts bring arrays and maps of their own, and cover other cells.</summary>
+    internal void ForgetScripts() {
+        ClearReplacers();
+        ClearData();
+        UnLoadAllMapInfo();
+        (m_kluaArrAccess, m_kGridDataAccess, m_kMonsterWayPointsDataAccess, m_kReachableArea) = (null, null, null, null);
+    }
+
     public override void Uninit() {
         base.Uninit();
         ClearData();

@@ -93,6 +93,12 @@ public static partial class TqSpace {
         ForgetScene();
     }
 
+    /// <summary>The next scripts bring arrays and maps of their own.</summary>
+    internal static void ForgetScripts() {
+        ClearData();
+        m_kSharedPathDataAccess = m_kSharedGridDataAccess = m_kSharedMonsterWayPointsAccess = m_kSharedReachableAreaAccess = null;
+    }
+
     static void ForgetScene() {
         ClearDynamic();
         _clearDebug();

@@ -20,10 +20,12 @@ sealed class MessageDispatch {
     readonly ReceivedBodies bodies = new();
     Action? m_kServerRequestCallbackList;
     LuaArrAccess? m_kServerSessionArray;
-    int newestBatch, m_iMaxOncCallArrayCount = 1024;
-    float m_fMessageDropTimeOut = 0.16499999f, m_fMessageReplaceTimeOut = 0.099f, m_fNextFrameTimeOut = 0.001f;
+    int newestBatch, m_iMaxOncCallArrayCount;
+    float m_fMessageDropTimeOut, m_fMessageReplaceTimeOut, m_fNextFrameTimeOut;
 
-    public int m_iOneCallArrayCount = 20;
+    public int m_iOneCallArrayCount;
+
+    public MessageDispatch() => ForgetSettings();
 
     // ---- how
 
@@ -31,6 +33,13 @@ sealed class MessageDispatch {
         if (array.IsValid() && array.GetArrayCapacity() < SlotsPerMessage)
             throw new ArgumentException($"the shared array needs {SlotsPerMessage} places for each message of a group");
         (m_kServerRequestCallbackList, m_iOneCallArrayCount, m_kServerSessionArray) = (callback, groupSize, array);
+    }
+
+    /// <summary>The next scripts set their own.</summary>
+    public void ForgetSettings() {
+        m_kPrioritySettings.Clear();
+        (m_iOneCallArrayCount, m_iMaxOncCallArrayCount) = (20, 1024);
+        (m_fMessageDropTimeOut, m_fMessageReplaceTimeOut, m_fNextFrameTimeOut) = (0.16499999f, 0.099f, 0.001f);
     }
 
     public void SetPriorities(LuaArrAccess table) {

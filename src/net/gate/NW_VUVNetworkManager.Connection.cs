@@ -139,6 +139,15 @@ public sealed partial class NW_VUVNetworkManager {
         last?.Dispose();
     }
 
+    /// <summary>Whoever is in the game stays there. A way in that those scripts were on ends: it would keep the next ones from theirs.</summary>
+    internal void ForgetScripts() {
+        if (!m_bInitMicroNetWork || !m_bInitGameNetWork || EngineClient is not { AllowSendMsg: true }) {
+            FIN();
+            m_kToken = m_kAccount = "";
+        }
+        messages.ForgetSettings();
+    }
+
     /// <summary>The gates of another cluster, for players who are sent there.</summary>
     public void SetCrossGateList(int clusterId, string[] gameGate) => EngineClient?.SetCrossGateList(clusterId, Guard.Filter(gameGate) ?? []);
 

@@ -12,7 +12,7 @@ public sealed partial class HttpNetworkManager {
     public const int RecoveryAccountChannelId = 15;
     const int LoginTimeout = 15;
 
-    bool recoverySdkLoginPending;
+    readonly Attempts logins = new();
 
     /// <summary>Calls back with whether it worked, and the ticket. While one request runs, others are ignored.</summary>
     public void RequestRecoveryOfficialSdkTicket(string? account, string? password, Action<bool, string?>? callback) =>
@@ -20,22 +20,17 @@ public sealed partial class HttpNetworkManager {
 
     /// <summary>Calls back with whether it worked, the ticket and the server's code. While one request runs, others are ignored.</summary>
     public void RequestRecoveryOfficialSdkTicketWithCode(string? account, string? password, Action<bool, string?, long>? callback) {
-        if (recoverySdkLoginPending) return;
+        if (logins.IsOpen) return;
         if (string.IsNullOrWhiteSpace(account) || string.IsNullOrEmpty(password)) {
             Calls.Answer(() => callback.Tell(false, null, 0));
             return;
         }
-        recoverySdkLoginPending = true;
-        bool completed = false;
+        var login = logins.BeginFor(callback);
         StartRoutine(Answered(
             () => RequestRecoveryOfficialSdkTicketCoroutine(RecoveryServerListAdapter.AuthLoginUrl, account, password, Complete),
             () => Complete(false, null, 0)));
 
-        void Complete(bool isOk, string? ticket, long code) {
-            if (completed) return;
-            (completed, recoverySdkLoginPending) = (true, false);
-            Calls.Answer(() => callback.Tell(isOk, ticket, code));
-        }
+        void Complete(bool isOk, string? ticket, long code) { if (login.End()) Calls.Answer(() => callback.Tell(isOk, ticket, code)); }
     }
 
     // However it ends, the caller hears of it.

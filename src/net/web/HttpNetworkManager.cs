@@ -36,6 +36,8 @@ public sealed partial class HttpNetworkManager : SingletonBehaviour<HttpNetworkM
     public void SetHttpdnsPostTask(HttpdnsPostTaskDelegate? d) => _httpdnsPostTask = d;
     public void EnableHttpDns(bool b) => _bEnableHttpDns = b;
 
+    internal bool UsesHttpDns => _bEnableHttpDns;
+
     /// <summary>Who is called for answers to requests with this key. Requests that wait already keep theirs, unless there is none any more.</summary>
     public void SetAction(Action<HttpData>? callBack, string sCallbackKey) {
         if (callBack != null) kCallBackMap[sCallbackKey] = callBack;

@@ -1,3 +1,4 @@
+using Client.Base;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Common;
@@ -27,8 +28,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     WorldTicket? ticket;
     long last = Now, silence, question;                 // silence: since she asked to come in, or since the server last answered
     readonly Queue<long> open = new();                  // when the questions were asked that nobody has answered
-    int attempt, misses, way = -1;                      // way: the last time there and back, in milliseconds
-    bool isAnswered, isEntering, wasIn, isOver;         // answered: somebody is there who can let her in
+    readonly Attempts entries = new();
+    int misses, way = -1;                               // way: the last time there and back, in milliseconds
+    bool isAnswered, wasIn, isOver;                     // answered: somebody is there who can let her in
 
     /// <summary>Without a name, or where it isn't enough, she comes in with a ticket.</summary>
     public JoinedWorld(string address, string? name) {
@@ -65,7 +67,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         long now = Now;
         silence += Math.Min(now - last, LongestFrame);              // while the game itself stood still nobody could answer it
         last = now;
-        if (isEntering && silence > MostEntry) Lose("nobody says whether she may come in");
+        if (entries.IsOpen && silence > MostEntry) Lose("nobody says whether she may come in");
         else if (Line == WorldLine.In) Listen();
     }
 
@@ -93,28 +95,28 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     void ComeIn() {
-        if (!isAnswered || isEntering || isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.Full)) return;
-        (isEntering, silence) = (true, 0);
-        int mine = ++attempt;
-        if (givenName != null) client.VerifyWithoutSdk(givenName, isKnown => Verified(mine, isKnown));
+        if (!isAnswered || entries.IsOpen || isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.Full)) return;
+        silence = 0;
+        var entry = entries.Begin();
+        if (givenName != null) client.VerifyWithoutSdk(givenName, isKnown => Verified(entry, isKnown));
         else WorldTicket.Ask(address[0], found => {
-            if (mine != attempt) return;
+            if (!entry.IsOpen) return;
             ticket = found;
             if (found == null) {
                 Lose("there is no ticket for her");
                 return;
             }
             Name = found.Name;
-            client.VerifyWithSdk(found.Text, isKnown => Verified(mine, isKnown));
+            client.VerifyWithSdk(found.Text, isKnown => Verified(entry, isKnown));
         });
     }
 
-    void Verified(int mine, bool isKnown) {
-        if (mine != attempt) return;
+    void Verified(Attempt entry, bool isKnown) {
+        if (!entry.IsOpen) return;
         if (isKnown) client.ConnectServer(Cluster, address);
         else if (client.Refusal != null && givenName != null) {
             givenName = null;
-            isEntering = false;
+            entries.Drop();
             ComeIn();
         } else if (client.Refusal is { } why) {
             Log.Error($"{address[0]} doesn't let her in: {why}");
@@ -122,7 +124,10 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         } else Lose("nobody answers the login");
     }
 
-    public override void OnGateConnected() => (Line, isEntering, wasIn, silence, question) = (WorldLine.In, false, true, 0, 0);
+    public override void OnGateConnected() {
+        entries.Drop();
+        (Line, wasIn, silence, question) = (WorldLine.In, true, 0, 0);
+    }
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) {
         Lose($"no way in: {reason}");
@@ -170,9 +175,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
 
     /// <summary>What is still on its way from there finds nobody, and needs nobody.</summary>
     void Leave(WorldLine line) {
-        (Line, isEntering, way) = (line, false, -1);
+        (Line, way) = (line, -1);
         open.Clear();
-        attempt++;
+        entries.Drop();
         client.DisconnectGameGate(true);
         client.CleanAllEntities();
     }

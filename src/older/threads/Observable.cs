@@ -24,6 +24,6 @@ public class Observable {
             changed = false;
             told = [.. obs];
         }
-        for (int i = told.Length - 1; i >= 0; i--) told[i].update(this, arg);
+        for (int i = told.Length - 1; i >= 0; i--) try { told[i].update(this, arg); } catch (Exception e) { Engine.Log.Exception(e); }
     }
 }

@@ -101,7 +101,8 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
     int Begin(int arguments = 4) {
         if (isEndless) return -1;
         if (!Env.Enter(out int top)) {
-            if (!hasToldOfEnd) hasToldOfEnd = !Env.IsOpen(Place == null ? "function" : $"function ({Place})");     // timers and events may go on calling for ever
+            // Timers and events may go on calling for ever.
+            if (!hasToldOfEnd) hasToldOfEnd = !Env.IsOpen(Place == null ? "function" : $"function ({Place})");
             return -1;
         }
         nint state = Env.State;

@@ -106,7 +106,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
     }
 
     /// <summary>The same for what a class switches by calls, if it has that as one value.</summary>
-    string KeepState() => state ??= exported.Type.GetMembers("State").OfType<IPropertySymbol>().FirstOrDefault(static p => p.IsStatic && IsOpen(p.SetMethod)) is { } all
+    string KeepState() => state ??= exported.Type.GetMembers("State").OfType<IPropertySymbol>()
+        .FirstOrDefault(static p => p.IsStatic && IsOpen(p.SetMethod)) is { } all
         ? Keep(all.Name, name, all.Type, isStatic: true) : "";
     string? state;
 
@@ -114,7 +115,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
     bool IsManager {
         get {
             for (var t = exported.Type; t != null; t = t.BaseType)
-                if (t.GetMembers("Instance").Concat(t.GetMembers("Current")).OfType<IPropertySymbol>().Any(i => i.IsStatic && SymbolEqualityComparer.Default.Equals(i.Type, exported.Type)))
+                if (t.GetMembers("Instance").Concat(t.GetMembers("Current")).OfType<IPropertySymbol>()
+                    .Any(i => i.IsStatic && SymbolEqualityComparer.Default.Equals(i.Type, exported.Type)))
                     return true;
             return false;
         }
@@ -125,7 +127,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
 
     /// <summary>Whoever has it can change whom it belongs to.</summary>
     static bool IsPart(ITypeSymbol type) => type.Name is "List" or "SceneObject"
-        || type.TypeKind == TypeKind.Class && !Is(type, "Engine.EngineObject") && type.GetAttributes().Any(static a => a.AttributeClass?.Name == "StoredAttribute");
+        || type.TypeKind == TypeKind.Class && !Is(type, "Engine.EngineObject")
+            && type.GetAttributes().Any(static a => a.AttributeClass?.Name == "StoredAttribute");
 
     static bool Is(ITypeSymbol type, string name) {
         for (var t = type; t != null; t = t.BaseType) if (t.ToDisplayString() == name) return true;
@@ -144,7 +147,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
     }
 
     void WriteConstructor() {
-        if (exported.Type.IsAbstract || exported.Type.IsStatic || exported.Type.TypeKind == TypeKind.Interface || Is(exported.Type, "Engine.Scenes.Component")) return;
+        if (exported.Type.IsAbstract || exported.Type.IsStatic || exported.Type.TypeKind == TypeKind.Interface
+            || Is(exported.Type, "Engine.Scenes.Component")) return;
         var all = exported.Type.InstanceConstructors.Where(c => c.DeclaredAccessibility == Accessibility.Public
             && !(c.Parameters.Length == 1 && SymbolEqualityComparer.Default.Equals(c.Parameters[0].Type, exported.Type))
             && c.Parameters.All(p => forms.CanBe(p.Type)));

@@ -90,5 +90,5 @@ public static class LA_Utils {
     }
 
     /// <summary>The first result of a call as a table; none for no results or nil.</summary>
-    public static LuaTable? GetLuaTableFromReturn(object?[]? results) => (LuaTable?)results?[0];
+    public static LuaTable? GetLuaTableFromReturn(object?[]? results) => results is [LuaTable table, ..] ? table : null;
 }

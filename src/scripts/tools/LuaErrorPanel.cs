@@ -5,7 +5,9 @@ using Engine.UI;
 
 namespace Client.Scripts;
 
-/// <summary>For developers: shows the latest errors of the scripts, with their places, at the lower edge of the picture, for a while.</summary>
+/// <summary>
+/// For developers: shows the latest errors of the scripts, with their places, at the lower edge of the picture, for a while. Players have them in the log.
+/// </summary>
 public sealed class LuaErrorPanel : Component {
     const int most = 5;
     const double seconds = 20;
@@ -17,7 +19,7 @@ public sealed class LuaErrorPanel : Component {
     SceneObject? panel;
     Image? ground;
 
-    protected override void OnEnabled() => Log.Written += Hear;
+    protected override void OnEnabled() { if (ToolAccess.IsOn) Log.Written += Hear; }
 
     protected override void OnDisabled() {
         Log.Written -= Hear;

@@ -17,7 +17,7 @@ public class Login {
     /// <summary>Finds out who the player is, now or later.</summary>
     public virtual void DoLogin(LoginChannel channel, bool clearToken) {
         if (clearToken) ZkSDKLogin.Forget();
-        if (IsConfigValid()) ZkSDKProxy.Call(channel.GetSdkId(), FUN_NAME, "");
+        if (IsConfigValid()) ZkSDKLogin.AskModule(channel);
         else Fail(ResultCode.ERROR, "Config Error");
     }
 

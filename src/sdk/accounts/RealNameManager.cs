@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Client.Base;
 using Engine;
 
 namespace Zk;
@@ -21,8 +22,11 @@ public static class RealNameManager {
 
     public static bool Enable = true;
 
-    sealed record Waiting(ZkHttpData LoginData, Dictionary<string, string?> UserData, Action<ZkHttpData, Dictionary<string, string?>> Continue);
+    sealed record Waiting(ZkHttpData LoginData, Dictionary<string, string?> UserData, Action<ZkHttpData, Dictionary<string, string?>> Continue) {
+        public bool IsAdult;                            // of who wants to come in, while somebody else may still play
+    }
 
+    static readonly Attempts verifications = new();
     static Waiting? login;
     static Timer? timer;
     static bool _isAdult;
@@ -41,13 +45,14 @@ public static class RealNameManager {
             Log.E(TAG, "RealName flow already in progress, ignore new request. Please check the Process");
             return;
         }
+        verifications.Drop();                           // it was about somebody else
         var login = RealNameManager.login = new(loginData, userData, action);
         Log.I(TAG, "GetRealNameInformation() URL:" + Router.ReportOnline);
         Report(answer => {
             if (RealNameManager.login != login) return;
             try {
                 var known = Read<RealNameData>(answer);
-                _isAdult = known?.IsAdult ?? false;
+                login.IsAdult = known?.IsAdult ?? false;
                 if (known == null) Fail(answer.ErrorMessage, answer.Data);
                 else if (known is { ForceLogout: true, IdCardCheck: false } && ShowRealNameEvent is { } ask) ask(new());
                 else if (known.ForceLogout) {
@@ -67,13 +72,13 @@ public static class RealNameManager {
             Log.E(TAG, "RealName doesn't enable");
             return;
         }
-        var login = RealNameManager.login;
+        var verification = verifications.Begin();
         Log.I(TAG, "Verify() URL:" + Router.RealNameVerify);
         ZkHttp.Post(Router.RealNameVerify, new Dictionary<string, string?> { ["name"] = name, ["id_num"] = idNum }.Encoded(), answer => {
             Log.I(TAG, "On Post Callback : " + answer.Outcome());
-            if (RealNameManager.login != login) return;
+            if (!verification.IsOpen) return;
             bool isKnown = false;
-            try { isKnown = Judge(answer); } catch (Exception e) {
+            try { isKnown = Judge(answer, verification); } catch (Exception e) {
                 Log.E(TAG, "Verify error : " + e.Message);
                 Refuse(e.Message, answer.Data);
             }
@@ -82,9 +87,12 @@ public static class RealNameManager {
     }
 
     /// <summary>Forgets the sign-in that waits.</summary>
-    public static void CancelLogin() => login = null;
+    public static void CancelLogin() {
+        login = null;
+        verifications.Drop();
+    }
 
-    static bool Judge(AsyncResult answer) {
+    static bool Judge(AsyncResult answer, Attempt verification) {
         var told = answer.Code == ResultCode.SUCCESS ? ZkSDKLogin.Envelope(answer.Data) : null;
         if (told is not { code: 200 } || !told.DataCheck()) {
             Refuse(told == null ? answer.ErrorMessage : told.message, told == null ? answer.Data : told.data);
@@ -92,7 +100,8 @@ public static class RealNameManager {
         }
         VerifyRetEvent.Tell(new(ResultCode.SUCCESS, told.message, told.data));
         var known = SdkJson.Read<VerifyData>(told.data!) ?? throw new JsonException("The answer is empty");
-        _isAdult = known.IsAdult;
+        if (!verification.IsOpen) return true;          // whoever heard of it has signed out
+        if (login != null) login.IsAdult = known.IsAdult; else _isAdult = known.IsAdult;
         if (known.ForceLogout) {
             Fail(known.Msg, "");
             ShowExitGameEvent.Tell(new(ResultCode.SUCCESS, known.Msg, "true"));
@@ -100,7 +109,6 @@ public static class RealNameManager {
             Refuse(told.message, told.data);
             return false;
         } else {
-            StopReportOnline();
             if (login != null) Continue(); else StartReportOnline();
             VerifyRetEvent.Tell(new(ResultCode.SUCCESS, told.message, told.data));
         }
@@ -109,7 +117,7 @@ public static class RealNameManager {
 
     static void Continue() {
         var login = RealNameManager.login!;
-        RealNameManager.login = null;
+        (RealNameManager.login, _isAdult, _leftMsg) = (null, login.IsAdult, null);
         login.Continue.Tell(login.LoginData, login.UserData);
     }
 
@@ -127,9 +135,9 @@ public static class RealNameManager {
 
     /// <summary>Tells the service every few minutes that the player is there. Adults play as long as they like.</summary>
     public static void StartReportOnline() {
+        StopReportOnline();                             // of whoever played before
         if (!Enable || _isAdult) return;
         Log.I(TAG, "StartReportOnline()");
-        timer?.Dispose();
         timer = new(static state => ReportOnline(state));
         timer.Change(0, Period);
     }

@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Text.Json;
+using Engine;
 using Microsoft.Data.Sqlite;
 
 namespace Zk;
@@ -95,14 +96,17 @@ public static partial class ZkSDKLogin {
             Log.I(TAG, "CheckVnBanshuNeedRealNameCheck not enableVNBanshu");
             return false;
         }
+        VnBanshuRealNameData question;
         try {
             var told = SdkJson.ReadObject(data);
             if (told["is_adult"] is not { } adult || adult.GetValue<bool>() || told["token"] is not { } token) return false;
             told["is_adult"] = true;
-            Log.I(TAG, "CheckVnBanshuNeedRealNameCheck data:");
-            if (VNShowRealNameEvent is { } show) show(new() { RealNameToken = token.ToString(), CallBackJsonData = told.ToJsonString() });
-            else OnLoginRet(ResultCode.ERROR, "", "", LoginType.Login);            // nobody can ask the player
-            return true;
+            question = new() { RealNameToken = token.ToString(), CallBackJsonData = told.ToJsonString() };
         } catch (Exception e) when (e is JsonException or InvalidOperationException) { return false; }
+        Log.I(TAG, "CheckVnBanshuNeedRealNameCheck data:");
+        var flow = Open;
+        bool isAsked = VNShowRealNameEvent.Ask(question, static (show, question) => { show(question); return true; }, false);
+        if (!isAsked && flow == Open) OnLoginRet(ResultCode.ERROR, "", "", LoginType.Login);           // nobody can ask the player
+        return true;
     }
 }

@@ -30,11 +30,15 @@ public static partial class ZkSDKLogin {
     /// <summary>The sign-in or bind that has no result yet.</summary>
     internal static LoginFlow? Open { get; private set; }
 
+    // Calls that the platform's modules haven't answered yet.
+    static readonly Dictionary<LoginChannel, int> asked = [];
+
     static string TokenKey => WorldServer.Seat.Of(Env.apiHost + "token");
 
     /// <summary>Nobody is signed in until somebody asks.</summary>
     public static void Init() {
         (Token, currentAccount, Open) = ("", null, null);
+        asked.Clear();
         ZkSDKProxy.RegisterCallback(Login.FUN_NAME, new LoginCallback());
     }
 
@@ -107,10 +111,16 @@ public static partial class ZkSDKLogin {
             }
             Log.E(TAG, $"class : {type} method : {operation} not found");
         } catch (Exception e) { Log.E(TAG, $"{channel} failed: {e}"); }
-        if (flow == Open) OnLoginRet(ResultCode.ERROR, LanguageManager.Instance.LoginFailed(), "", flow.Type);
+        if (flow == Open) Refuse(ResultCode.ERROR, LanguageManager.Instance.LoginFailed(), flow.Type);
     }
 
     // ---- who it is
+
+    /// <summary>Lets a module of the platform find it out.</summary>
+    internal static void AskModule(LoginChannel channel) {
+        asked[channel] = asked.GetValueOrDefault(channel) + 1;
+        ZkSDKProxy.Call(channel.GetSdkId(), Login.FUN_NAME, "");
+    }
 
     sealed class LoginCallback : ISDKCallback {
         void ISDKCallback.OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) => OnAuthCallback(moduleName, functionName, result);
@@ -119,7 +129,13 @@ public static partial class ZkSDKLogin {
     /// <summary>Takes what a module of the platform has found out.</summary>
     public static void OnAuthCallback(string sdkId, string functionName, ZkSDKBaseRet result) {
         Log.I(TAG, $"OnSDKCallback() sdkId:{sdkId}, functionName:{functionName} result:{result.code}");
-        if (!Enum.TryParse<LoginChannel>(sdkId, out var channel)) Log.E(TAG, "sdkId is not a login channel :" + sdkId);
+        if (!Enum.TryParse<LoginChannel>(sdkId, out var channel)) {
+            Log.E(TAG, "sdkId is not a login channel :" + sdkId);
+            return;
+        }
+        int open = asked.GetValueOrDefault(channel);
+        asked[channel] = Math.Max(0, open - 1);
+        if (open > 1 && !result.IsSuccess()) Log.I(TAG, "It was about an earlier sign-in");
         else if (Open?.Channel == channel) Serve(channel, "OnAuthResult", way => way.OnAuthResult(channel, result));
     }
 
@@ -168,7 +184,7 @@ public static partial class ZkSDKLogin {
         }
         var (listeners, name) = type == LoginType.Login ? (LoginRetEvent, "OnLoginRet") : (BindRetEvent, "OnBindRet");
         if (listeners == null) Log.I(TAG, $"No callback for {name} !");
-        else try { listeners(new(code, msg ?? "", data ?? "")); } catch (Exception e) { Log.E(TAG, $"{name} failed :{e}"); }
+        else listeners.Tell(new(code, msg ?? "", data ?? ""));
         if (type == LoginType.Login && code == ResultCode.CANCER)
             ZkSDKAnalytics.ReportCustomizeEvent("login_cancel", 3000204, new Dictionary<string, object?>());
     }
@@ -194,6 +210,7 @@ public static partial class ZkSDKLogin {
     /// <summary>Signs out, and ends what is on its way.</summary>
     public static void Logout() {
         Cancel(ResultCode.ERROR);
+        Open = null;                                    // whoever has heard of that end may have begun anew
         Forget();
     }
 

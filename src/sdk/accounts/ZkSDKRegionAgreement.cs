@@ -1,4 +1,5 @@
 using System.Text.Json;
+using Engine;
 
 namespace Zk.Privacy;
 
@@ -12,7 +13,7 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
 
     public static bool IsEnableRegionAgreement = true;
 
-    static readonly List<Action> _loginActions = [];        // sign-ins that wait
+    static readonly List<(LoginFlow? Flow, Action GoOn)> _loginActions = [];        // sign-ins that wait
     static readonly ZkSDKRegionAgreement _agreementCallback = new();
     static string _agreementStr = "";
     static RegionAgreementData _agreementData = new();
@@ -37,7 +38,7 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
             Log.I(TAG, "CheckNeedShowPrivacy " + reason);
             return false;
         }
-        _loginActions.Add(action);
+        _loginActions.Add((ZkSDKLogin.Open, action));
         if (_isRequesting) Log.I(TAG, "CheckNeedShowPrivacy _isRequesting and showAgreement"); else Init();
         return true;
     }
@@ -130,9 +131,9 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
 
     /// <summary>Lets the sign-ins that wait go on, in their order, or ends them.</summary>
     public static void CheckContinueLogin(bool isSuccess, string errorMsg) {
-        Action[] waiting = [.. _loginActions];
+        (LoginFlow? Flow, Action GoOn)[] waiting = [.. _loginActions];
         _loginActions.Clear();
-        if (isSuccess) foreach (var action in waiting) action();
-        else if (waiting.Length > 0) ZkSDKLogin.OnLoginRet(ResultCode.ERROR, errorMsg, "", LoginType.Login);
+        if (isSuccess) foreach (var (_, goOn) in waiting) goOn.Tell();
+        else if (ZkSDKLogin.Open is { } open && Array.Exists(waiting, one => one.Flow == open)) ZkSDKLogin.OnLoginRet(ResultCode.ERROR, errorMsg, "", LoginType.Login);
     }
 }

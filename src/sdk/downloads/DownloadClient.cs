@@ -50,7 +50,8 @@ public sealed class DownloadClient(string url, string downloadId, string destina
 
     // Of a file without content a server has no part to send.
     string? MakeEmpty() {
-        try { File.WriteAllBytes(destinationPath, []); return null; } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }
+        try { File.WriteAllBytes(destinationPath, []); return null; }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }
     }
 
     void Report(WebRequest request) {

@@ -103,7 +103,7 @@ public static class AccountDesk {
     }
 
     static void ForgetAccount() {
-        if ((LoginToken.AccountOf(ZkSDKLogin.Token) ?? ZkSDKLogin.currentAccount?.accountId) is { } id) QorvSDKUtil.Instance.DelHistoryAccount(id);
-        MainThread.Post(static () => QorvSDKUtil.Instance.LogoutCallback(true));        // signed out by then, so that scripts can sign in anew
+        if (ZkSDKLogOff.Account is { Length: > 0 } id) QorvSDKUtil.Instance.DelHistoryAccount(id);
+        if (ZkSDKLogOff.IsOfPlayer) MainThread.Post(static () => QorvSDKUtil.Instance.LogoutCallback(true));        // signed out by then, so that scripts can sign in anew
     }
 }

@@ -1,3 +1,4 @@
+using Client.Base;
 using Engine;
 using Engine.Scenes;
 
@@ -11,10 +12,10 @@ public static class NW_ApkUpdateManager {
     static readonly LinkedList<Evt> s_kQueue = [];
     static Action<string, string>? m_kProgressLuaCallback, m_kStateLuaCallback;
     static Pump? s_kPump;
-    static Listener? s_kProxy;
+    static readonly Attempts downloads = new();
     static string s_strReadyApkPath = "";
 
-    readonly record struct Evt(bool IsProgress, string A, string B);
+    readonly record struct Evt(bool IsProgress, string A, string B, Attempt? Of = null);
 
     /// <summary>Brings the packages; none on a desktop.</summary>
     public static IApkUpdater? Updater { get; set; }
@@ -27,12 +28,19 @@ public static class NW_ApkUpdateManager {
     /// <summary>Told the state and more about it: "READY", "PERMISSION_REQUIRED", "FAILED", and whatever the platform says besides.</summary>
     public static void SetStateCallback(Action<string, string>? kLuaCallback) => m_kStateLuaCallback = kLuaCallback;
 
+    /// <summary>What they have fetched isn't what the next ones asked for.</summary>
+    internal static void ForgetScripts() {
+        lock (s_kLock) s_strReadyApkPath = "";
+        downloads.Drop();
+        (m_kProgressLuaCallback, m_kStateLuaCallback) = (null, null);
+    }
+
     public static bool IsSupported() => Updater != null;
 
     /// <summary>Fetches a package. Reports of an earlier one no longer count.</summary>
     public static void StartUpdate(string url, string sha256Hex) => Try("start", () => {
         Listener listener;
-        lock (s_kLock) (s_strReadyApkPath, s_kProxy) = ("", listener = new Listener());
+        lock (s_kLock) (s_strReadyApkPath, listener) = ("", new Listener(downloads.BeginFor(null)));
         Platform.Start(url, sha256Hex, MinFreeBytes, listener);
     });
 
@@ -73,14 +81,14 @@ public static class NW_ApkUpdateManager {
     }
 
     /// <summary>Hears of one download. Any thread.</summary>
-    public sealed class Listener {
-        public void onProgress(long got, long total) => Report(new(true, FormattableString.Invariant($"{got}"), FormattableString.Invariant($"{total}")));
+    public sealed class Listener(Attempt download) {
+        public void onProgress(long got, long total) => Report(new(true, FormattableString.Invariant($"{got}"), FormattableString.Invariant($"{total}"), download));
 
-        public void onState(string state, string? detail) => Report(new(false, state, detail ?? ""));
+        public void onState(string state, string? detail) => Report(new(false, state, detail ?? "", download));
 
         void Report(Evt news) {
             lock (s_kLock) {
-                if (s_kProxy != this) return;           // another download has taken its place
+                if (!download.IsOpen) return;
                 if (news is { IsProgress: false, A: "READY" }) s_strReadyApkPath = news.B;
                 Enqueue(news);
             }
@@ -98,6 +106,7 @@ public static class NW_ApkUpdateManager {
                     news = first.Value;
                     s_kQueue.RemoveFirst();
                 }
+                if (news.Of is { IsOpen: false }) continue;
                 try {
                     (news.IsProgress ? m_kProgressLuaCallback : m_kStateLuaCallback).Tell(news.A, news.B);
                 } catch (Exception e) {

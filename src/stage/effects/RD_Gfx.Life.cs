@@ -242,29 +242,22 @@ public sealed partial class RD_Gfx {
         Prepare();
         RD_GfxManager.Instance.Forget(this);            // somebody may have begun it while it lay idle
         m_eGfxState = GfxState.GS_INACTIVE;
-        Transform.LocalScale = authoredScale;           // which the size of its last parent has changed
-        foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Reset();
         if (!SceneObject.Active) SceneObject.Active = true;
+        SceneObject.Settle();
+        foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Reset();
         Init();
         Active();
         RequestPostEffect(true);
     }
 
-    /// <summary>Its pool takes it back, as it was when it came.</summary>
+    /// <summary>Its pool takes it back.</summary>
     public void OnReleaseToPool() {
         if (!this.Alive()) return;
         ReleaseAttachedGfxs();
         RD_GfxManager.Instance.Forget(this);
         DeactiveRenderer();
-        EnableShearMatrix(-1);
         RequestPostEffect(false);
-        m_kResHandle = -1;
-        (gfxCasterTag, m_cachedTrans, isHiddenByUser, gfxIsHidden) = (GfxCasterTag.Scene, null, false, false);
-        (m_bStartScale, m_kScaleCurve, m_kFollowTarge, m_kFacingTarget, m_bOnlyFollowPos, m_iDefaultLayer) = (false, null, null, null, false, -1);
-        Transform.Rotation = authoredRotation;          // its pool keeps how it stands in the world
-        SceneObject.Layer = authoredLayer;
-        foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Undo();
-        UndoLooks();
+        m_kResHandle = 0;
         SceneObject.Active = false;
     }
 

@@ -9,7 +9,8 @@ namespace Client.Stage;
 
 // Who sees an effect, and in which colours. What belongs to it follows.
 public sealed partial class RD_Gfx {
-    bool usesDepth, usesColour, readsDepth, readsColour;
+    bool usesDepth, usesColour;
+    [Kept("they are counted")] bool readsDepth, readsColour;
 
     // ---- layers of the scene ----
 
@@ -149,29 +150,10 @@ public sealed partial class RD_Gfx {
 
     public void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) { }
 
-    // ---- what scripts change of its renderers ----
-
-    List<(Material Own, Material Before)>? ownMaterials;
-    Dictionary<SpriteRenderer, Colour>? tinted;         // with the colour of each before
-
-    /// <summary>A copy of the renderer's material for this effect alone. With the pool it is again as it was.</summary>
+    /// <summary>A copy of the renderer's material for this effect alone: that of the layer which draws with it, if one does.</summary>
     internal Material? OwnMaterialOf(Renderer? renderer) {
-        var before = renderer?.Material;
-        var own = renderer?.OwnMaterial();
-        if (own != null && own != before) (ownMaterials ??= []).Add((own, before!));
-        return own;
-    }
-
-    internal void Tint(SpriteRenderer sprite, Colour colour) {
-        (tinted ??= []).TryAdd(sprite, sprite.Colour);
-        sprite.Colour = colour;
-    }
-
-    void UndoLooks() {
-        if (ownMaterials != null) foreach (var (own, before) in ownMaterials) if (own.Alive() && before.Alive()) own.CopyFrom(before);
-        if (tinted == null) return;
-        foreach (var (sprite, colour) in tinted) if (sprite.Alive()) sprite.Colour = colour;
-        tinted.Clear();
+        foreach (var layer in m_kGfxLayers) if (layer.Alive() && layer.RenderComp == renderer && layer.Changed() is { } shared) return shared;
+        return renderer?.OwnMaterial();
     }
 
     // ---- leaning with its owner ----

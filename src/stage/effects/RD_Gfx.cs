@@ -14,7 +14,7 @@ namespace Client.Stage;
 /// A visual effect: layers that begin together, each with a renderer of its own. A template makes it, a pool keeps it, and
 /// <see cref="RD_GfxManager"/> moves it on while it is active. The other files hold its life, its place and its look.
 /// </summary>
-public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
+public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart, IRenewed {
     public enum GfxState { GS_INACTIVE, GS_ACTIVE, GS_PAUSE }
 
     const float Endless = 2147483648f;
@@ -80,7 +80,7 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
     /// <summary>At least one layer wants a step in each frame.</summary>
     public bool bNeedUpdateLayer = true;
     /// <summary>The number that scripts know it by; -1 while it isn't registered.</summary>
-    public int gfxHandleId = -1;
+    [Kept("the manager takes it back")] public int gfxHandleId = -1;
     /// <summary>Its number in the pool; none for an effect that was placed in a scene.</summary>
     public long m_kResHandle;
     /// <summary>The highest level of its layers.</summary>
@@ -121,10 +121,8 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
     SortingGroup? m_kSortingGroup;
     long m_lOwnerUuid = -1;
     Matrix4 m_kOwnerShearMatrix = Matrix4.Identity;
-    int authoredLayer;
-    Vector3 authoredScale;
-    Quaternion authoredRotation;
-    bool isPrepared, hasStarted, isPooled, isHiddenByUser, hasPostEffect;
+    bool isPrepared, hasStarted, isPooled, isHiddenByUser;
+    [Kept("it is counted")] bool hasPostEffect;
 
     public GfxState State => m_eGfxState;
 
@@ -136,13 +134,13 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart {
 
     public bool IsGfx2D() => false;
 
-    // Once, when it first has layers.
+    public partial void Renew();
+
+    // Once for each user.
     void Prepare() {
         if (isPrepared) return;
         isPrepared = true;
         if (m_kGfxLayers.Count == 0) SceneObject.GetAllBelow(true, m_kGfxLayers);
-        (authoredLayer, authoredScale, authoredRotation) = (SceneObject.Layer, Transform.LocalScale, Transform.LocalRotation);
-        foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Remember();
         if (!m_bAnimControlNodePos || !m_kAnimControlNode.Alive()) return;
         m_kAnimControlNodeAnim = m_kAnimControlNode.Get<RD_GfxLayer_Animator>();
         if (m_kAnimControlNodeAnim != null) return;

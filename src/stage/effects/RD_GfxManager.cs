@@ -96,7 +96,7 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
                 gfx.m_bHasDelay = true;
                 gfx.ActiveNormalLayer(false);
                 gfx.ShowDeactiveGfx();
-                RegisterGfx(gfx, true, gfx.m_fDelayDuration, speed > 0 ? speed : 1);
+                RegisterGfx(gfx, true, gfx.m_fDelayDuration, speed > 0 ? speed : 1);          // one that was frozen ends all the same
             } else End(gfx);
         } catch (Exception e) { Log.Exception(e, gfx); }
     }
@@ -105,8 +105,17 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         RD_GfxLodManager.Instance.UnRegister(gfx);
         gfx.Deactive();
         long pooled = gfx.m_kResHandle;
-        gfx.m_kResHandle = -1;
+        gfx.m_kResHandle = 0;
         if (pooled > 0) RD_RenderSetting.DeallocByID.Tell(KindOfEffects, pooled, false);
+    }
+
+    /// <summary>
+    /// Somebody goes back to a pool: effects in their second step, whose number nobody knows any more, would go on with whoever gets the object next.
+    /// </summary>
+    internal void EndLeftBelow(SceneObject o) {
+        var below = ListPool<RD_Gfx>.Pop();
+        foreach (var gfx in o.GetAllBelow(true, below)) if (gfx.m_bHasDelay && IsRegistered(gfx)) UnRegisterGfx(gfx.gfxHandleId, false);
+        ListPool<RD_Gfx>.Push(below);
     }
 
     /// <summary>It was destroyed with what it hung on. One that ends by itself has nobody else who gives it back.</summary>

@@ -187,7 +187,7 @@ public static partial class RD_Utils {
     /// <summary>Colours the sprites of an effect; without the alpha each stays as clear as it was.</summary>
     public static void ChangeSpriteGfxColor(int iGfxId, Colour NewColor, bool alphaSet) {
         if (RD_GfxManager.Instance.FindGfxRegisterEntity(iGfxId) is not { } gfx) return;
-        foreach (var sprite in gfx.SceneObject.GetAllBelow<SpriteRenderer>(true)) gfx.Tint(sprite, alphaSet ? NewColor : NewColor with { A = sprite.Colour.A });
+        foreach (var sprite in gfx.SceneObject.GetAllBelow<SpriteRenderer>(true)) sprite.Colour = alphaSet ? NewColor : NewColor with { A = sprite.Colour.A };
     }
 
     public static void SetDissolveValue(RD_Gfx? gfx, float value) =>

@@ -33,8 +33,7 @@ public partial class RD_VisibleBase {
     /// <summary>A node by its name or path; the figure itself when there is none.</summary>
     public virtual Transform GetBoneTrans(string name) {
         if (GetRealBoneTrans(name) is { } known) return known;
-        if (name.Length == 0 || Transform.Find(name) is not { } found) return Transform;
-        return m_kBoneTransMap[name] = found;
+        return name.Length > 0 && Transform.Find(name) is { } found ? found : Transform;         // looked for each time: parts go to others
     }
 
     /// <summary>A node by its number; none when the figure has none of that name.</summary>

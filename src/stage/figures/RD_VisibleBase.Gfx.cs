@@ -28,7 +28,7 @@ public partial class RD_VisibleBase {
     }
 
     public virtual void ReleaseAttachedGfxs() {
-        foreach (var gfx in AttachedGfxs()) RD_GfxManager.Instance.UnRegisterGfx(gfx.gfxHandleId);
+        foreach (var gfx in AttachedGfxs()) RD_GfxManager.Instance.UnRegisterGfx(gfx.gfxHandleId, false);
         m_kAttachedGfxList?.Clear();
     }
 

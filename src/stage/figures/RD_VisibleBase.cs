@@ -13,7 +13,7 @@ namespace Client.Stage;
 /// What is seen of an entity: a model out of a pool, with its part renderer, bones, shadow, and effects that hang on it. Its owner takes it,
 /// calls <see cref="Init"/>, and gives it back. The other files hold its plays, its bones, its look, and how it turns to the camera.
 /// </summary>
-public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject, IDisplayPart {
+public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject, IDisplayPart, IRenewed {
     /// <summary>How much detail a model has, and whether its small parts are there.</summary>
     public enum LODLevels { None = -1, LODX, LOD1, LOD2, LOD2WithoutParts }
 
@@ -30,7 +30,7 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     const int STEP_OUT_COUNT = 3;
 
     /// <summary>It is in the list of those that get ticks.</summary>
-    internal bool IsTicked;
+    [Kept("the list says so")] internal bool IsTicked;
 
     [Stored] public RD_Renderer? m_kRenderer;
     [Stored] public Animator? m_kAnimatorComponent;
@@ -51,7 +51,9 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     public Quaternion m_kParentRotation = Quaternion.Identity;
     protected Vector3 lastRootPos;
     readonly Dictionary<VisibleCom_Type_Enum, RD_BaseCom> m_kVisibleComs = [];
-    int m_stepOutCount, templateLayer = -1;
+    int m_stepOutCount;
+    [Kept("as its template says")] int templateLayer = -1;
+    [Kept("it counts the users")] int uses;
 
     // ---- what it waits for ----
 
@@ -59,6 +61,9 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     Action? m_kAllLODChangedCallback;
     Action<long>? m_kAllDataLoadedCallback, m_kAllDataLoadedCallback_PartEffectRefresh, m_kAllDataLoadedCallback_MountEffectRefresh;
     long m_kActionHandleId = -1;
+
+    /// <summary>Changes when somebody gets it, or gives it back.</summary>
+    protected int Uses => uses;
 
     /// <summary>It shows somebody, and doesn't wait in a pool.</summary>
     public bool IsValid => m_bValid && m_bIsNotInPool && this.Alive();
@@ -90,11 +95,15 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
 
     // ---- its life ----
 
+    public virtual partial void Renew();
+
     /// <summary>Its pool hands it out.</summary>
     public virtual void OnGetFromPool() {
         FindBones();
         (m_kParentTransform, m_bIsNotInPool) = (Transform.Parent, true);
+        uses++;
         SceneObject.Active = true;
+        SceneObject.Settle();
         if (templateLayer < 0) templateLayer = m_iDefaultLayer < 0 ? SceneObject.Layer : m_iDefaultLayer;
         m_iDefaultLayer = templateLayer;
         Enabled = true;
@@ -104,10 +113,8 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         Transform.ResetLocal();
         _initShadow();
         SetRenderColor(1, 1, 1, 0);
-        (m_iHideCount, m_stepOutCount) = (0, Random.Shared.Next(STEP_OUT_COUNT));
-        (m_bTowardCacheValid, lastRootPos, m_bFixedOffsetDirty) = (false, Vector3.Zero, false);
+        m_stepOutCount = Random.Shared.Next(STEP_OUT_COUNT);
         InitAngles();
-        (m_kLODLevel, m_bEnableFlash) = (LODLevels.None, false);
         RD_Utils.RegisterVisibleAnimator(this);
     }
 
@@ -117,29 +124,23 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
     /// <summary>Its owner is about to give it back.</summary>
     public virtual void Release() => m_bValid = false;
 
-    /// <summary>Its pool has it again. Nothing that was done to it stays.</summary>
+    /// <summary>Its pool has it again. It lets go of all that others have; the next user gets it as new.</summary>
     public virtual void OnReleaseToPool() {
         if (!m_bIsNotInPool) return;
-        (m_kParentTransform, m_bIsDeactivate, m_bIsNotInPool, m_iHideCount) = (null, false, false, 0);
+        (m_kParentTransform, m_bIsNotInPool) = (null, false);
+        uses++;
         ForgetRequests();
         ReleaseAttachedGfxs();
-        CloseDissolve();
-        ChangeVisible(true);
+        if (!IsEnding) RD_GfxManager.Instance.EndLeftBelow(SceneObject);
         SetShadowActive(false);
         foreach (var com in m_kVisibleComs.Values) com.DeActive(true);
-        m_kVisibleComs.Clear();
         if (m_kRenderer.Alive()) m_kRenderer.Release();
-        (m_lUuid, isSplitFrame) = (-1, true);
         SetParent(null);
         if (!IsEnding) {
             Enabled = false;
             Transform.Position = UT_PooledSceneNode.hidePosition;
         }
         if (m_kRenderer.Alive()) m_kRenderer.OnReleaseToPool();
-        StopFlash();
-        SetRenderColor(1, 1, 1, 0);
-        (m_bLookAtPos, m_kLookAtPos, followCamera, m_kLockToward) = (false, Vector3.Zero, null, Visible_Toward_Enum.None);
-        (m_bFresnelOpen, m_bFresnelDirty, m_iFresnelID, m_eFresnelType) = (false, false, 0, 0);
         if (!IsEnding) _restoreFixedBonesOriginalParent();
         RD_Utils.UnRegisterVisibleAnimator(this);
     }
@@ -192,9 +193,10 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         long handle = m_kActionHandleId;
         m_kAllDataLoadedCallback = m_kAllDataLoadedCallback_PartEffectRefresh = m_kAllDataLoadedCallback_MountEffectRefresh = null;
         m_kActionHandleId = -1;
+        int use = uses;
         all.Tell(handle);
-        parts.Tell(handle);
-        mount.Tell(handle);
+        if (use == uses) parts.Tell(handle);            // else whoever heard first has given it back
+        if (use == uses) mount.Tell(handle);
     }
 
     /// <summary>It is there, and something of it can be seen.</summary>

@@ -58,6 +58,8 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
 
     // ---- its life ----
 
+    public override partial void Renew();
+
     public override void OnGetFromPool() {
         LoadAdditionalData();
         if (!m_kAnimatorComponent.Alive()) m_kAnimatorComponent = SceneObject.GetBelow<Animator>(true);
@@ -65,7 +67,6 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
         else m_kAnimatorComponent.Source = null;        // nothing moves it but the graphs
         m_kLayers.TryAdd(0, m_kPrimaryLayer);
         foreach (var layer in m_kLayers.Values) layer.Init(Transform, m_bUseDOTS);
-        m_kActiveLayerList.Clear();
         RD_Utils.MakeGraphs();
         m_kPlayableGraph = RD_Utils.GlobalPbNormal;
         base.OnGetFromPool();
@@ -73,17 +74,17 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
 
     public override void OnReleaseToPool() {
         if (!m_bIsNotInPool) return;
+        Action? waits = null;                           // for the end of what it plays
+        foreach (var layer in m_kLayers.Values) waits += layer.TakeFirstEnd();
         ReleaseJobController();
-        m_kRunTimeParameterMap.Clear();
-        m_bPreviewMode = false;
         ForgetOverrides();
         foreach (var layer in m_kLayers.Values) layer.Release();
         _destroyPlayable();
         DropWaitingClips();
         ReleaseController();
         ReleaseHeld(RD_AnimationStateAdditionalDataPool.Instance, ref heldAdditional);
-        (m_kAnimationStateAdditionalData, m_bUseClipPlayable, m_sCurrentPlayingState) = (null, true, "");
         base.OnReleaseToPool();
+        waits.Tell();                                   // it refuses by now whatever they ask for
     }
 
     void LoadAdditionalData() {

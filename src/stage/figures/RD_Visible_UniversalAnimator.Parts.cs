@@ -33,6 +33,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     /// <summary>Asks for a part. It is put on, together with all others, once everything is there and somebody has registered for that.</summary>
     public void LoadPart(int intPartType, string? prefabName, int LODLevel, int intLoadPrefabType) {
+        if (!m_bIsNotInPool) return;                    // somebody still thinks that he has it
         var (type, level) = ((RoleModelPartType)intPartType, (LODLevels)LODLevel);
         m_kLODLevel = level;
         if (type == RoleModelPartType.Body) {
@@ -206,8 +207,9 @@ public sealed partial class RD_Visible_UniversalAnimator {
     }
 
     public override void AllDataLoadedInvoke() {
+        int use = Uses;
         base.AllDataLoadedInvoke();
-        if (!m_bIsNotInPool || !HasFixedBones) return;
+        if (use != Uses || !m_bIsNotInPool || !HasFixedBones) return;
         var unit = RD_Utils.GetUnitInfo(m_lUuid).kTransform;
         m_kUnitRootTransform = unit.Alive() ? unit : m_kCachedMount?.Transform.Parent ?? Transform.Parent;
         _reparentFixedBonesToRoot();
@@ -272,7 +274,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     void TakeOffGfx(RoleModelPartType type) {
         if (!m_kPartGfxs.TryGetValue(type, out var worn)) return;
         DropGfx(type, worn.Gfx);
-        if (worn.Gfx.Alive() && worn.Gfx.gfxHandleId == worn.Handle) RD_GfxManager.Instance.UnRegisterGfx(worn.Handle);
+        if (worn.Gfx.Alive() && worn.Gfx.gfxHandleId == worn.Handle) RD_GfxManager.Instance.UnRegisterGfx(worn.Handle, !isLeaving);
     }
 
     /// <summary>Drops a part that has arrived and isn't worn yet.</summary>

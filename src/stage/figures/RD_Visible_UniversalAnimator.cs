@@ -35,6 +35,8 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
 
     // ---- its life ----
 
+    public override partial void Renew();
+
     public override void OnGetFromPool() {
         base.OnGetFromPool();
         if (!m_kRenderer.Alive()) {
@@ -48,7 +50,7 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
         m_rootDOTS = m_kRenderer.PreparePartAnimation(isSplitFrame, animationChoice);
         m_kRenderer.UpdateBoneMap(m_kBoneTransMap);
         if (m_kData.Alive()) m_kData.Init();
-        (m_iSplitFrame, headTime, selfScale) = (Random.Shared.Next(m_iSplitFrameCount), 0, 1);
+        m_iSplitFrame = Random.Shared.Next(m_iSplitFrameCount);
         base.SetRenderLayer(UT_Layer.ID_PRERENDER);
         m_kWaitingAnimTickPreFlags[RoleModelPartType.Body] = 0;
     }
@@ -60,10 +62,6 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
             Unload(type, false);
             _unloadLoadingPart(type);
         }
-        RestoreFadeColours();
-        ResetFadeParams();
-        m_kWaitingAnimTickPreFlags.Clear();
-        (m_iWaitElapsedFrame, m_kHumanRawControllerPath) = (0, "");
         base.OnReleaseToPool();
         isLeaving = false;
     }

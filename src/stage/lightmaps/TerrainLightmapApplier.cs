@@ -10,6 +10,7 @@ public sealed class TerrainLightmapApplier(ITerrainLightmapVTLoader? vtLoader) {
 
     public void ApplyToTerrainLightmap() {
         if (vtLoader is { IsDirty: true })
-            OnLightmapApply.Each(one => one(vtLoader.GetLightmapTexture(), vtLoader.GetShadowmaskTexture(), vtLoader.GetLightmapScaleOffset(), vtLoader.GetTerrainLoadedUV()));
+            OnLightmapApply.Each(one => one(vtLoader.GetLightmapTexture(), vtLoader.GetShadowmaskTexture(),
+                vtLoader.GetLightmapScaleOffset(), vtLoader.GetTerrainLoadedUV()));
     }
 }

@@ -67,9 +67,11 @@ public sealed class TerrainLightmapVTLoader(TerrainLightmapLoadStrategyInfo load
         if (shadows.FaultBeside(header) is { } other) return Fail($"The shadows \"{shadows.blockBytesPath}\" {other}");
         if (!SizeTexture(header, terrainGridInfo)) return false;
         if (Math.Max(m_RenderTextureWidth, m_RenderTextureHeight) > Gpu.Limit(GpuLimit.TextureSize))
-            return Fail($"The light \"{header.blockBytesPath}\" needs {m_RenderTextureWidth}x{m_RenderTextureHeight} pixels, more than the graphics card takes");
+            return Fail(
+                $"The light \"{header.blockBytesPath}\" needs {m_RenderTextureWidth}x{m_RenderTextureHeight} pixels, more than the graphics card takes");
         foreach (var file in (ReadOnlySpan<TerrainLightmapDataHeader>)[header, shadows])
-            if (!Enum.IsDefined((TextureFormat)file.textureFormat)) return Fail($"\"{file.blockBytesPath}\" has no known format of pixels: {file.textureFormat}");
+            if (!Enum.IsDefined((TextureFormat)file.textureFormat))
+                return Fail($"\"{file.blockBytesPath}\" has no known format of pixels: {file.textureFormat}");
         ResolutionInfo = new(m_RenderTextureWidth, m_RenderTextureHeight, header, loadStrategyInfo.useMipmapLevel);
         InitInterfaces(header, header.GetPageInfo(loadStrategyInfo.useMipmapLevel), terrainGridInfo);
         return true;

@@ -7,7 +7,7 @@ namespace Game.Collider;
 using Engine.Collisions;
 
 /// <summary>Ties what is seen of an entity to its colliders, so that whoever hits one knows whom.</summary>
-public partial class CP_ColliderBase : Component {
+public partial class CP_ColliderBase : Component, IRenewed {
     /// <summary>The entity's number; 0 while it has none.</summary>
     public long m_iUUID;
     /// <summary>Its kind, as the scripts count them.</summary>
@@ -57,6 +57,15 @@ public partial class CP_ColliderBase : Component {
     public void SetColliderEnable(int mask, bool enable) {
         m_iDisableMask = enable ? m_iDisableMask & ~mask : m_iDisableMask | mask;
         Apply();
+    }
+
+    void IRenewed.Renew() => LeaveUser();
+
+    /// <summary>It will be somebody else's.</summary>
+    private protected virtual void LeaveUser() {
+        Release();
+        (m_iType, m_iDisableMask) = (0, 0);
+        prepareCollider();
     }
 
     protected override void OnCreated() => prepareCollider();

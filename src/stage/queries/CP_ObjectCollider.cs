@@ -174,6 +174,15 @@ public sealed partial class CP_ObjectCollider : CP_ColliderBase, IContactReceive
         m_kAfterCollisionTargetDir = Vector3.Zero;
     }
 
+    private protected override void LeaveUser() {
+        if (m_bIsOpenPhysics) SceneObject.Get<RigidBody>()?.Destroy();
+        (m_bIsOpenPhysics, m_iTargetLayer) = (false, 0);
+        open.Remove(this);
+        Forget();
+        HideShadow();
+        base.LeaveUser();
+    }
+
     protected override void OnDestroyed() {
         open.Remove(this);
         HideShadow();

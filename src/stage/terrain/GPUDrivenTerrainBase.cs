@@ -48,7 +48,7 @@ public partial class GPUDrivenTerrainBase : IDisposable {
             evaluationFactor = terrainMaterial.GetFloat(evaluationFactorName);
         }
         patchMesh = MeshUtility.CreatePlaneMesh(Math.Clamp(asset.patchQuadNum, 1, MostPatchQuads));
-        maxLodBias = MaxLodBias == null ? 0 : Math.Max(0, Math.Min(asset.maxLOD - 1, MaxLodBias()));
+        maxLodBias = Math.Max(0, Math.Min(asset.maxLOD - 1, MaxLodBias.Ask(0)));
         maxLOD = asset.maxLOD - maxLodBias;
         patchSize = asset.QuadAccuracy * ((long)asset.patchQuadNum << maxLOD);
         nodeSize = asset.nodePatchNum * patchSize;

@@ -18,7 +18,7 @@ public sealed class GPUDrivenTerrainManager : TerrainSingleton<GPUDrivenTerrainM
     public GPUDrivenTerrainBase Add(
         GPUDrivenTerrainAsset asset, ref GPUComputeMode computeMode, GPUDrivenTextureResourceManager? resourceManager, SceneObject? node) {
         if (!inited) (terrains, inited) = ([], true);
-        if (GPUDrivenTerrainBase.SelectedComputeMode != null) computeMode = GPUDrivenTerrainBase.SelectedComputeMode();
+        computeMode = GPUDrivenTerrainBase.SelectedComputeMode.Ask(computeMode);
         if (computeMode == GPUComputeMode.GPU && !(Gpu.IsPresent && TerrainBuildCS.Alive())) {
             Log.Warning("There are no kernels for terrains: jobs choose what is drawn");
             computeMode = GPUComputeMode.CPUInstance;

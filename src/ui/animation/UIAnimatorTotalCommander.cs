@@ -46,7 +46,8 @@ public sealed partial class UIAnimatorTotalCommander : Component {
     /// <summary>Begins them all. Only the first of a kind puts its target to the beginning at once.</summary>
     public void PlayAll() {
         var all = AllUIAnimators;
-        for (int i = 0; i < all.Count; i++) if (all[i].Alive() && all[i].IsPlaying()) all[i].Finish();       // else later ones would end what the first have begun
+        // Else later ones would end what the first have begun.
+        for (int i = 0; i < all.Count; i++) if (all[i].Alive() && all[i].IsPlaying()) all[i].Finish();
         for (int i = 0; i < all.Count; i++) if (all[i].Alive()) all[i].Play(IsFirst(all[i]));
     }
 

@@ -11,7 +11,7 @@ namespace Client.UI;
 /// Lets a player pull an item, or a copy of it, over everything else of its canvas. In a list it leaves to the list what goes along the
 /// scroll axis. For copies that are dropped on something take <see cref="UIDragButton"/>.
 /// </summary>
-public partial class Draggable : Component, IPointerPress, IPointerDrag {
+public partial class Draggable : Component, IPointerPress, IPointerDrag, IRenewed {
     /// <summary>What moves.</summary>
     public enum DragMode {
         /// <summary>The item.</summary>
@@ -51,7 +51,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     public Camera? m_kUICamera;
 
     readonly Dictionary<Graphic, bool> m_kOriginGraphicState = [];
-    readonly PassedHover below = new();
+    PassedHover below = new();
     UIRect? m_kRectTransform, m_kTopPanel;
     Transform? m_kOriginParent;
     int originIndex;
@@ -60,6 +60,9 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag {
     PointerEvent? pointer;                              // of the press; its record goes on with it
     bool m_bIsBeginDrag, m_bIsPointerDown, m_bOperateOtherSceneNode = true, isHandedOn;
     double m_fDownTime = -1;
+
+    /// <summary>As for its first user.</summary>
+    public virtual partial void Renew();
 
     /// <summary>Whether the item keeps its distance to the pointer.</summary>
     public bool NeedAddDiffPosition { get => m_bNeedAddDiffPosition; set => m_bNeedAddDiffPosition = value; }

@@ -40,8 +40,9 @@ public partial class AnimationScrollView : Component {
     /// <summary>Destroys the cells. New ones come with the next items.</summary>
     public void ClearChilds() => Find()?.ClearCells();
 
-    /// <summary>Nobody is called any more.</summary>
+    /// <summary>Nobody is called any more. Whoever comes next hears of the first item in the middle.</summary>
     public void Clear() {
+        Find()?.ForgetSelected();
         (onSelectionChanged, onRenderWidget) = (null, null);
         onCreateWidget = null;
     }

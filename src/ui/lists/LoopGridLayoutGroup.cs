@@ -10,7 +10,7 @@ namespace Client.UI;
 /// Shows any number of cells of one size on the content of a scroll view, with objects only for what is seen. Scripts make the cells
 /// and fill them. For cells of different sizes take <see cref="LoopList"/>, for few that all exist <see cref="GridLayout"/>.
 /// </summary>
-public partial class LoopGridLayoutGroup : LayoutGroup {
+public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
     /// <summary>Where the first item stands.</summary>
     public enum Corner {
         /// <summary>At the top, on the left.</summary>
@@ -368,6 +368,13 @@ public partial class LoopGridLayoutGroup : LayoutGroup {
         if (scrollRect.Alive()) return true;
         scrollRect = Transform.Parent?.Parent?.SceneObject.Get<ScrollView>();
         return scrollRect != null;
+    }
+
+    // The cells belong to the scripts that made them, and may be elsewhere by now.
+    void IRenewed.Renew() {
+        slots.Clear();
+        (itemCount, ringStart, firstLine, seenLine, asked) = (0, 0, 0, 0, null);
+        hasPool = bActive = isCleared = growsByItself = isBehind = isPlayAnima = false;
     }
 
     /// <inheritdoc/>

@@ -10,7 +10,7 @@ namespace Client.UI;
 /// Shows any number of cells, also of different sizes, with children only for what is seen. Scripts own data and children: the list asks for
 /// a child, places it, and gives it back. For cells of one size take <see cref="LoopGridLayoutGroup"/>, in C# <see cref="CellScrollView"/>.
 /// </summary>
-public partial class LoopList : Component {
+public partial class LoopList : Component, IRenewed {
     /// <summary>The way it scrolls.</summary>
     public enum EDirection {
         /// <summary>To the sides; cells wrap into columns.</summary>
@@ -221,6 +221,18 @@ public partial class LoopList : Component {
         isScrollEnabled = scroll!.Enabled;
         RefreshDirection();
         return true;
+    }
+
+    // The children belong to the scripts that made them, and may be elsewhere by now.
+    void IRenewed.Renew() {
+        cells.Clear();
+        slots.Clear();
+        lines.Clear();
+        stretched.Clear();
+        ForgetRange();
+        ForgetTarget();
+        (isLayoutDirty, enableFrameLoading, maxRenderPerFrame, held) = (true, false, 3, -1);
+        isAnimDirty = isAnimFinishing = isCompleteAllLoad = false;
     }
 
     /// <inheritdoc/>

@@ -6,7 +6,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>Lets items cross the screen one after another. Scripts make them and get them back.</summary>
-public partial class UIAutoScroll : Component {
+public partial class UIAutoScroll : Component, IRenewed {
     /// <summary>The way the items go.</summary>
     public enum AutoScrollDirection {
         /// <summary>To the left.</summary>
@@ -78,6 +78,8 @@ public partial class UIAutoScroll : Component {
         children.Clear();
         (latestItem, BlockLen) = (null, 0);
     }
+
+    void IRenewed.Renew() => Clear();
 
     // ---- the way, from -Half at the edge where they come in to Half ----
 

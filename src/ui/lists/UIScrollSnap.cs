@@ -6,7 +6,7 @@ using Vexmoor.UI.Framework;
 namespace Client.UI;
 
 /// <summary>A pager whose pages are made by scripts.</summary>
-public partial class UIScrollSnap : UIScrollSnapBase {
+public partial class UIScrollSnap : UIScrollSnapBase, IRenewed {
     /// <summary>Makes or fills a page, and gives it to <see cref="AddChild"/>.</summary>
     public RenderFunc? renderFunc;
     /// <summary>A page is not needed any more.</summary>
@@ -58,6 +58,11 @@ public partial class UIScrollSnap : UIScrollSnapBase {
         onChangeStartEvent = onPageChangedEvent = onChangeEndEvent = null;
         ChildObjects.Clear();
         (m_iWidgetNum, m_iRenderFinishNum) = (0, 0);
+    }
+
+    void IRenewed.Renew() {
+        Clear();
+        StartAgain();
     }
 
     void GiveBack(int from) {

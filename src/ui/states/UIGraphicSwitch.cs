@@ -8,7 +8,7 @@ using MemoryPack;
 namespace Client.UI;
 
 /// <summary>Puts an element into one of its stored states. Content files write them down under "states", a list of values for each property.</summary>
-public sealed partial class UIGraphicSwitch : Component {
+public sealed partial class UIGraphicSwitch : Component, IRenewed {
     const int MostChangesInside = 8;
 
     /// <summary>What the states change. Those that are missing are looked for on its object.</summary>
@@ -108,11 +108,14 @@ public sealed partial class UIGraphicSwitch : Component {
     /// <summary>The given component, or else the one on its object.</summary>
     internal T? Own<T>(ref T? component) where T : Component => component.Alive() ? component : component = SceneObject.Get<T>();
 
+    void IRenewed.Renew() => _currentIndex = int.MinValue;
+
     protected override void OnCreated() {
         InitializeProcessors();
         if (!processors.Exists(static p => p is LocalizationSwitcherProcessor)) return;
         languageChanged = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => TranslateAgain());
-        if (processors.Exists(static p => p is LocalizationSwitcherProcessor { IsInOtherLanguage: true })) TranslateAgain();       // it may have got its state long ago
+        // It may have got its state long ago.
+        if (processors.Exists(static p => p is LocalizationSwitcherProcessor { IsInOtherLanguage: true })) TranslateAgain();
     }
 
     protected override void OnDestroyed() => GlobalEventManager.UnregisterEvent(GlobalEventType.ChangeLanguage, ref languageChanged);
@@ -141,6 +144,7 @@ public sealed partial class UIGraphicSwitch : Component {
 
     void TranslateAgain() {
         foreach (var processor in processors) (processor as LocalizationSwitcherProcessor)?.Apply(_currentIndex, this);
-        foreach (var processor in processors) if (processor is TMPRichColorChangeSwitcherProcessor) processor.Switch(_currentIndex, this);       // of the new words
+        // Of the new words.
+        foreach (var processor in processors) if (processor is TMPRichColorChangeSwitcherProcessor) processor.Switch(_currentIndex, this);
     }
 }

@@ -4,7 +4,7 @@ using Engine.Scenes;
 namespace Client.UI;
 
 /// <summary>Shows one of several objects.</summary>
-public partial class UISwitchGroup : Component {
+public partial class UISwitchGroup : Component, IRenewed {
     /// <summary>What each object is, so that authors know.</summary>
     [Stored] public List<string> NameList = [];
     /// <summary>The objects to choose from.</summary>
@@ -21,4 +21,6 @@ public partial class UISwitchGroup : Component {
 
     /// <summary>The number that was asked for last.</summary>
     public int GetCurrentIndex() => _currentIndex;
+
+    void IRenewed.Renew() => _currentIndex = int.MinValue;
 }

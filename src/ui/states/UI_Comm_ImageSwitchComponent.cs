@@ -17,7 +17,7 @@ public sealed partial class UI_Comm_ImageSwitchData {
 }
 
 /// <summary>Shows one of several sprites on its image, by a key. The image's own sprite stays underneath.</summary>
-public sealed partial class UI_Comm_ImageSwitchComponent : Component {
+public sealed partial class UI_Comm_ImageSwitchComponent : Component, IRenewed {
     [Stored("sprites")] List<UI_Comm_ImageSwitchData> m_kSpriteDatas = [];
     [Stored("toNativeSize")] bool m_bToNativeSize;
     [Stored("key")] string? m_kKey = "";
@@ -60,6 +60,8 @@ public sealed partial class UI_Comm_ImageSwitchComponent : Component {
         if (!sprite.Alive()) return;
         if (Find(key) is { } known) known.Sprite = sprite; else m_kSpriteDatas.Add(new() { Sprite = sprite, Key = key });
     }
+
+    void IRenewed.Renew() => isSet = false;
 
     protected override void OnDestroyed() => m_kSpriteDatas.Clear();
 

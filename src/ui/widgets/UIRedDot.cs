@@ -4,7 +4,7 @@ using Engine.Scenes;
 namespace Client.UI;
 
 /// <summary>The mark that says there is something new. It has several looks.</summary>
-public sealed partial class UIRedDot : Component {
+public sealed partial class UIRedDot : Component, IRenewed {
     /// <summary>A plain dot, a picture, a number, a text, an effect, or what an author has made.</summary>
     public enum RedDotTypeEnum { Common, Image, Num, Text, Gfx, Customize }
 
@@ -28,6 +28,8 @@ public sealed partial class UIRedDot : Component {
         RedDotTypeEnum.Common => m_kCommonNode, RedDotTypeEnum.Image => m_kImageNode, RedDotTypeEnum.Num => m_kNumNode,
         RedDotTypeEnum.Text => m_kTextNode, RedDotTypeEnum.Gfx => m_kGfxNode, RedDotTypeEnum.Customize => m_kCustomizeNode, _ => null
     };
+
+    void IRenewed.Renew() => StartAgain();
 
     protected override void OnStart() => SetRedDotType((int)m_eRedDotType);
 }

@@ -163,7 +163,7 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
                     pool.DeallocByID(Kind.PT_MODEL, leaving, what == 8);
                 } else if (what == 9) pool.ClearPoolSceneNode(depth == 0);
                 else if (what == 10) pool.DestroyPooledSceneNodeList("imp");
-                else if (depth > 0 && !used.Contains(leaving) && !asked.Contains(leaving)) pool.DeallocByID(Kind.PT_MODEL, leaving, false);      // once more, by itself
+                else if (depth > 0 && !used.Contains(leaving) && !asked.Contains(leaving)) pool.DeallocByID(Kind.PT_MODEL, leaving, false); // once more
                 else if (depth == 0) Frame();
             }
             void Frame() {

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine.Assets;
 using Engine.Cameras;
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Maths;
@@ -51,6 +52,21 @@ public sealed class CameraBrainTests : EngineTest {
             target.Position = new(3, 0, 0);
             camera.FieldOfView = 60;
             Assert.Equal(3, X(30));
+        }
+    }
+
+    [Fact]
+    public void It_never_looks_out_of_a_wall_however_it_trails_its_target() {
+        var wall = new SceneObject("wall") { Layer = 5 }.Add<BoxCollider>();
+        (wall.Transform.Position, wall.Size) = (new(0, 0, -4), new(20, 20, 4));
+        var target = new SceneObject("hero").Transform;
+        var camera = New("view", 0);
+        (camera.Follow, camera.Body, camera.Walls) = (target, new FramingBody { Distance = 3, Damping = new(1) }, 1 << 5);
+        App.RunFrames(3);
+        for (float z = 5; z > -1.5f; z -= 0.5f) {
+            target.Position = new(0, 0, z);
+            App.RunFrames(1);
+            Assert.InRange(brain.Transform.Position.Z, -2, 5);
         }
     }
 

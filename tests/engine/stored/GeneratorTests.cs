@@ -102,7 +102,8 @@ public class BuildRuleTests {
         CSharpCompilation Sample(string file) => CSharpCompilation.Create("sample",
             [CSharpSyntaxTree.ParseText($"using System; class A {{ {members} }} static class B {{ public static void Tell(this Action a) {{ }} }}", path: file)],
             AppDomain.CurrentDomain.GetAssemblies().Where(static a => a.Location.Length > 0).Select(static a => MetadataReference.CreateFromFile(a.Location)));
-        var driver = CSharpGeneratorDriver.Create([new DirectCallGenerator().AsSourceGenerator()], [new List("/home/kit/direct-calls.txt", "# files\nroom/Free.cs   a reason\nroom/Half.cs:E")]);
+        var driver = CSharpGeneratorDriver.Create([new DirectCallGenerator().AsSourceGenerator()],
+            [new List("/home/kit/direct-calls.txt", "# files\nroom/Free.cs   a reason\nroom/Half.cs:E")]);
         Assert.Equal(isRefused ? 1 : 0, driver.RunGenerators(Sample("/home/room/A.cs")).GetRunResult().Diagnostics.Length);
         Assert.Empty(driver.RunGenerators(Sample("/home/room/Free.cs")).GetRunResult().Diagnostics);
         Assert.Equal(isRefused && !members.Contains("E?"), driver.RunGenerators(Sample("/home/room/Half.cs")).GetRunResult().Diagnostics.Length > 0);

@@ -313,6 +313,9 @@ public class ControlTests : EngineTest {
         scroll.Content.Size = new(100, 200);
         App.RunFrames(1);
         Assert.Equal(0.5f, bar.HandleSize);
+        scroll.Content.Size = new(100, 90000);
+        App.RunFrames(1);
+        Assert.Equal(0.4f, bar.Handle!.AnchorMax.Y - bar.Handle.AnchorMin.Y, 1e-3);          // a hand still finds it
     }
 
     sealed class Cells(ControlTests test, Func<int, float> height) : ICellSource {

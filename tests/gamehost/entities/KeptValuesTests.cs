@@ -35,7 +35,8 @@ public sealed class KeptValuesTests : IDisposable {
         cluster.PollUntil(() => hoard != null);
 
         string Stored() => string.Join(' ', cluster.Store["entities", "h"]!["Cellars"].AsBsonDocument.Elements
-            .SelectMany(static one => one.Value.AsBsonArray, static (one, chest) => $"{one.Name}:{chest["Weight"]}/{chest.AsBsonDocument.GetValue("Lock", "-")}"));
+            .SelectMany(static one => one.Value.AsBsonArray, static (one, chest) =>
+                $"{one.Name}:{chest["Weight"]}/{chest.AsBsonDocument.GetValue("Lock", "-")}"));
         var chests = hoard!.Cellars[1]!;
         chests.Insert(0, new Chest { Weight = 9 });
         chests[1]!.Weight = 5;

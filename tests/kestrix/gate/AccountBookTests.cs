@@ -97,6 +97,11 @@ public sealed class AccountBookTests {
     [InlineData("Anton Ims")]                           // r and n stand for an m
     [InlineData("\u2F3Cda")]                            // a second copy of a Chinese letter
     [InlineData("Gu\u0435st 84B50Q85K7")]
+    [InlineData("The harbour master")]                  // by whose name the operator speaks
+    [InlineData("Harb0r-Master 2")]
+    [InlineData("\u6E2F\u52A1\u957F")]
+    [InlineData("Mi\u0433a")]                           // in two alphabets
+    [InlineData("\u2800")]                              // seen by nobody
     public async Task Some_names_are_for_nobody(string name) {
         var book = new AccountBook(new Store("Jonas")) { Reserved = ["keeper", "Iris", "Anton Irns"] };
         Assert.True(await book.Open("Ada", "lantern"));

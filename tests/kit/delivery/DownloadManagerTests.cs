@@ -95,10 +95,11 @@ public sealed class DownloadManagerTests : DownloadTest {
     [Fact]
     public void What_is_stopped_and_wanted_again_comes_all_the_same() {
         var (quay, pier) = (Record("quay", 0, 200_000), Record("pier", 300_000, 10));
-        Begin(quay, pier);
+        PatchMeta[] others = [Record("mole", 310_000, 1000), Record("buoy", 320_000, 1000)];
+        Begin([quay, pier, .. others]);
         First.Misbehave(DeliveryFault.SilentBody, 1);
         Want("HIGH", quay);
-        Run(() => First.Answered == 1);
+        Run(static () => new FileInfo(RuntimeUtils.CombinationFullDownloadPath("quay")) is { Exists: true, Length: > 0 });
         Assert.Equal(1, manager.StopDownloadFiles(["quay", "unknown"]));
         manager.Update();                               // it is being called off now
         Want("LOW", quay);
@@ -108,6 +109,11 @@ public sealed class DownloadManagerTests : DownloadTest {
         Assert.Equal(["quay 200000"], told);
         AssertIsHere(quay);
         Assert.False(File.Exists(PathOf("pier")));
+
+        // The record of the job that was called off serves again, as new.
+        foreach (var other in others) Want("LOW", other);
+        Run(() => told.Count == 3);
+        Assert.DoesNotContain(Errors, static error => error.Contains("Checksum"));
     }
 
     [Fact]

@@ -444,6 +444,24 @@ public sealed class UpdateTests : UpdateTest {
         Assert.Empty(Directory.GetFileSystemEntries(Folder + "/patch"));
     }
 
+    [Fact]
+    public void A_question_waits_for_the_answer_to_the_one_before() {
+        Offer(1);
+        (App.Device, LauncherDownloader._eViaCarrierDataCheckResult) = (App.Device with { Network = NetworkKind.Mobile }, default);
+        LauncherConfig.UpdateBuildConfig("PatchSkipCheckWifi", "false");
+        LauncherConfig.UpdateBuildConfig("PatchSkipCheckWifiSize", "1");
+        StartLauncher();
+        Assert.True(App.RunUntil(() => Last.Contains("开始分析差异")));         // it compares files now
+        Panel!.OnRepairClient();
+        App.RunFrames(100);
+        Assert.Equal("PATCH_REPAIR_CLIENT_TIPS", Question());
+        Answer(false);
+        Assert.Contains("wifi", Question());
+        Answer(true);
+        RunToEnd();
+        Assert.Equal("patch 1", Sign());
+    }
+
     // Files come one by one beside the patch, and when all are there, they take its place one by one: these are the states that a killed
     // program can leave behind.
     [Theory]

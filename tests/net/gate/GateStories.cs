@@ -1,3 +1,5 @@
+using System.Net;
+using System.Net.Sockets;
 using Engine;
 using Kestrix.ClientForEngine;
 using Kestrix.Core;
@@ -137,6 +139,10 @@ public sealed class GateStories : ScriptsOnline {
         Until("kicked and #results == 2");
         State.DoString("net:SetGateReconnectServer()");                         // no way back to that figure
         Assert.Equal("AB 0 29 4", Ask<string>("kicked .. ' ' .. table.concat(results, ' ')"));
+        State.DoString("results = {} onResult = function() if #results < 9 then net:SetGateReconnectServer() end end onResult()");
+        Assert.Equal(1, Ask<int>("#results"));          // whoever tries again at once is answered in the next frame
+        Until("#results == 9");
+        State.DoString("onResult = nil");
         State.DoString($"results = {{}} enter('{Address}')");
         Arrive();
         Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));
@@ -147,6 +153,22 @@ public sealed class GateStories : ScriptsOnline {
         Until("#results == 2");
         Assert.Equal("0 2", Ask<string>("table.concat(results, ' ')"));
         Expect("OnKickOut:MIGRATE_OK", "OnKickOut:BE_KICKED", "verifyWithSdk", "VerifyWithSdk");
+    }
+
+    [Fact]
+    public void A_login_that_is_given_up_says_nothing_to_the_next_one_and_is_not_in_its_way() {
+        using var silent = new TcpListener(IPAddress.Loopback, 0);
+        silent.Start();
+        Start();
+        State.DoString($"login('{silent.LocalEndpoint}')");
+        for (int i = 0; i < 5; i++) { App.RunFrames(1); Manager.Poll(); }
+        Restart();
+        State.DoString($"onService = function() onService = nil login('{Address}') end login('127.0.0.1:1')");        // fails, and another follows at once
+        Until("token and not onService");
+        Assert.Equal((0, true), (Ask<int>("#results"), Ask<bool>("net:IsConnected()")));
+        State.DoString($"enter('{Address}')");
+        Arrive();
+        Errors.Clear();
     }
 
     [Fact]

@@ -17,7 +17,7 @@ public abstract class ScriptsOnline : EngineTest {
         results, services, heard, answers, pushes = {}, {}, {}, {}, {}
         net:SetConnectionSuccessfulCallback(
             function(result) results[#results + 1] = result if onResult then onResult(result) end end,
-            function(result) services[#services + 1] = result end, nil, nil, function(why) kicked = why end)
+            function(result) services[#services + 1] = result if onService then onService(result) end end, nil, nil, function(why) kicked = why end)
         net:SetSessionMicroRequestCallBack(function(name, address, length) pushes[#pushes + 1] = name .. "=" .. net:ReadBytes(address, length) end)
         setmetatable(messages.on, { __index = function(_, kind) return function(body) heard[#heard + 1] = kind .. ":" .. body end end })
         messages.on[3] = function()
@@ -42,12 +42,24 @@ public abstract class ScriptsOnline : EngineTest {
     protected ScriptsOnline() {
         Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;
         NetStart.Join(new AreaSteps());
+        OpenScripts();
+        GateServer = OpenGate(FreePort.Find());
+    }
+
+    static void OpenScripts() {
         LA_LuaManager.Instance.Init(true);
         foreach (string module in new[] { "safely", "messages" }) {
             State.Global.Set("text", File.ReadAllText(Path.Combine(AppContext.BaseDirectory, module + ".lua")));
             State.DoString($"package.preload.{module} = load(text, '{module}.lua')");
         }
-        GateServer = OpenGate(FreePort.Find());
+    }
+
+    /// <summary>These scripts end, and others begin.</summary>
+    protected static void Restart() {
+        LA_LuaManager.Instance.UnInit(true);
+        Manager.ForgetScripts();
+        OpenScripts();
+        State.DoString(Prelude);
     }
 
     private protected GateServer GateServer { get; private set; }

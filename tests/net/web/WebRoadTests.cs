@@ -110,9 +110,26 @@ public sealed class WebRoadTests : EngineTest {
         Log(" ", "secret");
         Assert.Equal([(true, "t1", 0), (false, null, 401), (false, null, 0), (false, null, 0)], told);
 
+        // Scripts that end in the middle of it leave the way to the next ones.
+        told.Clear();
+        answers["/sdk/login"] = """{ "code": 0, "data": { "token": "t3" } }"""u8.ToArray();
+        var ended = new Scripts();
+        HttpNetworkManager.Instance.RequestRecoveryOfficialSdkTicketWithCode("ann", "secret", ended.Hear);
+        ended.HasEnded = true;
+        Log("bob", "secret");
+        Assert.True(App.RunUntil(() => told.Count > 0));
+        App.RunFrames(5);
+        Assert.Equal((1, 0), (told.Count, ended.Heard));
+
         void Log(string account, string password) =>
             HttpNetworkManager.Instance.RequestRecoveryOfficialSdkTicketWithCode(account, password,
                 (isOk, ticket, code) => told.Add((isOk, ticket, code)));
+    }
+
+    sealed class Scripts : ICanEnd {
+        public bool HasEnded { get; set; }
+        public int Heard;
+        public void Hear(bool isOk, string? ticket, long code) => Heard++;
     }
 
     [Fact]

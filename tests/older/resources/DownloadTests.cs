@@ -81,6 +81,7 @@ public sealed class DownloadTests : EngineTest {
         int bytes = 0;
         var file = new FileMeta { name = $"{length}-map", len = length };
         var job = DLoadingManager.DoWorkOneJob(file, new() { filename = file.name }, null, true)!;
+        int number = job.m_iGuid;
         ResourceManager.Instance.RegisterDownloadProcessEvent(job.m_iGuid, (_, part, count) => {
             parts.Add(part);
             bytes += count;
@@ -90,5 +91,7 @@ public sealed class DownloadTests : EngineTest {
         Assert.Equal((length, 1f), (bytes, parts[^1]));
         Assert.Equal(parts.Order(), parts);
         Assert.Equal(100, Assert.Single(percents, static percent => percent == 100));
+        var next = DLoadingManager.DoWorkOneJob(file, new() { filename = file.name }, null, true)!;
+        Assert.True(next == job && next.m_iGuid != number);         // its record serves again, and whoever listened to it hears nothing of that
     }
 }

@@ -22,8 +22,16 @@ public sealed class RealNameTests : AccountsTest {
         Assert.Equal(code, Result().code);
         Assert.Equal(code == ResultCode.SUCCESS, ZkSDKLogin.IsLogin());
         Assert.Equal(code == ResultCode.SUCCESS, ZkSDKAnalytics.GetUserInfo()["user_id"] != "");         // events name nobody who was refused
-        if (left != "") Assert.True(App.RunUntil(() => heard.Count > 0));
-        Assert.Equal(left == "" ? [] : [left], heard);
+        if (left != "") {
+            Assert.True(App.RunUntil(() => heard.Count > 0));
+            asked = false;                              // the next one is told as well
+            ZkSDKLogin.DoLogin(LoginChannel.Account, false, new() { ["username"] = "young Lily", ["password"] = "lantern" });
+            Assert.True(App.RunUntil(() => asked));
+            RealNameManager.Verify("Lily", number);
+            Assert.Equal(code, Result().code);
+            Assert.True(App.RunUntil(() => heard.Count > 1));
+        }
+        Assert.Equal(left == "" ? [] : [left, left], heard);
         RealNameManager.ShowRealNameEvent -= ask;
         RealNameManager.ShowRemainTimeEvent -= remain;
         RealNameManager.LogOut();

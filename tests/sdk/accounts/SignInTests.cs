@@ -105,6 +105,52 @@ public sealed class SignInTests : AccountsTest {
         Errors.Clear();
     }
 
+    sealed class Clerk() : SDKModule("Google") {
+        public int Asked;
+        public override void Call(string function, string parameters) => Asked++;
+        public void Refuse() => Answer(Login.FUN_NAME, "", ResultCode.CANCER, "closed");
+    }
+
+    [Fact]
+    public void What_an_earlier_sign_in_comes_to_ends_no_later_one() {
+        var clerk = new Clerk();
+        DesktopSDKBridge.Add(clerk);
+        for (int i = 0; i < 2; i++) ZkSDKLogin.DoLogin(LoginChannel.Google, false, null);
+        Assert.Equal((2, ResultCode.ERROR), (clerk.Asked, Result().code));             // the first one was replaced
+        clerk.Refuse();
+        Idle();
+        Assert.Empty(Results);
+        clerk.Refuse();
+        Assert.Equal(ResultCode.CANCER, Result().code);
+
+        // Another way, begun when this one fails.
+        OnZkSDKRetEventHandler<ZkSDKBaseRet> other = static _ =>
+            ZkSDKLogin.DoLogin(LoginChannel.Account, false, new() { ["username"] = "Mira", ["password"] = "lantern" });
+        OneKeyLogin.AuthFailedEvent += other;
+        OneKeyLogin.DoLogin();
+        OneKeyLogin.AuthFailedEvent -= other;
+        Assert.True(App.RunUntil(() => Results.Count == 2));
+        Assert.Equal([ResultCode.ERROR, ResultCode.SUCCESS], Results.Select(static result => result.code));
+        Results.Clear();
+
+        // Whoever tries again at once, and whoever does so while the player signs out.
+        int tries = 0;
+        OnZkSDKRetEventHandler<ZkSDKBaseRet> again = _ => { if (++tries < 9) ZkSDKLogin.DoLogin(LoginChannel.Account, false, null); };
+        ZkSDKLogin.LoginRetEvent += again;
+        ZkSDKLogin.DoLogin(LoginChannel.Account, false, null);
+        Assert.Equal(1, tries);
+        Assert.True(App.RunUntil(() => tries == 9));
+        ZkSDKLogin.LoginRetEvent -= again;
+        OnZkSDKRetEventHandler<ZkSDKBaseRet> back = _ => { if (tries++ == 9) ZkSDKLogin.AutoLogin(); };
+        ZkSDKLogin.LoginRetEvent += back;
+        ZkSDKLogin.AutoLogin();
+        ZkSDKLogin.Logout();
+        Idle();
+        ZkSDKLogin.LoginRetEvent -= back;
+        Assert.False(ZkSDKLogin.IsLogin());
+        Errors.Clear();
+    }
+
     [Fact]
     public void A_damaged_list_of_accounts_keeps_nobody_out() {
         string file = new AccountService().DBPath();
@@ -134,13 +180,20 @@ public sealed class SignInTests : AccountsTest {
         void Note(ZkSDKBaseRet result) => bound.Add(result.code);
     }
 
-    [Fact]
-    public void A_closed_account_is_signed_out() {
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_closed_account_is_signed_out_unless_somebody_else_plays_by_then(bool changes) {
         ZkSDKLogin.AutoLogin();
         Result();
         ZkSDKLogOff.ShowLogOff(null);
         Assert.Contains("/log-off?", Page);
+        if (changes) {
+            ZkSDKLogin.DoLogin(LoginChannel.Account, false, new() { ["username"] = "Mira", ["password"] = "lantern" });
+            Result();
+        }
         Tell("logOffSuccess", "");
-        Assert.True(App.RunUntil(static () => !ZkSDKLogin.IsLogin()));
+        Idle();
+        Assert.Equal(changes, ZkSDKLogin.IsLogin());
     }
 }

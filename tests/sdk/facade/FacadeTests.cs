@@ -99,6 +99,7 @@ public sealed class FacadeTests : EngineTest {
 
             NW_ApkUpdateManager.StartUpdate("u", "s");
             var old = updater.Listener!;
+            old.onState("READY", "older.apk");          // nobody has heard of it yet
             NW_ApkUpdateManager.StartUpdate("u", "s");
             old.onState("READY", "old.apk");
             for (int i = 1; i <= 9; i++) updater.Listener!.onProgress(i, 9);
@@ -106,6 +107,7 @@ public sealed class FacadeTests : EngineTest {
             heard.AddRange(Enumerable.Repeat("", 9));
             App.RunFrames(2);
             Assert.Equal(["9/9", "READY new.apk"], heard[^2..]);
+            Assert.DoesNotContain("READY older.apk", heard);
             NW_ApkUpdateManager.LaunchInstall();
             updater.May = true;
             NW_ApkUpdateManager.LaunchInstall();

@@ -20,7 +20,7 @@ public abstract class EffectTest : EngineTest {
 
         public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) {
             if (!test.templates.TryGetValue(assetName, out var template)) return 0;
-            objects[++last] = template.Copy();
+            objects[++last] = template.CopyForReuse();
             objects[last].Active = defaultActiveValue;
             asked.Add((last, callBack));
             return last;

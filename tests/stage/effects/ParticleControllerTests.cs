@@ -82,9 +82,21 @@ public sealed class ParticleControllerTests : EngineTest {
         controller.StopParticle(first);
         App.RunFrames(2);
         Assert.Equal([first, second, lost, 12345], ended.Order());
-        controller.PlayParticle(second, false);
-        camera.SceneObject.DestroyNow();
-        Assert.Equal(2, ended.Count(id => id == second));
+
+        controller.OnPlayEnd = ended.Add;
+        ended.Clear();
+        int old = Effect(), last = Effect();
+        var gfx = RD_GfxManager.Instance.FindGfxRegisterEntity(old)!;
+        controller.PlayParticle(old, false);
+        controller.PlayParticle(last, false);
+        RD_GfxManager.Instance.UnRegisterGfx(old);          // somebody else takes it for the world
+        RD_GfxManager.Instance.RegisterGfx(gfx, false, 0, 1);
+        gfx.Transform.LocalScale = new(1);
+        gfx.SceneObject.GetBelow<ParticleEmitter>()!.Play();
+        App.RunFrames(1);
+        Assert.Equal((1, old), (gfx.Transform.LocalScale.Y, ended.Single()));
+        camera.SceneObject.DestroyNow();                    // the scene goes
+        Assert.Equal([old, last], ended);
     }
 
     [Fact]

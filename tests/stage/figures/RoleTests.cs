@@ -152,6 +152,34 @@ public sealed class RoleTests : EngineTest {
     }
 
     [Fact]
+    public void Ghosts_go_with_their_figure_and_leave_it_its_mesh() {
+        wardrobe.Things["body.mesh"] = static () => {
+            var mesh = Wardrobe.Mesh();
+            mesh.Name = "Ghost";
+            return mesh;
+        };
+        var figure = wardrobe.Dress("head");
+        figure.SetRenderColor(1, 1, 1, 1);
+        for (int i = 0; i < 2; i++) {
+            figure.OpenGhost(0.1f, 0.5f, Colour.White);
+            wardrobe.Step();
+            Assert.Equal(1, RD_GhostCom.Count);
+            figure.Deactivate();
+            Assert.Equal(0, RD_GhostCom.Count);
+            figure.Activate();
+            Scene.FindObject("GhostRoot")!.DestroyNow();          // with its scene
+            App.RunFrames(1, 0.1f);
+            wardrobe.Step();
+            Assert.Equal(1, RD_GhostCom.Count);
+            figure.CloseGhost();
+            figure.Deactivate();
+            RD_GhostCom.ClearPool();
+            Assert.True(((MeshRenderer)figure.Renderer!.GetRenderer()!).Mesh.Alive());
+            figure.Activate();
+        }
+    }
+
+    [Fact]
     public void Wherever_somebody_stands_only_bones_of_jobs_bend_a_part() {
         var node = new SceneObject("Arm");
         var (part, shown) = (node.Add<RD_Renderer>(), node.Add<MeshRenderer>());

@@ -1,5 +1,6 @@
 using Client.UI;
 using Engine;
+using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
 using Engine.Tests;
@@ -174,6 +175,31 @@ public sealed class TriggerTests : EngineTest {
         deliver!(sparks, 1);
         Assert.True(sparks.Active);
         UIAnimationExternalDependency.DynamicLoad = load;
+    }
+
+    [Fact]
+    public void A_puppet_looks_as_before_when_the_last_of_its_tints_has_ended() {
+        var puppet = new SceneObject("puppet", window.Transform).Add<PuppetGraphic>();
+        UIAnimationSpineMaterial Tint(Colour colour) {
+            var tint = puppet.SceneObject.Add<UIAnimationSpineMaterial>();
+            (tint.m_pkSkeletonGraphic, tint.m_kTintColorFrom, tint.m_kTintColorTo) = (puppet, colour, colour);
+            return tint;
+        }
+        window.Active = true;
+        UIAnimationSpineMaterial red = Tint(new(1, 0, 0, 1)), blue = Tint(new(0, 0, 1, 1));
+        for (int round = 0; round < 2; round++) {
+            var display = puppet.SceneObject.Get<PuppetDisplay>();
+            red.Play(true);
+            App.RunFrames(1, 0.05f);
+            blue.Play(true);
+            App.RunFrames(1, 0.05f);
+            red.Stop();
+            App.RunFrames(1, 0.05f);
+            Assert.Equal(new(0, 0, 1, 1), display?.Colour ?? puppet.Material!.GetColour("_Color"));
+            blue.Stop();
+            Assert.Equal((null, Colour.White), (puppet.Material, display?.Colour ?? Colour.White));
+            if (display == null) puppet.SceneObject.Add<PuppetDisplay>();
+        }
     }
 
     [Fact]

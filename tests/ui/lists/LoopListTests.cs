@@ -119,6 +119,23 @@ public class LoopListTests : EngineTest {
     }
 
     [Fact]
+    public void A_cleared_list_begins_at_its_start() {
+        sizeOf = static _ => new(300, 100);
+        for (int i = 0; i < 2; i++) {
+            list.SetItemNum(50);
+            App.RunFrames(2);
+            Assert.True(shown.ContainsKey(0));
+            list.ScrollToView(20, 0);
+            App.RunFrames(1);
+            Assert.Equal(0, PlaceOf(20).Y, 0.1f);
+            list.Clear();
+            free.Clear();
+            made.Clear();
+            App.RunFrames(1);
+        }
+    }
+
+    [Fact]
     public void More_rows_can_be_asked_for_while_the_last_one_is_made() {
         sizeOf = static _ => new(300, 100);
         int count = 20;

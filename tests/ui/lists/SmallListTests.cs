@@ -108,7 +108,11 @@ public sealed class SmallListTests : EngineTest {
             Assert.Equal(-1, ring.SelectedIndex);
             ring.SetItemNum(5);
         }
-        Assert.Equal([3, 3], selected);
+        ring.SelectCell(3);
+        ring.Clear();                                   // the next one listens
+        ring.SetSelectionChanged(selected.Add);
+        ring.SelectCell(3);
+        Assert.Equal([3, 3, 3, 3], selected);
     }
 
     [Fact]

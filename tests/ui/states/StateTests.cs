@@ -183,6 +183,17 @@ public sealed class StateTests : EngineTest {
     }
 
     [Fact]
+    public void A_row_of_a_choice_that_shows_another_option_looks_like_any_other() {
+        var row = Make(Text(("Size", [new Vector2(10), new Vector2(11)])));
+        row.SceneObject.Add<UIGraphicSwitchGroup>().uiGraphicSwitches = [row];
+        var option = row.SceneObject.Add<DropDownNewSwtich>();
+        option.SetDropDownState(DropDownNew.DropDownState.Select);
+        Assert.Equal(new Vector2(11), row.RectTransform!.SizeDelta);
+        option.Init();
+        Assert.Equal(new Vector2(10), row.RectTransform.SizeDelta);
+    }
+
+    [Fact]
     public void A_group_collects_its_own_members() {
         SceneObject New(string name, Transform? above, params Type[] components) {
             var made = new SceneObject(name, above);

@@ -33,6 +33,42 @@ public sealed class SmallWidgetTests : EngineTest {
         Assert.All(tabs, t => Assert.Equal(UI_Tab.TabState.TS_NORMAL, t.m_TabState));
     }
 
+    sealed class Script : ICanEnd {
+        public bool HasEnded => false;
+        public void Hear() { }
+    }
+
+    [Fact]
+    public void Nothing_that_a_panel_has_shown_or_called_is_left_for_its_next_user() {
+        var template = Mouse.Plate(screen.Transform, 400, 300, 80, 80).SceneObject;
+        template.Add<UI_Tab>().m_kImageStateList.Add(new() { m_kTargetImage = template.Get<Image>() });
+        template.Add<UISwitchGroup>().ObjectList.Add(new("choice", template.Transform));
+        template.Add<UISequence>().AutoPlay = true;
+        template.Add<UIDragTrigger>();
+        var panel = template.CopyForReuse();
+        panel.Settle();
+        App.RunFrames(1);
+        var (tab, image, group, film, target) =
+            (panel.Get<UI_Tab>()!, panel.Get<Image>()!, panel.Get<UISwitchGroup>()!, panel.Get<UISequence>()!, panel.Get<UIDragTrigger>()!);
+        Assert.True(film.IsPlaying);
+        tab.SetTabSelect(UI_Tab.TabState.TS_INVALID);
+        image.OverrideSprite = new(new Texture2D(4, 4));
+        group.SwitchByIndex(1);
+        film.Pause();
+        target.onPointerEnter = new Script().Hear;
+        target.onPointerExit = () => told.Add("own");
+        target.onPointerExit += new Script().Hear;
+
+        panel.Active = false;
+        panel.Renew();
+        panel.Active = true;
+        App.RunFrames(1);
+        Assert.Equal((UI_Tab.TabState.TS_NORMAL, 0.5f, null), (tab.m_TabState, image.Colour.R, image.OverrideSprite));
+        Assert.Equal((int.MinValue, true, true), (group.GetCurrentIndex(), group.ObjectList[0]!.Active, film.IsPlaying));
+        Assert.Null(target.onPointerEnter);
+        Assert.Single(target.onPointerExit!.GetInvocationList());
+    }
+
     [Fact]
     public void A_button_rests_after_a_click_and_others_keep_it_locked() {
         var button = Mouse.Plate(screen.Transform, 400, 300, 80, 80).SceneObject.Add<Button>();

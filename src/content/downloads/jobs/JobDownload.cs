@@ -26,9 +26,9 @@ public abstract partial class JobDownload : RS_JobFileWorker {
 
     readonly HashSet<int> m_InvokedFiles = [];          // by name; locked, since others may call the job off
     readonly HashSet<int> wrongFiles = [];              // whose bytes were not those of the record
-    [Kept("it is empty after each file")] IncrementalHash? hash;
+    [Kept("it is emptied before each file")] IncrementalHash? hash;
     int arrived, arrivedBefore = -1, sinceSign;
-    bool isHopeless, isHashing;
+    bool isHopeless;
 
     /// <summary>Its name in log lines.</summary>
     protected string Tag => $"[{GetType().Name}]";
@@ -174,7 +174,6 @@ public abstract partial class JobDownload : RS_JobFileWorker {
             if (OnBlock != null) TellBlock(done, got);
         }
         ChecksumUtils.Finish(md5, out ulong checksum1, out ulong checksum2);
-        isHashing = false;
         bool isRight = true;
         foreach (var meta in wanted) {
             if ((meta.Checksum1 | meta.Checksum2) == 0 || (meta.Checksum1, meta.Checksum2) == (checksum1, checksum2)) {
@@ -202,10 +201,8 @@ public abstract partial class JobDownload : RS_JobFileWorker {
 
     // One serves the job for as long as it lives; what a broken attempt has left in it goes.
     IncrementalHash NewHash() {
-        hash ??= IncrementalHash.CreateHash(HashAlgorithmName.MD5);
-        if (isHashing) ChecksumUtils.Finish(hash, out _, out _);
-        isHashing = true;
-        return hash;
+        if (hash != null) ChecksumUtils.Finish(hash, out _, out _);
+        return hash ??= IncrementalHash.CreateHash(HashAlgorithmName.MD5);
     }
 
     /// <summary>One read, which ends with an error when the server is silent for too long. A trickle is no better than that.</summary>

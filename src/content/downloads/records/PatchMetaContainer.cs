@@ -73,7 +73,8 @@ public sealed class PatchMetaContainer {
             string name = self.SafeReadString(data, position + LengthSize, nameLength);
             int packageLength = self.SafeReadUInt16(data, position + LengthSize + nameLength + ToPackage);
             // Names become paths in the patch folder. The signed list and its signature come like any other file.
-            if (name is PatchPathRules.ManifestFileName or PatchPathRules.SignatureFileName || PatchPathRules.IsAllowed(name)) self.PathMetaSummaries[FileNameCache.GetOrRegisterIndex(name)] = new(position, self);
+            if (name is PatchPathRules.ManifestFileName or PatchPathRules.SignatureFileName || PatchPathRules.IsAllowed(name))
+                self.PathMetaSummaries[FileNameCache.GetOrRegisterIndex(name)] = new(position, self);
             else AssetLogger.ReleaseLogError($"[PatchMetaContainer:{self._containerTag}] a record is left out, its name leads elsewhere: {name}");
             position += nameLength + packageLength + LeastRecord;
         }

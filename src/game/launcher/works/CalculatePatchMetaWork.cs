@@ -39,7 +39,8 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
     }
 
     static bool HasPlaceForDownloads() {
-        try { return Directory.CreateDirectory(RuntimeConst.TemporaryPatchPath).Exists; } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        try { return Directory.CreateDirectory(RuntimeConst.TemporaryPatchPath).Exists; }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError($"There is no place for downloads: {e.Message}");
             return false;
         }

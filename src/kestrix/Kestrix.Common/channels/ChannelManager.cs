@@ -77,7 +77,8 @@ public sealed class ChannelManager {
     /// <summary>Every two seconds: signs of life for the channels that need them, an end for those that gave none.</summary>
     public void KeepAlive() {
         // While the program stood still nobody could say anything: all have a new period.
-        if (Stopwatch.GetElapsedTime(lastPass).TotalSeconds > 2 * KEEPALIVE_CHECK_INTERVAL_SECONDS) foreach (ChannelSS channel in _channelSSGroup) channel.Renew();
+        if (Stopwatch.GetElapsedTime(lastPass).TotalSeconds > 2 * KEEPALIVE_CHECK_INTERVAL_SECONDS)
+            foreach (ChannelSS channel in _channelSSGroup) channel.Renew();
         lastPass = Stopwatch.GetTimestamp();
         List<(ChannelSS Channel, ChannelClosedReason Reason)> closing = [];
         var avatars = new AvatarChannelHeartbeatRequest { HeartbeatMap = [] };

@@ -126,7 +126,7 @@ public abstract partial class BaseGameClient {
             parameters = parameters[(int)reader.Consumed..];
         }
         if (ctx.PushType == PushType.PUSH_ORG_TYPE_WORLD) {
-            if (_onPushEntity == null) Log.Error($"OnPushEntity is not set, push method: {method}");
+            if (_onPushEntity?.IsDestroyed() != false) Log.Error($"OnPushEntity is not set, push method: {method}");
             else Push(_onPushEntity, ctx, method, parameters);
             return;
         }

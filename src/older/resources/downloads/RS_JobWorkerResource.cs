@@ -48,7 +48,9 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
         return jobs;
     }
 
-    /// <summary>Fetches a large file in pieces, which outlive the program, and joins them. Answers what calls it off; none when its record can't be right.</summary>
+    /// <summary>
+    /// Fetches a large file in pieces, which outlive the program, and joins them. Answers what calls it off; none when its record can't be right.
+    /// </summary>
     public static Action? DownLoadLarge(FileMeta meta, RemoteMeta source, bool isHigh, Action<FileMeta>? callback) {
         if (Translate([meta], callback) is not var (files, end)) return null;
         var download = new LargeFileDownload(files[0], isHigh, null, end, new OlderServer(source.GetDownLoadUrl())) { OnBlock = tellBlock };

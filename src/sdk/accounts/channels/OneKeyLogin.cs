@@ -22,7 +22,7 @@ public sealed class OneKeyLogin : ISDKCallback {
             ZkSDKProxy.Call(SDKID, FUN_NAME, SdkJson.Write(new {
                 privacyUrl = PrivacyManager.GetPrivacyPolicy(), termsOfServiceUrl = PrivacyManager.GetTermsOfService()
             }));
-        } else OnAuthCallback(new(ResultCode.ERROR, "SDK not available", null));
+        } else Calls.Answer(static () => OnAuthCallback(new(ResultCode.ERROR, "SDK not available", null)));
     }
 
     public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {

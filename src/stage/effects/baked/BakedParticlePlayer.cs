@@ -8,7 +8,7 @@ namespace Client.Stage;
 /// Plays particles that were worked out beforehand, picture by picture. <see cref="EffectPlayerJobSystem"/> moves all players on
 /// together and keeps their state while they are enabled; whoever changes one takes the state out and puts it back.
 /// </summary>
-public abstract partial class BakedParticlePlayer : Component {
+public abstract partial class BakedParticlePlayer : Component, IRenewed {
     /// <summary>Nothing is shown: an empty picture, or past the last one.</summary>
     public const int Nothing = ushort.MaxValue;
 
@@ -31,11 +31,14 @@ public abstract partial class BakedParticlePlayer : Component {
     public float switchIntervalAcc;
     public int currentIndex;
 
-    internal int effectPlayerJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED, billboardJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED;
-    protected MeshRenderer? meshRenderer;
+    [Kept("its place among all others")] internal int effectPlayerJobSystemIndex =
+        EffectPlayerJobSystem._INDEX_REMOVED, billboardJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED;
+    [Kept("found once, on its object")] protected MeshRenderer? meshRenderer;
 
-    EffectPlayerJobSystem? effectPlayerJobSystem;
-    BillboardJobSystem? billboardJobSystem;
+    [Kept("it is in there")] EffectPlayerJobSystem? effectPlayerJobSystem;
+    [Kept("the same")] BillboardJobSystem? billboardJobSystem;
+
+    public virtual partial void Renew();
 
     /// <summary>Shows a picture.</summary>
     public virtual void ApplyIndex(int index, bool playing) { }

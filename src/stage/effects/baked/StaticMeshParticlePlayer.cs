@@ -11,6 +11,8 @@ public sealed partial class StaticMeshParticlePlayer : BakedParticlePlayer {
 
     int lastindex = -1;
 
+    public override partial void Renew();
+
     public override void ApplyIndex(int index, bool playing) {
         if (!isPlaying) return;
         isPlaying = playing;

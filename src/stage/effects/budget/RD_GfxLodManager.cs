@@ -38,6 +38,13 @@ public sealed class RD_GfxLodManager : Singleton<RD_GfxLodManager> {
         base.Uninit();
     }
 
+    internal void ForgetScripts() {
+        Stop();
+        ClearManualBudget();
+        ClearReferencePosition();
+        ClearPlayerTransform();
+    }
+
     public void OnQualityChange(int level) => RD_GfxDeviceProfile.SetTier((GfxDeviceTier)level);
 
     public void Start() => enableLod = true;

@@ -11,7 +11,7 @@ using Vexmoor;
 namespace Client.Stage;
 
 /// <summary>One part of an effect. It has a window of time, a renderer, and a copy of its material while something of it is changed.</summary>
-public abstract partial class RD_GfxLayerBase : Component {
+public abstract partial class RD_GfxLayerBase : Component, IRenewed {
     const float ShortestWindow = 1e-4f;
 
     protected static readonly ValueName m_UseShear = "_Use_Shear", m_ShearMatrix = "_ShearMatrix";
@@ -47,9 +47,9 @@ public abstract partial class RD_GfxLayerBase : Component {
     protected Vector3 m_kInitPos, m_kInitScale = Vector3.One;
     protected Quaternion m_kInitRot = Quaternion.Identity;
     protected bool bNeedUpdate;
-    Material? m_kSharedMaterial, m_kCustomMat;
-    int m_iOldSortingOrder, authoredLayer;
-    bool authoredActive;
+    [Kept("found once, on its renderer")] Material? m_kSharedMaterial;
+    [Kept("it goes with the change of the material")] Material? m_kCustomMat;
+    int m_iOldSortingOrder;
     float? length;
 
     protected static float Now => UT_TimeManager.Instance?.m_fProcessTime ?? 0;
@@ -81,11 +81,7 @@ public abstract partial class RD_GfxLayerBase : Component {
     /// <summary>Seconds of its window as its maker wrote it.</summary>
     internal float Length => length ??= m_fEndTime - m_fStarTime;
 
-    /// <summary>Keeps how its object was, for the pool.</summary>
-    internal void Remember() => (authoredLayer, authoredActive) = (SceneObject.Layer, SceneObject.Active);
-
-    /// <summary>What its user changed and an end doesn't bring back.</summary>
-    internal virtual void Undo() => (SceneObject.Layer, SceneObject.Active) = (authoredLayer, authoredActive);
+    public virtual partial void Renew();
 
     // ---- what its effect tells it ----
 
@@ -169,7 +165,7 @@ public abstract partial class RD_GfxLayerBase : Component {
     // ---- for its kinds ----
 
     /// <summary>The copy of the material, made now; none without a renderer.</summary>
-    protected Material? Changed() {
+    internal Material? Changed() {
         if (RenderComp == null) return null;
         bMaterialChanged = true;
         return kCustomMat;

@@ -20,6 +20,8 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
 
     public float fPlaySpeed { get; private set; } = 1;
 
+    public override partial void Renew();
+
     public override void Init() {
         if (m_bIsInited) return;
         m_bIsInited = true;
@@ -89,13 +91,6 @@ public sealed partial class RD_GfxLayer_Animator : RD_GfxLayerBase {
     public override void EnableShearMatrix(bool enable) { if (enable) Changed()?.SetInt(m_UseShear, 1); }
 
     public override void ApplyShearMatrix(Matrix4 matrix) => kCustomMat?.SetMatrix(m_ShearMatrix, matrix);
-
-    internal override void Undo() {
-        base.Undo();
-        isPaused = false;
-        SetAnimatorSpeed(1);
-        SetSimulationSpeed();
-    }
 
     void Show(float at) { if (m_iStateHash != 0 && m_kAnimator.Alive() && m_kAnimator.EnabledInTree) m_kAnimator.Play(m_iStateHash, -1, at); }
 }

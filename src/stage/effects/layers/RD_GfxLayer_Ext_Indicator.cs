@@ -31,9 +31,4 @@ public sealed class RD_GfxLayer_Ext_Indicator : RD_GfxLayerBase {
     }
 
     internal void SetOpening(float degrees) => Own?.SetFloat(m_iSectorAngle, degrees);
-
-    internal override void Undo() {
-        base.Undo();
-        Own?.Clear();
-    }
 }

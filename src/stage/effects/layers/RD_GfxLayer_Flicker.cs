@@ -8,7 +8,9 @@ public sealed partial class RD_GfxLayer_Flicker : RD_GfxLayerBase {
     /// <summary>How much brighter it is, by the seconds since the effect began.</summary>
     [Stored] public Curve? m_kFlickerCurve;
 
-    int? m_iModifierId;
+    [Kept("each layer has its own")] int? m_iModifierId;
+
+    public override partial void Renew();
 
     public override void Active(float fAnimationLength) {
         base.Active(fAnimationLength);

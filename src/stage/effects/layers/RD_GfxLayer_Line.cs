@@ -79,6 +79,8 @@ public sealed partial class RD_GfxLayer_Line : RD_GfxLayerBase {
         for (int i = 0; i < count; i++) line.SetPoint(i, Vector3.Lerp(start, end, i / (count - 1f)));
     }
 
+    public override partial void Renew();
+
     public override void Active(float fAnimationLength) {
         if (isLost) (isLost, SceneObject.Active) = (false, true);
         base.Active(fAnimationLength);

@@ -27,9 +27,11 @@ public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
     [Stored] public Vector2Int m_aiSheetCountConfig = new(1, 1);
     [Stored] public MeshRenderer[] m_kMeshRendererArray = [];
 
-    Mesh? m_kProgramMesh;
+    [Kept("it is made anew in place")] Mesh? m_kProgramMesh;
     int m_iCustomSheetFrameIndex;
     bool m_bIsInited;
+
+    public override partial void Renew();
 
     public override void Init() {
         if (m_bIsInited) return;
@@ -73,10 +75,6 @@ public sealed partial class RD_GfxLayer_Mesh : RD_GfxLayerBase {
         foreach (var renderer in m_kMeshRendererArray) if (renderer.Alive()) renderer.Values.SetColour(m_Color, color);
     }
 
-    internal override void Undo() {
-        base.Undo();
-        foreach (var renderer in m_kMeshRendererArray) if (renderer.Alive()) renderer.Values.Clear();
-    }
 
     protected override void OnDestroyed() {
         base.OnDestroyed();

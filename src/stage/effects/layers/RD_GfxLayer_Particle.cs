@@ -22,6 +22,8 @@ public sealed partial class RD_GfxLayer_Particle : RD_GfxLayerBase {
     Vector2 m_fInitParticleStartSize;
     bool m_bIsInited;
 
+    public override partial void Renew();
+
     public override void Init() {
         if (m_bIsInited) return;
         m_kParticleSystem ??= SceneObject.Get<ParticleEmitter>();

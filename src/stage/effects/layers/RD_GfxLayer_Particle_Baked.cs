@@ -25,6 +25,8 @@ public sealed partial class RD_GfxLayer_Particle_Baked : RD_GfxLayerBase {
         }
     }
 
+    public override partial void Renew();
+
     public override void Init() {
         if (m_bIsInited) return;
         base.Init();
@@ -108,9 +110,4 @@ public sealed partial class RD_GfxLayer_Particle_Baked : RD_GfxLayerBase {
     public override void EnableShearMatrix(bool enable) => renderComp?.Values.SetInt(m_UseShear, enable ? 1 : 0);
 
     public override void ApplyShearMatrix(Matrix4 matrix) => renderComp?.Values.SetMatrix(m_ShearMatrix, matrix);
-
-    internal override void Undo() {
-        base.Undo();
-        renderComp?.Values.Clear();
-    }
 }

@@ -49,7 +49,7 @@ public sealed class SC_CameraParticleSystemController : Component {
     /// <summary>Ends an effect, and tells so at once.</summary>
     public void StopParticle(int iRegisterId) {
         if (!m_kparticleSystems.TryGetValue(iRegisterId, out var playing)) return;
-        if (playing.System.Alive()) playing.System.Stop(clear: true);
+        if (IsStillOf(iRegisterId, playing.Gfx) && playing.System.Alive()) playing.System.Stop(clear: true);
         Update();
     }
 
@@ -58,13 +58,16 @@ public sealed class SC_CameraParticleSystemController : Component {
         float size = MathF.Sin(m_kMainCamera.FieldOfView * MathF.PI / 360) / MathF.Sin(ART_STANDARDFOV * MathF.PI / 360);
         var ended = ListPool<int>.Pop();
         foreach (var (id, (system, gfx, keepsSize)) in m_kparticleSystems) {
-            if (!system.Alive() || system.IsStopped) ended.Add(id);
+            if (!IsStillOf(id, gfx) || !system.Alive() || system.IsStopped) ended.Add(id);
             else if (!keepsSize) gfx.Transform.LocalScale = new(size * m_kMainCamera.Aspect / ART_STANDARDASPECT, size, 1);
         }
         foreach (int id in ended) m_kparticleSystems.Remove(id);           // all, before anybody hears of one and stops another
         foreach (int id in ended) OnPlayEnd.Tell(id);
         ListPool<int>.Push(ended);
     }
+
+    // Else it was given back, and may serve somebody else already.
+    static bool IsStillOf(int id, RD_Gfx gfx) => RD_GfxManager.Instance.FindGfxRegisterEntity(id) == gfx;
 
     protected override void OnUpdate() => Update();
 

@@ -7,7 +7,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>Turns and moves its object along curves, again and again, and plays particles on the way.</summary>
-public sealed partial class SC_SimpleMotion : Component {
+public sealed partial class SC_SimpleMotion : Component, IRenewed {
     public enum Axis { X, Y, Z }
 
     public enum MotionEventType { None, PlayParticle }
@@ -34,9 +34,14 @@ public sealed partial class SC_SimpleMotion : Component {
     [Stored] public Curve motionCurveX = Curve.Line(0, 0, 1, 0), motionCurveY = Curve.Line(0, 0, 1, 0), motionCurveZ = Curve.Line(0, 0, 1, 0);
     [Stored] public List<MontionEvent> m_kMotionEvents = [];
 
-    readonly Loop rotation = new(), motion = new();
+    Loop rotation = new(), motion = new();
     Quaternion m_kInitRotation;
     Vector3 m_kInitPosition, m_kAxis;
+
+    void IRenewed.Renew() {
+        (rotation, motion) = (new(), new());
+        StartAgain();                                   // where its next user puts it
+    }
 
     protected override void OnStart() {
         (m_kInitRotation, m_kInitPosition) = (Transform.LocalRotation, Transform.LocalPosition);

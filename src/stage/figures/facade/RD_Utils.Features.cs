@@ -28,8 +28,7 @@ public static partial class RD_Utils {
     public static void SetPlayerSelectOutlineAlpha(float a) => OutlineOf(AuraOutlinePlayer)?.SetFloat(OutlineProName_Alpha, a);
 
     public static void SetResidentPlayerOutlineAlpha(float a) {
-        var material = getRenderObjectsRendererFeature(ResidentPlayerOutline)?.Filter.Material;
-        if (material.Alive()) material.SetFloat(OutlineProName_Alpha, a);
+        if (ResidentOutline is { } material && material.Alive()) material.SetFloat(OutlineProName_Alpha, a);
     }
 
     /// <summary>The outline with this name; none when something else has it.</summary>
@@ -44,6 +43,22 @@ public static partial class RD_Utils {
         foreach (var feature in path.Features)
             if (feature is AuraUV2OutlineRenderFeature outline && outline.settings.filterSettings.LayerMask.Bits == layerMask) list.Add(outline);
     }
+
+    /// <summary>How all of them look, to be set back.</summary>
+    internal static (Material Material, Colour Colour, float Width, float Alpha)[] GetOutlines() =>
+        [.. ((Material?[])[OutlineOf(AuraOutlineRole), OutlineOf(AuraOutlinePlayer), ResidentOutline]).OfType<Material>().Where(static m => m.Alive())
+            .Select(static m => (m, m.GetColour(OutlineProName_OutlineColor), m.GetFloat(OutlineProName_Outline), m.GetFloat(OutlineProName_Alpha)))];
+
+    internal static void SetOutlines((Material Material, Colour Colour, float Width, float Alpha)[] looks) {
+        foreach (var (material, colour, width, alpha) in looks) {
+            if (!material.Alive()) continue;
+            material.SetColour(OutlineProName_OutlineColor, colour);
+            material.SetFloat(OutlineProName_Outline, width);
+            material.SetFloat(OutlineProName_Alpha, alpha);
+        }
+    }
+
+    static Material? ResidentOutline => getRenderObjectsRendererFeature(ResidentPlayerOutline)?.Filter.Material;
 
     static void SetOutline(string name, Colour colour, float width) {
         if (OutlineOf(name) is not { } material) return;

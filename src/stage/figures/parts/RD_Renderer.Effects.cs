@@ -27,6 +27,7 @@ public sealed partial class RD_Renderer {
     const float m_fWinkTime = 0.1f, ShortestWinkInterval = 3, LongestWinkInterval = 5;
 
     readonly Dictionary<Material, Vector4> m_kInitialDirectionControlValues = [];
+    [Kept("closed when it is given back")]
     readonly EffectTextures m_iStreamEffectAsyncIds = new(), stoneAsyncIds = new(), dissolveAsyncIds = new();
     RD_Fresnel? m_kFresnelComp;
     bool m_bShaderZWrite, _bHasSetShearMatrix, _bIsSetFrozen, m_bWinking, m_bDissolveActive, _bIsOpenStreamEffect, _bIsOpenStoneEffect;
@@ -275,21 +276,6 @@ public sealed partial class RD_Renderer {
         CloseStreamEffect();
         SetStoneEffect(false, -1, default, default);
         SetFireColor(false, 0, default);
-    }
-
-    void ResetMaterials() {
-        ActiveHighlightOutLine(false);
-        SetGlitterColor(Colour.Black);
-        SetFlashState(0);
-        SetDark(false);
-        if (m_fOpenLDepth != null) SetOpenLDepth(0);
-        SetDirectionControl(false);
-        CloseDissolve();
-        SetDissolveStrength(0);
-        SetWolfPartEnable(1);
-        SetBeFrozen(false);
-        EnableShearMatrix(false);
-        _bHasSetShearMatrix = false;
     }
 
     /// <summary>A part that comes later is as the rest of the figure has become.</summary>

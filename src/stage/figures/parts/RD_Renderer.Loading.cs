@@ -17,10 +17,12 @@ public sealed partial class RD_Renderer {
     // The main texture of one material: on its way, and in use.
     sealed class TextureLoad { public long Loading = None, Loaded = None; }
 
-    readonly List<TextureLoad> textures = [];
-    LODLevels m_kMaterailLODLevel = LODLevels.None, m_kLODLevel = LODLevels.None, m_iLODMeshLevel = LODLevels.None;
+    [Kept("one for each material")] readonly List<TextureLoad> textures = [];
+    [Kept("it says which materials there are")] LODLevels m_kMaterailLODLevel = LODLevels.None;
+    LODLevels m_kLODLevel = LODLevels.None, m_iLODMeshLevel = LODLevels.None;
     long m_iMeshLoadingID = None, m_iMeshLoadedID = None;
-    int m_iLoadingCount, loads;
+    int m_iLoadingCount;
+    [Kept("it counts them")] int loads;
     Action? loaded;
 
     /// <summary>How much detail it has, or will have when it is loaded.</summary>

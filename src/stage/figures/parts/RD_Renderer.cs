@@ -14,9 +14,9 @@ namespace Client.Stage;
 /// Draws one part of a figure with materials of its own: the body, hair, a tool. The other files hold how its meshes and textures
 /// come, and what its materials can do.
 /// </summary>
-public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
+public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart, IRenewed {
     /// <summary>Copies that belong to this part.</summary>
-    public readonly List<Material> m_kMaterials = [];
+    [Kept("as new when it is given back")] public readonly List<Material> m_kMaterials = [];
 
     [Stored] public RD_RendererData? m_kData;
     [Stored] public EngineRenderer? m_kRenderer;
@@ -24,7 +24,8 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
     [Stored] public bool m_bUseShaderZWrite;
 
     readonly List<(RD_Gfx Gfx, long Handle)> m_kAttachedGfxList = [];
-    int m_iDefaultLayer = -1, m_iCacheLayer = -1, templateLayer = -1;
+    int m_iDefaultLayer = -1, m_iCacheLayer = -1;
+    [Kept("as its template says")] int templateLayer = -1;
     bool m_bHostVisible = true;
 
     public bool UseShaderZWrite { get => m_bUseShaderZWrite; set => m_bUseShaderZWrite = value; }
@@ -41,14 +42,16 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
 
     // ---- its life ----
 
+    public partial void Renew();
+
     public void OnGetFromPool() {
         SceneObject.Active = true;
-        (m_kLODLevel, m_iLODMeshLevel, m_iLoadingCount) = (LODLevels.None, LODLevels.None, 0);
+        SceneObject.Settle();
         if (templateLayer < 0) templateLayer = m_iDefaultLayer < 0 ? SceneObject.Layer : m_iDefaultLayer;
         m_iDefaultLayer = m_iCacheLayer = templateLayer;
         if (GetRenderer() is { } shown) {
             shown.Enabled = true;
-            if (m_kMaterials.Count == 0) _createMaterials();
+            if (m_kMaterials.Count == 0) _createMaterials(); else ShowMaterials();
             SetVisible(true);
             m_bShaderZWrite = m_bUseShaderZWrite;
             if (m_bShaderZWrite) SetZWrite(false);
@@ -58,18 +61,15 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
         if (Is(RoleModelPartType.Head)) OpenEyes();
     }
 
-    /// <summary>Nothing that was loaded for it, or done to it, stays.</summary>
+    /// <summary>Nothing that was loaded for it stays.</summary>
     public void OnReleaseToPool() {
         ReleaseAttachedGfxs();
-        if (GetRenderer() is { } shown) {
-            shown.Enabled = false;
-            shown.Values.Clear();
-        }
-        ResetMaterials();
-        m_iDefaultLayer = templateLayer;
-        ResetRenderLayer();
+        foreach (var textures in AllEffectTextures) textures.Close();
+        OutlineRendererRegistry.Instance.Unregister(GetRenderer());
+        if (GetRenderer() is { } shown) shown.Enabled = false;
         SetMesh(null);
-        for (int i = 0; i < m_kMaterials.Count; i++) if (TexturesOf(i) is { needMainTexture: true }) m_kMaterials[i].SetTexture(baseMap, null);
+        int slot = 0;
+        foreach (var source in Sources) if (source.Alive() && slot < m_kMaterials.Count) m_kMaterials[slot++].CopyFrom(source);
         UnloadAll();
         RD_Fresnel.Release(m_kFresnelComp);
         m_kFresnelComp = null;
@@ -84,16 +84,21 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
 
     // ---- materials ----
 
+    List<Material?> Sources =>
+        m_kMaterailLODLevel == LODLevels.LODX && m_kData is { sharedMaterialsLODX: { Count: > 0 } finest } ? finest : m_kData?.sharedMaterials ?? [];
+
     void _createMaterials() {
-        bool isFinest = m_kMaterailLODLevel == LODLevels.LODX && m_kData is { sharedMaterialsLODX.Count: > 0 };
-        var source = (isFinest ? m_kData!.sharedMaterialsLODX : m_kData?.sharedMaterials) ?? [];
-        foreach (var shared in source) {
-            if (!shared.Alive()) continue;
-            var copy = shared.Copy();
+        foreach (var source in Sources) {
+            if (!source.Alive()) continue;
+            var copy = source.Copy();
             RodavadEzovEditorCharacterShader.UseCompatibleCharacterShader(copy);
             m_kMaterials.Add(copy);
         }
         while (textures.Count < m_kMaterials.Count) textures.Add(new());
+        ShowMaterials();
+    }
+
+    void ShowMaterials() {
         if (GetRenderer() is { } shown) shown.Materials = [.. m_kMaterials];
         DOTSAnimator?.SetMaterials(m_kMaterials);
     }
@@ -160,7 +165,7 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart {
     }
 
     public void ReleaseAttachedGfxs() {
-        foreach (var (gfx, handle) in m_kAttachedGfxList) if (gfx.Alive() && gfx.gfxHandleId == handle) RD_GfxManager.Instance.UnRegisterGfx(handle);
+        foreach (var (gfx, handle) in m_kAttachedGfxList) if (gfx.Alive() && gfx.gfxHandleId == handle) RD_GfxManager.Instance.UnRegisterGfx(handle, false);
         m_kAttachedGfxList.Clear();
     }
 

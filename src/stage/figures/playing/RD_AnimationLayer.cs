@@ -60,6 +60,9 @@ public sealed class RD_AnimationLayer {
         m_kState?.GoOn(clip);
     }
 
+    /// <summary>Whoever waits for the end of the present play, to be told by the caller.</summary>
+    internal Action? TakeFirstEnd() => m_kState?.TakeFirstEnd();
+
     /// <summary>Before another request is entered: who waits for the end of the present one hears of it now.</summary>
     internal void Interrupt() => m_kState?.TellFirstEnd();
 }

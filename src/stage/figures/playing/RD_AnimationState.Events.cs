@@ -142,10 +142,10 @@ public partial class RD_AnimationState {
 
     void ReleaseEffects() {
         foreach (var data in m_kGfxDynamicData) {
-            if (data.m_iGfxID > 0) RD_GfxManager.Instance.UnRegisterGfx(data.m_iGfxID);
+            if (data.m_iGfxID > 0) RD_GfxManager.Instance.UnRegisterGfx(data.m_iGfxID, false);
             data.Reset();
         }
-        foreach (long id in outlasting) RD_GfxManager.Instance.UnRegisterGfx(id);
+        foreach (long id in outlasting) RD_GfxManager.Instance.UnRegisterGfx(id, false);
         outlasting.Clear();
     }
 

@@ -194,7 +194,7 @@ public partial class RD_AnimationState {
     /// <summary>Once for each play: at its first end, or when it is cut short.</summary>
     internal void TellFirstEnd() => TakeFirstEnd().Tell();
 
-    Action? TakeFirstEnd() {
+    internal Action? TakeFirstEnd() {
         if (m_bAnimFirstEnded) return null;
         m_bAnimFirstEnded = true;
         var waits = m_kConfig.m_kOnAnimFirstEnd;

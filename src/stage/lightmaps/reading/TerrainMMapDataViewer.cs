@@ -39,7 +39,8 @@ public sealed class TerrainMMapDataViewer : ITerrainBytesViewer, IDisposable {
             return;
         }
         fixed (byte* to = data) {
-            int read = FileStreamNI.ReadFileAt(m_mmapPtr.fileHandlePtr, (nint)(to + targetOffset), length, sourceOffset);       // others read the same file meanwhile
+            // Others read the same file meanwhile.
+            int read = FileStreamNI.ReadFileAt(m_mmapPtr.fileHandlePtr, (nint)(to + targetOffset), length, sourceOffset);
             if (read != length) throw new IOException($"{m_bytePath} gave {read} of {length} bytes at {sourceOffset}");
         }
     }

@@ -45,6 +45,7 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
         Vector2 m_LastRefreshPos = new(float.NegativeInfinity);
         Vector2Int last, relocate;                      // the block looked at, and the one for which the whole picture was made
         bool m_IsRenderFullRT = true;
+        Scene? scene;                                   // whose things are in the picture
         Matrix4 projection;
 
         public ScrollingDepthPass(FilterSettings settings) {
@@ -57,6 +58,7 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
         protected override void Draw(RenderView view, CommandList commands) {
             var place = GetCenterPosition(view.Camera, 0);
             var at = new Vector2(place.X, place.Z);
+            if (scene != Scene.Active) (scene, m_IsRenderFullRT, m_LastRefreshPos) = (Scene.Active, true, new(float.NegativeInfinity));
             if (!(Math.Abs(at.X) <= Farthest && Math.Abs(at.Y) <= Farthest) || Vector2.Distance(at, m_LastRefreshPos) <= LeastMove) return;
             m_LastRefreshPos = at;
             var block = new Vector2Int((int)MathF.Floor(at.X / m_BlockSize + 0.5f), (int)MathF.Floor(at.Y / m_BlockSize + 0.5f));

@@ -129,6 +129,7 @@ public sealed partial class UM_SceneStreamManager : Component {
         DestoryMapElement();
         // The next scene may be there already, with one of its own, or an earlier one still.
         if (!LC_WorldManager.IsDestroy() && LC_WorldManager.Instance.m_streamscene == this)
-            LC_WorldManager.Instance.SetStreamScene(Scene.FindAll<UM_SceneStreamManager>(includeInactive: true).FindLast(other => other != this && other.Alive()));
+            LC_WorldManager.Instance.SetStreamScene(Scene.FindAll<UM_SceneStreamManager>(includeInactive: true)
+                .FindLast(other => other != this && other.Alive()));
     }
 }

@@ -15,6 +15,9 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     const float m_fRaycastRadius = 0.35f;               // what is so near to the player hides nobody
     const float Slim = 0.12f;                           // half of what counts of the player: a post hides her, too
     const float Close = 0.8f;                           // what hangs so near to the camera fills half of the picture
+    const float Step = 0.5f, Sole = 0.05f;              // over the player's feet: where a look for what they stand on begins, and what still counts as that
+    const float Nothing = -1e6f;                        // a height below everything
+
     static readonly Vector3 BodyOffest = new(0, 2, 0);
 
     readonly List<CastHit> m_kHitBuffer = new(10);
@@ -25,6 +28,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     bool m_kPrevOccludeFadeState, follows;
     double m_flastCheckOcclus;
     Transform? m_kPlayer;
+    SceneModelBinding? floor;                           // what the player stands on: it stays below the feet
     RD_RenderEffectController? m_kRdEffectCtrl;
 
     public void OnLocalPlayerCreate() {
@@ -94,6 +98,9 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
             Sweep(new(eye, way), length);
             Sweep(new(eye + Vector3.Normalize(way) * length, -way), length);
         }
+        var down = new Ray(m_kPlayer.Position + new Vector3(0, Step, 0), -Vector3.UnitY);
+        floor = Physics.RayCast(down, out var below, Step * 2, UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND)
+            ? GetBindingFromTransform(below.Collider!.Transform) : null;
         Around(eye, Slim, UT_Layer.MASK_SCENEOBJECT);
         Around(eye, Close, UT_Layer.MASK_OBSTRUCT);
     }
@@ -131,8 +138,10 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
         foreach (var (model, entry) in m_kOccludeMap) {
             float old = entry.m_fCurIntensity, target = model.m_bCustomFade ? model.m_fFadeIntansity : m_kRdEffectCtrl.occludeFadeIntansity;
             float now = entry.m_fCurIntensity = entry.m_bResuming ? MathF.Min(old + step, 1) : MathF.Max(target, old - step);
-            if (Calc.Near(old, now)) continue;
-            SetSeen(model, now > 0);
+            float stays = model == floor && m_kPlayer.Alive() ? m_kPlayer.Position.Y + Sole : Nothing;
+            if (Calc.Near(old, now) && Calc.Near(entry.Floor, stays)) continue;
+            entry.Floor = stays;
+            SetSeen(model, now > 0 || stays != Nothing);
             entry.UpdateIntensity();
         }
     }
@@ -176,6 +185,7 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     sealed class OccludeEntry {
         const string m_kFadeKeyword = "_OCCLUDE_FADEHALF_ON";
 
+        static readonly ValueName floorName = "_Occlude_Floor";
         static readonly Pool<OccludeEntry> m_kPool = new(static () => new());
 
         readonly List<Renderer> m_kRenderers = new(8);
@@ -183,6 +193,8 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
         public bool m_bResuming;
         /// <summary>1: all of it is seen.</summary>
         public float m_fCurIntensity = 1;
+        /// <summary>What lies lower stays.</summary>
+        public float Floor = Nothing;
 
         /// <summary>Begins to fade a model; none when nothing of it is seen.</summary>
         public static OccludeEntry? Pop(SceneModelBinding model) {
@@ -196,15 +208,18 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
 
         /// <summary>The model is there again as it was.</summary>
         public void Push() {
-            (m_bResuming, m_fCurIntensity) = (false, 1);
+            (m_bResuming, m_fCurIntensity, Floor) = (false, 1, Nothing);
             SetFadeKeywordEnable(false);
             m_kRenderers.Clear();
             m_kPool.GiveBack(this);
         }
 
         public void UpdateIntensity() {
-            foreach (var renderer in m_kRenderers)
-                if (renderer.Alive()) renderer.Values.SetFloat(RD_RenderEffectController.GlobalShaderKeyWords.OccludeFadeHalfIntansity, m_fCurIntensity);
+            foreach (var renderer in m_kRenderers) {
+                if (!renderer.Alive()) continue;
+                renderer.Values.SetFloat(RD_RenderEffectController.GlobalShaderKeyWords.OccludeFadeHalfIntansity, m_fCurIntensity);
+                renderer.Values.SetFloat(floorName, Floor);
+            }
         }
 
         // With the values of each renderer, so that others with the same material stay as they are.

@@ -42,8 +42,8 @@ public sealed class GMKeyAndValuePanel : UIPrefab {
     void AddListaner() {
         GetNode<Button>("m_BtnClose")?.Clicked.Add(Hide);
         GetNode<Button>("m_BtnOk")?.Clicked.Add(() => {
-            OnOK.Tell(datas);
             Hide();
+            OnOK.Tell(datas);                           // which may ask the next question
         });
     }
 

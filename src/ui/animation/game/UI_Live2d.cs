@@ -7,7 +7,7 @@ using Vexmoor;
 namespace Client.UI;
 
 /// <summary>An element of a pool that goes back there by itself after some time.</summary>
-public sealed partial class UI_Live2d : Component {
+public sealed partial class UI_Live2d : Component, IRenewed {
     const int KindOfUI = 2;
 
     /// <summary>Its number in the pool; -1: none yet.</summary>
@@ -26,6 +26,8 @@ public sealed partial class UI_Live2d : Component {
         iHandleId = id;
         Begin();
     }
+
+    public partial void Renew();
 
     void Begin() => (m_bActive, m_fStartProcessTime) = (true, Now);
 

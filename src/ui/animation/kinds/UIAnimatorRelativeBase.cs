@@ -105,7 +105,8 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
         standing.Last = standing.Goal = place;
     }
 
-    bool IsArranged => Target?.Transform.Parent?.SceneObject is { } around && (around.Get<LayoutGroup>() != null || around.Get<UIAxisLayout>() != null || around.Get<UIAnimationLayout>() != null);
+    bool IsArranged => Target?.Transform.Parent?.SceneObject is { } around
+        && (around.Get<LayoutGroup>() != null || around.Get<UIAxisLayout>() != null || around.Get<UIAnimationLayout>() != null);
 
     (Vector3 From, Vector3 To) EndsFrom(Vector3 place) => CurrentPosAsTarget ? (place + Way, place) : (place, place + Way);
 

@@ -5,7 +5,7 @@ using UIAnimation;
 namespace Client.UI;
 
 /// <summary>The animations of an element, by what sets them off: that it appears, a click, a list that shows it, or whoever asks.</summary>
-public sealed partial class UIAnimationCommonTrigger : Component {
+public sealed partial class UIAnimationCommonTrigger : Component, IRenewed {
     enum Work { Play, Reset, Finish, Simulate }
 
     static readonly Stack<List<CommonTriggerType>> typeLists = [];
@@ -108,6 +108,12 @@ public sealed partial class UIAnimationCommonTrigger : Component {
     }
 
     UIAnimationEnableController? FindController() => SceneObject.GetAbove<UIAnimationEnableController>(includeInactive: true);
+
+    void IRenewed.Renew() {
+        enableController = toldController = null;
+        parentTransforms.Clear();
+        StartAgain();
+    }
 
     /// <inheritdoc/>
     protected override void OnCreated() => InitAllTrigger();

@@ -37,8 +37,7 @@ public sealed partial class MyInput {
     }
 
     static void OnPinch(Gesture g) {
-        if (!g.OverUI && IsInZone(g.First) && IsInZone(g.Second) && Scale is { } listener && !Calls.HasEnded(listener))
-            listener(g.Pinch * PINCH_SCALE_FACTOR, true);
+        if (!g.OverUI && IsInZone(g.First) && IsInZone(g.Second)) Scale.Tell(g.Pinch * PINCH_SCALE_FACTOR, true);
     }
 
     static bool IsInZone(Vector2 at) => IsBetween(at.X, m_screenWidthScale, Screen.Width) && IsBetween(at.Y, m_screenHeightScale, Screen.Height);

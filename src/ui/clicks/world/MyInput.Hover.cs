@@ -71,11 +71,13 @@ public sealed partial class MyInput {
     /// <summary>Snaps to whoever is near the mouse.</summary>
     public static void UpdateAdsorb() {
         var now = PerformSphereCast(Input.MousePosition);
-        if (now != cp) TellTarget(now);
+        bool isOther = now != cp;
         (cp, isCursorAdsorbed) = (now, now != null);
-        if (now == null || Camera.Main is not { } camera) return;
-        var middle = now.SceneObject.GetBelow<Collider>() is { } collider ? collider.Bounds.Centre : now.Transform.Position;
-        m_kCursorPos = camera.WorldToScreen(middle).AsVector2();
+        if (now != null && Camera.Main is { } camera) {
+            var middle = now.SceneObject.GetBelow<Collider>() is { } collider ? collider.Bounds.Centre : now.Transform.Position;
+            m_kCursorPos = camera.WorldToScreen(middle).AsVector2();
+        }
+        if (isOther) TellTarget(now);
     }
 
     /// <summary>The nearest unit that one can aim at close to a point of the screen.</summary>
@@ -85,7 +87,7 @@ public sealed partial class MyInput {
         CP_ColliderBase? nearest = null;
         foreach (var hit in sweep) {
             if (CP_ColliderBase.GetColliderBase(hit.Collider!) is not { } unit) continue;
-            if (CanUnitSelect is { } allows && !Calls.HasEnded(allows) && !allows(unit.m_iUUID)) continue;
+            if (!CanUnitSelect.Ask(unit.m_iUUID, true)) continue;
             nearest = unit;
             break;
         }
@@ -96,7 +98,5 @@ public sealed partial class MyInput {
     /// <summary>The number of the unit that it has snapped to; -1: none.</summary>
     public long GetAdsorbedUUID() => isCursorAdsorbed && cp.Alive() ? cp.m_iUUID : -1;
 
-    static void TellTarget(CP_ColliderBase? unit) {
-        if (ForceSelectUnit is { } listener && !Calls.HasEnded(listener)) listener(unit?.m_iType, unit?.m_iUUID);
-    }
+    static void TellTarget(CP_ColliderBase? unit) => ForceSelectUnit.Tell(unit?.m_iType, unit?.m_iUUID);
 }

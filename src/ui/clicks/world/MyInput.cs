@@ -119,7 +119,7 @@ public sealed partial class MyInput : Component {
             if (found == null && hit.Collider!.SceneObject.Layer == GROUND_LAYER) {
                 found = new(MyTouchType.None, hit, null);
                 if (isMovement) break;
-            } else if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit && TypeOf(unit) is { } type && type != MyTouchType.WalkUnitArea) {
+            } else if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit && TypeOf(unit) is var type && type != MyTouchType.WalkUnitArea) {
                 found = new(type, hit, unit);
                 break;
             }
@@ -138,7 +138,7 @@ public sealed partial class MyInput : Component {
         }
     }
 
-    static MyTouchType? TypeOf(CP_ColliderBase unit) => GetUnitType is { } ask && !Calls.HasEnded(ask) ? (MyTouchType)ask(unit.m_iUUID) : null;
+    static MyTouchType TypeOf(CP_ColliderBase unit) => (MyTouchType)GetUnitType.Ask(unit.m_iUUID, (int)MyTouchType.WalkUnitArea);
 
     /// <summary>A tap or a click at a point: true when it has met a unit.</summary>
     public static bool PointerSelection(Vector3 position) {
@@ -159,10 +159,7 @@ public sealed partial class MyInput : Component {
         if (GetTouchRaycastData(position, true) is { } found) Tell(found, true);
     }
 
-    static void Tell(in TouchRayData found, bool isClick) {
-        if (TouchRaycastPos is not { } listener || Calls.HasEnded(listener)) return;
-        try { listener(found.RayHit.Point, found.HitComponent, isClick, found.RayHit.Normal); } catch (Exception e) { Log.Exception(e); }
-    }
+    static void Tell(in TouchRayData found, bool isClick) => TouchRaycastPos.Tell(found.RayHit.Point, found.HitComponent, isClick, found.RayHit.Normal);
 
     // Another finger may well hold the stick.
     static bool IsUI(Vector3 position) => Pointer.Cast(position.AsVector2(), uiHits).Count > 0;

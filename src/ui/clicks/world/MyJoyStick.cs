@@ -162,7 +162,6 @@ public sealed partial class MyJoyStick : Joystick {
     static void SelectUnit(Vector2 at) {
         if (LC_WorldManager.Instance.m_kMainCamera is not { } camera || !Physics.RayCast(camera.ScreenRay(at), out var hit, Farthest)) return;
         if (MyInput.HudClick.Ask(new Vector3(at, 0), false)) return;
-        if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit && MyInput.TouchRaycastPos is { } listener && !Calls.HasEnded(listener))
-            listener(hit.Point, unit, true, hit.Normal);
+        if (CP_ColliderBase.GetColliderBase(hit.Collider!) is { } unit) MyInput.TouchRaycastPos.Tell(hit.Point, unit, true, hit.Normal);
     }
 }

@@ -29,8 +29,8 @@ public sealed partial class UILayoutManager {
     /// <summary>Takes an arrangement from a text of either form. An empty one means that nothing is changed; one that can't be read changes nothing.</summary>
     public void SetOverridesFromJson(string? json) => Take(static text => UILayoutOptimizedSerializer.Read(text), json, "Failed to parse JSON overrides: ");
 
-    /// <summary>Likewise from a packed text.</summary>
-    public void SetOverridesFromCompressedJson(string? base64CompressedJson) =>
+    /// <summary>Likewise from a packed text; false when that can't be read.</summary>
+    public bool SetOverridesFromCompressedJson(string? base64CompressedJson) =>
         Take(UILayoutOptimizedSerializer.ReadCompressed, base64CompressedJson, "Failed to decompress and parse JSON: ");
 
     /// <summary>The arrangement as a text, short or plain.</summary>
@@ -46,12 +46,13 @@ public sealed partial class UILayoutManager {
     /// <summary>Whether the text is the short one.</summary>
     public bool IsOptimizedSerializationEnabled() => _useOptimizedSerialization;
 
-    void Take(Func<string?, Dictionary<string, UILayoutOverride>> read, string? text, string fault) {
+    bool Take(Func<string?, Dictionary<string, UILayoutOverride>> read, string? text, string fault) {
         Dictionary<string, UILayoutOverride> all;
-        try { all = read(text); } catch (Exception e) when (UILayoutOptimizedSerializer.IsBadText(e)) { Log.Error(fault + e.Message); return; }
+        try { all = read(text); } catch (Exception e) when (UILayoutOptimizedSerializer.IsBadText(e)) { Log.Error(fault + e.Message); return false; }
         _overrides.Clear();
         foreach (var (name, value) in all) _overrides[name] = value;
         ApplyOverridesToAllPlugins();
+        return true;
     }
 
     // ---- limits ----

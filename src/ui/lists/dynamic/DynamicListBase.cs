@@ -5,7 +5,7 @@ using Engine.Scenes;
 namespace Client.UI;
 
 /// <summary>Rows of any size, which are measured once.</summary>
-public abstract partial class DynamicListBase : Component {
+public abstract partial class DynamicListBase : Component, IRenewed {
     /// <summary>Every cell is a copy of it, and it measures the rows.</summary>
     [Stored] public DynamicListItem? m_ItemTemplate;
 
@@ -56,6 +56,11 @@ public abstract partial class DynamicListBase : Component {
 
     /// <summary>Places the rows.</summary>
     protected abstract void HandleLayout();
+
+    void IRenewed.Renew() {
+        m_Datas.Clear();
+        SetDataDirty();
+    }
 
     protected override void OnUpdate() {
         if (m_IsDataDirty) {

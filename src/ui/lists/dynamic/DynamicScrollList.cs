@@ -109,7 +109,8 @@ public partial class DynamicScrollList : DynamicListBase {
         int made = m_ItemPoolQueue.Made;
         var cell = m_ItemPoolQueue.Take();
         cell.SceneObject.Active = true;
-        if (m_ItemPoolQueue.Made > made) try { Made(cell); } catch (Exception e) { Log.Exception(e, this); }         // it would lie there, and nobody would know it
+        // It would lie there, and nobody would know it.
+        if (m_ItemPoolQueue.Made > made) try { Made(cell); } catch (Exception e) { Log.Exception(e, this); }
         return cell;
     }
 

@@ -17,7 +17,7 @@ public sealed partial class DropDownNewSwtich : Component, IPointerHover {
     /// <summary>Begins as a normal one.</summary>
     public void Init() {
         if (!m_kUIGraphicSwitch.Alive()) m_kUIGraphicSwitch = SceneObject.Get<UIGraphicSwitchGroup>();
-        m_eNowDropDownState = DropDownNew.DropDownState.Normal;
+        SetDropDownState(DropDownNew.DropDownState.Normal);
     }
 
     /// <summary>Takes a look.</summary>

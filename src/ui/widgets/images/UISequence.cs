@@ -6,7 +6,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>Shows pictures on its image one after another, like a flip-book.</summary>
-public sealed partial class UISequence : Component {
+public sealed partial class UISequence : Component, IRenewed {
     /// <summary>Pictures a second.</summary>
     [Stored] public float FPS = 5;
     [Stored] public List<Sprite> SpriteFrames = [];
@@ -46,6 +46,11 @@ public sealed partial class UISequence : Component {
     void Begin() {
         (mCurFrame, mDelta) = (0, 0);
         SetSprite(0);
+    }
+
+    void IRenewed.Renew() {
+        (mCurFrame, mDelta, IsPlaying) = (0, 0, false);
+        StartAgain();
     }
 
     protected override void OnStart() { if (AutoPlay) Play(); }

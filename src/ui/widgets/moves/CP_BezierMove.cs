@@ -6,11 +6,14 @@ using Engine.Scenes;
 namespace Client.UI;
 
 /// <summary>Takes its object along a curve, facing ahead.</summary>
-public sealed class CP_BezierMove : Component {
+public sealed partial class CP_BezierMove : Component, IRenewed {
     readonly Vector3[] p = new Vector3[3];
     float time;
     double nowCurrentTime;
     Action? callback;
+
+    /// <inheritdoc/>
+    public partial void Renew();
 
     /// <summary>Begins at the first point. After the seconds the call comes in every frame.</summary>
     public void SetInfo(float moveTime, Vector3 p0, Vector3 p1, Vector3 p2, Action? _callback) {

@@ -6,7 +6,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>One tab of a strip: it recolours its parts, shows a mark while it is chosen, and can come before its neighbours.</summary>
-public partial class UI_Tab : Component {
+public partial class UI_Tab : Component, IRenewed {
     /// <summary>How a tab stands.</summary>
     public enum TabState {
         /// <summary>Another one is chosen.</summary>
@@ -94,6 +94,8 @@ public partial class UI_Tab : Component {
 
     // Scripts may have chosen or locked it before it is seen.
     protected override void OnCreated() { if (m_eCurrentState == TabState.TS_INVALID) SetTabSelect(m_eCurrentState); else SetTabSelect_Fast(GetTabSelect()); }
+
+    void IRenewed.Renew() => SetTabSelect_Fast(false);
 
     void SetActive(Transform? node, bool state) => SetActive(node.Alive() ? node.SceneObject : null, state);
 

@@ -7,7 +7,7 @@ namespace Client.UI;
 /// <summary>
 /// Shows a text letter by letter, and says once that it is all there. For a text that writes itself whenever it is shown take <see cref="UITextWriter"/>.
 /// </summary>
-public sealed partial class TypewriterController : Component {
+public sealed partial class TypewriterController : Component, IRenewed {
     /// <summary>None: the one on its object.</summary>
     [Stored] public Label? textTarget;
     /// <summary>0: all at once.</summary>
@@ -19,6 +19,9 @@ public sealed partial class TypewriterController : Component {
     float acc;                                          // letters so far, with a part of the next one
     int lastApplied;
     Action? endCallback;
+
+    /// <inheritdoc/>
+    public partial void Renew();
 
     Label? Target => textTarget.Alive() ? textTarget : textTarget = SceneObject.Get<Label>();
 
