@@ -11,7 +11,7 @@ public delegate void UIAnimatorStateChanged(UIAnimator animator, EState from, ES
 public delegate void UIAnimatorCreateCallback(UIAnimator animator);
 
 /// <summary>Moves one property of an element from one value to another. Its kinds say which; this is the clock of all.</summary>
-public abstract partial class UIAnimator : Component {
+public abstract partial class UIAnimator : Component, IRenewed {
     /// <summary>Shorter times count as none.</summary>
     public const float eps = 1e-6f;
     /// <summary>A place for scripts.</summary>
@@ -316,6 +316,8 @@ public abstract partial class UIAnimator : Component {
 
     /// <inheritdoc/>
     protected override void OnDestroyed() => OnStateChanged = null;
+
+    void IRenewed.Renew() { if (IsPlaying()) Stop(); }
 
     void End() {
         SetState(EState.STOP);

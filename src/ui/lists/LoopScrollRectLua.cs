@@ -8,13 +8,18 @@ namespace Client.UI;
 /// Gives the cells of a <see cref="CellScrollView"/> to scripts: copies of a template that they fill. The list measures each cell when it comes;
 /// <see cref="LoopList"/> places cells in lines and knows where each of them is.
 /// </summary>
-public partial class LoopScrollRectLua : Component, ICellSource {
+public partial class LoopScrollRectLua : Component, ICellSource, IRenewed {
     readonly List<SceneObject> m_kChildrens = [];
     readonly Dictionary<SceneObject, int> m_objectIndexMap = [];
     SceneObject? m_kClonePrefab;
 
     /// <summary>A child shows an item from now on.</summary>
     public UpdateLoopChildDelegate? UpdateLoopChildCallBack;
+
+    void IRenewed.Renew() {
+        Clear();
+        m_kClonePrefab = null;
+    }
 
     /// <summary>The list on the same object.</summary>
     public CellScrollView? LoopScrollRect => field.Alive() ? field : field = SceneObject.Get<CellScrollView>();

@@ -108,7 +108,10 @@ public sealed partial class UIGraphicSwitch : Component, IRenewed {
     /// <summary>The given component, or else the one on its object.</summary>
     internal T? Own<T>(ref T? component) where T : Component => component.Alive() ? component : component = SceneObject.Get<T>();
 
-    void IRenewed.Renew() => _currentIndex = int.MinValue;
+    void IRenewed.Renew() {
+        _currentIndex = int.MinValue;
+        foreach (var processor in processors) processor.Forget();
+    }
 
     protected override void OnCreated() {
         InitializeProcessors();
@@ -144,7 +147,10 @@ public sealed partial class UIGraphicSwitch : Component, IRenewed {
 
     void TranslateAgain() {
         foreach (var processor in processors) (processor as LocalizationSwitcherProcessor)?.Apply(_currentIndex, this);
-        // Of the new words.
-        foreach (var processor in processors) if (processor is TMPRichColorChangeSwitcherProcessor) processor.Switch(_currentIndex, this);
+        foreach (var processor in processors) {
+            if (processor is not TMPRichColorChangeSwitcherProcessor) continue;
+            processor.Forget();                         // the words are new
+            processor.Switch(_currentIndex, this);
+        }
     }
 }

@@ -5,7 +5,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>A window that a player moves, resizes and raises. It has a canvas of its own, whose order the <see cref="UIWindowManager"/> sets.</summary>
-public partial class UIWindow : Component {
+public partial class UIWindow : Component, IRenewed {
     /// <summary>Moves it.</summary>
     [Stored] public UIWindowDragger? m_kDragger;
     /// <summary>Resizes it.</summary>
@@ -19,6 +19,8 @@ public partial class UIWindow : Component {
 
     Canvas? canvas;
     string m_kParentName = "", m_kChildName = "";
+
+    void IRenewed.Renew() => m_kParentName = m_kChildName = "";
 
     /// <summary>Other windows are bound to it by this name.</summary>
     public string? kUIName { get => m_kUIName; set => m_kUIName = value; }

@@ -7,6 +7,8 @@ interface ISwitcherProcessor {
     /// <summary>The name of the property in stored states.</summary>
     string TypeName { get; }
     void Switch(int index, UIGraphicSwitch context);
+    /// <summary>What it shows may be something else by now: the next state counts, also when it is the same.</summary>
+    void Forget();
     int GetMaxStateCount();
     void Deserialize(string? jsonData, EngineObject?[]? references, int[]? referenceIndices);
 

@@ -17,6 +17,8 @@ abstract class SwitcherProcessor<T> : ISwitcherProcessor {
         catch (Exception e) { Log.Error($"[UIGraphicSwitch] 切换失败 [{TypeName}] Index={index}: {context.Transform.Path}: {e.Message}\n{e.StackTrace}", context); }
     }
 
+    public void Forget() => lastIndex = -1;
+
     /// <summary>Gives the element what it has in this state.</summary>
     protected abstract void SwitchInternal(int index, UIGraphicSwitch context);
 
