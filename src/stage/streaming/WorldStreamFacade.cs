@@ -103,7 +103,7 @@ public sealed class WorldStreamFacade {
     /// <summary>Updates that are asked for meanwhile wait for the next frame.</summary>
     internal void WhileBusy(Action action) {
         busy++;
-        try { action(); } finally { busy--; }
+        try { action.Tell(); } finally { busy--; }
     }
 
     // ---- scenes ----

@@ -49,7 +49,10 @@ public partial class AnimationScrollView : Component {
 
     // Scripts may fill a carousel that has never been active.
     Carousel? Find() {
-        if (scroller.Alive()) return scroller;
+        if (scroller.Alive()) {
+            if (!scroller.CellTemplate.Alive()) TakeTemplate();        // a copy that is used again has forgotten it
+            return scroller;
+        }
         scroller = SceneObject.Get<Carousel>();
         if (scroller == null) return null;
         scroller.CellMade = (cell, number) => onCreateWidget.Tell(cell, number);
