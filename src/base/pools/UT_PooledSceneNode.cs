@@ -27,7 +27,6 @@ public partial class UT_PooledSceneNode : IRenewed {
     public bool m_needReparent;
     protected int maxExistInPool = 5;
     protected bool m_alreadyClear;
-    bool wasOut;
     protected Vector3 _mPos;
     protected Quaternion _mRot = Quaternion.Identity;
 
@@ -94,10 +93,9 @@ public partial class UT_PooledSceneNode : IRenewed {
         m_needReparent = true;
     }
 
-    /// <summary>Its object comes to its user as new. For the first one it is; what it has begun by itself as it came alive goes on.</summary>
+    /// <summary>Its object comes to its user as new.</summary>
     public void HandOut() {
-        if (wasOut) m_go!.Renew();
-        wasOut = true;
+        m_go!.Renew();
         OnGet();
         m_go?.Settle();
     }
