@@ -92,6 +92,7 @@ public sealed partial class RestartTests : IDisposable {
             left.AddRange(first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value
                 && now.GetValueOrDefault(one.Key, one.Value) != one.Value)
                 .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal))      // how much memory is in use
+                .Where(static one => one.Key != "RD_FakerPointLight.m_bIsListChanged")         // only until the next frame
                 .Select(one => $"{one.Key} is {now[one.Key]} and was {one.Value}"));
         }
         Assert.True(left.Count == 0, string.Join('\n', left));

@@ -22,6 +22,7 @@ public sealed partial class UsedAgainTests : IDisposable {
 
     // What may differ from a new one: class and field, and why it harms nobody.
     static readonly Dictionary<string, string> exceptions = new() {
+        ["RD_GfxLayer_Particle_Baked.renderComp"] = "looked for when it is first needed",
         ["EngineObject.Id"] = "each has its own",
         ["MJ_JobWorker.m_iGuid"] = "each use has its own",
         ["FastPriorityQueueNode"] = "the queue sets it when it comes in",

@@ -317,7 +317,8 @@ public abstract partial class UIAnimator : Component, IRenewed {
     /// <inheritdoc/>
     protected override void OnDestroyed() => OnStateChanged = null;
 
-    void IRenewed.Renew() { if (IsPlaying()) Stop(); }
+    // Where it lies given back; what a new one has begun by itself as it came alive goes on.
+    void IRenewed.Renew() { if (IsPlaying() && !SceneObject.ActiveInTree) Stop(); }
 
     void End() {
         SetState(EState.STOP);
