@@ -53,10 +53,11 @@ public static class StageStart {
             (RD_Utils.PitchStartAngle, RD_Utils.PitchFollowRate) = first);
         steps.Keep(static () => (RD_GhostCom.MAX_GHOST_COUNT_LOCAL_PLAYER, RD_GhostCom.MAX_GHOST_COUNT_BOSS, RD_GhostCom.MAX_GHOST_COUNT),
             static most => RD_Utils.SetGhostMaxCount(most.MAX_GHOST_COUNT_LOCAL_PLAYER, most.MAX_GHOST_COUNT_BOSS, most.MAX_GHOST_COUNT));
-        steps.Keep(static () => OSPUtils.GetOSPRenderFeature() is { } particles
-            ? (particles.Active, particles.setting.scalingLevel) : default, static first => {
-            if (OSPUtils.GetOSPRenderFeature() is { } particles && first.scalingLevel > 0) (particles.Active, particles.setting.scalingLevel) = first;
-        });
+        steps.Keep(
+            static () => OSPUtils.GetOSPRenderFeature() is { } particles ? (particles.Active, particles.setting.scalingLevel) : default,
+            static first => {
+                if (OSPUtils.GetOSPRenderFeature() is { } particles && first.scalingLevel > 0) (particles.Active, particles.setting.scalingLevel) = first;
+            });
         steps.Add("LC_PostEffectEventBridge.Init", static () => {
             LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = RD_GfxManager.Instance.SwitchPostEffect;
             LC_PostEffectEventBridge.Instance.Init();
