@@ -22,7 +22,7 @@ sealed class Inbox(Action goOn) {
     /// <summary>In bytes, about.</summary>
     public long Size => Interlocked.Read(ref size);
 
-    /// <summary>False when no more is wanted for now.</summary>
+    /// <summary>Answers whether there is room for another one. If not, the rest waits where it comes from until there is.</summary>
     public bool Add(IMessage message) {
         int its = message.CalculateSize() + Overhead;
         said.Enqueue((message, its));
