@@ -49,7 +49,7 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
     [Stored] public UIEvent<LinkClick> LinkClicked { get; } = new();
 
     /// <summary>A link was clicked with the right button: the place in pixels, what it leads to, and its text.</summary>
-    public Action<float, float, string, string>? LinkRightClicked;
+    [Kept("functions of scripts go by themselves")] public Action<float, float, string, string>? LinkRightClicked;
 
     /// <summary>The size that any text takes in this style. A width of 0 breaks no lines.</summary>
     public Vector2 Measure(string text, float width = 0) => measured.Set(text, FontNow, FontSize, Style, RichText, width);
