@@ -18,8 +18,7 @@ public static class AccountDesk {
     /// <summary>Who is signed in, also when that was in an earlier run; empty for nobody.</summary>
     public static string PlayerName {
         get {
-            if (!IsOpen || !ZkSDKLogin.IsLogin()) return "";
-            string? id = LoginToken.AccountOf(ZkSDKLogin.Token);
+            if (!IsOpen || LoginToken.AccountOf(ZkSDKLogin.PlayersToken) is not { } id) return "";
             return QorvSDKUtil.Instance.GetHistoryAccount(100).FirstOrDefault(account => account.accountId == id)?.name
                 ?? (ZkSDKLogin.currentAccount is { } current && current.accountId == id ? current.name : null) ?? "";
         }
@@ -28,9 +27,9 @@ public static class AccountDesk {
     /// <summary>Shows servers of worlds who is signed in; none for nobody.</summary>
     internal static WorldTicket? Ticket() {
         if (!IsOpen) Start();                           // whoever has the accounts may have been away when the game began
-        if (!IsOpen || ZkSDKLogin.Token.Length == 0 && !ZkSDKLogin.IsLogin()) return null;
-        if (ticket.Value?.Text == ZkSDKLogin.Token) return ticket.Value;
-        return ticket.Value = LoginToken.AccountOf(ZkSDKLogin.Token) is { } account ? new(account, PlayerName, ZkSDKLogin.Token) : null;
+        string token = IsOpen ? ZkSDKLogin.PlayersToken : "";
+        if (ticket.Value?.Text == token) return ticket.Value;
+        return ticket.Value = LoginToken.AccountOf(token) is { } account ? new(account, PlayerName, token) : null;
     }
 
     /// <summary>The player agrees to what was shown.</summary>
