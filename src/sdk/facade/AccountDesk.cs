@@ -71,7 +71,9 @@ public static class AccountDesk {
         QorvSDKUtil._proxy = null;
     }
 
-    internal static void Show(string what, string? text = "") { if (IsOpen) QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? ""); }
+    /// <summary>False when scripts should have shown it, and can't.</summary>
+    internal static bool Show(string what, string? text = "") =>
+        !IsOpen || Calls.Ask(() => QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? ""), false);
 
     // ---- what the services want of the player
 
@@ -81,7 +83,7 @@ public static class AccountDesk {
     static void Hear() {
         if (hears) return;
         hears = true;
-        RealNameManager.ShowRealNameEvent += static _ => Show("realName");
+        RealNameManager.ShowRealNameEvent += static _ => { if (!Show("realName")) ZkSDKLogin.Cancel(ResultCode.ERROR); };
         RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
         RealNameManager.ShowExitGameEvent += static told => {
             verdict = null;

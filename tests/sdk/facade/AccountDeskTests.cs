@@ -108,6 +108,21 @@ public sealed class AccountDeskTests : AccountsTest {
         Zk.RealNameManager.LogOut();
     }
 
+    /// <summary>Scripts that know of sign-ins only, and one that shows nothing for a fault of its own.</summary>
+    [Theory]
+    [InlineData("Mira", false, "nil")]
+    [InlineData("Mira", false, "function() error 'as told' end")]
+    [InlineData("young Finn", true, "nil")]
+    [InlineData("young Finn", true, "function() error 'as told' end")]
+    public void A_sign_in_ends_when_nobody_asks_the_player(string name, bool hasAgreed, string screen) {
+        Zk.Preference.Save("agreePrivacy", hasAgreed ? "true" : "false");
+        var heard = Listen();
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("GameLogic.AccountScreen = " + screen);
+        QorvSDKUtil.Instance.StartAccountLogin(name, "lantern");
+        Assert.True(App.RunUntil(() => heard() == "out 1"), heard());
+        TakeError();
+    }
+
     [Fact]
     public void Work_on_files_is_refused_at_once() {
         var answers = new List<bool>();
