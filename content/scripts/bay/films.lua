@@ -15,7 +15,7 @@ function films.init()
     local house = Scene.findObject("Tea house").transform
     cloth = Asset.load("films/wall", ObjectTemplate):instantiate(house)
     VideoManager.Instance:SetDisplayTargetToMeshByChannel(main, cloth.transform)
-    local place = house:toWorld { 0, 0.83, -1.9 }
+    local place = house:toWorld { 0, 0.83, -2.4 }
     local thing = { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open }
     things.add(thing)
     sight.addThing(thing, Scene.findObject "Tea house", { 0, 2.06, -0.4 }, { wide, high, 0.1 })
