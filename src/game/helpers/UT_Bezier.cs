@@ -7,13 +7,15 @@ using Engine.Scenes;
 namespace Client.Game;
 
 /// <summary>Draws a line along its control points: a curve through each four that follow one another.</summary>
-public partial class UT_Bezier : Component {
+public partial class UT_Bezier : Component, IRenewed {
     const int SEGMENT_COUNT = 50;
 
     [Stored] public Transform[] m_kControlPoints = [];
     [Stored] public LineRenderer? m_kLineRenderer;
     [Stored] public int m_iLayerOrder;
     int m_iCurveCount;
+
+    void IRenewed.Renew() => StartAgain();
 
     protected override void OnStart() {
         if (!m_kLineRenderer.Alive()) m_kLineRenderer = SceneObject.Get<LineRenderer>();

@@ -7,7 +7,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>Lets everything below its object come or go, with a glowing rim that spreads from a point.</summary>
-public sealed partial class RD_MapDissolve : Component {
+public sealed partial class RD_MapDissolve : Component, IRenewed {
     const string FeatureKeyword = "_DISSOLVEMAP_ON";
     const float Glow = 5;
 
@@ -31,6 +31,11 @@ public sealed partial class RD_MapDissolve : Component {
     [Stored] public Vector3 minPos, maxPos;
 
     readonly List<Material> _cachedMaterials = [];
+
+    void IRenewed.Renew() {
+        _cachedMaterials.Clear();
+        StartAgain();                                   // its renderers have their first materials back
+    }
 
     protected override void OnStart() {
         foreach (var renderer in SceneObject.GetAllBelow<Renderer>(true)) {

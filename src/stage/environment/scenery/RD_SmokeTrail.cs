@@ -7,7 +7,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>Smoke that rises and drifts, drawn by the line on its object: a chain of points, the newest at the object.</summary>
-public sealed partial class RD_SmokeTrail : Component {
+public sealed partial class RD_SmokeTrail : Component, IRenewed {
     const int Spare = 10;
 
     /// <summary>How many points, and the seconds between two of them.</summary>
@@ -26,6 +26,11 @@ public sealed partial class RD_SmokeTrail : Component {
     Vector3[] _positions = [], _directions = [], _renderPositions = [];
     int _currentNumberOfPoints = 2;
     float _timeSinceUpdate;
+
+    void IRenewed.Renew() {
+        (_currentNumberOfPoints, _timeSinceUpdate) = (2, 0);
+        StartAgain();                                   // where its next user puts it
+    }
 
     protected override void OnStart() {
         _line = SceneObject.Get<LineRenderer>();
