@@ -200,9 +200,10 @@ public sealed class PlaybackTests : EngineTest {
         crane.PlayLayerAnimation("Wave", 2, true, endState: null, onAnimFirstEnd: () => heard++);
         crane.OverrideAnimation("Bow", "deep-bow.anim");
         wardrobe.Step(3);
-        Assert.Equal((0, "Bow", "Wave", 2), (heard, crane.m_kLayers[0].m_kConfig.m_kStateName, crane.m_kLayers[2].m_kConfig.m_kStateName, crane.GetAnimationLength("Bow")));
+        string? On(int layer) => crane.m_kLayers[layer].m_kConfig.m_kStateName;
+        Assert.Equal((0, "Bow", "Wave", 2), (heard, On(0), On(2), crane.GetAnimationLength("Bow")));
         wardrobe.Step(5);
-        Assert.Equal((2, "Idle"), (heard, crane.m_kLayers[0].m_kConfig.m_kStateName));
+        Assert.Equal((2, "Idle"), (heard, On(0)));
     }
 
     [Fact]
