@@ -14,8 +14,6 @@ public partial class UT_Bezier : Component, IRenewed {
     [Stored] public LineRenderer? m_kLineRenderer;
     [Stored] public int m_iLayerOrder;
 
-    void IRenewed.Renew() => StartAgain();
-
     protected override void OnStart() {
         if (!m_kLineRenderer.Alive()) m_kLineRenderer = SceneObject.Get<LineRenderer>();
         if (m_kLineRenderer.Alive()) m_kLineRenderer.SortingLayer = m_iLayerOrder;
