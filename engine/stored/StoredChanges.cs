@@ -16,7 +16,7 @@ public sealed class StoredChanges {
     internal StoredChanges() { }
 
     /// <summary>A member differs: true when it shall be as in the other one.</summary>
-    public bool Takes(int member) {
+    public bool Takes(int member = 0) {
         AreAny = true;
         Seen?.Add((Level, member));
         return Only?.Contains((Level, member)) ?? Undo;
