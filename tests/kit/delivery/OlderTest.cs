@@ -48,7 +48,9 @@ public abstract class OlderTest : DownloadTest {
 
     protected ResourceManifest Release(string version, string greeting = "hello", string? first = null) {
         var release = new OlderRelease(Platform, keys);
-        if (first != null) release.Add("common", first, Bundle(first, (first + ".bytes", "iron")));
+        if (first != null)                              // equal files, of which the package has one
+            foreach (var (slot, name) in new[] { ("common", first), ("korean", first + ".korean") })
+                release.Add(slot, name, Bundle(first, (first + ".bytes", "iron")));
         release.Add("common", "letters", Bundle("letters", ("letter.bytes", greeting)), "paper");
         release.Add("common", "paper", Bundle("paper", ("paper.bytes", "white")));
         release.Add("english", "greeting.english", Bundle("greeting", ("greeting.bytes", "welcome")));

@@ -66,7 +66,7 @@ public sealed class ManifestTests : IDisposable {
         };
         if (form != "index") Assert.Equal("1.0.0.3", read.GetAppVersion().GetShowVersion());
         var slot = (AssetManifestSlot)read.GetSlot("flame.png")!;
-        Assert.Equal("lamp.png", slot.GetPath("flame.png"));
+        Assert.Equal(("lamp.png", 790u), (slot.GetPath("flame.png"), slot.GetTotalSize()));
         Assert.True(slot.TryGetFileMeta("lamp.png", out var meta));
         Assert.Equal((new string('a', 32), 700u, true), (meta.GetLongName(), meta.len, meta.loaded));
         Assert.Equal(["songs.english"], slot.GetDepend("lamps")!);
