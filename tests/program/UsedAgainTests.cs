@@ -113,6 +113,7 @@ public sealed partial class UsedAgainTests : IDisposable {
         pool.DeallocByID(UT_PrefabPoolManager.PrefabType.PT_MODEL, id, false);
         App.RunFrames(1);
         Time.Scale = 0;                                 // else what moves has moved on between the two
+        App.RunFrames(2);                               // what has its turn in every second frame, such as pictures that face the camera, has had the last one
         var (used, usedId) = Take(name);
         var (fresh, freshId) = Take(name);
         App.RunFrames(3);

@@ -75,7 +75,6 @@ public sealed partial class Tq5StartupProcess {
     void _initGameLogicModule(bool m_bTestScence, bool bFirst, ObjectTranslator? objectTranslator) {
         lua = LA_LuaManager.Instance;
         _clearLuaEvn();                                 // what a failed start has left
-        _initLanguageModule();                          // the last scripts may have put something else there
         lua.Init(bFirst, objectTranslator);
         lua.DoRequire("launch");
         lua.DoLuaFunc("Launch", "Init", true, true, m_bTestScence ? true : null);

@@ -48,7 +48,7 @@ public static class RealNameManager {
         verifications.Drop();                           // it was about somebody else
         var login = RealNameManager.login = new(loginData, userData, action);
         Log.I(TAG, "GetRealNameInformation() URL:" + Router.ReportOnline);
-        Report(answer => {
+        Report(ZkSDKLogin.Token, answer => {
             if (RealNameManager.login != login) return;
             try {
                 var known = Read<RealNameData>(answer);
@@ -160,7 +160,7 @@ public static class RealNameManager {
         if (!_isAdult) ZkSDKProxy.Enqueue(() => {
             if (state != timer) return;
             Log.I(TAG, "StartReportOnline() URL:" + Router.ReportOnline);
-            Report(answer => { if (state == timer) TakeReport(answer); });           // not for who has signed in since
+            Report(ZkSDKLogin.PlayersToken, answer => { if (state == timer) TakeReport(answer); });           // not for who has signed in since
         });
     }
 
@@ -181,7 +181,7 @@ public static class RealNameManager {
 
     // ---- requests
 
-    static void Report(Action<AsyncResult> complete) => ZkHttp.Post(Router.ReportOnline, new() { ["logout"] = "0" }, answer => {
+    static void Report(string token, Action<AsyncResult> complete) => ZkHttp.Post(Router.ReportOnline, new() { ["logout"] = "0" }, token, answer => {
         Log.I(TAG, "On Post Callback : " + answer.Outcome());
         complete(answer);
     });

@@ -198,6 +198,9 @@ public static partial class ZkSDKLogin {
 
     // ---- signed in
 
+    /// <summary>Secret: of whoever is signed in, also while somebody else is on the way in; empty for nobody.</summary>
+    internal static string PlayersToken => Open is { } flow ? flow.Token : IsLogin() ? Token : "";
+
     /// <summary>Somebody has signed in, perhaps in an earlier run.</summary>
     public static bool IsLogin() {
         if (Token.Length == 0) {

@@ -18,8 +18,7 @@ public static class AccountDesk {
     /// <summary>Who is signed in, also when that was in an earlier run; empty for nobody.</summary>
     public static string PlayerName {
         get {
-            if (!IsOpen || !ZkSDKLogin.IsLogin()) return "";
-            string? id = LoginToken.AccountOf(ZkSDKLogin.Token);
+            if (!IsOpen || LoginToken.AccountOf(ZkSDKLogin.PlayersToken) is not { } id) return "";
             return QorvSDKUtil.Instance.GetHistoryAccount(100).FirstOrDefault(account => account.accountId == id)?.name
                 ?? (ZkSDKLogin.currentAccount is { } current && current.accountId == id ? current.name : null) ?? "";
         }
@@ -28,9 +27,9 @@ public static class AccountDesk {
     /// <summary>Shows servers of worlds who is signed in; none for nobody.</summary>
     internal static WorldTicket? Ticket() {
         if (!IsOpen) Start();                           // whoever has the accounts may have been away when the game began
-        if (!IsOpen || ZkSDKLogin.Token.Length == 0 && !ZkSDKLogin.IsLogin()) return null;
-        if (ticket.Value?.Text == ZkSDKLogin.Token) return ticket.Value;
-        return ticket.Value = LoginToken.AccountOf(ZkSDKLogin.Token) is { } account ? new(account, PlayerName, ZkSDKLogin.Token) : null;
+        string token = IsOpen ? ZkSDKLogin.PlayersToken : "";
+        if (ticket.Value?.Text == token) return ticket.Value;
+        return ticket.Value = LoginToken.AccountOf(token) is { } account ? new(account, PlayerName, token) : null;
     }
 
     /// <summary>The player agrees to what was shown.</summary>
@@ -72,7 +71,9 @@ public static class AccountDesk {
         QorvSDKUtil._proxy = null;
     }
 
-    internal static void Show(string what, string? text = "") { if (IsOpen) QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? ""); }
+    /// <summary>False when scripts should have shown it, and can't.</summary>
+    internal static bool Show(string what, string? text = "") =>
+        !IsOpen || Calls.Ask(() => QorvSDKUtil.Instance.Tell("AccountScreen", what, text ?? ""), false);
 
     // ---- what the services want of the player
 
@@ -82,7 +83,7 @@ public static class AccountDesk {
     static void Hear() {
         if (hears) return;
         hears = true;
-        RealNameManager.ShowRealNameEvent += static _ => Show("realName");
+        RealNameManager.ShowRealNameEvent += static _ => { if (!Show("realName")) ZkSDKLogin.Cancel(ResultCode.ERROR); };
         RealNameManager.ShowRemainTimeEvent += static told => Show("remaining", told.msg);
         RealNameManager.ShowExitGameEvent += static told => {
             verdict = null;

@@ -1,4 +1,5 @@
 using Zk;
+using Zk.Privacy;
 
 namespace Client.Sdk;
 
@@ -10,7 +11,7 @@ sealed class AgreementModule() : SDKModule("RegionAgreement") {
         switch (function) {
             case "showAgreement":
                 shown = SdkJson.ReadTexts(SdkJson.ReadTexts(parameters)["data"] ?? "");
-                AccountDesk.Show("agreement", shown.GetValueOrDefault("text"));
+                if (!AccountDesk.Show("agreement", shown.GetValueOrDefault("text"))) ZkSDKRegionAgreement.CheckContinueLogin(false, "nobody asks the player");
                 break;
             case "closeAgreement": AccountDesk.Show("agreed"); break;
             case "showToast": AccountDesk.Show("message", SdkJson.ReadTexts(parameters)["msg"]); break;

@@ -62,10 +62,10 @@ public sealed partial class QorvSDKUtil {
     /// <summary>The scripts' table that hears of results; none before there is one. Whoever takes it gives it back with Dispose.</summary>
     public LuaTable? GetGlobalLuaTb() => LA_LuaManager.Instance.GetLuaGlobalEnv()?.Global.Get<object>(LuaClass) as LuaTable;
 
-    // The table may be a new one after every restart.
-    internal void Tell(string function, params object[] results) {
+    // The table may be a new one after every restart. False when it has no such function.
+    internal bool Tell(string function, params object[] results) {
         using var table = GetGlobalLuaTb();
-        LA_LuaManager.Instance.CallLuaFunction(table, function, results);
+        return LA_LuaManager.Instance.CallLuaFunction(table, function, results) != null;
     }
 
     // What the platform may call. The log names no secrets.

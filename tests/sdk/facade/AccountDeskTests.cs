@@ -93,6 +93,37 @@ public sealed class AccountDeskTests : AccountsTest {
     }
 
     [Fact]
+    public void A_minor_who_plays_is_no_less_there_while_somebody_else_is_asked_for_a_name() {
+        var heard = Listen();
+        QorvSDKUtil.Instance.StartAccountLogin("young Finn", "lantern");
+        Assert.True(App.RunUntil(() => heard() == "realName"), heard());
+        AccountDesk.Verify("Finn", "11010120200101123X");
+        Assert.True(App.RunUntil(() => heard() == "realName in verified remaining"), heard());
+        QorvSDKUtil.Instance.StartAccountLogin("young Lily", "lantern");
+        Assert.True(App.RunUntil(() => heard().EndsWith("remaining realName")), heard());
+        Assert.Equal(("young Finn", "young Finn"), (AccountDesk.PlayerName, AccountDesk.Ticket()?.Name));
+        Zk.RealNameManager.StartReportOnline();         // the next report is due
+        Idle();
+        Assert.DoesNotContain("exit", heard());
+        Zk.RealNameManager.LogOut();
+    }
+
+    /// <summary>Scripts that know of sign-ins only, and one that shows nothing for a fault of its own.</summary>
+    [Theory]
+    [InlineData("Mira", false, "nil")]
+    [InlineData("Mira", false, "function() error 'as told' end")]
+    [InlineData("young Finn", true, "nil")]
+    [InlineData("young Finn", true, "function() error 'as told' end")]
+    public void A_sign_in_ends_when_nobody_asks_the_player(string name, bool hasAgreed, string screen) {
+        Zk.Preference.Save("agreePrivacy", hasAgreed ? "true" : "false");
+        var heard = Listen();
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("GameLogic.AccountScreen = " + screen);
+        QorvSDKUtil.Instance.StartAccountLogin(name, "lantern");
+        Assert.True(App.RunUntil(() => heard() == "out 1"), heard());
+        TakeError();
+    }
+
+    [Fact]
     public void Work_on_files_is_refused_at_once() {
         var answers = new List<bool>();
         QorvSDKUtil.ReqDownFile("https://n.test/a", "a", "", null, answers.Add);

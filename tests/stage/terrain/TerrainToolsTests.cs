@@ -120,8 +120,12 @@ public sealed class TerrainToolsTests : EngineTest {
                 Assert.Equal(HeightOf(column, row) / 50, BitConverter.ToUInt16(read.Result!, (py * 1024 + px) * 2) / 65535f, 0.001f);
             }
         }
-        eye.Transform.Rotation = Quaternion.Identity;   // looks at nothing of the ground
-        App.RunFrames(1);
+        var stays = ShaderValues.Global.GetVector("m_ScrollingIndex");
+        foreach (int up in (int[])[0, 30]) {            // looks at nothing of the ground
+            eye.Transform.Rotation = Quaternion.Euler(-up, 0, 0);
+            App.RunFrames(1);
+            Assert.Equal(stays, ShaderValues.Global.GetVector("m_ScrollingIndex"));
+        }
         Assert.Equal((near, far, false), (eye.Near, eye.Far, eye.Orthographic));
 
         static float HeightOf(int x, int z) => 2 + (x + 6) * 3 + (z + 6) * 0.2f;

@@ -73,10 +73,11 @@ public sealed partial class ScrollingDepthRenderFeature : RenderFeature {
             Publish(view.Camera);
         }
 
-        /// <summary>Where the middle of the picture meets a height.</summary>
+        /// <summary>Where the middle of the picture meets a height; endlessly far away if it never does.</summary>
         public static Vector3 GetCenterPosition(Camera camera, float height) {
             var (eye, ahead) = (camera.Transform.Position, camera.Transform.Forward);
-            return eye + ahead * ((height - eye.Y) / ahead.Y);
+            float way = (height - eye.Y) / ahead.Y;
+            return eye + ahead * (way >= 0 ? way : float.PositiveInfinity);
         }
 
         // A new column or row. It is cut where the picture goes on at its other side.
