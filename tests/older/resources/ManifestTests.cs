@@ -66,7 +66,7 @@ public sealed class ManifestTests : IDisposable {
         };
         if (form != "index") Assert.Equal("1.0.0.3", read.GetAppVersion().GetShowVersion());
         var slot = (AssetManifestSlot)read.GetSlot("flame.png")!;
-        Assert.Equal(("lamp.png", 790u), (slot.GetPath("flame.png"), slot.GetTotalSize()));
+        Assert.Equal("lamp.png", slot.GetPath("flame.png"));
         Assert.True(slot.TryGetFileMeta("lamp.png", out var meta));
         Assert.Equal((new string('a', 32), 700u, true), (meta.GetLongName(), meta.len, meta.loaded));
         Assert.Equal(["songs.english"], slot.GetDepend("lamps")!);
@@ -79,6 +79,7 @@ public sealed class ManifestTests : IDisposable {
         Assert.Equal("songs", slot.GetAbNameByPath("song.ogg"));
         Assert.True(slot.TryGetFileMeta("songs", out var song));
         Assert.Equal(("songs.english", "sounds.pkg", 12u), (song.name, song.pkgName, song.offset));
+        Assert.Equal(790u, slot.GetTotalSize());
         Assert.Empty(world.Complaints);
     }
 
