@@ -4,8 +4,11 @@ using System.Security.Cryptography;
 using Client.Content;
 using Client.Game;
 using Client.Net;
+using Client.Scripts;
 using Engine;
+using Engine.Assets;
 using Engine.Effects;
+using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
@@ -149,6 +152,34 @@ public sealed class UtilsTests : EngineTest {
         App.RunFrames(2);
         Assert.Equal(points, line.PointCount);
         if (points > 0) Assert.Equal(curve.m_kControlPoints[^1].Position, line.GetPoint(points - 1));
+    }
+
+    [Fact]
+    public void What_the_parts_of_a_copy_have_found_and_made_is_there_for_its_next_user_too() {
+        LA_LuaManager.Instance.Init(true);
+        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("package.preload.lamp = function() return { New = function() return {} end } end");
+        var template = new SceneObject("lamp") { Active = false };
+        var part = new SceneObject("flame", template.Transform) { Active = false };
+        template.Add<LA_LuaComponent>().m_kLuaFileShortPath = "lamp";
+        template.Add<LineRenderer>();
+        template.Add<UT_Bezier>().m_kControlPoints = [.. Enumerable.Repeat(template.Transform, 4)];
+        part.Add<MeshRenderer>().Material = new(Asset.BuiltIn<Shader>("Unlit/Glass"));
+        part.Add<HVFXShaderHelper>();
+        var copy = template.CopyForReuse();
+        for (int use = 0; use < 2; use++) {
+            copy.Active = true;
+            copy.Settle();
+            copy.Transform.Child(0).SceneObject.Active = true;      // its user lights it
+            App.RunFrames(4, 0.1f);
+            Assert.Equal(50, copy.Get<LineRenderer>()!.PointCount);
+            Assert.Equal(0.3f, copy.GetBelow<MeshRenderer>()!.Material!.GetFloat("_PastTime"), 1e-4f);
+            Assert.Null(copy.Get<LA_LuaComponent>()!.GetLuaInstanceTable());
+            copy.Get<LA_LuaComponent>()!.InitLua(false);
+            copy.Get<LineRenderer>()!.PointCount = 0;
+            copy.Active = false;
+            copy.Renew();
+        }
+        LA_LuaManager.Instance.UnInit(true);
     }
 
     [Fact]

@@ -9,8 +9,8 @@ public sealed partial class AD_WwisePolygonPlayer : AD_WwisePolygon {
     /// <summary>Is moved to that point; made when there is none.</summary>
     [Stored] public SceneObject? target;
 
-    protected override void OnCreated() {
-        target ??= new SceneObject("Target", Transform);
+    protected override void OnEnabled() {
+        target ??= Transform.Find("Target")?.SceneObject ?? new SceneObject("Target", Transform);
         SceneObject.Get<AD_WwiseListener>()?.RegPlayer(target);
     }
 

@@ -11,11 +11,10 @@ public partial class HVFXShaderHelper : Component {
     [Stored] public Material? m_Mat;
     double? m_StartTime;                                // none until the first frame of each use
 
-    protected override void OnCreated() {
+    protected override void OnEnabled() {
         if (!m_Mat.Alive()) m_Mat = SceneObject.Get<Renderer>()?.OwnMaterial();
+        m_StartTime = null;
     }
-
-    protected override void OnEnabled() => m_StartTime = null;
 
     protected override void OnUpdate() {
         m_StartTime ??= Time.Game;

@@ -9,7 +9,7 @@ namespace Client.Scripts;
 /// Binds a class of the scripts to a scene object. The class says in <c>ExportConfigs</c> which values it wants;
 /// those that are set here are written into the new instance.
 /// </summary>
-public partial class LA_LuaComponent : Component {
+public partial class LA_LuaComponent : Component, IRenewed {
     public static Action<string> LogError = static text => Log.Error(text);
 
     /// <summary>The module that gives the class.</summary>
@@ -49,6 +49,8 @@ public partial class LA_LuaComponent : Component {
 
     /// <summary>Forgets the instance without telling it. Whoever was given it may go on using it.</summary>
     public void UnloadLuaScript() => m_kLuaInstanceTable = null;
+
+    void IRenewed.Renew() => UnloadLuaScript();
 
     protected override void OnDestroyed() {
         UnloadLuaScript();

@@ -56,6 +56,10 @@ public sealed partial class UIAutoHide : Component {
         if (fadeInDuration <= 0) fadeInDuration = fadeOutDuration / 2;
     }
 
+    protected override void OnEnabled() {
+        if (!controlsCanvasGroup.Alive()) controlsCanvasGroup = SceneObject.Get<UIGroup>();
+    }
+
     protected override void OnStart() {
         lastMousePosition = Input.MousePosition;
         ResetIdleTimer();

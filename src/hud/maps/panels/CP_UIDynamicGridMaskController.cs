@@ -7,7 +7,7 @@ using Engine.UI;
 namespace Client.Hud;
 
 /// <summary>A grid over a map whose cells have one of three colours each: what is known, and what is not. Row 0 is the top one.</summary>
-public sealed partial class CP_UIDynamicGridMaskController : Component {
+public sealed partial class CP_UIDynamicGridMaskController : Component, IRenewed {
     static readonly ValueName MaskTexture = "_MaskTex", Columns = "_GridCols", Rows = "_GridRows";
 
     [Stored] int m_Cols = 20, m_Rows = 18;
@@ -65,6 +65,15 @@ public sealed partial class CP_UIDynamicGridMaskController : Component {
         m_Mat.SetTexture(MaskTexture, m_MaskTex);
         m_Mat.SetFloat(Columns, m_Cols);
         m_Mat.SetFloat(Rows, m_Rows);
+    }
+
+    // For the next user the image is as in its template.
+    protected override void OnEnabled() { if (m_Mat != null && m_Img.Alive()) m_Img.Material = m_Mat; }
+
+    void IRenewed.Renew() {
+        Array.Clear(m_Grid);
+        m_MaskTex?.Pixels.Span.Clear();
+        m_MaskTex?.Upload();
     }
 
     protected override void OnDestroyed() {

@@ -17,7 +17,7 @@ public sealed partial class RD_BallisticLine : Component {
     /// <summary>The first turns with the start, the second doesn't turn.</summary>
     [Stored] public Vector3 m_kStartOffset, m_kEndOffset;
 
-    protected override void OnCreated() => m_kLineRenderer ??= SceneObject.Get<LineRenderer>();
+    protected override void OnEnabled() => m_kLineRenderer ??= SceneObject.Get<LineRenderer>();
 
     protected override void OnLateUpdate() => UpdateMesh();
 
