@@ -326,7 +326,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         if (File.Exists(path)) return true;
         lock (_unzipLock) {
             string packed = Path.Combine(AppConst.StreamABPath, AppConst.BundleManifestZip);
-            if (!File.Exists(path) && File.Exists(packed)) ZipUtils.UnZip(packed, AppConst.ABPath, true);
+            if (!File.Exists(path) && File.Exists(packed)) ZipUtils.UnZip(packed, AppConst.ABPath, false);          // the others may be newer by now
         }
         return File.Exists(path);
     }
