@@ -143,6 +143,7 @@ public sealed class EntityTests : IDisposable {
         Assert.Null(entity.GetComponentById(0));
         Assert.Null(entity.GetComponentById(99));
         Assert.Throws<InvalidOperationException>(() => entity.AddComponent(new SampleHat()));
+        Assert.Equal(["opened box"], Call(entity, RpcKind.CLIENT_STUB, "Open", "A3626F78")); // whatever its number is
     }
 
     [Fact]

@@ -27,10 +27,14 @@ public partial class BaseEntity {
     /// <summary>The method of that name, and whom it belongs to: the entity or one of its components.</summary>
     public virtual (object? Target, RpcMethodDescriptor? Method) GetCallableInfo(string methodName) {
         if (RpcMethods.RpcMethodDescriptorMap.TryGetValue(methodName, out RpcMethodDescriptor? method)) return (this, method);
-        BaseComponent? component = GetComponentById(Metadata.Instance.ResolveRpcComponetId(GetType(), methodName));
-        if (component == null) return default;
-        var methods = TypeRpcMethodCache.GetRpcMethods(component.GetType()).RpcMethodDescriptorMap;
-        return methods.TryGetValue(methodName, out method) ? (component, method) : default;
+        BaseComponent? usual = GetComponentById(Metadata.Instance.ResolveRpcComponetId(GetType(), methodName));
+        if (Has(usual)) return (usual, method);
+        if (_ownedComponents == null) return default;
+        foreach (BaseComponent component in _ownedComponents) if (Has(component)) return (component, method); // another server may number them otherwise
+        return default;
+
+        bool Has(BaseComponent? component) =>
+            component != null && TypeRpcMethodCache.GetRpcMethods(component.GetType()).RpcMethodDescriptorMap.TryGetValue(methodName, out method);
     }
 
     /// <summary>

@@ -45,8 +45,9 @@ public class ClientAvatarEntity(string? entityId) : ClientArenaEntity(entityId),
     public ulong CallService<T>(
         string serviceName, string methodName, T request, string callbackName, RequestOptions? options = null, RouteOptions? routeOptions = null) {
         ulong contextId = 0;
-        return contextId = GameClient.CallServiceExt(serviceName, methodName, request,
-            (status, response) => OnCallMicroServiceImpl(status, callbackName, contextId, response), options, routeOptions);
+        return contextId = GameClient.CallServiceExt(serviceName, methodName, request, (status, response) => {
+            if (!IsDestroyed()) OnCallMicroServiceImpl(status, callbackName, contextId, response);
+        }, options, routeOptions);
     }
 
     /// <summary>The player plays it from now on. With the call of the base the game's other parts hear of it.</summary>
