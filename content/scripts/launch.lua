@@ -181,23 +181,23 @@ function Launch.GoOn() require "bay.account".play(menu.onStart) end
 
 function Update(delta)
     if not isReady then return end
-    if soon then soon = soon() end
+    local first = soon
+    soon = nil
+    safely(first)
     local top = windows.top()
     if keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape) then     -- who writes has no other keys
         if not windows.leave() and not eye.goOn() then menu.open() end          -- a talk ends first
     end
     if not Camera.main then return end                  -- somebody has closed the world's eye: it rests until that opens again
     local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isHeld()
-    for number = 1, #parts do                           -- a third faster than "ipairs", which is a call for each
-        local update = parts[number].update
-        if update then update(delta, leads) end
-    end
+    for number = 1, #parts do safely(parts[number].update, delta, leads) end              -- whatever one of them lacks, the others still have this frame
 end
 
 function LateUpdate()
     if not isReady or not Camera.main then return end
-    if roles.isOpen then roles.watch(Time.delta) elseif not tools.isFlying then eye.move(Time.delta, isPlaying and not arrival.isAwaited) end
-    things.follow()
+    if roles.isOpen then safely(roles.watch, Time.delta)
+    elseif not tools.isFlying then safely(eye.move, Time.delta, isPlaying and not arrival.isAwaited) end
+    safely(things.follow)
     goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
     local dark = math.max(hero.veil, coast.veil, arrival.veil)
     if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels

@@ -10,7 +10,8 @@ public static partial class Calls {
     /// <summary>Finds the scripts that run at this moment, if any do: what they ask for without a callback is theirs, too.</summary>
     public static readonly PerRun<Func<ICanEnd?>?> Running = new();
 
-    static Delegate? Behind(Delegate? callback) {
+    /// <summary>Who hears of it in the end.</summary>
+    internal static Delegate? Behind(Delegate? callback) {
         while (callback?.Target is IPassesOn between) callback = between.Callback;
         return callback;
     }

@@ -59,7 +59,7 @@ struct Listeners<T> where T : Delegate {
     /// <summary>Takes out those that can end.</summary>
     public void ForgetScripts() {
         for (int i = 0; i < end; i++) {
-            if (items[i]?.Target is not ICanEnd) continue;
+            if (Calls.Behind(items[i])?.Target is not ICanEnd) continue;
             items[i] = null;
             holes++;
         }
@@ -70,7 +70,7 @@ struct Listeners<T> where T : Delegate {
     public int Begin() {
         running++;
         for (int i = 0; i < end; i++) {
-            if (items[i]?.Target is not ICanEnd { HasEnded: true }) continue;
+            if (!Calls.HasEnded(items[i])) continue;
             items[i] = null;
             holes++;
         }

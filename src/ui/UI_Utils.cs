@@ -76,27 +76,17 @@ public static class UI_Utils {
 
     // ---- links that are clicked with the right button ----
 
-    static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Label,
-        Dictionary<Action<float, float, string, string>, Action<LinkClick>>> rightClicks = [];
-
     /// <summary>Calls with the place in pixels, what the link leads to, and its text.</summary>
     public static void AddLinkRightClickListener(Label? text, Action<float, float, string, string>? callback) {
-        if (!text.Alive() || callback == null || !rightClicks.GetOrCreateValue(text).TryAdd(callback, Tell)) return;
-        text.LinkClicked.Add(rightClicks.GetOrCreateValue(text)[callback]);
-
-        void Tell(LinkClick click) { if (click.Button == PointerButton.Right) callback(click.X, click.Y, click.Link, click.Text); }
+        RemoveLinkRightClickListener(text, callback);   // nobody hears of it twice
+        if (text.Alive()) text.LinkRightClicked += callback;
     }
 
     /// <summary>Doesn't call any more.</summary>
     public static void RemoveLinkRightClickListener(Label? text, Action<float, float, string, string>? callback) {
-        if (text.Alive() && callback != null && rightClicks.TryGetValue(text, out var all) && all.Remove(callback, out var listener))
-            text.LinkClicked.Remove(listener);
+        if (text.Alive()) text.LinkRightClicked -= callback;
     }
 
     /// <summary>Calls nobody any more.</summary>
-    public static void RemoveAllLinkRightClickListeners(Label? text) {
-        if (!text.Alive() || !rightClicks.TryGetValue(text, out var all)) return;
-        foreach (var listener in all.Values) text.LinkClicked.Remove(listener);
-        all.Clear();
-    }
+    public static void RemoveAllLinkRightClickListeners(Label? text) { if (text.Alive()) text.LinkRightClicked = null; }
 }

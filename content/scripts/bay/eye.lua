@@ -293,7 +293,7 @@ local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
         lights = isNew and (isFar or hasLight) and lights or 0, drift = drift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
     }
     eye.isListening, eye.light, hero.partner = true, hasLight and light or nil, places[1] == hero and places[2] or nil
-    figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away))
+    figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away), places.beside)
     clear()
     comeRound(isFar and 0 or comes, middle.x, middle.y, middle.z, yaw, pitch, away)
     if not flight then
@@ -303,7 +303,7 @@ local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
 end
 
 -- To somebody who speaks for so long: over the shoulder that is nearer to where it was, if both are seen from there.
--- Light: his lantern, if it is near by. When it is lit meanwhile it belongs in the picture.
+-- Light: his lantern, if it is near by. When it is lit meanwhile it belongs in the picture, as does whoever sits beside him: place.beside.
 function eye.listen(place, seconds, light, isNew)
     if scene and scene.places[2] == place and not isNew then scene.seconds = scene.since + seconds; return end        -- he goes on
     local dx, dz = place.x - hero.x, place.z - hero.z
@@ -317,7 +317,7 @@ function eye.listen(place, seconds, light, isNew)
         local off = Vector3(light.x - middle.x, 0.8, light.z - middle.z)
         from, away = from + off * 0.35, away + off:length() * 0.55
     end
-    begin(from, away, seconds, turns, { hero, place, middle }, false, light, isNew)
+    begin(from, away, seconds, turns, { hero, place, middle, beside = place.beside }, false, light, isNew)
 end
 
 -- At her, who turns to it with what she holds up: with the light, so that shadows fall behind her, but not from beyond her. It gives where she has to look.
@@ -350,11 +350,12 @@ end
 -- Whether it has come to where a light is seen that is to be lit.
 function eye.awaitsLight() return eye.light ~= nil and scene.since > comes end
 
--- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that, if there is anything to end.
+-- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that, if there is anything to end: at once, or as
+-- soon as a light has been seen.
 function eye.isHers() return not scene and not gaze and back <= 0 end
 function eye.goOn()
     if scene then
-        if not eye.isHeld() then turnAway() end
+        if eye.isHeld() then scene.seconds = scene.lights else turnAway() end
         return true
     end
     if not gaze or gaze.seconds <= 0 then return false end

@@ -202,11 +202,18 @@ function figure:fade(alpha)
 end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
--- From: where the camera goes to look at them, for a moment in which nobody stands nearer to it than they do.
+-- From: where the camera goes to look at them, for a moment in which nobody stands nearer to it than they do. Beside: who belongs to the second one.
 local shown = {}
-function figure.keepSeen(first, second, from) shown = { first, second or nil, from = from } end
+function figure.keepSeen(first, second, from, beside) shown = { first, second or nil, from = from, beside = beside } end
 
 local function away(one, eye) return math.sqrt((one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2) end
+
+-- Whether somebody stands on the line from one place to another.
+function figure.isBetween(one, from, to)
+    local dx, dz, x, z = to.x - from.x, to.z - from.z, one.x - from.x, one.z - from.z
+    local far, along = dx * dx + dz * dz, x * dx + z * dz
+    return along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far
+end
 
 -- Whether somebody hides one of them from the camera, and whether it is the first. Who would be greeted next may hide her no more than others.
 function figure.isBefore(one, eye)
@@ -233,14 +240,6 @@ local function isBehindHer(one, eye, size)
     if along <= 0 or along >= far or (x * dz - z * dx) ^ 2 > broad * broad * far then return false end
     local height = eye.y + (one.y + face * size - eye.y) * along / far          -- of the line of sight, where she stands
     return height > her.y and height < her.y + tall
-end
-
--- Whether he stands between two who talk.
-local function isAmid(one)
-    local first, second = shown[1], shown[2]
-    local dx, dz, x, z = second.x - first.x, second.z - first.z, one.x - first.x, one.z - first.z
-    local far, along = dx * dx + dz * dz, x * dx + z * dz
-    return along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far
 end
 
 -- From where the picture is seen, found once in a frame; tall and wide: how much of what is a metre ahead lies above the middle, and beside it.
@@ -279,9 +278,9 @@ function figure:giveWay(delta, place, eye, mayHide)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
         cuts = far < sees and place ~= first and place ~= shown[2] and away(place, eye) < far - apart and isCut(place, self.alpha > 0.5)
     end
-    local isNear = away(place, from or eye) < least or from and (away(place, eye) < close or shown[2] and isAmid(place))
+    local isNear = away(place, from or eye) < least or from and (away(place, eye) < close or shown[2] and figure.isBetween(place, first, shown[2]))
     self.isClose = isNear and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
-    if from and (place == first or place == shown[2]) then self.isClose, mayHide = false, false end           -- the camera only passes on its way
+    if from and (place == first or place == shown[2] or place == shown.beside) then self.isClose, mayHide = false, false end         -- the camera only passes
     local hides, hidesFirst = false, false
     if mayHide then hides, hidesFirst = figure.isBefore(place, eye) end
     self.isInWay = self.isClose or hidesFirst

@@ -1,5 +1,5 @@
 -- The film on the wall of the tea house. It plays while somebody is near enough to see it, and is heard the better the nearer one comes.
-local hero, things, cinema = require "bay.hero", require "bay.things", require "bay.cinema"
+local hero, things, sight, cinema = require "bay.hero", require "bay.things", require "bay.sight", require "bay.cinema"
 
 local films = {}
 local main <const>, wide <const>, high <const>, sees <const>, hears <const> = 0, 3.4, 1.9125, 26, 12      -- its channel; metres
@@ -15,8 +15,10 @@ function films.init()
     local house = Scene.findObject("Tea house").transform
     cloth = Asset.load("films/wall", ObjectTemplate):instantiate(house)
     VideoManager.Instance:SetDisplayTargetToMeshByChannel(main, cloth.transform)
-    local place = house:toWorld { 0, 0.83, -1.9 }
-    things.add { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open }
+    local place = house:toWorld { 0, 0.83, -2.4 }
+    local thing = { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open }
+    things.add(thing)
+    sight.addThing(thing, Scene.findObject "Tea house", { 0, 2.06, -0.4 }, { wide, high, 0.1 })
 end
 
 -- Somebody else needs the channel for a while.

@@ -16,7 +16,7 @@ local leaving = {}                                      -- bodies of those who h
 local absent = {}                                       -- and on the maps what stands for whoever lives here and is out of sight
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
-local apart <const>, hears <const>, beside <const> = 0.7, 7, 45        -- metres; degrees
+local apart <const>, hears <const>, together <const>, beside <const> = 0.7, 7, 2, 45         -- metres; degrees
 local leap <const>, answers <const> = 20, 0.5           -- metres that nobody walks in a frame; seconds until the town has said who is there
 local pier <const> = { x = 2, y = 1.33, z = -9 }
 local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind
@@ -29,6 +29,14 @@ local function lean(x, y, z, face)
     local ahead, behind, here = ground.below(x + s, high, z + c, 2), ground.below(x - s, high, z - c, 2), ground.below(x, high, z, 2)
     if not ahead or not behind or not here or math.abs(ahead - behind) > long * 2 then return 0, 0 end
     return math.deg(math.atan(behind - ahead, long * 2)), (ahead + behind) / 2 - here
+end
+
+-- Whoever goes by the same name and sits beside him: she meets both.
+local function friend(body, who)
+    for neighbour, other in pairs(bodies) do
+        local at, from = other.place, body.place
+        if neighbour.Who == who and other ~= body and other.look.seat and (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < together ^ 2 then return at end
+    end
 end
 
 local function body(neighbour)
@@ -71,6 +79,7 @@ local function body(neighbour)
         local says = tasks.greet(who) or words.hero
         if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
         talker = self.plate
+        self.place.beside = friend(self, who)
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
         eye.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)

@@ -20,10 +20,10 @@ function stalls.init()
     for _, row in ipairs(Asset.rows "ui/shop") do
         stand(row.x, row.y, row.z, "buy", function() shop.open(row.sign) end, row.sign, row.picture)
     end
-    sight.addThing(stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star"), Scene.findObject "Crate", { 0, 0.6, 0 }, { 1, 1.2, 1 })
-    finds.show("Book#B49AD8", crate[1], crate[2] + 0.9, crate[3], 0.5)
-    local drawers = Scene.findObject "Drawers"
-    local at = drawers.transform.position
+    local box, drawers = Scene.findObject "Crate", Scene.findObject "Drawers"
+    sight.addThing(stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star"), box, { 0, 0.6, 0 }, { 1, 1.2, 1 })
+    local top, at = box.transform:toWorld { 0, 0.92, 0 }, drawers.transform.position
+    finds.show("Book#B49AD8", top.x, top.y, top.z, 0.5)
     local thing = stand(at.x, at.y, at.z, "drawer", bag.takeShells)
     thing.reach = 3.2                                   -- also from the end of the bridge
     sight.addThing(thing, drawers, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })

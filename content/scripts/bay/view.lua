@@ -3,14 +3,16 @@
 --     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
 --                                       the best of these directions, for those who are to be seen; and perhaps for a light, most of all one that is new
 --     view.between(eye, place)          all that stands before somebody
-local room, day = require "bay.room", require "bay.day"
+local room, day, figure = require "bay.room", require "bay.day", require "bay.figure"
 
 local view = { wide = 48 }                              -- degrees, from the lower edge of the picture to the upper
 local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
-local tall <const>, chest <const>, body <const>, slim <const> = 1.5, 1.3, Probe.sphere(0.3), Probe.sphere(0.2)   -- metres up to a face and to a chest
+local tall <const>, chest <const>, skull <const>, slim <const> = 1.5, 1.3, Probe.sphere(0.3), Probe.sphere(0.2)  -- metres up to a face and to a chest
+local body <const> = Probe(Vector3(0, 0.22, 0), 0.25, Quaternion(0, 0, 0, 1))        -- from the chest to the top of a head
 local pitches <const>, good <const> = { 8, 22, 38 }, 1.6 -- it looks down on nobody who is seen well enough from his own height
--- What counts how much against a direction. Ground never fades, and of a house that does a ghost is left; metres are those that lack behind the camera.
-local counts <const> = { wall = 1, house = 3, ground = 4, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05,
+-- What counts how much against a direction. Whatever stands before a head comes first: ground never fades, and of all that does a ghost is left.
+-- Metres are those that lack behind the camera.
+local counts <const> = { wall = 6, house = 7, ground = 9, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05,
     lantern = 2, lamp = 0.6 }
 -- Degrees, where the picture is looked through: to the right and down, at tall posts, low ones and crates before their feet; and at its upper edge.
 local through <const> = {
@@ -28,7 +30,7 @@ function view.placeOf(middle, yaw, pitch, away) return middle - view.towards(yaw
 function view.roomBehind(from, yaw, pitch, away, hasRisen) return room(from, view.towards(yaw, pitch) * -1, away, hasRisen) end
 
 function view.between(eye, place)
-    local up = place.body and math.min(chest, place.body.height * 0.6) or chest               -- children are lower
+    local up = place.body and math.min(chest, place.body.height * 0.66) or chest               -- children are lower
     local way = Vector3(place.x - eye.x, place.y + up - eye.y, place.z - eye.z)
     return Physics.sweepAll(body, Ray(eye, way), math.max(0.1, way:length() - 0.6), walls)
 end
@@ -38,7 +40,7 @@ function view.isCrowned(eye, place)
     local x, z = place.x - eye.x, place.z - eye.z
     local long = math.sqrt(x * x + z * z)
     local way, head = Vector3(x / long, 0, z / long), Vector3(place.x, place.y + tall, place.z)
-    local hit = Physics.sweepAll(body, Ray(head, way), far, walls)[1]
+    local hit = Physics.sweepAll(skull, Ray(head, way), far, walls)[1]
     if not hit then return false end
     local side = Vector3(way.z * half, 0, -way.x * half)
     return not Physics.hit(Ray(head + side, way), hit.distance + 1, walls) and not Physics.hit(Ray(head - side, way), hit.distance + 1, walls)
@@ -81,6 +83,11 @@ local function faults(middle, away, yaw, pitch, places, light, isNew)
             sum = sum + (layer == UT_Layer.ID_GROUND and counts.ground or layer == UT_Layer.ID_SCENEOBJECT and counts.house or counts.wall)
         end
         if view.isCrowned(eye, place) then sum = sum + counts.crown end
+    end
+    local beside = places.beside
+    for number = 1, beside and 2 or 0 do
+        local other = places[number]
+        if figure.isBetween(beside, eye, other) or figure.isBetween(other, eye, beside) then sum = sum + counts.house end
     end
     sum = sum + covered(eye, yaw, pitch, free) * counts.post
     for _, side in ipairs(above) do

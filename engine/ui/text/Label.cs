@@ -48,6 +48,9 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
     /// <summary>A link was clicked, with any button.</summary>
     [Stored] public UIEvent<LinkClick> LinkClicked { get; } = new();
 
+    /// <summary>A link was clicked with the right button: the place in pixels, what it leads to, and its text.</summary>
+    [Kept("functions of scripts go by themselves")] public Action<float, float, string, string>? LinkRightClicked;
+
     /// <summary>The size that any text takes in this style. A width of 0 breaks no lines.</summary>
     public Vector2 Measure(string text, float width = 0) => measured.Set(text, FontNow, FontSize, Style, RichText, width);
 
@@ -119,7 +122,7 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
 
     /// <summary>Takes a click only on a link, and only when somebody listens.</summary>
     public virtual bool Handles(PointerEventKind kind, PointerEvent e) =>
-        kind == PointerEventKind.Click && !LinkClicked.IsEmpty && Rect.FromScreen(e.Position) is { } point && LinkAt(point) >= 0;
+        kind == PointerEventKind.Click && (!LinkClicked.IsEmpty || LinkRightClicked != null) && Rect.FromScreen(e.Position) is { } point && LinkAt(point) >= 0;
 
     /// <inheritdoc/>
     public virtual void OnPointerClick(PointerEvent e) {
@@ -130,7 +133,9 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
         while (end < layout.Letters.Length && IsIn(end, link)) end++;
         var text = new System.Text.StringBuilder();
         foreach (ref readonly var l in layout.Letters[first..end]) text.Append(new System.Text.Rune(l.CodePoint));
-        LinkClicked.Raise(new(e.Button, e.Position.X, e.Position.Y, Text[link], text.ToString()));
+        var click = new LinkClick(e.Button, e.Position.X, e.Position.Y, Text[link], text.ToString());
+        if (click.Button == PointerButton.Right) LinkRightClicked.Tell(click.X, click.Y, click.Link, click.Text, this);
+        LinkClicked.Raise(click);
     }
 
     bool IsIn(int letter, Range link) => layout.Looks[layout.Letters[letter].Look] is { HasLink: true } look && look.Link.Equals(link);

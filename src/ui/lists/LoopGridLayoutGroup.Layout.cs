@@ -34,7 +34,7 @@ public partial class LoopGridLayoutGroup {
     public void SetLayoutVertical() => Arrange(1);
 
     (int Columns, int Rows) Count() {
-        int count = Children.Count, fixedCount = m_ConstraintCount, others = Math.Max(1, (count + fixedCount - 1) / fixedCount);
+        int count = Children.Count, fixedCount = constraintCount, others = Math.Max(1, (count + fixedCount - 1) / fixedCount);
         if (m_Constraint == Constraint.FixedColumnCount) return (fixedCount, others);
         if (m_Constraint == Constraint.FixedRowCount) return (others, fixedCount);
         float each = m_CellSize.X + m_Spacing.X;

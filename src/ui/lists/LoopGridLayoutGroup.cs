@@ -82,7 +82,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
     /// <summary>What decides how many cells stand in a line.</summary>
     public Constraint constraint { get => m_Constraint; set => Set(ref m_Constraint, value); }
     /// <summary>How many, when it is a fixed number.</summary>
-    public int constraintCount { get => m_ConstraintCount; set => Set(ref m_ConstraintCount, Math.Max(1, value)); }
+    public int constraintCount { get => Math.Max(1, m_ConstraintCount); set => Set(ref m_ConstraintCount, Math.Max(1, value)); }
     /// <summary>The cells are stretched so that this number fills a line.</summary>
     public bool expendChildren { get => m_ExpendChildren; set => Set(ref m_ExpendChildren, value); }
     /// <summary>They keep their shape meanwhile.</summary>
@@ -90,9 +90,9 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
     /// <summary>The scroll view is only as large as its items need, up to a number of rows and columns.</summary>
     public bool useSizeFilter { get => m_UseSizeFilter; set => Set(ref m_UseSizeFilter, value); }
     /// <summary>So many rows.</summary>
-    public int MaxVisiableRows { get => m_MaxVisiableRows; set => Set(ref m_MaxVisiableRows, Math.Max(1, value)); }
+    public int MaxVisiableRows { get => Math.Max(1, m_MaxVisiableRows); set => Set(ref m_MaxVisiableRows, Math.Max(1, value)); }
     /// <summary>So many columns.</summary>
-    public int MaxVisiableColumns { get => m_MaxVisiableColumns; set => Set(ref m_MaxVisiableColumns, Math.Max(1, value)); }
+    public int MaxVisiableColumns { get => Math.Max(1, m_MaxVisiableColumns); set => Set(ref m_MaxVisiableColumns, Math.Max(1, value)); }
 
     /// <summary>1 at the top, 0 at the bottom.</summary>
     public float VerticalNormalizedPosition { get => scrollRect.Alive() ? scrollRect.Position.Y : 1; set => MoveTo(null, value); }
@@ -205,7 +205,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
         if (!FindScroll()) return;
         int along = Along, across = 1 - along;
         if (m_ExpendChildren && m_CellSize[across] > 0) {
-            float wanted = (Own.Size[across] - Both(across) - BarSize(across) - m_Spacing[across] - exp) / m_ConstraintCount - m_Spacing[across];
+            float wanted = (Own.Size[across] - Both(across) - BarSize(across) - m_Spacing[across] - exp) / constraintCount - m_Spacing[across];
             if (wanted > 0) {
                 float factor = wanted / m_CellSize[across];
                 if (m_LockXYRate) m_CellSize[along] *= factor;
@@ -213,8 +213,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
             }
         }
         if (!m_UseSizeFilter) return;
-        int inLine = along == 1 ? m_MaxVisiableColumns : m_MaxVisiableRows, lines = (items + inLine - 1) / inLine;
-        int shown = Math.Min(lines, along == 1 ? m_MaxVisiableRows : m_MaxVisiableColumns);
+        int inLine = along == 1 ? MaxVisiableColumns : MaxVisiableRows, lines = (items + inLine - 1) / inLine;
+        int shown = Math.Min(lines, along == 1 ? MaxVisiableRows : MaxVisiableColumns);
         Vector2 view = default, all = default;
         view[across] = all[across] = Needed(across, Math.Min(items, inLine));
         (view[along], all[along]) = (Needed(along, shown), Needed(along, lines));
@@ -227,7 +227,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
     void SizeContent() {
         int along = Along, across = 1 - along;
         float each = m_CellSize[across] + m_Spacing[across], room = Own.Size[across] - Both(across) - BarSize(across) + m_Spacing[across] + 0.01f;
-        perLine = Math.Max(1, m_Constraint != Constraint.Flexible ? m_ConstraintCount : each > 0 ? (int)Math.Min(room / each, 1e6f) : 1);
+        perLine = Math.Max(1, m_Constraint != Constraint.Flexible ? constraintCount : each > 0 ? (int)Math.Min(room / each, 1e6f) : 1);
         lineCount = (itemCount + perLine - 1) / perLine;
         var size = Own.Size;
         size[along] = Math.Max(lineCount > 0 ? Needed(along, lineCount) : 0, along == 1 ? View.Size.Y : 0);

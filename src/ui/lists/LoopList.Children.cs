@@ -138,11 +138,10 @@ public partial class LoopList {
     }
 
     void Release(int i) {
-        var cell = cells[i];
-        if (cell.childIndex < 0) return;
-        if (!isAutoScrolling) FinishSingleAnim(cell.childIndex);
-        slots[cell.childIndex].Cell = -1;
-        cell.childIndex = -1;
+        int child = cells[i].childIndex;
+        if (child < 0) return;
+        (slots[child].Cell, cells[i].childIndex) = (-1, -1);
+        if (!isAutoScrolling) FinishSingleAnim(child);
         Recover(i);
     }
 

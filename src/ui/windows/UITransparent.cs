@@ -20,7 +20,7 @@ public sealed partial class RImageColorPair {
 }
 
 /// <summary>Makes a panel see-through: its graphics fade, and a coloured copy of its background lies over the background.</summary>
-public sealed partial class UITransparent : Component {
+public sealed partial class UITransparent : Component, IRenewed {
     /// <summary>It is see-through.</summary>
     [Stored] public bool m_bIsEnable;
     /// <summary>The opacity and brightness of what follows it.</summary>
@@ -44,16 +44,23 @@ public sealed partial class UITransparent : Component {
     /// <summary>That colour.</summary>
     [Stored] public Colour m_kCopyImageColor;
 
-    UIRect? m_bgCopyImage;
+    [Stored] UIRect? m_bgCopyImage;                     // so that a copy of the panel knows its own
 
     /// <summary>Shows what the fields say.</summary>
     public void Refresh() {
         if (!m_bIsEnable) {
-            if (m_bgCopyImage.Alive()) m_bgCopyImage.SceneObject.DestroyNow();
-            (m_bgCopyImage, m_alpha, m_exposure) = (null, 1, 1);
+            EndCopy();
+            (m_alpha, m_exposure) = (1, 1);
         } else if (!m_bgCopyImage.Alive() && m_bgImage.Alive()) m_bgCopyImage = CopyOf(m_bgImage);
         foreach (var graphic in SceneObject.GetAllBelow<Graphic>(includeInactive: true)) Fade(graphic);
         if (m_bgCopyImage.Alive()) Colour(m_bgCopyImage.SceneObject);
+    }
+
+    void IRenewed.Renew() => EndCopy();
+
+    void EndCopy() {
+        if (m_bgCopyImage.Alive()) m_bgCopyImage.SceneObject.DestroyNow();
+        m_bgCopyImage = null;
     }
 
     // It covers the background, whatever size that takes.

@@ -11,9 +11,13 @@ public class LoopListEntryTests : EngineTest {
     const float Delay = 0.03f, Interval = 0.02f;
 
     sealed class Recorder(int number, List<string> calls) : UIAnimTrigger {
+        public Action? Ended;
         public override void Play() => calls.Add($"play {number}");
         public override void Reset() => calls.Add($"reset {number}");
-        public override void Finish() => calls.Add($"finish {number}");
+        public override void Finish() {
+            calls.Add($"finish {number}");
+            Ended?.Invoke();
+        }
     }
 
     readonly List<string> calls = [];
@@ -71,6 +75,17 @@ public class LoopListEntryTests : EngineTest {
         list.SetItemNum(2);                             // in the middle of it
         Assert.True(rig.Scroll.Enabled);
         Assert.Equal(["finish 0", "finish 1", "finish 2", "finish 3", "finish 5", "finish 6", "finish 7"], Take().Take(7));
+    }
+
+    [Fact]
+    public void Who_hears_that_a_row_has_come_in_may_fill_the_list_anew() {
+        list.SetItemNum(8);
+        App.RunFrames(1);
+        list.PlayAnim(CommonTriggerType.OnLoopGrid);
+        ((Recorder)rig.Content.Child(2).SceneObject.Get<UIAnimationCommonTrigger>()!.TriggerList[0]).Ended = () => list.SetItemNum(8);
+        list.SetItemNum(8);
+        App.RunFrames(1);
+        Assert.Equal(7, list.GetEndItemIndex());
     }
 
     [Fact]

@@ -66,6 +66,10 @@ public sealed class PulledWidgetTests : EngineTest {
         Mouse.Drag(500, 300, 400, 300);                  // it is over
         Assert.Equal(1, part);
         Assert.Equal(["begin", "too short", "begin", "done"], told);
+        pull.Renew();                                   // for its next user it isn't
+        pull._dragAction = now => part = now;
+        Mouse.Drag(500, 300, 400, 300);
+        Assert.Equal(0.5f, part);
     }
 
     [Fact]

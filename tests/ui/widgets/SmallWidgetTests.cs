@@ -5,6 +5,7 @@ using Engine.Graphics;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
+using Script.Utility;
 
 namespace Client.Tests;
 
@@ -35,7 +36,9 @@ public sealed class SmallWidgetTests : EngineTest {
 
     sealed class Script : ICanEnd {
         public bool HasEnded => false;
-        public void Hear() { }
+        public int Heard;
+        public void Hear() => Heard++;
+        public void HearLink(float x, float y, string link, string text) => Heard++;
     }
 
     [Fact]
@@ -45,6 +48,10 @@ public sealed class SmallWidgetTests : EngineTest {
         template.Add<UISwitchGroup>().ObjectList.Add(new("choice", template.Transform));
         template.Add<UISequence>().AutoPlay = true;
         template.Add<UIDragTrigger>();
+        template.Add<Slider>();
+        template.Add<PointerTrigger>();
+        template.Add<UITransparent>().m_bgImage = Mouse.Plate(template.Transform, 400, 300, 80, 80);
+        new SceneObject("words", template.Transform).Add<Label>();
         var panel = template.CopyForReuse();
         panel.Settle();
         App.RunFrames(1);
@@ -58,6 +65,15 @@ public sealed class SmallWidgetTests : EngineTest {
         target.onPointerEnter = new Script().Hear;
         target.onPointerExit = () => told.Add("own");
         target.onPointerExit += new Script().Hear;
+        var (script, glass) = (new Script(), panel.Get<UITransparent>()!);
+        SliderExtensions.SetOnPointerDown(panel.Get<Slider>(), script.Hear);
+        UI_Utils.AddLinkRightClickListener(panel.GetBelow<Label>(), script.HearLink);
+        glass.m_bIsEnable = true;
+        glass.Refresh();
+        var copy = panel.Copy().Get<UITransparent>()!;
+        copy.m_bIsEnable = false;
+        copy.Refresh();
+        Assert.Equal((1, 0), (glass.m_bgImage!.ChildCount, copy.m_bgImage!.ChildCount));
 
         panel.Active = false;
         panel.Renew();
@@ -65,6 +81,8 @@ public sealed class SmallWidgetTests : EngineTest {
         App.RunFrames(1);
         Assert.Equal((UI_Tab.TabState.TS_NORMAL, 0.5f, null), (tab.m_TabState, image.Colour.R, image.OverrideSprite));
         Assert.Equal((int.MinValue, true, true), (group.GetCurrentIndex(), group.ObjectList[0]!.Active, film.IsPlaying));
+        foreach (var entry in panel.Get<PointerTrigger>()!.Entries) entry.Event.Raise(new());
+        Assert.Equal((0, 0, null), (script.Heard, glass.m_bgImage.ChildCount, panel.GetBelow<Label>()!.LinkRightClicked));
         Assert.Null(target.onPointerEnter);
         Assert.Single(target.onPointerExit!.GetInvocationList());
     }

@@ -95,6 +95,7 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
         m_Dragging = true;
         Follow(e.Position);
         m_LuaOnBeginDrag.Tell(this);
+        if (!m_Dragging) return;
         var entering = DropTargets.EventAtMouse();
         entering.Entered = SceneObject;
         below.Enter(entering, SceneObject);

@@ -8,7 +8,7 @@ using UIAnimation;
 namespace Client.UI;
 
 /// <summary>A pull to the left that leads an animation. Once it has lasted long enough, an arrow turns to where it got, and it is over.</summary>
-public sealed partial class PetRecruitDragger : Component, IPointerDrag {
+public sealed partial class PetRecruitDragger : Component, IPointerDrag, IRenewed {
     /// <summary>The pull has to begin in it; none: anywhere.</summary>
     [Stored] public UIRect? touchRect;
     [Stored] public Animator? animator;
@@ -33,6 +33,9 @@ public sealed partial class PetRecruitDragger : Component, IPointerDrag {
     float dragValue, targetProcess, currentProcess;
     bool lockDragger, isValidDrag;
     double onTouchTime;
+
+    /// <inheritdoc/>
+    public partial void Renew();
 
     /// <summary>It can be pulled again.</summary>
     public void Reset(float minDragTime, int finishValue, string animaKey) {

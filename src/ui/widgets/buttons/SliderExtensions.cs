@@ -25,7 +25,7 @@ public static class SliderExtensions {
         var trigger = slider.SceneObject.Get<PointerTrigger>() ?? slider.SceneObject.Add<PointerTrigger>();
         RemoveExistingTrigger(trigger, kind);
         var entry = new PointerTriggerEntry { Kind = kind };
-        entry.Event.Add(_ => { if (slider.EnabledInTree && slider.Interactable) callback(); });
+        entry.Event.Add(Calls.For<PointerEvent>(callback, _ => { if (slider.EnabledInTree && slider.Interactable) callback(); }));
         trigger.Entries.Add(entry);
     }
 
