@@ -14,7 +14,8 @@ try {
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
     };
-} catch (Exception e) when (ProgramSettings.IsReleased || e is FormatException or IOException or UnauthorizedAccessException) {      // where it was is for makers
+} catch (Exception e) when (ProgramSettings.IsReleased                  // where it was is for makers
+    || e is FormatException or IOException or UnauthorizedAccessException) {
     Console.Error.WriteLine(e.Message);
     return 2;
 }
