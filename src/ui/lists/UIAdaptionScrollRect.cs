@@ -28,6 +28,8 @@ public partial class UIAdaptionScrollRect : Component, IRenewed {
         Follow();
     }
 
+    void IRenewed.Renew() => StartAgain();
+
     /// <inheritdoc/>
     protected override void OnLateUpdate() => Follow();
 

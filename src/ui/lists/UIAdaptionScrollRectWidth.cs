@@ -25,6 +25,8 @@ public partial class UIAdaptionScrollRectWidth : Component, IRenewed {
         SetWidth();
     }
 
+    void IRenewed.Renew() => StartAgain();
+
     /// <inheritdoc/>
     protected override void OnLateUpdate() {
         if (!scrollContent.Alive() || scrollContent.Size.X == lastContentWidth) return;

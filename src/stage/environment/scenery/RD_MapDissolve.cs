@@ -51,6 +51,11 @@ public sealed partial class RD_MapDissolve : Component, IRenewed {
         }
     }
 
+    void IRenewed.Renew() {
+        _cachedMaterials.Clear();                       // they end with their use
+        StartAgain();
+    }
+
     protected override void OnUpdate() {
         if (!target.Alive()) return;
         foreach (var material in _cachedMaterials) {

@@ -42,6 +42,11 @@ public sealed partial class RD_SmokeTrail : Component, IRenewed {
         _line?.SetPoints(_positions, _currentNumberOfPoints);
     }
 
+    void IRenewed.Renew() {
+        _currentNumberOfPoints = 2;
+        StartAgain();                                   // where its next user puts it
+    }
+
     protected override void OnUpdate() {
         _timeSinceUpdate += Time.Delta;
         if (_timeSinceUpdate > updateSpeed) {
