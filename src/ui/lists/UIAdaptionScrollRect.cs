@@ -18,8 +18,6 @@ public partial class UIAdaptionScrollRect : Component, IRenewed {
 
     LayoutElement? layoutElement;
 
-    void IRenewed.Renew() => StartAgain();
-
     /// <inheritdoc/>
     protected override void OnStart() {
         layoutElement = SceneObject.Get<LayoutElement>() ?? SceneObject.Add<LayoutElement>();

@@ -16,8 +16,6 @@ public partial class UIAdaptionScrollRectWidth : Component, IRenewed {
     float lastContentWidth;
     LayoutElement? layoutElement;
 
-    void IRenewed.Renew() => StartAgain();
-
     /// <inheritdoc/>
     protected override void OnStart() {
         layoutElement = SceneObject.Get<LayoutElement>() ?? SceneObject.Add<LayoutElement>();

@@ -32,11 +32,6 @@ public sealed partial class RD_MapDissolve : Component, IRenewed {
 
     readonly List<Material> _cachedMaterials = [];
 
-    void IRenewed.Renew() {
-        _cachedMaterials.Clear();
-        StartAgain();                                   // its renderers have their first materials back
-    }
-
     protected override void OnStart() {
         foreach (var renderer in SceneObject.GetAllBelow<Renderer>(true)) {
             (minPos, maxPos) = (Vector3.Min(minPos, renderer.Bounds.Min), Vector3.Max(maxPos, renderer.Bounds.Max));

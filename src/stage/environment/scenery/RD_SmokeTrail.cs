@@ -27,11 +27,6 @@ public sealed partial class RD_SmokeTrail : Component, IRenewed {
     int _currentNumberOfPoints = 2;
     float _timeSinceUpdate;
 
-    void IRenewed.Renew() {
-        (_currentNumberOfPoints, _timeSinceUpdate) = (2, 0);
-        StartAgain();                                   // where its next user puts it
-    }
-
     protected override void OnStart() {
         _line = SceneObject.Get<LineRenderer>();
         int most = Math.Max(2, numberOfPoints);
