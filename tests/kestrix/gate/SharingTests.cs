@@ -63,7 +63,8 @@ public sealed class SharingTests {
     [Fact]
     public void Where_time_is_short_those_come_last_who_have_had_most_of_it_together() {
         (string From, double Had)[] all = [.. Enumerable.Repeat(("192.0.2.1", 1.0), 50), ("198.51.100.1", 5), ("198.51.100.1", 3)];
-        Assert.Equal([3, 5, 1], Networks.LeastFirst(all, static one => Networks.Of(IPAddress.Parse(one.From)), static one => one.Had).Take(3).Select(static one => one.Had));
+        var order = Networks.LeastFirst(all, static one => Networks.Of(IPAddress.Parse(one.From)), static one => one.Had);
+        Assert.Equal([3, 5, 1], order.Take(3).Select(static one => one.Had));
     }
 
     [Fact]
