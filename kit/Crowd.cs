@@ -34,14 +34,14 @@ sealed class Crowd<T>(int places) where T : class {
         if (all.Count >= places) {
             Network crowded = networks.Values.MaxBy(ShareOf)!;
             if (Household > 0 && ShareOf(crowded) <= 1 && !HasManyGroups || NeighboursWait && own.Contains(crowded.Name)) return one;
-            while (crowded.Ones.Count == 0) crowded = crowded.Parts.Values.MaxBy(static part => part.Count)!;
+            while (crowded.Ones.Count == 0) crowded = crowded.Parts.MaxBy(static part => part.Count)!;
             gone = Take(crowded);
         }
         Network home = all;
         foreach (string name in own) {
             if (!networks.TryGetValue(name, out Network? next)) {
                 networks[name] = next = new(name, home);
-                home.Parts.Add(name, next);
+                next.Place = home.Parts.AddLast(next);
             }
             home = next;
         }
@@ -65,10 +65,10 @@ sealed class Crowd<T>(int places) where T : class {
         if (all.Count == 0) return null;
         Network next = all;
         while (next.Ones.Count == 0) {
-            Network above = next;
-            (string name, next) = above.Parts.GetAt(0);
-            above.Parts.RemoveAt(0);
-            above.Parts.Add(name, next);                // the others have theirs first
+            LinkedListNode<Network> first = next.Parts.First!;
+            next.Parts.RemoveFirst();
+            next.Parts.AddLast(first);                  // the others have theirs first
+            next = first.Value;
         }
         return Take(next);
     }
@@ -83,14 +83,15 @@ sealed class Crowd<T>(int places) where T : class {
     void Leave(Network home) {
         for (Network? at = home; at != null; at = at.Above) {
             if (--at.Count > 0 || at.Above == null) continue;
-            at.Above.Parts.Remove(at.Name);
+            at.Above.Parts.Remove(at.Place!);
             networks.Remove(at.Name);
         }
     }
 
     sealed class Network(string name, Network? above) {
-        public readonly OrderedDictionary<string, Network> Parts = [];
+        public readonly LinkedList<Network> Parts = [];
         public readonly LinkedList<T> Ones = [];        // only the narrowest have any
+        public LinkedListNode<Network>? Place;          // among the parts of the one above
         public int Count;
 
         public string Name => name;

@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using Engine;
 
 namespace Kit;
 
@@ -11,7 +12,7 @@ sealed class EndSignals(Action end, Action? interrupted = null) : IDisposable {
 
     readonly PosixSignalRegistration[] signals = Array.ConvertAll(kinds, kind => PosixSignalRegistration.Create(kind, signal => {
         signal.Cancel = true;
-        (kind == PosixSignal.SIGINT ? interrupted ?? end : end)();
+        (kind == PosixSignal.SIGINT ? interrupted ?? end : end).Tell();
     }));
 
     public void Dispose() => Array.ForEach(signals, static signal => signal.Dispose());

@@ -24,7 +24,7 @@ sealed class WebServer : IDisposable {
     static readonly TimeSpan headTime = TimeSpan.FromSeconds(10), idleTime = TimeSpan.FromSeconds(30);
 
     readonly Crowd<ConnectionContext> lines = new(MostConnections);
-    readonly Rounds handshakes = new();
+    readonly Rounds beginnings = new();
     readonly WebApplication app;
     int ended;
 
@@ -65,7 +65,8 @@ sealed class WebServer : IDisposable {
         var shown = new SslServerAuthenticationOptions { ServerCertificateContext = SslStreamCertificateContext.Create(certificate, null, offline: true) };
         return new() {
             OnConnection = async hello => {
-                await handshakes.Turn(((IPEndPoint)hello.Connection.RemoteEndPoint!).Address).ConfigureAwait(false);
+                await beginnings.Turn(((IPEndPoint)hello.Connection.RemoteEndPoint!).Address).ConfigureAwait(false);
+                hello.Connection.ConnectionClosed.ThrowIfCancellationRequested();           // else those who have left keep the next ones waiting
                 return shown;
             }
         };
@@ -77,6 +78,7 @@ sealed class WebServer : IDisposable {
         lock (lines) gone = lines.Add(line, from);
         gone?.Abort();
         try {
+            await beginnings.Turn(from);                // a thousand lines that begin together keep all threads busy for half a second
             await next(line);
         } finally {
             lock (lines) lines.Remove(line, from);

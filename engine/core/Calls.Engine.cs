@@ -25,16 +25,22 @@ public static partial class Calls {
     }
 
     /// <summary>Several in one, without those that have ended.</summary>
-    public static T? Living<T>(T? callbacks) where T : Delegate =>
-        callbacks == null ? null : (T?)Delegate.Combine([.. callbacks.GetInvocationList().Where(static one => !HasEnded(one))]);
+    public static T? Living<T>(T? callbacks) where T : Delegate => Without(callbacks, HasEnded);
 
     /// <summary>The same without those of scripts, whether these have ended or not.</summary>
-    internal static Delegate? WithoutScripts(Delegate callbacks) =>
-        Delegate.Combine([.. callbacks.GetInvocationList().Where(static one => Behind(one)?.Target is not ICanEnd)]);
+    internal static Delegate? WithoutScripts(Delegate callbacks) => Without(callbacks, static one => Behind(one)?.Target is ICanEnd);
+
+    static T? Without<T>(T? callbacks, Func<T, bool> isGone) where T : Delegate {
+        var left = callbacks;
+        foreach (var one in Delegate.EnumerateInvocationList(callbacks)) if (isGone(one)) left = (T?)Delegate.Remove(left, one);
+        return left;
+    }
 
     private static partial bool IsOwn(Exception e) => true;
 
-    private static partial void Report(Exception e, object? by) => Log.Exception(e, by as EngineObject);
+    private static partial void Report(Exception e, object? by) {
+        if (by is string words) Log.Write(LogKind.Error, words + e.Message, e.StackTrace ?? ""); else Log.Exception(e, by as EngineObject);
+    }
 
     private static partial void Later(Action answer) {
         if (MainThread.IsCurrent) MainThread.Post(() => Answer(answer)); else answer.Tell();        // other threads have no turns

@@ -9,7 +9,7 @@ namespace Engine;
 /// caller goes on. One whose owner has ended is left out. Call last: a listener may do anything, also end the caller or ask it again.
 /// </summary>
 static partial class Calls {
-    /// <summary>Everybody hears of it. Errors are told of whoever is named.</summary>
+    /// <summary>Everybody hears of it. Errors are told of whoever is named, or after these words.</summary>
     public static void Tell(this Action? listeners, object? by = null) {
         if (listeners == null) return;
         if (listeners.HasSingleTarget) One(listeners, by);
@@ -18,7 +18,7 @@ static partial class Calls {
         static void One(Action one, object? by) { if (!HasEnded(one)) try { one(); } catch (Exception e) when (IsOwn(e)) { Report(e, by); } }
     }
 
-    /// <summary>Everybody hears of it. Errors are told of whoever is named.</summary>
+    /// <summary>Everybody hears of it. Errors are told of whoever is named, or after these words.</summary>
     public static void Tell<T>(this Action<T>? listeners, T value, object? by = null) {
         if (listeners == null) return;
         if (listeners.HasSingleTarget) One(listeners, value, by);
@@ -29,7 +29,7 @@ static partial class Calls {
         }
     }
 
-    /// <summary>Everybody hears of it. Errors are told of whoever is named.</summary>
+    /// <summary>Everybody hears of it. Errors are told of whoever is named, or after these words.</summary>
     public static void Tell<T, U>(this Action<T, U>? listeners, T first, U second, object? by = null) {
         if (listeners == null) return;
         if (listeners.HasSingleTarget) One(listeners, first, second, by);
@@ -40,11 +40,11 @@ static partial class Calls {
         }
     }
 
-    /// <summary>Everybody hears of it. Errors are told of whoever is named.</summary>
+    /// <summary>Everybody hears of it. Errors are told of whoever is named, or after these words.</summary>
     public static void Tell<T, U, V>(this Action<T, U, V>? listeners, T first, U second, V third, object? by = null) =>
         listeners.Each((first, second, third), static (one, all) => one(all.first, all.second, all.third), by);
 
-    /// <summary>Everybody hears of it. Errors are told of whoever is named.</summary>
+    /// <summary>Everybody hears of it. Errors are told of whoever is named, or after these words.</summary>
     public static void Tell<T, U, V, W>(this Action<T, U, V, W>? listeners, T first, U second, V third, W fourth, object? by = null) =>
         listeners.Each((first, second, third, fourth), static (one, all) => one(all.first, all.second, all.third, all.fourth), by);
 

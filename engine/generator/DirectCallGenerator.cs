@@ -30,8 +30,8 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
         // A folder, a file, or one listener in a file.
         bool IsFree(SyntaxTree file, string listener = "") {
             string path = "/" + file.FilePath.Replace('\\', '/');
-            return exceptions.Exists(e => e.EndsWith("/", StringComparison.Ordinal) ? path.Contains("/" + e) : (path + listener)
-                .EndsWith("/" + e, StringComparison.Ordinal));
+            return exceptions.Exists(e =>
+                e.EndsWith("/", StringComparison.Ordinal) ? path.Contains("/" + e) : (path + listener).EndsWith("/" + e, StringComparison.Ordinal));
         }
 
         var files = project.SyntaxTrees.Where(t => !IsFree(t)).ToList();
@@ -73,11 +73,10 @@ public sealed class DirectCallGenerator : IIncrementalGenerator {
             _ => Enumerable.Empty<string>()
         });
 
+    static readonly string[] endings = ["Action", "Func", "Delegate", "Handler", "Call", "Callback"];
+
     static bool CanListen(TypeSyntax type) {
         string name = (type is NullableTypeSyntax nullable ? nullable.ElementType : type).ToString().Split('<')[0];
-        return name.EndsWith("Action", StringComparison.Ordinal) || name.EndsWith("Handler", StringComparison.Ordinal)
-            || name.EndsWith("Call", StringComparison.Ordinal)
-            || name.EndsWith("Callback", StringComparison.Ordinal) || name.EndsWith("Delegate", StringComparison.Ordinal)
-                || name.EndsWith("Func", StringComparison.Ordinal);
+        return endings.Any(e => name.EndsWith(e, StringComparison.Ordinal));
     }
 }

@@ -15,9 +15,8 @@ public sealed class RenewGenerator : IIncrementalGenerator {
 
     public void Initialize(IncrementalGeneratorInitializationContext context) {
         var files = context.SyntaxProvider.CreateSyntaxProvider(
-            static (node, _) => node is MethodDeclarationSyntax { Identifier.Text: Name, Body: null,
-                ExpressionBody: null, ParameterList.Parameters.Count: 0 } method
-                && method.Modifiers.Any(SyntaxKind.PartialKeyword),
+            static (node, _) => node is MethodDeclarationSyntax { Identifier.Text: Name, Body: null, ExpressionBody: null } method
+                && method.ParameterList.Parameters.Count == 0 && method.Modifiers.Any(SyntaxKind.PartialKeyword),
             static (c, cancelled) => c.SemanticModel.GetDeclaredSymbol((MethodDeclarationSyntax)c.Node, cancelled) is { } method
                 ? FileFor(method.ContainingType, (MethodDeclarationSyntax)c.Node) : default);
         context.RegisterSourceOutput(files.Where(static f => f.Text != null), static (c, file) => c.AddSource(file.Name, file.Text!));

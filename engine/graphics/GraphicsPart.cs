@@ -45,7 +45,7 @@ internal sealed class GraphicsPart : EnginePart {
         Asset.DropBuiltIn();
         CommandList.Forget();
         OwnValues.Forget();
-        ShaderValues.Global.GoBack();                  // nothing of it is kept for those who set it
+        ShaderValues.Global.GoBack();                   // nothing of it is kept for those who set it
         ShaderValues.Global.Clear();
         Gpu.Forget();
         GpuMemory.Forget();

@@ -97,20 +97,20 @@ sealed class FirstState {
     }
 
     void CompareMembers(Component first, Component now) {
-        if (now.Enabled != first.Enabled && changes.Takes(0)) now.Enabled = first.Enabled;
+        if (now.Enabled != first.Enabled && changes.Takes()) now.Enabled = first.Enabled;
         first.ClassKind.Stored.Copy(first, now, changes);
     }
 
     // Whoever hands the copy out says whether it is active, and where it hangs.
     void CompareTraits(SceneObject first, SceneObject now, string name, bool switchToo = true) {
-        if (now.Name != name && changes.Takes(0)) now.Name = name;
-        if (now.Tag != first.Tag && changes.Takes(0)) now.Tag = first.Tag;
-        if (now.Layer != first.Layer && changes.Takes(0)) now.Layer = first.Layer;
-        if (switchToo && now.Active != first.Active && changes.Takes(0)) now.Active = first.Active;
+        if (now.Name != name && changes.Takes()) now.Name = name;
+        if (now.Tag != first.Tag && changes.Takes()) now.Tag = first.Tag;
+        if (now.Layer != first.Layer && changes.Takes()) now.Layer = first.Layer;
+        if (switchToo && now.Active != first.Active && changes.Takes()) now.Active = first.Active;
         Transform was = first.Transform, place = now.Transform;
-        if (place.PlaceLike(was) is var at && place.LocalPosition != at && changes.Takes(0)) place.LocalPosition = at;
-        if (place.LocalRotation != was.LocalRotation && changes.Takes(0)) place.LocalRotation = was.LocalRotation;
-        if (place.LocalScale != was.LocalScale && changes.Takes(0)) place.LocalScale = was.LocalScale;
+        if (place.PlaceLike(was) is var at && place.LocalPosition != at && changes.Takes()) place.LocalPosition = at;
+        if (place.LocalRotation != was.LocalRotation && changes.Takes()) place.LocalRotation = was.LocalRotation;
+        if (place.LocalScale != was.LocalScale && changes.Takes()) place.LocalScale = was.LocalScale;
     }
 
     static void PutBack(SceneObject from, SceneObject o) {

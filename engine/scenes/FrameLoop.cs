@@ -48,14 +48,14 @@ public static class FrameLoop {
     }
 
     static void Run(FrameStage stage) {
-        if (core[(int)stage] is { } first) first.Tell();
+        core[(int)stage].Tell();
         Run(ref own[(int)stage]);
         Run(ref added[(int)stage]);
     }
 
     static void Run(ref Listeners<Action> steps) {
         int count = steps.Begin();
-        for (int i = 0; i < count; i++) if (steps.At(i) is { } step) step.Tell();
+        for (int i = 0; i < count; i++) steps.At(i).Tell();
         steps.End();
     }
 }

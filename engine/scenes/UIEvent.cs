@@ -20,8 +20,7 @@ public partial class UIEvent : StoredCalls {
     public void Raise() {
         if (Calls.Count > 0) Make(null);
         int count = listeners.Begin();
-        for (int i = 0; i < count; i++)
-            listeners.At(i).Tell();
+        for (int i = 0; i < count; i++) listeners.At(i).Tell();
         listeners.End();
     }
 }
@@ -49,8 +48,7 @@ public partial class UIEvent<T> : StoredCalls {
     public void Raise(T value) {
         if (Calls.Count > 0) Make(value);
         int count = listeners.Begin();
-        for (int i = 0; i < count; i++)
-            listeners.At(i).Tell(value);
+        for (int i = 0; i < count; i++) listeners.At(i).Tell(value);
         listeners.End();
     }
 }

@@ -10,7 +10,7 @@ public sealed class StoredChanges {
     internal StoredChanges() { }
 
     /// <summary>A member differs: true when it shall be as in the other one.</summary>
-    public bool Takes(int member) {
+    public bool Takes() {
         AreAny = true;
         return Undo;
     }

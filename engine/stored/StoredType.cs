@@ -76,7 +76,7 @@ public sealed class StoredType {
     IEnumerable<StoredMember> Reflected(Type type) {
         var members = ByReflection(type).ToArray();
         if (members.Length > 0) levels.Insert(0, ((object from, object to, StoredChanges? changes, ref int at) => {
-            for (; at < members.Length; at++) if (changes == null || !members[at].IsLike(from, to) && changes.Takes(at)) members[at].Copy(from, to);
+            for (; at < members.Length; at++) if (changes == null || !members[at].IsLike(from, to) && changes.Takes()) members[at].Copy(from, to);
         }, members.Length));
         return members;
     }

@@ -40,7 +40,10 @@ sealed class DeliveryServer : IDisposable {
     /// <summary>Bytes of files so far.</summary>
     public long Sent => Interlocked.Read(ref sent);
 
-    /// <summary>Hears of each request and what came of it; any thread.</summary>
+    /// <summary>Hears of each file that is asked for, before it comes; any thread.</summary>
+    public event Action<string>? Asked;
+
+    /// <summary>Hears of each request and what came of it, which the client may know earlier; any thread.</summary>
     public event Action<string>? Served;
 
     /// <summary>The next so many requests go wrong in this way.</summary>
@@ -59,6 +62,7 @@ sealed class DeliveryServer : IDisposable {
         Interlocked.Increment(ref answered);            // before the client has its answer, so that nobody counts too few
         var wrong = Interlocked.Decrement(ref faulty) >= 0 ? fault : DeliveryFault.None;
         string name = request.Path.Value!.TrimStart('/');
+        Asked?.Invoke(name);
         using var gone = CancellationTokenSource.CreateLinkedTokenSource(context.RequestAborted, end.Token);
         try {
             string path = Path.GetFullPath(Path.Combine(folder, name));

@@ -59,7 +59,7 @@ try {
     log.WriteLine($"{ServerLog.Date}  port {new Uri(server.Address).Port} serves {folder} {WebServer.ReachOf(listeners)}; Ctrl+C ends it");
     var end = new ManualResetEventSlim();
     using var signals = new EndSignals(end.Set);
-    if (isAttached) new Thread(() => { while (Console.ReadLine() != null) { } end.Set(); }) { IsBackground = true }.Start();
+    if (isAttached) new Thread(() => { foreach (string _ in Prompt.Lines()) { } end.Set(); }) { IsBackground = true }.Start();
     end.Wait();
     return 0;
 
@@ -70,7 +70,8 @@ try {
             throw new IOException($"{e.Message}. \"delivery_port\" in {ProgramSettings.FileName} can be another one", e);
         }
     }
-} catch (Exception e) when (e is FormatException or IOException or InvalidDataException or UnauthorizedAccessException or CryptographicException) {
+} catch (Exception e) when (ProgramSettings.IsReleased                  // where it was is for makers
+    || e is FormatException or IOException or InvalidDataException or UnauthorizedAccessException or CryptographicException) {
     Console.Error.WriteLine(e.Message);
     return 2;
 }

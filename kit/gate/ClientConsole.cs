@@ -48,7 +48,7 @@ static class ClientConsole {
     static bool Play(PracticeClient client, Traffic traffic) {
         var lines = new BlockingCollection<string>();
         new Thread(() => {
-            while (Console.ReadLine() is { } line) lines.Add(line);
+            foreach (string line in Prompt.Lines()) lines.Add(line);
             lines.CompleteAdding();
         }) { IsBackground = true }.Start();
         Trade? trade = null;

@@ -1,3 +1,4 @@
+using Client.Content;
 using Gate;
 using Kit;
 
@@ -13,7 +14,8 @@ try {
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
     };
-} catch (Exception e) when (e is FormatException or IOException) {
+} catch (Exception e) when (ProgramSettings.IsReleased                  // where it was is for makers
+    || e is FormatException or IOException or UnauthorizedAccessException) {
     Console.Error.WriteLine(e.Message);
     return 2;
 }
@@ -26,7 +28,7 @@ static int Print(string text) {
 static int PrintHelp() {
     if (ServerSettings.Get("town") != null) {
         Console.WriteLine($"""
-            The town where players meet. Start it without any words; what it needs stands in {Client.Content.ProgramSettings.FileName},
+            The town where players meet. Start it without any words; what it needs stands in {ProgramSettings.FileName},
             and README.txt explains it.
 
               town                     opens it, until somebody types quit, or it gets Ctrl+C or SIGTERM; everybody is saved

@@ -137,6 +137,6 @@ public sealed partial class HUD_DisplayMgr : MSingleton<HUD_DisplayMgr> {
         _createHUDMesh();
         m_bIsInited = true;
         HUD_Helper.LayOutAll();
-        foreach (var step in Delegate.EnumerateInvocationList(onHUDInit)) step.Tell();
+        onHUDInit.Tell();
     }
 }

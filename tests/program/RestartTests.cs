@@ -130,8 +130,8 @@ public sealed partial class RestartTests : IDisposable {
     }
 
     static IEnumerable<string> Switches(bool isOn) {
-        string[] chosen = ["AppConst", "AudioManager", "GMCallback", "LanguageMain", "QS_QualitySystem", "ResolutionManager", "SqliteManager"], opens =
-            ["AccountDesk", "QorvSDKUtil"];
+        string[] chosen = ["AppConst", "AudioManager", "GMCallback", "LanguageMain", "QS_QualitySystem", "ResolutionManager", "SqliteManager"];
+        string[] opens = ["AccountDesk", "QorvSDKUtil"];
         foreach (var (name, type, _) in Classes()) {
             if (IsOfEngine(type) || type.Namespace == "Client.Tools" || chosen.Contains(name) || opens.Contains(name)) continue;
             foreach (var method in type.GetMethods(open)) {
@@ -259,8 +259,7 @@ public sealed partial class RestartTests : IDisposable {
                 };
                 if (info.Name is "ColourReaders" or "DepthReaders" or "Clipboard" || !isStatic && manager == null || !typeof(Delegate).IsAssignableFrom(kind)
                     && kind != typeof(bool) && kind != typeof(string) && kind != typeof(int) && kind != typeof(float)) continue;
-                string label = IsOfEngine(type)
-                    ? char.ToLowerInvariant(info.Name[0]) + info.Name[1..] : info.Name;
+                string label = IsOfEngine(type) ? char.ToLowerInvariant(info.Name[0]) + info.Name[1..] : info.Name;
                 yield return new($"{name}{(isStatic ? "" : ".Instance")}.{label}", info, isStatic ? null : manager, kind);
             }
         }

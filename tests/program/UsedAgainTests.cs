@@ -174,8 +174,8 @@ public sealed partial class UsedAgainTests : IDisposable {
             return now != null ? null : Expression.Lambda(type, Expression.Default(call.ReturnType),
                 call.GetParameters().Select(static p => Expression.Parameter(p.ParameterType))).Compile();
         if (type.IsValueType) return now;
-        if (now is not (null or EngineObject)) return now is IList { IsFixedSize: false, Count: > 0 } && type.GetConstructor([])
-            != null ? Activator.CreateInstance(type) : now;
+        if (now is not (null or EngineObject))
+            return now is IList { IsFixedSize: false, Count: > 0 } && type.GetConstructor([]) != null ? Activator.CreateInstance(type) : now;
         if (now != null) return null;
         if (type == typeof(SceneObject)) return new SceneObject("mine");
         if (type == typeof(Transform)) return new SceneObject("mine").Transform;
@@ -235,8 +235,10 @@ public sealed partial class UsedAgainTests : IDisposable {
         static bool IsKept(MemberInfo member) => member.IsDefined(typeof(KeptAttribute));
 
         static string Text(object? value) => value switch {
-            null => "none", ShaderValues values => Told(values).Replace('\n', ';'), string text =>
-                $"\"{text}\"", ICollection all => $"{all.Count} in a {value.GetType().Name}",
+            null => "none",
+            ShaderValues values => Told(values).Replace('\n', ';'),
+            string text => $"\"{text}\"",
+            ICollection all => $"{all.Count} in a {value.GetType().Name}",
             ValueType when IsOurs(value.GetType().Assembly) && !value.GetType().IsEnum =>
                 string.Join(' ', value.GetType().GetFields(Own).Select(field => field.GetValue(value))),
             _ => value.ToString() is { Length: < 80 } text ? text : value.GetType().Name

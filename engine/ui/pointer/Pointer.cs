@@ -72,8 +72,7 @@ public static class Pointer {
 
     internal static void RaiseProgress(in PointerProgress now) {
         int count = progress.Begin();
-        for (int i = 0; i < count; i++)
-            progress.At(i).Tell(now);
+        for (int i = 0; i < count; i++) progress.At(i).Tell(now);
         progress.End();
     }
 

@@ -116,7 +116,7 @@ public partial class InputField : Selectable, IPointerDrag {
         TextInput.Stop();
         Refresh();
         ShowText();
-        FocusChanged.Tell(false);              // first: a chat takes the focus back as soon as a line has ended
+        FocusChanged.Tell(false);                       // first: a chat takes the focus back as soon as a line has ended
         Ended.Raise(editor.Text);
     }
 

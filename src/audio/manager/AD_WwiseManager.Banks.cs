@@ -135,10 +135,8 @@ public sealed partial class AD_WwiseManager {
 
     void InvokeAndClearBankCallbacks(BankLoadInfo bank, bool success) {
         string name = bank.BankName;                    // a callback may end everything
-        for (int i = 0; i < bank.LoadCallbacks.Count; i++) {
-            try { bank.LoadCallbacks[i].Tell(success, name); }
-            catch (Exception e) { GS_Debug.LogError("[AD_WwiseManager] Bank '{0}' 回调执行异常: {1}", name, e.Message); }
-        }
+        string words = $"[AD_WwiseManager] Bank '{name}' 回调执行异常: ";
+        for (int i = 0; i < bank.LoadCallbacks.Count; i++) bank.LoadCallbacks[i].Tell(success, name, words);
         bank.LoadCallbacks.Clear();
     }
 

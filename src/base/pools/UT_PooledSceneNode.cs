@@ -44,8 +44,7 @@ public partial class UT_PooledSceneNode : IRenewed {
 
     /// <summary>Empties the record, and gives it back unless told otherwise.</summary>
     public virtual void Release(bool release = true) {
-        Renew();
-        if (release) pool.Release(this);
+        if (release) pool.Release(this); else Renew();
     }
 
     public virtual partial void Renew();

@@ -22,7 +22,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     readonly Stopwatch _sw = new();
     List<DelayedCallbackInfo> _delayedCallbacks = [], calling = [];
     int refusals;                                       // to let go now
-    (ushort, ushort, ushort, ushort?) variants;                  // that were chosen when the known assets were last looked through
+    (ushort, ushort, ushort, ushort?) variants;         // that were chosen when the known assets were last looked through
     int[] waitingByAge = [];                            // in frames
 
     readonly record struct DelayedCallbackInfo(AssetElement Element, Action<AssetElement?> Callback);
@@ -84,8 +84,7 @@ public class AssetLoader : Singleton<AssetLoader> {
 
     // Another language or quality has other files. Who holds an asset keeps it, under a key that nobody asks for; who asks now gets the other one.
     void SetOldVariantsAside() {
-        var chosen = (AssetMetaMapper.LanguageId, AssetMetaMapper.QualityId, AssetMetaMapper.Multiverse,
-            AssetMetaMapper.CustomQualityResolver.Ask(static one => one(), null));
+        var chosen = (AssetMetaMapper.LanguageId, AssetMetaMapper.QualityId, AssetMetaMapper.Multiverse, AssetMetaMapper.CustomQuality);
         if (chosen == variants) return;
         variants = chosen;
         BundleLoaderDependency.Instance.SetOldVariantsAside();

@@ -196,8 +196,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         foreach (ushort id in ended[false]) OnPackageFailed(id);
         if (unknown > 0 && !LauncherConfig.FullAssets) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {unknown} packages that this content doesn't have");
-            if (known.Length == 0) Call(() => _onDynamicGroupError.Tell(groupId), "OnDynamicGroupError: ");
-        } else if (known.Length == 0) Call(() => _onDynamicGroupDownloadFinish.Tell(groupId), "OnDynamicGroupDownloadFinish Error:");
+            if (known.Length == 0) TellFailed(groupId);
+        } else if (known.Length == 0) TellComplete(groupId);
         return 0;
 
         static HashSet<TValue> SetOf<TKey, TValue>(Dictionary<TKey, HashSet<TValue>> map, TKey key) where TKey : notnull =>
@@ -249,23 +249,21 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     // All are noted before anybody hears of one. Each group that has them all now is told once.
     void OnPackagesComplete(ushort[] ids) {
         foreach (ushort id in ids) Remember(id);
-        foreach (ushort id in ids) Call(() => _onDynamicResDownloadFinish.Tell(GetDynamicKeyById(id) ?? ""), "OnDynamicResDownLoadCellFinishAction Error:");
+        foreach (ushort id in ids)
+            Calls.Answer(() => _onDynamicResDownloadFinish.Tell(GetDynamicKeyById(id) ?? "", "OnDynamicResDownLoadCellFinishAction Error:"));
         foreach (int group in ids.SelectMany(id => groups.Value.GroupsOf.GetValueOrDefault(id) ?? []).Distinct().ToArray())
-            if (groups.Value.IdsOf[group].All(IsDynamicResInstalled))
-                Call(() => _onDynamicGroupDownloadFinish.Tell(group), "OnDynamicGroupDownloadFinish Error:");
+            if (groups.Value.IdsOf[group].All(IsDynamicResInstalled)) TellComplete(group);
     }
 
     void Remember(ushort id) => _installedListDirty |= _installedDynamicList.Add(id);
 
     void OnPackageFailed(ushort id) {
-        foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? [])
-            Call(() => _onDynamicGroupError.Tell(group), "OnDynamicGroupError: ");
+        foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? []) TellFailed(group);
     }
 
     // Much of it happens inside the call that asks.
-    static void Call(Action callback, string fault) => Calls.Answer(() => {
-        try { callback(); } catch (Exception e) { AssetLogger.ReleaseLogError(fault + e.Message); }
-    });
+    void TellComplete(int group) => Calls.Answer(() => _onDynamicGroupDownloadFinish.Tell(group, "OnDynamicGroupDownloadFinish Error:"));
+    void TellFailed(int group) => Calls.Answer(() => _onDynamicGroupError.Tell(group, "OnDynamicGroupError: "));
 
     /// <summary>Stops the packages of a group that no other waits for; true when at least one file was on its way.</summary>
     public bool StopDownloadDynamicRes(int groupId, string[]? keys) {
@@ -295,9 +293,9 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             downloaded += package.DownloadedSize;
             need += package.NeedDownloadSize;
             if (package.NeedDownloadSize > 0)
-                Call(() => _onDynamicResDownloadingProcess.Tell(_idToKeyMap[id], package.DownloadedSize), "OnDynamicResDownloadingProcess Error:");
+                Calls.Answer(() => _onDynamicResDownloadingProcess.Tell(_idToKeyMap[id], package.DownloadedSize, "OnDynamicResDownloadingProcess Error:"));
         }
-        if (need > 0) Call(() => _onDynamicGroupDownloadingSize.Tell(group, downloaded), "OnDynamicGroupDownloadingSize Error:");
+        if (need > 0) Calls.Answer(() => _onDynamicGroupDownloadingSize.Tell(group, downloaded, "OnDynamicGroupDownloadingSize Error:"));
     }
 
     void Save() {

@@ -60,7 +60,7 @@ public static class LoadBytesUtils {
 
     // The same variant that a look-up of the path gives.
     static AssetMeta? MetaOf(ulong hash, out string? patched) {
-        var meta = AssetMetaMapper.Instance.GetAssetMeta(hash, 0, AssetMetaMapper.CustomQualityResolver.Ask(static one => one(), null));
+        var meta = AssetMetaMapper.Instance.GetAssetMeta(hash, 0, AssetMetaMapper.CustomQuality);
         patched = meta != null && PatchedCache.Instance.IsFilePatched(meta.FileName) ? RuntimeUtils.CombinationFullPatchPath(meta.FileName) : null;
         return meta;
     }

@@ -21,6 +21,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
 
     public static ushort LanguageId, QualityId, Multiverse;
     public static CustomQualityProvider? CustomQualityResolver { get; set; }
+    internal static ushort? CustomQuality => CustomQualityResolver.Ask(static one => one(), null);
 
     /// <summary>Who looks after the packages answers.</summary>
     internal static Func<ushort, bool>? IsPackageInstalled { get; set; }
@@ -118,7 +119,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     /// <summary>The record of a path. A missing one is reported once, if asked to.</summary>
     public AssetMeta? GetAssetMeta(string assetPath, bool outputLog) {
         Load(false);
-        var meta = GetAssetMeta(MurmurHash.GetLowerHashCode(assetPath), 0, CustomQualityResolver.Ask(static one => one(), null));
+        var meta = GetAssetMeta(MurmurHash.GetLowerHashCode(assetPath), 0, CustomQuality);
         if (meta == null && outputLog && missingAssets.Add(assetPath)) AssetLogger.ReleaseLogError($"找不到资源：{assetPath}的打包信息！！！{Environment.StackTrace}");
         return meta;
     }
@@ -133,7 +134,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
 
     /// <summary>A record of what is stored in a file.</summary>
     public AssetMeta? GetAssetMetaByBundleHash(ulong bundleHash) {
-        var customQuality = CustomQualityResolver.Ask(static one => one(), null);
+        ushort? customQuality = CustomQuality;
         ulong? asset = bytes?.AssetIn(bundleHash) ?? bundles?.AssetIn(bundleHash);
         if (asset is { } key && GetAssetMeta(key, bundleHash, customQuality) is { } meta)
             return InFile(_allBundleMetas, key, bundleHash, customQuality) ?? InFile(_allBytesMetas, key, bundleHash, customQuality) ?? meta;

@@ -46,10 +46,7 @@ public partial class UT_PooledGFX : UT_PooledSceneNode {
     public override bool OnCheckRecycle(int frameCount) => ReleaseByTime(frameCount, maxFrame);
     public override int GetMaxExistInPool() => maxInPool;
 
-    public override void Release(bool release = true) {
-        base.Release(false);
-        gfxPool.Release(this);
-    }
+    public override void Release(bool release = true) => gfxPool.Release(this);
 
     public override partial void Renew();
 }

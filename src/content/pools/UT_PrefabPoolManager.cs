@@ -143,7 +143,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         if (m_kResourceLoader!.GetIDObject(id) is not { } instance) {
             Log.Error($"OnLoadObjectAsync {id} is failed");
             Forget(id, node);
-            Call(data.callback, -1);
+            data.callback.Tell(-1);
             return;
         }
         node.OnInstanceInit(instance, id);
@@ -167,7 +167,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         int effects = m_callbackResGfxId.Count, others = m_callbackResId.Count;
         Deliver(m_callbackResGfxId, Math.Min(effects, Math.Max(Fifth(effects), m_CallBackGfxMax)));
         Deliver(m_callbackResId, Math.Min(others, Math.Min(Math.Max(Fifth(others), 1), m_CallBackMax)));
-        for (int failed = m_kErrorCall.Count; failed > 0; failed--) Call(m_kErrorCall.Dequeue(), -1);
+        for (int failed = m_kErrorCall.Count; failed > 0; failed--) m_kErrorCall.Dequeue().Tell(-1);
         updateCheck += Time.Delta;
         if (updateCheck <= CheckPoolInterval) return;
         updateCheck = 0;
@@ -189,17 +189,12 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
                 }
                 // Its scripts have ended: nobody else gives it back.
                 if (Calls.HasEnded(data.callback)) DeallocByID((PrefabType)data.pooledSceneNode.loadType, id, false);
-                else Call(data.callback, id);
+                else data.callback.Tell(id);
             } else {
                 Forget(id, data.pooledSceneNode);
-                Call(data.callback, -1);
+                data.callback.Tell(-1);
             }
         }
-    }
-
-    // Those of others, and the rest of the frame, don't suffer from one that throws.
-    static void Call(Action<long>? callback, long id) {
-        callback.Tell(id);
     }
 
     // Only some names a time, and of them what has been idle for long.

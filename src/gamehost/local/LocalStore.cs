@@ -63,7 +63,7 @@ sealed class LocalStore : IStore {
                     foreach (BsonElement collection in _doc) changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
                     foreach ((string collection, string id) in changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
                         SetAside(collection, id);
-                } catch (Exception e) when (e is FormatException or BsonException or InvalidOperationException or InvalidCastException) {
+                } catch (Exception e) when (e is not (IOException or UnauthorizedAccessException)) {         // the reader has many for this
                     throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
                 }
         } catch {
@@ -166,7 +166,7 @@ sealed class LocalStore : IStore {
             isFailing = false;
             foreach (Action call in afterThis) call.Tell();
             afterThis = [];
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        } catch (Exception e) {                         // of any kind: one that got out of here would come again each time, and nothing be saved any more
             _dirty = isFailing = true;
             afterNext.InsertRange(0, afterThis);
             if (!wasFailing || Environment.TickCount64 > tellsAgain) {
@@ -198,7 +198,7 @@ sealed class LocalStore : IStore {
         flushTimer = 0;
         try {
             Flush();
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        } catch (Exception) {
             if (!Rescue.Write(_storageFile, file => StoreText.Write(file, Everything()))) throw;
         } finally {
             Unlock();
@@ -225,7 +225,7 @@ sealed class LocalStore : IStore {
             file.Write(text.GetBuffer(), 0, (int)text.Length);
             file.Flush(flushToDisk: true);
             added += text.Length;
-        } catch (IOException) {
+        } catch {
             file.SetLength(before);
             throw;
         }

@@ -142,7 +142,8 @@ public sealed partial class VexmoorClient : IDisposable {
     }
 
     void OnMicroServicePush(BaseEntity entity, OnPushContext ctx, string method, ReadOnlyMemory<byte> parameters) {
-        if (!IsDisposed && (entity == _account || entity == _avatar)) OnMicroServiceMsgReceived.Each(one => one(ctx, method, parameters));
+        if (!IsDisposed && (entity == _account || entity == _avatar))
+            OnMicroServiceMsgReceived.Each((ctx, method, parameters), static (one, push) => one(push.ctx, push.method, push.parameters));
     }
 
     /// <summary>The end. Nothing is heard of this client any more; a new attempt takes a new one.</summary>

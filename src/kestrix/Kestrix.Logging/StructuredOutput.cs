@@ -32,7 +32,7 @@ abstract class StructuredOutput : ILogger, IDisposable {
     void Run() {
         try {
             WriteEntries();
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        } catch (Exception e) {                         // nothing else stands between it and the end of the process
             entries.Writer.TryComplete();
             Console.Error.WriteLine($"This log ends here: {e.Message}");
         }

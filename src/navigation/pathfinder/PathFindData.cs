@@ -61,7 +61,7 @@ public sealed partial class PathFindData : IPool, IDisposable, IRenewed {
     }
 
     // Whatever goes wrong there, the way is found.
-    void Tell(float progress) { OnCompleteCallback.Tell(Serial, progress, PointPathList); }
+    void Tell(float progress) => OnCompleteCallback.Tell(Serial, progress, PointPathList);
 
     public partial void Renew();
     public void Revive() { }

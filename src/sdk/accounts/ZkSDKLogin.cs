@@ -184,7 +184,7 @@ public static partial class ZkSDKLogin {
         }
         var (listeners, name) = type == LoginType.Login ? (LoginRetEvent, "OnLoginRet") : (BindRetEvent, "OnBindRet");
         if (listeners == null) Log.I(TAG, $"No callback for {name} !");
-        else listeners.Tell(new(code, msg ?? "", data ?? ""));
+        else listeners.Tell(new(code, msg ?? "", data ?? ""), $"{name} failed :");
         if (type == LoginType.Login && code == ResultCode.CANCER)
             ZkSDKAnalytics.ReportCustomizeEvent("login_cancel", 3000204, new Dictionary<string, object?>());
     }

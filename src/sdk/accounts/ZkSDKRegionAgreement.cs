@@ -134,7 +134,7 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
         (LoginFlow? Flow, Action GoOn)[] waiting = [.. _loginActions];
         _loginActions.Clear();
         if (isSuccess) foreach (var (_, goOn) in waiting) goOn.Tell();
-        else if (ZkSDKLogin.Open is { } open
-            && Array.Exists(waiting, one => one.Flow == open)) ZkSDKLogin.OnLoginRet(ResultCode.ERROR, errorMsg, "", LoginType.Login);
+        else if (ZkSDKLogin.Open is { } open && Array.Exists(waiting, one => one.Flow == open))
+            ZkSDKLogin.OnLoginRet(ResultCode.ERROR, errorMsg, "", LoginType.Login);
     }
 }

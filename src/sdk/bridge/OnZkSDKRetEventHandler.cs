@@ -6,6 +6,6 @@ namespace Zk;
 public delegate void OnZkSDKRetEventHandler<T>(T result);
 
 static class RetEventCalls {
-    /// <summary>Everybody hears of it, also those after one that fails.</summary>
-    public static void Tell<T>(this OnZkSDKRetEventHandler<T>? listeners, T result) => listeners.Each(one => one(result));
+    /// <inheritdoc cref="Calls.Tell{T}(Action{T}, T, object)"/>
+    public static void Tell<T>(this OnZkSDKRetEventHandler<T>? listeners, T result, object? by = null) => listeners.Each(one => one(result), by);
 }

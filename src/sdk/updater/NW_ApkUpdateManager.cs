@@ -108,11 +108,8 @@ public static class NW_ApkUpdateManager {
                     s_kQueue.RemoveFirst();
                 }
                 if (news.Of is { IsOpen: false }) continue;
-                try {
-                    (news.IsProgress ? m_kProgressLuaCallback : m_kStateLuaCallback).Tell(news.A, news.B);
-                } catch (Exception e) {
-                    Log.Warning($"[ApkUpdate] Lua callback threw: {e.Message}");
-                }
+                var callback = news.IsProgress ? m_kProgressLuaCallback : m_kStateLuaCallback;
+                try { callback?.Invoke(news.A, news.B); } catch (Exception e) { Log.Warning($"[ApkUpdate] Lua callback threw: {e.Message}"); }
             }
         }
     }

@@ -53,7 +53,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
     public override void UnInit() {
         OnDisplayChanged -= ScaleAnew;
         Seen.Value = null;
-        OnCameraMaskReset.Tell();                    // the next camera sees everybody, and so do their shadows
+        OnCameraMaskReset.Tell();                       // the next camera sees everybody, and so do their shadows
         m_kPostEffect?.UnInit();
         m_kRenderTexture?.UnInit();
         (m_kPostEffect, m_kRenderTexture, m_kMainCamera, m_kUICamera) = (null, null, null, null);

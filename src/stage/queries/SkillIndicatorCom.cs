@@ -133,9 +133,10 @@ public sealed partial class SkillIndicatorCom : Component {
         else if (LC_WorldManager.Instance.m_kMainCamera is not { } camera) {
             m_kRealDir = (m_kFollowTarget!.Forward with { Y = 0 }).Normalized();
             return;
-        } else if (LC_WorldManager.TryGroundRayCast(camera.ScreenRay(Input.MousePosition)) is { Collider: not null } hit) (m_kMouseWorld, hasAimed) =
-            (hit.Point, true);
-        else if (!hasAimed) m_kMouseWorld = m_kSelfPos + (m_kFollowTarget!.Forward with { Y = 0 }).Normalized() * m_fCastingRadius;     // ahead
+        } else if (LC_WorldManager.TryGroundRayCast(camera.ScreenRay(Input.MousePosition)) is { Collider: not null } hit) {
+            m_kMouseWorld = hit.Point;
+            hasAimed = true;
+        } else if (!hasAimed) m_kMouseWorld = m_kSelfPos + (m_kFollowTarget!.Forward with { Y = 0 }).Normalized() * m_fCastingRadius;     // ahead
         m_kRealDir = ((m_kMouseWorld - m_kSelfPos) with { Y = 0 }).Normalized();
     }
 

@@ -186,7 +186,7 @@ public abstract partial class UIAnimator : Component, IRenewed {
         if (from == to) return;
         state = to;
         if (from == EState.STOP || to == EState.STOP) Enabled = from == EState.STOP;
-        OnStateChanged.Each(one => one(this, from, to), this);
+        OnStateChanged.Each((By: this, from, to), static (one, change) => one(change.By, change.from, change.to), this);
     }
 
     static float Positive(float seconds) => seconds > 0 ? seconds : 0;

@@ -46,13 +46,11 @@ public sealed class UI_TouchEvent : Component {
 
     // Who is told may switch the component off.
     void Tell(onOneFingerChange? listener) {
-        if (!EnabledInTree || Calls.HasEnded(listener)) return;
-        listener.Each(one => one(kFingerTimeList[1]), this);
+        if (EnabledInTree) listener.Each(kFingerTimeList, static (one, fingers) => one(fingers[1]), this);
     }
 
     void Tell(onTwoFingerChange? listener) {
-        if (!EnabledInTree || Calls.HasEnded(listener)) return;
-        listener.Each(one => one(kFingerTimeList[1], kFingerTimeList[2]), this);
+        if (EnabledInTree) listener.Each(kFingerTimeList, static (one, fingers) => one(fingers[1], fingers[2]), this);
     }
 
     static int Floor(float pixels) => (int)MathF.Floor(pixels);

@@ -55,5 +55,5 @@ public sealed partial class InputBinder : InputBinderBase, IPointerHover {
     /// <summary>A click, if scripts allow it now.</summary>
     public void OnInputKeyClickChecked(bool blocked) { if (IsAllowed) OnInputKeyClick(blocked); }
 
-    bool IsAllowed => InputSystemManager.CheckWhiteList is not { } check || Calls.HasEnded(check) || check(m_inputKey);
+    bool IsAllowed => InputSystemManager.CheckWhiteList.Ask(m_inputKey, true);
 }

@@ -180,7 +180,7 @@ public sealed partial class InputSystemManager {
     void EndCapture(string? text, int code, string? other) {
         var callback = m_kOnKeyCaptured;
         StopKeyCapture();
-        if (!Calls.HasEnded(callback)) callback.Tell(text, code, other, this);
+        callback.Tell(text, code, other, this);
     }
 
     /// <summary>A click is no key.</summary>

@@ -346,10 +346,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
         if (line == last) return;
         seenLine = line;
         bool isEnd = seen > lineCount ? line == 0 && last >= 1 : seen + line == lineCount && last > line;
-        try {
-            if (line == 0 && last < 0) ScrollToTopCallback.Each(one => one());
-            if (isEnd) ScrollToBottomCallback.Each(one => one());
-        } catch (Exception e) { Log.Exception(e, this); }
+        if (line == 0 && last < 0) ScrollToTopCallback.Each(one => one(), this);
+        if (isEnd) ScrollToBottomCallback.Each(one => one(), this);
     }
 
     void UpdateArrows() {

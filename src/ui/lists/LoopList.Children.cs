@@ -16,7 +16,7 @@ public partial class LoopList {
     readonly List<Slot> slots = [];
     readonly Queue<int> waiting = new();                // cells that get their child in one of the next frames
     float windowFrom, windowTo;
-    int contentIndexBegin, contentIndexEnd = -1;         // none: 0 to -1
+    int contentIndexBegin, contentIndexEnd = -1;        // none: 0 to -1
     Vector2 seenPlace;
     bool enableFrameLoading;
     int maxRenderPerFrame = 3;
@@ -116,8 +116,7 @@ public partial class LoopList {
 
     void Bind(int i) {
         var cell = cells[i];
-        int child = -1;
-        child = renderFunc.Ask(i, static (one, i) => one(i), -1, this);
+        int child = renderFunc.Ask(i, static (one, i) => one(i), -1, this);
         if (i >= cells.Count || cells[i] != cell || i > contentIndexEnd) {              // the list is another one meanwhile
             if (child >= 0) Recover(i);
             return;

@@ -13,5 +13,5 @@ public partial class ScrollWheelEvent : Component, IPointerWheel {
     public void ClearScroll() => m_kLuaOnScroll = null;
 
     /// <inheritdoc/>
-    public void OnPointerWheel(PointerEvent e) { m_kLuaOnScroll.Tell(e.Wheel.Y, this); }
+    public void OnPointerWheel(PointerEvent e) => m_kLuaOnScroll.Tell(e.Wheel.Y, this);
 }

@@ -115,12 +115,12 @@ public partial class UIAutoScroll : Component, IRenewed {
             if (!isGone && (returnFunc == null || TailOf(item.Rect!) <= end)) continue;
             moving.RemoveAt(i);                         // before scripts hear of it: they may clear everything, or send it anew
             if (latestItem == item.Rect) latestItem = null;
-            if (!isGone) returnFunc.Each(one => one(item.childIndex), this);
+            if (!isGone) returnFunc.Each(item.childIndex, static (one, child) => one(child), this);
             if (BlockLen == 0) continue;
             BlockLen--;
             Generate();
         }
     }
 
-    void Generate() { generateFunc.Each(one => one(), this); }
+    void Generate() => generateFunc.Each(one => one(), this);
 }

@@ -45,7 +45,7 @@ public partial class UIScrollSnap : UIScrollSnapBase, IRenewed {
     public void Refresh(int iIndex) { if (++m_iRenderFinishNum >= m_iWidgetNum && renderFunc != null) RefreshPages(); }
 
     /// <summary>Gives a page back.</summary>
-    public void RecoverCell(int iIndex) { recoverFunc.Each(one => one(iIndex), this); }
+    public void RecoverCell(int iIndex) => recoverFunc.Each(one => one(iIndex), this);
 
     /// <summary>Called with the page when a change begins.</summary>
     public void SetChangeStartEvent(Action<int>? callback) => onChangeStartEvent = callback;

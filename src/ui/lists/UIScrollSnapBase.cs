@@ -54,7 +54,7 @@ public abstract partial class UIScrollSnapBase : Component {
             if (value == _currentPage || (uint)value >= (uint)Math.Max(1, PageCount)) return;
             (_previousPage, _currentPage) = (_currentPage, value);
             ShowNear();
-            if (!_lerp) Tell(onPageChangedEvent, value);
+            if (!_lerp) onPageChangedEvent.Tell(value, this);
         }
     }
 
@@ -166,7 +166,7 @@ public abstract partial class UIScrollSnapBase : Component {
         if ((uint)page >= (uint)PageCount) return;
         if (pagination || !_lerp) BeginChange();
         GlideTo(page);
-        Tell(onPageChangedEvent, page);
+        onPageChangedEvent.Tell(page, this);
     }
 
     void GlideTo(int page) {
@@ -179,7 +179,7 @@ public abstract partial class UIScrollSnapBase : Component {
     void BeginChange() {
         if (isChanging) return;
         (isChanging, _settled) = (true, false);
-        Tell(onChangeStartEvent, _currentPage);
+        onChangeStartEvent.Tell(_currentPage, this);
     }
 
     void EndChange() {
@@ -187,10 +187,8 @@ public abstract partial class UIScrollSnapBase : Component {
         ShowNear();
         if (!isChanging) return;
         isChanging = false;
-        Tell(onChangeEndEvent, _currentPage);
+        onChangeEndEvent.Tell(_currentPage, this);
     }
-
-    void Tell(Action<int>? call, int page) { call.Tell(page, this); }
 
     void EndDrag(float lastStep) {
         float moved = _startPosition - Place, way = MathF.Abs(moved), third = _childSize / 3;

@@ -10,8 +10,9 @@ public class CallsTests : EngineTest {
         Happened += heard.Add;
         Happened += new Ended(heard).Hear;
         Happened.Tell(7);
-        Happened.Each(one => one(8));
+        Happened.Each(one => one(8), "With eight: ");
         Assert.Equal([7, 8], heard);
+        Assert.Single(Errors, static e => e.Contains("With eight: mine"));
         Assert.Equal(2, Errors.RemoveAll(static e => e.Contains("mine")));
     }
 

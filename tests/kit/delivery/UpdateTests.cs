@@ -13,7 +13,7 @@ namespace Kit.Tests;
 public sealed class UpdateTests : UpdateTest {
     int packages;
 
-    public UpdateTests() => Server.Served += line => { if (line.Contains("/p-")) Interlocked.Increment(ref packages); };
+    public UpdateTests() => Server.Asked += file => { if (file.Contains("/p-")) Interlocked.Increment(ref packages); };
 
     void Update(int patch) {
         Offer(patch);
@@ -251,7 +251,7 @@ public sealed class UpdateTests : UpdateTest {
     public void A_package_that_did_not_come_before_she_went_on_comes_with_the_next_start() {
         LeaveOutLighthouse("lighthouse");
         Offer(3);
-        Server.Served += line => { if (line.Contains("p-0000") && packages == 1) Server.Misbehave(DeliveryFault.NotFound); };
+        Server.Asked += file => { if (file.Contains("p-0000") && packages == 1) Server.Misbehave(DeliveryFault.NotFound); };
         StartLauncher();
         Assert.Equal("PATCH_DOWNLOAD_FILE_ERROR", Question());
         Answer(false);
@@ -343,7 +343,7 @@ public sealed class UpdateTests : UpdateTest {
         int asked = 0;
         if (fault == "SilentBody") SetPatience(2);
         // The signed list still comes, what it names doesn't.
-        Server.Served += line => { if (line.Contains("p-0000") && Interlocked.Increment(ref asked) == 1) Server.Misbehave(Enum.Parse<DeliveryFault>(fault)); };
+        Server.Asked += file => { if (file.Contains("p-0000") && Interlocked.Increment(ref asked) == 1) Server.Misbehave(Enum.Parse<DeliveryFault>(fault)); };
         StartLauncher();
         Assert.Equal("PATCH_DOWNLOAD_FILE_ERROR", Question());
         Server.Misbehave(DeliveryFault.None, 0);
@@ -358,7 +358,7 @@ public sealed class UpdateTests : UpdateTest {
         Update(1);
         Offer(2);
         bool isList = false;
-        Server.Served += line => { if (line.Contains("clientconfig") && !isList) { isList = true; Server.Misbehave(DeliveryFault.NotFound); } };
+        Server.Asked += file => { if (file.Contains("clientconfig") && !isList) { isList = true; Server.Misbehave(DeliveryFault.NotFound); } };
         StartLauncher();
         for (int i = 0; i < LauncherPatchPipeline.MAX_TRY_COUNT; i++) {
             Assert.Equal("PATCH_LOAD_REMOTE_CONFIG_ERROR", Question());
@@ -376,7 +376,7 @@ public sealed class UpdateTests : UpdateTest {
         Update(1);
         Offer(2);
         string lastGood = "/p-000";                     // the first package comes, and later none
-        Server.Served += line => { if (line.Contains(lastGood)) Server.Misbehave(DeliveryFault.ShortBody); };
+        Server.Asked += file => { if (file.Contains(lastGood)) Server.Misbehave(DeliveryFault.ShortBody); };
         StartLauncher();
         for (string asked = ""; asked != "PATCH_ERROR_AND_SKIP_TIPS"; Answer(asked != "PATCH_ERROR_AND_SKIP_TIPS")) {
             asked = Question();
@@ -422,7 +422,7 @@ public sealed class UpdateTests : UpdateTest {
         Update(1);
         Offer(2);
         packages = 0;
-        Server.Served += line => { if (line.Contains("p-0000") && packages <= 1) Server.Misbehave(DeliveryFault.SilentBody); };
+        Server.Asked += file => { if (file.Contains("p-0000") && packages <= 1) Server.Misbehave(DeliveryFault.SilentBody); };
         StartLauncher();
         Assert.True(App.RunUntil(() => packages > 0));
         Panel!.OnRepairClient();

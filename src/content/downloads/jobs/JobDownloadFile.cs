@@ -101,6 +101,5 @@ public sealed partial class JobDownloadFile : JobDownload {
     }
 
     public override partial void Renew();
-    public override void Dispose() => base.Dispose();
     public override void RecycleToPool() => HObjectPool<JobDownloadFile>.Push(this);
 }

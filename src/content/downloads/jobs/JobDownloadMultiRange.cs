@@ -60,6 +60,5 @@ public sealed partial class JobDownloadMultiRange : JobDownload {
     }
 
     public override partial void Renew();
-    public override void Dispose() => base.Dispose();
     public override void RecycleToPool() => HObjectPool<JobDownloadMultiRange>.Push(this);
 }

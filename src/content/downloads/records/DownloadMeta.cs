@@ -45,6 +45,4 @@ public sealed partial class DownloadMeta : PatchMeta {
     }
 
     public override partial void Renew();
-    public override void Revive() => base.Revive();
-    public override void Dispose() => base.Dispose();
 }

@@ -13,5 +13,5 @@ public sealed partial class CP_UIMapScroll : Component {
     protected override void OnEnabled() => Gestures.Pinched += OnPinch;
     protected override void OnDisabled() => Gestures.Pinched -= OnPinch;
 
-    void OnPinch(Gesture gesture) { if (!Calls.HasEnded(m_OnPinch)) m_OnPinch.Tell(gesture.Position.X, gesture.Position.Y, gesture.Pinch); }
+    void OnPinch(Gesture gesture) => m_OnPinch.Tell(gesture.Position.X, gesture.Position.Y, gesture.Pinch);
 }

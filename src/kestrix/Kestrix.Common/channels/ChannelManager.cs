@@ -83,6 +83,7 @@ public sealed class ChannelManager {
         List<(ChannelSS Channel, ChannelClosedReason Reason)> closing = [];
         var avatars = new AvatarChannelHeartbeatRequest { HeartbeatMap = [] };
         var servers = new ServerChannelHeartbeatRequest { HeartbeatMap = [] };
+        // A sign of life that can't be sent keeps no dead channel open.
         foreach (ChannelSS channel in _channelSSGroup.ToArray()) {
             ChannelClosedReason reason = !channel.IsAlive() ? ChannelClosedReason.HEAT_BEAT_TIMEOUT
                 : channel.IsRecvTimeout() ? ChannelClosedReason.OUT_OF_ORDER
@@ -96,8 +97,6 @@ public sealed class ChannelManager {
         if (servers.HeartbeatMap.Count > 0) Calls.Safely(() => _heartbeatSender?.SendServerEntityHeartbeat(servers));
         foreach ((ChannelSS channel, ChannelClosedReason reason) in closing) channel.OnClosed(reason);
     }
-
-    /// <summary>A sign of life that can't be sent keeps no dead channel open.</summary>
 
     static void Beat(
         ChannelSS channel, Dictionary<string, Dictionary<string, HeartbeatData>> avatars, Dictionary<Mailbox, Dictionary<string, HeartbeatData>> servers) {

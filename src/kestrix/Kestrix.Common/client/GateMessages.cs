@@ -106,13 +106,7 @@ public abstract partial class BaseGameClient {
     }
 
     /// <summary>Takes what the step needs by hand: most messages pass here, and a closure would be made for each.</summary>
-    static void Guard<T>(T about, Action<T> step) {
-        try {
-            step(about);
-        } catch (Exception e) when (!HostileMessageException.IsBehind(e)) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
+    static void Guard<T>(T about, Action<T> step) => step.Tell(about);
 
     static void TellProfiler(ClientEntity entity, Action<IPropertyProfiler, ClientEntity> hook) {
         if (PropertyProfiler.Profiler is { } profiler) Guard((profiler, entity, hook), static told => told.hook.Tell(told.profiler, told.entity));

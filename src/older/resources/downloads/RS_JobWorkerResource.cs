@@ -272,6 +272,5 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
     }
 
     public override partial void Renew();
-    public override void Dispose() => base.Dispose();
     public override void RecycleToPool() => HObjectPool<RS_JobWorkerResource>.Push(this);
 }

@@ -49,12 +49,15 @@ public sealed partial class VersionUpdateSystem {
     public IEnumerator StartVersionUpdate(MappingDataJson? mappingData) {
         int mine = ++runs;
         var open = new Stack<IEnumerator>([Run(mappingData)]);
-        while (mine == runs && open.TryPeek(out var steps)) {
-            if (!steps.MoveNext()) open.Pop();
-            else if (steps.Current is IEnumerator below) open.Push(below);
-            else yield return steps.Current;
+        try {
+            while (mine == runs && open.TryPeek(out var steps)) {
+                if (!steps.MoveNext()) open.Pop();
+                else if (steps.Current is IEnumerator below) open.Push(below);
+                else yield return steps.Current;
+            }
+        } finally {
+            while (open.TryPop(out var left)) (left as IDisposable)?.Dispose();
         }
-        while (open.TryPop(out var left)) (left as IDisposable)?.Dispose();
     }
 
     IEnumerator Run(MappingDataJson? mappingData) {

@@ -146,7 +146,7 @@ public sealed class AsyncLoader : IDisposable {
             Close(file);
             file.State = DataFileHandleState.Failed;
         }
-        foreach (var callback in Delegate.EnumerateInvocationList(waiting)) callback.Tell(file);
+        waiting.Tell(file);
         if (file.State == DataFileHandleState.Loaded) TryEnterPendingRecycle(file);       // whoever asked may have gone meanwhile
     }
 

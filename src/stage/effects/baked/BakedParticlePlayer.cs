@@ -31,8 +31,8 @@ public abstract partial class BakedParticlePlayer : Component, IRenewed {
     public float switchIntervalAcc;
     public int currentIndex;
 
-    [Kept("its place among all others")] internal int effectPlayerJobSystemIndex =
-        EffectPlayerJobSystem._INDEX_REMOVED, billboardJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED;
+    [Kept("its place among all others")] internal int effectPlayerJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED;
+    [Kept("the same")] internal int billboardJobSystemIndex = EffectPlayerJobSystem._INDEX_REMOVED;
     [Kept("found once, on its object")] protected MeshRenderer? meshRenderer;
 
     [Kept("it is in there")] EffectPlayerJobSystem? effectPlayerJobSystem;

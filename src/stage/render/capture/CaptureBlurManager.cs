@@ -43,7 +43,7 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
         var wanted = CaptureScreenSettings.Instance;
         (wanted.targetTexture, wanted.enable, wanted.captureWithUI, wanted.captureSize) = (renderTexture, true, includeUI, blurSize);
         if (includeUI) StartRoutine(TakeWhole(renderTexture));
-        before.Answer(null);                     // it may ask anew, and end this one in turn
+        before.Answer(null);                            // it may ask anew, and end this one in turn
     }
 
     /// <summary>Nobody waits for it any more.</summary>

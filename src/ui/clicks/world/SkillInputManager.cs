@@ -32,8 +32,8 @@ public sealed class SkillInputManager : Singleton<SkillInputManager> {
     /// <summary>In every frame.</summary>
     public void Update() {
         if (_currentState == SkillState.ReleasingSkill) {
-            Tell(OnMouseMove, Input.MousePosition);
-            if (IsMouseOverUI() is var isOver && isOver != isMouseOverUI) Tell(OnMouseOverUIChanged, isMouseOverUI = isOver);
+            OnMouseMove.Tell(Input.MousePosition);
+            if (IsMouseOverUI() is var isOver && isOver != isMouseOverUI) OnMouseOverUIChanged.Tell(isMouseOverUI = isOver);
             FollowClicks();
         }
         if (Input.WentUp(Key.MouseRight)) _moveCooldownEnd = 0;
@@ -71,13 +71,7 @@ public sealed class SkillInputManager : Singleton<SkillInputManager> {
     public void SetIgnoreObject(SceneObject? obj) => ignorObject = obj;
 
     /// <summary>Tells the end of the aim; it goes on all the same.</summary>
-    public void InvokeSkillRelease(bool isRelease) {
-        foreach (var one in OnSkillRelease?.GetInvocationList() ?? [])
-            if (!Calls.HasEnded(one))
-                try { ((Action<int, int, bool>)one)(_currentHoldSkillId, _currentHoldUnitId, isRelease); } catch (Exception e) { Log.Exception(e); }
-    }
-
-    static void Tell<T>(Action<T>? listeners, T value) { foreach (var one in listeners?.GetInvocationList() ?? []) ((Action<T>)one).Tell(value); }
+    public void InvokeSkillRelease(bool isRelease) => OnSkillRelease.Tell(_currentHoldSkillId, _currentHoldUnitId, isRelease);
 
     public void AddOnSkillReleaseListener(Action<int, int, bool>? listener) => OnSkillRelease += listener;
 

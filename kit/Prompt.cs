@@ -1,7 +1,7 @@
 using System.Runtime.InteropServices;
 using Microsoft.Win32.SafeHandles;
 
-namespace Gate;
+namespace Kit;
 
 /// <summary>
 /// What somebody types. A program in the background that reads from its terminal is stopped by the system, and so would be the town for all: this one asks
