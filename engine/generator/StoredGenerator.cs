@@ -47,7 +47,7 @@ public sealed class StoredGenerator : IIncrementalGenerator {
             string value = StoredRules.IsPlain(holds) ? from : $"global::Engine.StoredAccess.Copied({from})";
             string copy = CanSet(member) ? Set(member, "to", value) : $"global::Engine.StoredAccess.CopyInto({from}, {to})";
             string differs = StoredRules.IsPlain(holds) ? $"{from} != {to}" : $"!global::Engine.StoredAccess.IsLike({from}, {to})";
-            text.Append($"            case {i}: if (changes == null || {differs} && changes.Takes()) {copy}; ");
+            text.Append($"            case {i}: if (changes == null || {differs} && changes.Takes({i})) {copy}; ");
             text.Append($"member = {i + 1}; {(i + 1 < members.Count ? $"goto case {i + 1}" : "break")};\n");
         }
         text.Append("        }\n    }\n\n    static void GeneratedRead(object a, int member, global::Engine.StoredAccess.Text text) {\n");

@@ -7,6 +7,7 @@ sealed class FirstState {
         public EngineObject First;                      // what it was like when it had come alive: as in the template, unless its own code has changed it
         public EngineObject? TwinBefore;
         public bool IsElsewhere;                        // its own code has hung it below something else
+        public HashSet<(int, int)>? Given;              // what its first user has changed before it came alive
     }
 
     readonly StoredChanges changes = new();
@@ -28,9 +29,35 @@ sealed class FirstState {
         }
     }
 
-    /// <summary>Notes what its components have changed as they came alive for the first time.</summary>
+    /// <summary>Somebody got it before it has ever been alive.</summary>
+    public bool Waits { get; private set; }
+
+    /// <summary>It comes alive now. What differs by then is its user's, and goes with him.</summary>
+    public void Wake() {
+        changes.Undo = false;
+        SetTwins();
+        try {
+            for (int i = 1; i < parts.Length; i++) {
+                ref var part = ref parts[i];
+                if (part.To.IsGone || part.To.IsLeaving) continue;
+                changes.Seen ??= [];
+                if (part.To is SceneObject o) {
+                    CompareTraits((SceneObject)part.From, o, part.From.Name);
+                    if (o.Transform.Parent != ((SceneObject)part.From).Transform.Parent!.Twin) changes.Takes();
+                } else CompareMembers((Component)part.From, (Component)part.To);
+                if (changes.Seen.Count > 0) (part.Given, changes.Seen) = (changes.Seen, null);
+            }
+        } finally {
+            changes.Seen = null;
+            TakeTwins();
+        }
+    }
+
+    /// <summary>Notes what its components have changed as they came alive for the first time; if that is still to come, then.</summary>
     public void Settle() {
-        if (isSettled || !((SceneObject)parts[0].To).IsLive) return;
+        if (isSettled) return;
+        Waits = !((SceneObject)parts[0].To).IsLive;
+        if (Waits) return;
         isSettled = true;
         if (!IsWhole) parts = [.. parts.Where(static part => !part.To.IsGone && !part.To.IsLeaving)];
         changes.Undo = false;
@@ -42,12 +69,18 @@ sealed class FirstState {
                 changes.AreAny = false;
                 if (part.To is SceneObject o) {
                     like = null;
+                    if (part.Given != null) continue;
                     part.IsElsewhere = o.Transform.Parent != ((SceneObject)part.From).Transform.Parent!.Twin;
                     CompareTraits((SceneObject)part.First, o, part.From.Name);
                     if (changes.AreAny) part.First = like = Like(o);
                 } else {
                     CompareMembers((Component)part.First, (Component)part.To);
-                    if (changes.AreAny) part.First = (like ??= Like(((Component)part.To).SceneObject)).Imitate((Component)part.To);
+                    if (!changes.AreAny) continue;
+                    part.First = (like ??= Like(((Component)part.To).SceneObject)).Imitate((Component)part.To);
+                    if (part.Given == null) continue;
+                    changes.Only = part.Given;
+                    CompareMembers((Component)part.From, (Component)part.First);
+                    changes.Only = part.Given = null;
                 }
             }
         } finally { TakeTwins(); }
@@ -97,6 +130,7 @@ sealed class FirstState {
     }
 
     void CompareMembers(Component first, Component now) {
+        changes.Level = -1;
         if (now.Enabled != first.Enabled && changes.Takes()) now.Enabled = first.Enabled;
         first.ClassKind.Stored.Copy(first, now, changes);
     }

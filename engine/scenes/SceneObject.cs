@@ -224,8 +224,12 @@ public sealed partial class SceneObject : EngineObject {
     static void Settle(List<Component> touched) {
         foreach (var c in touched) if (!c.EnabledInTree || !c.SceneObject.IsLive) c.Disable();
         foreach (var c in touched) if (!c.SceneObject.IsLive) Routine.StopAll(c);
+        List<FirstState>? waking = null;
+        foreach (var c in touched) if (c is Transform && c.SceneObject is { first: { Waits: true } own, IsLive: true }) (waking ??= []).Add(own);
+        waking?.ForEach(static one => one.Wake());
         foreach (var c in touched) c.Create();
         foreach (var c in touched) c.Enable();
+        waking?.ForEach(static one => one.Settle());
         Give(touched);
     }
 

@@ -46,10 +46,12 @@ public sealed class StoredType {
 
     /// <summary>Gives one object the stored values of another one of the same class; with changes, only those that differ and that these take.</summary>
     internal void Copy(object from, object to, StoredChanges? changes = null) {
-        foreach (var (copy, count) in levels)
-            for (int at = 0; at < count; at++)
+        for (int level = 0; level < levels.Count; level++) {
+            if (changes != null) changes.Level = level;
+            for (int at = 0; at < levels[level].Count; at++)
                 // A setter refuses; the others go on.
-                try { copy(from, to, changes, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }
+                try { levels[level].Copy(from, to, changes, ref at); } catch (Exception e) { Log.Exception(e, to as EngineObject); }
+        }
     }
 
     /// <summary>A copy of the first one would be like the second one, which is of the same class.</summary>
@@ -76,7 +78,7 @@ public sealed class StoredType {
     IEnumerable<StoredMember> Reflected(Type type) {
         var members = ByReflection(type).ToArray();
         if (members.Length > 0) levels.Insert(0, ((object from, object to, StoredChanges? changes, ref int at) => {
-            for (; at < members.Length; at++) if (changes == null || !members[at].IsLike(from, to) && changes.Takes()) members[at].Copy(from, to);
+            for (; at < members.Length; at++) if (changes == null || !members[at].IsLike(from, to) && changes.Takes(at)) members[at].Copy(from, to);
         }, members.Length));
         return members;
     }

@@ -85,4 +85,23 @@ public sealed class CopyTests : EngineTest {
         Assert.True(made.Transform.Find("Handle").Alive());
         Assert.False(template.Root.Alive());
     }
+
+    public sealed class Waker : Component {
+        [Stored] public string Word = "", Own = "";
+        protected override void OnCreated() => Own = "awake";
+    }
+
+    [Fact]
+    public void What_a_copy_makes_of_itself_stays_also_when_its_first_user_wakes_it() {
+        var source = new SceneObject("source") { Active = false };
+        new SceneObject("part", source.Transform).Add<Waker>();
+        var copy = source.CopyForReuse(startInactive: true);
+        copy.Settle();
+        var waker = copy.GetBelow<Waker>(includeInactive: true)!;
+        waker.Word = "mine";
+        copy.Active = true;
+        copy.Active = false;
+        copy.Renew();
+        Assert.Equal(("", "awake"), (waker.Word, waker.Own));
+    }
 }
