@@ -6,7 +6,7 @@ using Engine.Sounds;
 namespace Engine.Videos;
 
 /// <summary>Turns a film into a texture and samples. A <see cref="VideoDisplay"/> shows the texture; the sound goes into the bus Master.</summary>
-public sealed class VideoPlayer : Component {
+public sealed class VideoPlayer : Component, IRenewed {
     enum State { Ready, Playing, Paused, Ended }
 
     static readonly List<VideoPlayer> open = [];
@@ -202,6 +202,8 @@ public sealed class VideoPlayer : Component {
                 break;
         }
     }
+
+    void IRenewed.Renew() => (Speed, Loops, Muted) = (1, false, false);
 
     /// <inheritdoc/>
     protected override void OnDisabled() => Close();

@@ -163,7 +163,7 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         RefreshShadowActive();
     }
 
-    protected override void OnCreated() => FindBones();
+    protected override void OnEnabled() => FindBones();
 
     protected override void OnDestroyed() {
         (m_bValid, IsEnding) = (false, true);

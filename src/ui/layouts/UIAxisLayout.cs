@@ -9,7 +9,7 @@ namespace Client.UI;
 /// A row or column that places its children where they are, at the end of the frame and only when something has changed. They keep their
 /// anchors, and animations may move them in between. Where sizes follow from texts, take <see cref="LineLayout"/>.
 /// </summary>
-public partial class UIAxisLayout : Component, ISizeReceiver {
+public partial class UIAxisLayout : Component, ISizeReceiver, IRenewed {
     [Stored] bool _isHorizontal = true, _childForceExpand, _ignoreDeactiveChild = true, _reverseArrangement, _controlChildSize, _controlChildAnchors;
     [Stored] bool _autoSizeMainAxis, _autoSizeSubAxis, _autoLayout = true, _showHideAutoLayout;
     [Stored] Align _childAlignment = Align.MiddleLeft;
@@ -114,6 +114,12 @@ public partial class UIAxisLayout : Component, ISizeReceiver {
     /// <inheritdoc/>
     protected override void OnCreated() {
         if (_alignPiovt == PivotOf(Align.MiddleLeft)) _alignPiovt = PivotOf(_childAlignment);          // content files mostly name one of the two
+        OnIgnoreListChanged();
+    }
+
+    // Its children will be where the template has them.
+    void IRenewed.Renew() {
+        _paddingLeft = _paddingRight = _paddingTop = _paddingBottom = 0;
         OnIgnoreListChanged();
     }
 

@@ -6,7 +6,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>A scroll view wants to be as large as its content, within limits. Layouts above follow its <see cref="LayoutElement"/>.</summary>
-public partial class UIAdaptionScrollRect : Component {
+public partial class UIAdaptionScrollRect : Component, IRenewed {
     /// <summary>Its width follows; its height follows.</summary>
     [Stored] public bool openWidth, openHeight = true;
     /// <summary>Limits, before the rectangles below are added.</summary>
@@ -25,6 +25,8 @@ public partial class UIAdaptionScrollRect : Component {
         layoutElement.PreferredSize = new(MaxWidth, MaxHeight);
         Follow();
     }
+
+    void IRenewed.Renew() => StartAgain();
 
     /// <inheritdoc/>
     protected override void OnLateUpdate() => Follow();

@@ -7,7 +7,7 @@ namespace Client.UI;
 /// <summary>
 /// A scroll view is as wide as its content, within limits. It sets its own rectangle; <see cref="UIAdaptionScrollRect"/> asks the layout above.
 /// </summary>
-public partial class UIAdaptionScrollRectWidth : Component {
+public partial class UIAdaptionScrollRectWidth : Component, IRenewed {
     /// <summary>The limits.</summary>
     [Stored] public float MinWidth, MaxWidth;
     /// <summary>The content that it follows.</summary>
@@ -22,6 +22,8 @@ public partial class UIAdaptionScrollRectWidth : Component {
         if (scrollContent.Alive()) lastContentWidth = scrollContent.Size.X;
         SetWidth();
     }
+
+    void IRenewed.Renew() => StartAgain();
 
     /// <inheritdoc/>
     protected override void OnLateUpdate() {

@@ -7,7 +7,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>Lets everything below its object come or go, with a glowing rim that spreads from a point.</summary>
-public sealed partial class RD_MapDissolve : Component {
+public sealed partial class RD_MapDissolve : Component, IRenewed {
     const string FeatureKeyword = "_DISSOLVEMAP_ON";
     const float Glow = 5;
 
@@ -44,6 +44,11 @@ public sealed partial class RD_MapDissolve : Component {
             material.SetVector(end, new(maxPos, 0));
             material.SetKeyword(FeatureKeyword, true);
         }
+    }
+
+    void IRenewed.Renew() {
+        _cachedMaterials.Clear();                       // they end with their use
+        StartAgain();
     }
 
     protected override void OnUpdate() {

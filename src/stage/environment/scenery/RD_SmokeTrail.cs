@@ -7,7 +7,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>Smoke that rises and drifts, drawn by the line on its object: a chain of points, the newest at the object.</summary>
-public sealed partial class RD_SmokeTrail : Component {
+public sealed partial class RD_SmokeTrail : Component, IRenewed {
     const int Spare = 10;
 
     /// <summary>How many points, and the seconds between two of them.</summary>
@@ -35,6 +35,11 @@ public sealed partial class RD_SmokeTrail : Component {
         _renderPositions = new Vector3[(most - 1) * (Math.Max(0, smoothSubdivisions) + 1) + 1 + Spare];
         for (int i = 0; i < _currentNumberOfPoints; i++) (_positions[i], _directions[i]) = (Transform.Position, RandomDirection());
         _line?.SetPoints(_positions, _currentNumberOfPoints);
+    }
+
+    void IRenewed.Renew() {
+        _currentNumberOfPoints = 2;
+        StartAgain();                                   // where its next user puts it
     }
 
     protected override void OnUpdate() {
