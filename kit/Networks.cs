@@ -25,14 +25,22 @@ static class Networks {
     public static IEnumerable<T> InTurns<T>(IEnumerable<T> all, Func<T, string[]> from, Func<T, double> size, double share = 1) {
         Dictionary<string, double> sums = [];
         return all.Select(one => {
-            string[] its = from(one);
-            double most = 0;
-            for (int i = 0; i < its.Length; i++) {
-                ref double sum = ref CollectionsMarshal.GetValueRefOrAddDefault(sums, its[i], out _);
-                sum += size(one);
-                most = Math.Max(most, i == 0 && its.Length > 1 ? sum / HouseholdsOfRegion : sum);
-            }
-            return (One: one, Most: Math.Floor(most / share));
+            Add(sums, from(one), size(one));
+            return (One: one, Most: Math.Floor(Most(sums, from(one)) / share));
         }).OrderBy(static one => one.Most).Select(static one => one.One);
     }
+
+    /// <summary>The order for what goes on all the time: those first whose networks have had least of it lately, all who come from there together.</summary>
+    public static IEnumerable<T> LeastFirst<T>(IReadOnlyCollection<T> all, Func<T, string[]> from, Func<T, double> had) {
+        Dictionary<string, double> sums = [];
+        foreach (T one in all) Add(sums, from(one), had(one));
+        return all.OrderBy(one => Most(sums, from(one))).ThenBy(had);
+    }
+
+    static void Add(Dictionary<string, double> sums, string[] its, double size) {
+        foreach (string one in its) CollectionsMarshal.GetValueRefOrAddDefault(sums, one, out _) += size;
+    }
+
+    static double Most(Dictionary<string, double> sums, string[] its) =>
+        its.Select((one, i) => i == 0 && its.Length > 1 ? sums[one] / HouseholdsOfRegion : sums[one]).Max();
 }
