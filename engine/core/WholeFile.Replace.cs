@@ -26,6 +26,10 @@ static partial class WholeFile {
         }
     }
 
+    /// <summary>Where a file lies that may be a link: a link that is replaced leads nowhere any more.</summary>
+    public static string PlaceOf(string path) =>
+        new FileInfo(path) is { LinkTarget: not null } link ? link.ResolveLinkTarget(returnFinalTarget: true)!.FullName : path;
+
     /// <summary>Writes a file, and moves it there in the same way. When that fails nothing of it stays: a full disk needs the room.</summary>
     public static void Make(string made, string path, Action<FileStream> write) {
         FileStream file = File.Create(made);

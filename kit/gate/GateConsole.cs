@@ -49,14 +49,15 @@ static class GateConsole {
         if (town != null && isForOthers && !hasOwnKeys) throw new NotationException(
             $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
             $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");
+        string? Beside(string ending) => storage == null ? null : WholeFile.PlaceOf(storage + ending);
         var accounts = new AccountBook(town) {
-            TrustsNames = !isForOthers, Bans = new(storage == null ? null : storage + ".banned"),
+            TrustsNames = !isForOthers, Bans = new(Beside(".banned")),
             Reserved = [Everyone, .. ChatServer.Names, ChatServer.Operator, .. people == null ? [] : Folk.NamesIn(Read(people))]
         };
         GateServer gate;
         try {
             gate = new GateServer(
-                port, file == null ? new Script() : ReadScript(file), network, traffic, address, storage == null ? null : storage + ".chat") {
+                port, file == null ? new Script() : ReadScript(file), network, traffic, address, Beside(".chat")) {
                 Accounts = accounts, LetsPlayersPush = town == null, Doorstep = new(PlayerLines.OfGame * (town == null ? 0 : most) + GateServer.Strangers),
                 Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
             };

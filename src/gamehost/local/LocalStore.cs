@@ -42,7 +42,9 @@ sealed class LocalStore : IStore {
 
     /// <summary>Without a file all is gone with the process.</summary>
     public LocalStore(FakeServer fakeServer, string localJosnFile) {
-        (_fakeServer, _storageFile, _isFileStorage) = (fakeServer, localJosnFile, localJosnFile != "");
+        _fakeServer = fakeServer;
+        _isFileStorage = localJosnFile != "";
+        _storageFile = _isFileStorage ? WholeFile.PlaceOf(localJosnFile) : "";
         if (_isFileStorage) InitLocalStore();
     }
 
@@ -52,9 +54,9 @@ sealed class LocalStore : IStore {
     internal void InitLocalStore() {
         Lock();
         try {
-            if (!File.Exists(_storageFile)) Write([]);
-            isFailing = _dirty; // then the last end could write nothing, and here is more than there
             string? rescued = Rescue.Find(_storageFile);
+            if (rescued == null && !File.Exists(_storageFile)) Write([]);
+            isFailing = _dirty; // then the last end could write nothing, and here is more than there
             if (!isFailing)
                 try {
                     texts.Clear();

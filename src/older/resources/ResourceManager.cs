@@ -20,6 +20,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     static readonly Lock _unzipLock = new();
 
     readonly Dictionary<string, nint> m_kOpenedFileDict = [];
+    readonly Attempts manifestReads = new();
     AssetLoader? assetLoader;
     DLoadingManager? downloadManager;
     CoroutineGroup? group;
@@ -57,8 +58,14 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         OnLoadDynamicInfoFile();
         OnLoadManifestVersion();
         base.Init();
-        ResourceManifest.LoadManifestThread(OnThreadLoadManifest);
+        ReadManifest(OnThreadLoadManifest);
         return true;
+    }
+
+    // While another is being read nobody wants this one any more.
+    void ReadManifest(Action<ResourceManifest> whenRead) {
+        var read = manifestReads.Begin();
+        ResourceManifest.LoadManifestThread(loaded => { if (read.End() && IsInited) whenRead(loaded); });
     }
 
     DLoadingManager StartDownloadManager() {
@@ -70,7 +77,6 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     }
 
     void OnThreadLoadManifest(ResourceManifest loaded) {
-        if (!IsInited) return;
         if (manifest == null) SetManifest(loaded);      // else somebody has brought another
         Log.Info($"On load manifest {manifestVersion.GetShowVersion()} load in {Time.Real:0.00}");
         OnVersionReady.Tell();
@@ -86,6 +92,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public override void Uninit() {
         if (!IsInited) return;
         CloseAllFile();
+        manifestReads.Drop();
         group?.Dispose();
         group = null;
         downloadBytesAsyncGuids.Clear();
@@ -186,8 +193,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
             } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
                 Log.Error($"move manifest failed {AppConst.RemotePath} -> {AppConst.ABPath}: {e.Message}");
             }
-        ResourceManifest.LoadManifestThread(loaded => {
-            if (!IsInited) return;
+        ReadManifest(loaded => {
             var old = manifest;
             SetManifest(loaded);
             OnLoadManifestVersion();
@@ -320,7 +326,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         if (File.Exists(path)) return true;
         lock (_unzipLock) {
             string packed = Path.Combine(AppConst.StreamABPath, AppConst.BundleManifestZip);
-            if (!File.Exists(path) && File.Exists(packed)) ZipUtils.UnZip(packed, AppConst.ABPath, true);
+            if (!File.Exists(path) && File.Exists(packed)) ZipUtils.UnZip(packed, AppConst.ABPath, false);          // the others may be newer by now
         }
         return File.Exists(path);
     }

@@ -194,6 +194,19 @@ public sealed class StoreTests : IDisposable {
     }
 
     [Fact]
+    public void A_store_that_a_link_leads_to_stays_there() {
+        if (OperatingSystem.IsWindows()) return;        // links are for administrators there
+        string disk = Path.Combine(Directory.CreateDirectory(folder + "/disk").FullName, "town.json");
+        File.CreateSymbolicLink(FilePath, disk);
+        for (int start = 0; start < 2; start++) {
+            var store = new LocalStore(null!, FilePath);
+            store.SaveEntity("account", $"{start}", new BsonDocument("_id", $"{start}"));
+            store.Shutdown();
+        }
+        Assert.Equal(2, StoreText.Read(File.ReadAllText(disk))["account"].AsBsonDocument.ElementCount);
+    }
+
+    [Fact]
     public void A_store_that_begins_again_has_its_file_again() {
         var store = new LocalStore(null!, FilePath);
         store.Shutdown();
@@ -207,8 +220,10 @@ public sealed class StoreTests : IDisposable {
         store.Shutdown();
     }
 
-    [Fact]
-    public void What_finds_no_room_at_the_end_lies_elsewhere_until_the_next_start() {
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void What_finds_no_room_at_the_end_lies_elsewhere_until_the_next_start(bool makesRoom) {
         if (OperatingSystem.IsWindows()) return;
         int timers = TimerManager.Instance.TotalTimerCount;
         var store = new LocalStore(null!, FilePath);
@@ -217,6 +232,7 @@ public sealed class StoreTests : IDisposable {
         store.Shutdown();
         Assert.Equal(timers, TimerManager.Instance.TotalTimerCount);
         Assert.Equal("{}", File.ReadAllText(FilePath));
+        if (makesRoom) File.Delete(FilePath);
         string elsewhere = new FileInfo(FilePath + ".rescued").LinkTarget!;
         store = new LocalStore(null!, FilePath);
         Assert.True(store.LoadEntity("account", "a").Item1);

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.IO.Compression;
 using System.Text;
 using Builder;
 using Client.Content;
@@ -95,8 +96,8 @@ public sealed class OlderLayerTests : OlderTest {
     // From the first version to the third, while the first one's manifests are there.
     VersionUpdateSystem.UpdateState Update(List<VersionUpdateSystem.UpdateState>? states = null) {
         Release("1.0.0.1");
-        foreach (string file in Directory.GetFiles(Platform + "/1.0.0.1", "*.manifest"))            // came with the game
-            File.Copy(file, Path.Combine(AppConst.ABPath, Path.GetFileName(file)));
+        ZipFile.CreateFromDirectory(Platform + "/1.0.0.1", Path.Combine(AppConst.StreamABPath, AppConst.BundleManifestZip));          // came with the game
+        foreach (string file in Directory.GetFiles(Platform + "/1.0.0.1", "*.manifest")) File.Copy(file, Path.Combine(AppConst.ABPath, Path.GetFileName(file)));
         Release("1.0.0.2", "good day");
         Release("1.0.0.3", "good evening", "anchor");             // from here on the index is another, too
         File.WriteAllText(Folder + "/delivery/patchlist.json",

@@ -13,7 +13,7 @@ namespace Kit.Tests;
 
 /// <summary>Releases for the older resource manager on two servers, and the manager that fetches them.</summary>
 public abstract class OlderTest : DownloadTest {
-    readonly string before = AppConst.ABPath, remoteBefore = AppConst.RemotePath;
+    readonly string before = AppConst.ABPath, remoteBefore = AppConst.RemotePath, streamBefore = AppConst.StreamABPath;
     readonly PatchKeys keys = new();
     protected readonly string Platform;
 
@@ -23,6 +23,7 @@ public abstract class OlderTest : DownloadTest {
         AppConst.UseResources = false;
         AppConst.ABPath = Directory.CreateDirectory(Folder + "/user/abs").FullName;
         AppConst.RemotePath = Folder + "/user/coming";
+        AppConst.StreamABPath = Directory.CreateDirectory(Folder + "/abs").FullName;
         Platform = Folder + "/delivery/android";
         keys.WritePublicHalf(Folder);
         VersionManager.Instance.localAppVersion = new("1.0.0.1");
@@ -31,7 +32,7 @@ public abstract class OlderTest : DownloadTest {
 
     public override void Dispose() {
         Manager.Uninit();
-        (AppConst.ABPath, AppConst.RemotePath) = (before, remoteBefore);
+        (AppConst.ABPath, AppConst.RemotePath, AppConst.StreamABPath) = (before, remoteBefore, streamBefore);
         AppConst.UseResources = true;
         CdnNetManager.Instance.SetConnectCdnUrl(null);
         VersionManager.Instance.localAppVersion = default;
@@ -48,7 +49,9 @@ public abstract class OlderTest : DownloadTest {
 
     protected ResourceManifest Release(string version, string greeting = "hello", string? first = null) {
         var release = new OlderRelease(Platform, keys);
-        if (first != null) release.Add("common", first, Bundle(first, (first + ".bytes", "iron")));
+        if (first != null)                              // equal files, of which the package has one
+            foreach (var (slot, name) in new[] { ("common", first), ("korean", first + ".korean") })
+                release.Add(slot, name, Bundle(first, (first + ".bytes", "iron")));
         release.Add("common", "letters", Bundle("letters", ("letter.bytes", greeting)), "paper");
         release.Add("common", "paper", Bundle("paper", ("paper.bytes", "white")));
         release.Add("english", "greeting.english", Bundle("greeting", ("greeting.bytes", "welcome")));

@@ -79,6 +79,7 @@ public sealed class ManifestTests : IDisposable {
         Assert.Equal("songs", slot.GetAbNameByPath("song.ogg"));
         Assert.True(slot.TryGetFileMeta("songs", out var song));
         Assert.Equal(("songs.english", "sounds.pkg", 12u), (song.name, song.pkgName, song.offset));
+        Assert.Equal(790u, slot.GetTotalSize());
         Assert.Empty(world.Complaints);
     }
 

@@ -35,6 +35,24 @@ public sealed class SmallListTests : EngineTest {
     }
 
     [Fact]
+    public void Views_follow_their_content_for_their_next_user_too() {
+        var template = new SceneObject("view", Mouse.NewCanvas().Transform) { Active = false };
+        var content = Mouse.Plate(template.Transform, 0, 0, 300, 300);
+        template.Add<LayoutElement>();
+        var (wide, wished) = (template.Add<UIAdaptionScrollRectWidth>(), template.Add<UIAdaptionScrollRect>());
+        (wide.MaxWidth, wide.scrollContent, wished.MaxWidth, wished.MaxHeight, wished.scrollContent) = (200, content, 150, 250, content);
+        var view = template.CopyForReuse();
+        for (int user = 0; user < 2; user++) {
+            view.Active = true;
+            view.Settle();
+            App.RunFrames(2);
+            Assert.Equal((200, new(150, 250)), (((UIRect)view.Transform).Size.X, view.Get<LayoutElement>()!.PreferredSize));
+            view.Active = false;
+            view.Renew();
+        }
+    }
+
+    [Fact]
     public void Lists_side_by_side_scroll_together() {
         ScrollRig first = new(), second = new();
         LoopList[] lists = [first.Add<LoopList>(), second.Add<LoopList>()];

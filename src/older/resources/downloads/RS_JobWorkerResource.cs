@@ -106,7 +106,7 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
             return null;
         }
         var files = ListPool<DownloadMeta>.Pop(metas.Count);
-        var byNumber = new Dictionary<int, FileMeta>(metas.Count);
+        var byNumber = new Dictionary<int, List<FileMeta>>(metas.Count);               // equal files are one on the disk, and come once
         foreach (var meta in metas.OrderBy(static meta => meta.offset)) {
             var file = HObjectPool<DownloadMeta>.Pop();
             try {
@@ -121,15 +121,20 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
                 TellEnd(meta);
                 continue;
             }
-            if (byNumber.TryAdd(file.FileNameIndex, meta)) files.Add(file); else HObjectPool<DownloadMeta>.Push(file);
+            if (byNumber.TryAdd(file.FileNameIndex, [meta])) files.Add(file);
+            else {
+                byNumber[file.FileNameIndex].Add(meta);
+                HObjectPool<DownloadMeta>.Push(file);
+            }
         }
         if (files.Count == 0) return null;
         return (files, done => {
-            if (!byNumber.TryGetValue(done.FileNameIndex, out var meta)) return;
-            meta.loaded = !done.Error;
-            if (meta.len == 0) meta.len = done.FileSize;
-            if (meta.loaded && !arePieces) meta.DropTemporaryEnding();
-            TellEnd(meta);
+            foreach (var meta in byNumber[done.FileNameIndex]) {
+                meta.loaded = !done.Error;
+                if (meta.len == 0) meta.len = done.FileSize;
+                if (meta.loaded && !arePieces) meta.DropTemporaryEnding();
+                TellEnd(meta);
+            }
         });
 
         void TellEnd(FileMeta meta) {

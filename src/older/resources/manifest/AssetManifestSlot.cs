@@ -13,7 +13,7 @@ namespace Vexmoor.ZkAsset;
 public sealed class AssetManifestSlot : IManifestSlot {
     readonly string slotKey;
     readonly Dictionary<string, IndexInfoData>? _fmIndexData;
-    readonly Dictionary<string, FileMeta> _fmIndexCache = [];
+    readonly Dictionary<int, FileMeta> _fmIndexCache = [];          // by their places: each record has several names
     readonly AssetManifestStreamTools? _manifestStreamTools;
     FileMeta[] fileMetas = [];
     Dictionary<string, int> resAbNames = [];            // assets and bundles, by the place of their record
@@ -99,20 +99,20 @@ public sealed class AssetManifestSlot : IManifestSlot {
 
     /// <summary>The files of a package, as far as they are known.</summary>
     public List<FileMeta> GetFileMetasByPkgName(string pkgName) =>
-        [.. (fileMetas.Length > 0 ? fileMetas : _fmIndexCache.Values.Distinct()).Where(meta => meta.pkgName == pkgName)];
+        [.. (fileMetas.Length > 0 ? fileMetas : (IEnumerable<FileMeta>)_fmIndexCache.Values).Where(meta => meta.pkgName == pkgName)];
 
     FileMeta? Find(string name) =>
         resAbNames.TryGetValue(name, out int place) && place < fileMetas.Length
-            ? fileMetas[place] : _fmIndexCache.GetValueOrDefault(name) ?? ReadFmFromManifestFile(name);
+            ? fileMetas[place] : ReadFmFromManifestFile(name);
 
     FileMeta? ReadFmFromManifestFile(string name) {
         if (_fmIndexData == null || !_fmIndexData.TryGetValue(name, out var place)) return null;
+        if (_fmIndexCache.TryGetValue(place.Offset, out var known)) return known;
         if (_manifestStreamTools!.GetFmFromManifest(slotKey, name, place, out string[]? depend) is not { } meta) {
             Log.Error($"can not load fm {name} in {slotKey} manifest");
             return null;
         }
-        _fmIndexCache[name] = _fmIndexCache[meta.name] = meta;
-        foreach (string asset in meta.fileNames) _fmIndexCache[asset] = meta;
+        _fmIndexCache.Add(place.Offset, meta);
         if (depend != null) originalDepends[meta.variantName] = originalDepends[meta.name] = depend;
         return meta;
     }
