@@ -105,10 +105,11 @@ public sealed class MapTests : EngineTest {
         Assert.Same(stage.View, stage.Manager.CreateMapView(MapStage.Number));
         stage.SetUp();
         Assert.Single(stage.Icons);
-        var (renderer, config, icons, pictures) = (stage.View.Renderer, stage.Manager.MapConfigData, stage.Manager.MapSpriteMeshMaterial, stage.Manager.MapBgMeshMaterial);
+        var renderer = stage.View.Renderer;
         stage.View.InitRenderer();
         Assert.Same(renderer, stage.View.Renderer);
 
+        var (config, icons, pictures) = (stage.Manager.MapConfigData, stage.Manager.MapSpriteMeshMaterial, stage.Manager.MapBgMeshMaterial);
         stage.Manager.Uninit();
         var early = stage.Manager.CreateMapView(MapStage.Number);
         early.InitRenderer();
