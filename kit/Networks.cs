@@ -1,4 +1,5 @@
 using System.Net;
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
 namespace Kit;
@@ -10,9 +11,12 @@ static class Networks {
 
     // Bytes of an address in its newer form. The first is a region: a provider's customers, or those of one street.
     static readonly int[] older = [15, 16], newer = [4, 6, 7, 8];
+    static readonly ConditionalWeakTable<IPAddress, string[]> known = [];              // asked for with each message
 
     /// <summary>From the widest to the narrowest: that of a region first, then the largest that a single household can have.</summary>
-    public static string[] Of(IPAddress address) {
+    public static string[] Of(IPAddress address) => known.GetValue(address, Find);
+
+    static string[] Find(IPAddress address) {
         IPAddress full = address.MapToIPv6();
         byte[] bytes = full.GetAddressBytes();
         return Array.ConvertAll(full.IsIPv4MappedToIPv6 ? older : newer, size => Convert.ToHexString(bytes.AsSpan(0, size)));
