@@ -99,6 +99,7 @@ internal sealed class TextLayout {
             }
             at += length;
         }
+        if (hasMissing) MissingCharacters.Tell(font!);
     }
 
     // Marks that only say how their neighbours are written.
@@ -115,7 +116,7 @@ internal sealed class TextLayout {
         var glyph = font!.Resolve(codePoint, out letter.Font);
         if (glyph == null) {
             if (LineBreaks.IsSpace(codePoint) || codePoint == 0xA0) { letter.Advance = size / 4; return letter; }
-            MissingCharacters.Tell(codePoint, font);
+            MissingCharacters.Note(codePoint);
             hasMissing = true;
             glyph = font.Missing;
         }

@@ -111,7 +111,6 @@ public sealed class TextLayoutTests : EngineTest {
         var boxes = 0;
         foreach (var letter in layout.Letters) if (letter.Glyph == letter.Font.Missing) boxes++;
         Assert.Equal(5, boxes);
-        Assert.Equal(2, told.Count);
-        Assert.Contains("U+F123", told[1]);
+        Assert.Contains("U+FFFD, U+F123", Assert.Single(told));             // together: players may write hundreds of them
     }
 }
