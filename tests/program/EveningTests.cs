@@ -200,6 +200,7 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("lamp.uses == 1"));
         Do("require('bay.things').remove(lamp) lamp = nil evening.places.friend.body:use()");
         App.RunFrames(20);
+        Escape();
         Assert.True(Is("not require('bay.eye').isListening and not require('bay.menu').isOpen"));
         Escape();
         Assert.True(Is("require('bay.menu').isOpen"));
