@@ -243,10 +243,8 @@ public static class App {
     }
 
     static bool MayQuit() {
-        if (QuitRequested == null) return true;
         bool may = true;
-        foreach (var handler in Delegate.EnumerateInvocationList(QuitRequested))
-            try { may &= handler(); } catch (Exception e) { Log.Exception(e); }
+        foreach (var handler in Delegate.EnumerateInvocationList(QuitRequested)) may &= handler.Ask(true);
         return may;
     }
 

@@ -22,7 +22,7 @@ sealed class GateWeb : IDisposable {
     readonly string notices;
     readonly Action<string> note, detail;
     readonly EventPage events = new();
-    readonly Rounds reading = new(20);                    // of events: a short text can take a lot of memory
+    readonly Rounds reading = new(20);                  // of events: a short text can take a lot of memory
     readonly GateAccounts accounts;
     readonly LineLimit errors = new(5);
     long inHand;

@@ -110,13 +110,12 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     /// <summary>
-    /// Does something for one after the other. When that takes too long the rest waits for the next time, and the networks have their turns for a while: first
-    /// comes whoever has taken least of it lately.
+    /// Does something for one after the other. When that takes too long the rest waits for the next time, and the networks have their turns for a while.
     /// </summary>
     void Each(Action<Session, HostedClient> work) {
         long began = Stopwatch.GetTimestamp(), end = began + longestTurn;
         IEnumerable<KeyValuePair<Session, HostedClient>> all = began > busyUntil ? clients
-            : [.. Networks.InTurns(clients.OrderBy(static one => one.Value.Taken), static one => one.Key.Home, static one => 1 + one.Value.Taken)];
+            : [.. Networks.LeastFirst(clients, static one => one.Key.Home, static one => one.Value.Taken)];
         foreach ((Session session, HostedClient client) in all) {
             try {
                 work(session, client);

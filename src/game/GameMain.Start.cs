@@ -28,8 +28,8 @@ public sealed partial class GameMain {
         (startError, IsShown) = (null, false);
         if (Splash?.GetBelow<Label>(true) is { Text: "" } title) title.Text = Product.Name;
         SetPace();
-        Log.Written -= OnLogged;
-        Log.Written += OnLogged;
+        Log.Written -= OnLogged;                        // the errors with which the last scripts end are none of the next ones
+        m_kTq5StartUpProcess.ScriptsBegin = () => Log.Written += OnLogged;
         try {
             if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);

@@ -104,6 +104,7 @@ public sealed class GameMainTests : GameTest {
             GlobalEventManager.DispatchEvent(GlobalEventManager.GetReuseArg(GlobalEventType.InitFinish));
             Log.Exception(new LuaException("a bell is stuck"));
             Assert.Equal((true, true), (main.IsReady, main.IsShown));
+            LA_LuaManager.Instance.GetLuaGlobalEnv()!.Closing += static () => Log.Exception(new LuaException("the old bell fell"));
             main.RestartGame(false);
             App.RunFrames(1);
         }

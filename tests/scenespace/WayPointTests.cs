@@ -148,6 +148,19 @@ public class WayPointTests {
         Assert.Equal(PathFindErrorCode.WayPointNetUnreachableAndDirectPathFailed, route.ErrorCode);
     }
 
+    [Fact]
+    public void Way_past_all_way_points_leads_to_the_end() {
+        SceneSpaceDynamic space = Field(60, 20);
+        for (int x = 10; x < 50; x += 10) {
+            Link(space, new(x, 10, GROUND), new(x + 10, 10, GROUND), 10);
+            if (x > 10) Fence(space, x);
+        }
+        SceneSpaceDynamicPathByWayPoints route = space.CreatePathByWayPoints(At(10, 3), At(50, 10));
+        route.StartFindPath(5, null, true);
+        Assert.Equal((PathFindErrorCode.None, 5, At(50, 10)), (route.ErrorCode, route.PartDetailEndPointIdx, route.PartDetailPath[^1]));
+        StaticGridTests.AssertWalkable(space, route.PartDetailPath);
+    }
+
     private static void Fence(SceneSpaceDynamic space, int x) {
         space.AddDynamic(1, null, [At(x - 1, 10), At(x + 1, 10), At(x, 9), At(x, 11)], null, 1, null);
         space.SetDynamicGroupEnable(1, true);

@@ -231,14 +231,14 @@ function figure.isBefore(one, eye)
     return hides, hidesFirst
 end
 
--- Whether she stands before somebody's face: his name would lie on her.
-local function isBehindHer(one, eye, size)
+-- Whether she stands before something, so many metres over a place: words there would lie on her. Wide: half of them, in metres beside her.
+function figure.isBehindHer(one, eye, up, wide)
     local her = shown[1]
     if not her or her == one or shown.from then return false end
     local x, z, dx, dz = one.x - eye.x, one.z - eye.z, her.x - eye.x, her.z - eye.z
     local far, along = x * x + z * z, x * dx + z * dz
-    if along <= 0 or along >= far or (x * dz - z * dx) ^ 2 > broad * broad * far then return false end
-    local height = eye.y + (one.y + face * size - eye.y) * along / far          -- of the line of sight, where she stands
+    if along <= 0 or along >= far or (x * dz - z * dx) ^ 2 > (wide or broad) ^ 2 * far then return false end
+    local height = eye.y + (one.y + up - eye.y) * along / far            -- of the line of sight, where she stands
     return height > her.y and height < her.y + tall
 end
 
@@ -287,7 +287,7 @@ function figure:giveWay(delta, place, eye, mayHide)
     local wanted, step = (self.isClose or cuts or hides) and 0 or 1, delta * 8
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
     local plate = self.plate
-    if plate then plate:hide(not self:isVisible() or plate.speech <= 0 and isBehindHer(place, eye, self.look.size or 1)) end
+    if plate then plate:hide(not self:isVisible() or plate.speech <= 0 and figure.isBehindHer(place, eye, face * (self.look.size or 1))) end
 end
 
 -- Whether the player sees it: outlines, plates, hints and the pointer mean nobody else.

@@ -2,6 +2,7 @@
 --     feast.init(guests.meet)           somebody has a body now; what it gives is closed when he loses it
 local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
 local sounds, words, tasks = require "bay.sounds", require "bay.words", require "bay.tasks"
+local people, eye = require "bay.people", require "bay.eye"
 
 local guests, guest = {}, {}
 guest.__index = guest
@@ -17,7 +18,10 @@ function guest:use()
     sounds.greet(self.figure.object, self.figure.id % 11 / 10)
     if self.plate then
         local says = tasks.greet(self.place.who) or words.bandSays
-        self.plate:say(says, 4 + #says * 0.05)
+        local seconds = 4 + #says * 0.05
+        people.listen(self.plate)
+        eye.listen(self.place, seconds + 0.2)
+        self.plate:say(says, seconds)
     elseif self.place.act == "idle" then
         self.place.act = "wave"                         -- and goes on with it, as so many do
         self.figure:play("Wave", self.place.pace)

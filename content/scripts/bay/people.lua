@@ -31,6 +31,12 @@ local function lean(x, y, z, face)
     return math.deg(math.atan(behind - ahead, long * 2)), (ahead + behind) / 2 - here
 end
 
+-- She listens to one at a time.
+function people.listen(plate)
+    if talker and talker ~= plate and talker:alive() then talker:hush() end
+    talker = plate
+end
+
 -- Whoever goes by the same name and sits beside him: she meets both.
 local function friend(body, who)
     for neighbour, other in pairs(bodies) do
@@ -77,8 +83,7 @@ local function body(neighbour)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
         local says = tasks.greet(who) or words.hero
-        if talker and talker ~= self.plate and talker:alive() then talker:hush() end          -- she listens to one at a time
-        talker = self.plate
+        people.listen(self.plate)
         self.place.beside = friend(self, who)
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
         eye.listen(self.place, seconds + 0.2, evening.lantern(who))

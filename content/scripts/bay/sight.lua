@@ -9,7 +9,7 @@ local sight = {}
 local bodies, inWay = {}, {}
 local fading = turns.new(4)
 local used = {}                                         -- doors and the like, by their numbers
--- All that can be meant, with where it is drawn: at, its lowest point; so many metres tall; and so many beside the middle.
+-- All that can be meant, with where it is drawn: at, its lowest point; so many metres tall; and so many beside the middle. What is broad is so on both sides.
 local targets = {}
 local over, picked, sign                                -- whom the mouse is over, and what it means
 local goal, meant                                       -- where a tap was that nobody has taken, and what it means
@@ -20,6 +20,7 @@ local isLaid = false                                    -- she is led by keys, a
 local outlined                                          -- who has an outline, as it is seen now
 local talks <const> = 5                                 -- metres, from farther away she would have to shout
 local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that still mean it, and that are drawn
+local slim <const> = 0.6                                -- metres, as broad as a thing may be to be clicked on like a body
 local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
 local finger <const> = 0.05                             -- of the height of a phone's picture, beside whatever a finger still means
 
@@ -29,7 +30,7 @@ function sight.add(body)
     bodies[body.id] = body
     fading:add(body)
     local hit, size = SceneObject("Hit", body.object.transform), body.look.size or 1
-    targets[body] = { at = body.place, tall = body.height * 0.93, drawn = drawn * size, wide = wide * size }
+    targets[body] = { at = body.place, tall = body.height * 0.93, drawn = drawn * size, wide = wide * size, side = 0 }
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
     shape.centre, shape.height, shape.radius = { 0, body.height / 2, 0 }, body.height, wide * size
@@ -37,7 +38,10 @@ function sight.add(body)
 end
 
 -- Anything that lies somewhere. What has no "use" is picked up by whoever walks over it.
-function sight.addPlace(one, at, tall, broad) targets[one] = { at = at, tall = tall, drawn = broad / 2, wide = broad } end
+function sight.addPlace(one, at, tall, broad)
+    local round = math.min(broad, slim)
+    targets[one] = { at = at, tall = tall, drawn = round / 2, wide = round, side = (broad - round) / 2 }
+end
 
 function sight.removePlace(one)
     targets[one] = nil
@@ -103,9 +107,13 @@ local function pick(at)
             local x, y = head.x - foot.x, head.y - foot.y
             local long = x * x + y * y
             if foot.z > 0 and head.z > 0 and long > 0 then
-                local along = math.max(0, math.min(1, ((at.x - foot.x) * x + (at.y - foot.y) * y) / long))
-                local pixels = math.sqrt((at.x - foot.x - along * x) ^ 2 + (at.y - foot.y - along * y) ^ 2)
-                local off = pixels * pixel * (foot.z + along * (head.z - foot.z))             -- metres; what is beside the camera is far from any pixel
+                local px, py, size = at.x - foot.x, at.y - foot.y, math.sqrt(long)
+                local up = (px * x + py * y) / long
+                local along = math.max(0, math.min(1, up))
+                local metres = pixel * (foot.z + along * (head.z - foot.z))                   -- of a pixel; what is beside the camera is far from any
+                local across = math.max(0, math.abs(px * y - py * x) / size - target.side / metres)
+                local pixels = math.sqrt(across ^ 2 + ((up - along) * size) ^ 2)
+                local off = pixels * metres
                 local counts = off < target.drawn and foot.z or (off < target.wide or pixels < reach) and far + off or math.huge
                 if counts < least and not (isHidden(from, place, tall) and isHidden(from, place, tall / 2)) then best, least = one, counts end
             end

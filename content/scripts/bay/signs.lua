@@ -2,14 +2,14 @@
 --     signs.add(boat.transform, "cove", "boat", function() … end)
 -- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
 local words, eye, sight, windows = require "bay.words", require "bay.eye", require "bay.sight", require "bay.windows"
-local things = require "bay.things"
+local things, figure = require "bay.things", require "bay.figure"
 local panels <const>, kind <const>, picture <const>, text <const> = HUDUberMeshUIUtils, 1, 3, 4
+local wide <const> = 0.6                                -- metres beside her that one reaches from behind her
 
 local signs = {}
 local sign = {}
 sign.__index = sign
-local waiting, byId, areAway = {}, {}, false
-local told                                              -- the one over something that a hint is about
+local waiting, byId = {}, {}
 
 function sign:alive() return not self.isClosed end
 
@@ -22,7 +22,7 @@ local function hang(one)
     if one.isClosed then return true end
     local id = panels.AddMeshUI(one.place, kind)
     if id < 0 then return false end
-    one.id, byId[id] = id, one
+    one.id, one.isSeen, byId[id] = id, true, one
     one:write()
     UT_ResourceUtils.LoadUObjectToID("sign-" .. one.picture .. ".sprite", 2, function(loaded)
         if one.id == id then panels.SetImage(id, picture, loaded) end
@@ -33,7 +33,7 @@ end
 
 function signs.init()
     panels.InitMeshuiMgr(function(id)
-        if not byId[id] or areAway then return end      -- nobody means what she doesn't see
+        if not byId[id] or not byId[id].isSeen then return end           -- nobody means what she doesn't see
         sight.take()
         byId[id].tapped()
     end)
@@ -61,15 +61,16 @@ function sign:close()
     self.id, self.isClosed = nil, true
 end
 
--- None lies over the face of somebody who speaks to her, or half behind a window, and none says what a hint says already.
+-- None lies over the face of somebody who speaks to her, half behind a window, or on her who stands before it; and none says what a hint says already.
 local function giveWay()
-    local isTime, one = eye.isListening or windows.isOpen, things.sign()
-    if isTime == areAway and one == told then return end
-    for id, each in pairs(byId) do
-        local was, is = areAway or each == told, isTime or each == one
-        if was ~= is then panels.Fade(id, was and 0 or 1, is and 0 or 1, 0.3) end
+    local isTime, told, from = eye.isListening or windows.isOpen, things.sign(), Camera.main.transform.position
+    for id, one in pairs(byId) do
+        local isSeen = not isTime and one ~= told and not figure.isBehindHer(one.place.position, from, 0, wide)
+        if isSeen ~= one.isSeen then
+            one.isSeen = isSeen
+            panels.Fade(id, isSeen and 0 or 1, isSeen and 1 or 0, 0.3)
+        end
     end
-    areAway, told = isTime, one
 end
 
 function signs.update()

@@ -331,10 +331,8 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         HObjectPool<FileDownloadJobInfo>.Push(info);
     }
 
-    static void Report(Action<string, int, bool>? callbacks, string fileName, int size, bool failed) {
-        foreach (var callback in Delegate.EnumerateInvocationList(callbacks))
-            try { callback(fileName, size, failed); } catch (Exception e) { AssetLogger.ReleaseLogError("ThreadActionFileMetaCall error: " + e); }
-    }
+    static void Report(Action<string, int, bool>? callbacks, string fileName, int size, bool failed) =>
+        callbacks.Tell(fileName, size, failed, "ThreadActionFileMetaCall error: ");
 
     // ---- for whoever looks after it ----
 

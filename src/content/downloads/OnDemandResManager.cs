@@ -1,3 +1,4 @@
+using Engine;
 using Vexmoor.Base;
 
 namespace Client.Content;
@@ -61,11 +62,7 @@ public class OnDemandResManager : Singleton<OnDemandResManager> {
     }
 
     void Report(string file, bool success) {
-        if (!_downloadCallbacks.Remove(file, out var callbacks) || callbacks == null) return;
-        foreach (var callback in Delegate.EnumerateInvocationList(callbacks))
-            try { callback(success); } catch (Exception e) {
-                AssetLogger.ReleaseLogError($"[OnDemandResManager] Callback exception for {file}: {e.Message}\n{e.StackTrace}");
-            }
+        if (_downloadCallbacks.Remove(file, out var callbacks)) callbacks.Tell(success, $"[OnDemandResManager] Callback exception for {file}: ");
     }
 
     /// <summary>Stops the downloads. Nobody is called back.</summary>

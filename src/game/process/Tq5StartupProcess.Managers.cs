@@ -20,6 +20,9 @@ namespace Client.Game;
 public sealed partial class Tq5StartupProcess {
     readonly OrderedSteps start;
 
+    /// <summary>The last scripts have ended, and the next ones are about to start.</summary>
+    public Action? ScriptsBegin;
+
     /// <summary>The steps that need what the start sequence itself holds.</summary>
     void Join(AreaSteps steps) {
         steps.Add("RD_RenderSetting", _renderSetting);
@@ -75,6 +78,7 @@ public sealed partial class Tq5StartupProcess {
     void _initGameLogicModule(bool m_bTestScence, bool bFirst, ObjectTranslator? objectTranslator) {
         lua = LA_LuaManager.Instance;
         _clearLuaEvn();                                 // what a failed start has left
+        ScriptsBegin.Tell();
         lua.Init(bFirst, objectTranslator);
         lua.DoRequire("launch");
         lua.DoLuaFunc("Launch", "Init", true, true, m_bTestScence ? true : null);

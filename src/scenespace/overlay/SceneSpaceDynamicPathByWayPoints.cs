@@ -145,6 +145,7 @@ public sealed class SceneSpaceDynamicPathByWayPoints {
                 return;
             }
             if (!AppendSegment(WayPoints[start], WayPoints[end], walkObj, smooth, bStatic)) continue;
+            if (end == WayPoints.Count - 1) AppendPoint(End); // no stretch follows that would begin there
             ErrorCode = PathFindErrorCode.None;
             return;
         }

@@ -55,16 +55,12 @@ public sealed class Loom : Component {
             _delayed.RemoveRange(left, _delayed.Count - left);
         }
         Run(_currentActions);
-        if (onRegisterUpdate is { } listeners) foreach (var listener in Delegate.EnumerateInvocationList(listeners)) Run(listener);
+        onRegisterUpdate.Tell();
         Run(_currentDelayed);
     }
 
     static void Run(List<Action> actions) {
-        foreach (var action in actions) Run(action);
+        foreach (var action in actions) action.Tell();
         actions.Clear();
-    }
-
-    static void Run(Action action) {
-        try { action(); } catch (Exception e) { Log.Exception(e); }
     }
 }

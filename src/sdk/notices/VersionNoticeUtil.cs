@@ -1,6 +1,5 @@
 using System.Collections;
 using System.Text.Json;
-using Client.Base;
 using Client.Content;
 using Engine;
 using Engine.Graphics;
@@ -25,7 +24,7 @@ public static class VersionNoticeUtil {
         Dictionary<string, string>? headers, Dictionary<string, string>? query, string? callbackKey);
 
     const int SuccessCode = 200, DirectAttempts = 3, DirectSeconds = 10, RetrySeconds = 2;
-    const string m_noticeListPath = "/notice-list", m_noticeDetailPath = "/notice-detail";
+    const string m_noticeListPath = "/notice-list", m_noticeDetailPath = "/notice-detail", Failed = ", Failed to invoke callback, error:";
 
     /// <summary>A notice on its way. Answers that come when it is no longer open are too late.</summary>
     internal sealed class Handle(VersionNotice notice, Action<VersionNotice>? allDone) {
@@ -76,14 +75,14 @@ public static class VersionNoticeUtil {
         if (_gmtGetFunc.Value is not { } get || m_noticeUrl.Length == 0) {
             if (!hasSaidNone) Log.Info("No notices: this game has no service for them");
             hasSaidNone = true;
-            Calls.Answer(() => Call(callback, null, "ShowNoticeList"));
+            Calls.Answer(() => callback.Tell(null, "ShowNoticeList" + Failed));
             return;
         }
         string url = FormFields.WithQuery(m_noticeUrl + m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone));
         get(url, (isOk, text) => {
             List<VersionNotice>? notices = null;
             if (isOk) TryParseListStr(text, out notices);
-            Call(callback, notices, "ShowNoticeList");
+            callback.Tell(notices, "ShowNoticeList" + Failed);
         }, null, null, null);
     }
 
@@ -100,7 +99,7 @@ public static class VersionNoticeUtil {
             if (!isOk || string.IsNullOrEmpty(text)) { Fail(handle, "no answer"); return; }
             if (ReadText(text, out string fault) is not { } data) { Fail(handle, fault); return; }
             notice.SetNoticeData(data);
-            Call(contentCallback, notice, "ShowNoticeContent");
+            contentCallback.Tell(notice, "ShowNoticeContent" + Failed);
             if (!open.Contains(handle)) return;
             foreach (var (usage, res) in notice.GetResMap()) Join(handle, usage, res, resCallback);
             handle.Missing--;
@@ -204,7 +203,7 @@ public static class VersionNoticeUtil {
     static void TakeRes(ResInfo wanted, byte[]? bytes) {
         wanted.notice.SetResContent(wanted.usage, bytes);
         if (wanted.Handle is { } handle) handle.Missing--;
-        Call(wanted.callback == null ? null : notice => wanted.callback.Tell(notice, wanted.usage), wanted.notice, "GetRes");
+        wanted.callback.Tell(wanted.notice, wanted.usage, "GetRes" + Failed);
     }
 
     /// <summary>
@@ -267,10 +266,6 @@ public static class VersionNoticeUtil {
     // It is gone before its callback runs, which may clear everything or open the next one.
     static void Finish(Handle handle) {
         open.Remove(handle);
-        Call(handle.AllDone, handle.Notice, "FinishAllDoneCallback");
-    }
-
-    static void Call<T>(Action<T>? callback, T value, string step) {
-        try { callback?.Invoke(value); } catch (Exception e) { GS_Debug.LogError($"{step}, Failed to invoke callback, error:{e.Message}\n{e.StackTrace}"); }
+        handle.AllDone.Tell(handle.Notice, "FinishAllDoneCallback" + Failed);
     }
 }

@@ -51,9 +51,7 @@ public partial class RD_VisibleBase {
     }
 
     /// <summary>A state has ended: what shall follow it begins.</summary>
-    public virtual void OnAnimEnd(RD_AnimationPlayConfig config) {
-        if (!string.IsNullOrEmpty(config.m_kEndStateName) && !m_bHasParent) PlayAnimationNew(config.m_kEndStateName, false, true, endState: null);
-    }
+    public virtual void OnAnimEnd(RD_AnimationPlayConfig config) { }
 
     public virtual bool CanPreloadAnimation() => false;
 

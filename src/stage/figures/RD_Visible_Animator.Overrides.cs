@@ -17,6 +17,7 @@ public partial class RD_Visible_Animator {
 
     /// <summary>Gives a state another clip as soon as that is there. Plays of the state wait for it.</summary>
     public override void OverrideAnimation(string state, string clipPath, int partType = 0) {
+        if (!m_bIsNotInPool) return;
         if (m_bUseDOTS) clipPath = ForJobs(clipPath);
         if (m_kLoadingOverrideClipsPath.GetValueOrDefault(state) == clipPath) return;
         _cancelLoadingOverrideAnim(state);
@@ -138,6 +139,9 @@ public partial class RD_Visible_Animator {
         var shared = m_kAnimatorComponent.Controller;
         m_kAnimatorComponent.Controller = m_kOverrideController = shared == ownController ? shared : ownController = new() { Name = Name, Basis = shared };
     }
+
+    // Of two requests for a layer the later one counts, also when the first still waits.
+    void DropWaiting(int layer) { if (m_kOverrideWaitingStateConfig?.Layer == layer) m_kOverrideWaitingStateConfig = null; }
 
     void PlayWaiting(string state) {
         if (m_kOverrideWaitingStateConfig is not { } waits || waits.State != state) return;

@@ -47,7 +47,7 @@ public partial class RD_Visible_Animator {
             m_kMixerPlayable = new();
             foreach (var playable in m_kPlayables.Values) m_kMixerPlayable.Set(playable.port, playable.clipPlayable);
         }
-        ConnectOutput(true);
+        ConnectOutput(!m_bIsDeactivate || !m_bUseClipPlayable);
         m_bPlayableInited = true;
     }
 
@@ -131,7 +131,10 @@ public partial class RD_Visible_Animator {
             return;
         }
         var config = m_kPrimaryLayer.m_kConfig;
-        if (config.m_kStateName == state && !bForce || m_kControllerData == null) return;
+        if (config.m_kStateName == state && !bForce || m_kControllerData == null) {
+            DropWaiting(0);
+            return;
+        }
         if (DataOf(state) == null && string.IsNullOrEmpty(_getClipPath(state))) {
             TellUnknown(state);
             return;
@@ -161,7 +164,10 @@ public partial class RD_Visible_Animator {
             m_kLayers.Add(layer, on = new());
             on.Init(Transform, m_bUseDOTS);
         }
-        if (on.m_kConfig.m_kStateName == state && !bForce) return;
+        if (on.m_kConfig.m_kStateName == state && !bForce) {
+            DropWaiting(layer);
+            return;
+        }
         if (DataOf(state) == null) {
             TellUnknown(state);
             return;
@@ -172,10 +178,22 @@ public partial class RD_Visible_Animator {
         KeepActive(on);
     }
 
+    /// <summary>What comes without anybody's wish: a request that waits for its clip still gets its turn.</summary>
+    protected void PlayByItself(string state, bool bForce) {
+        var waits = m_kOverrideWaitingStateConfig;
+        PlayAnimationNew(state, bForce, true, endState: null);
+        m_kOverrideWaitingStateConfig = waits ?? m_kOverrideWaitingStateConfig;
+    }
+
+    public override void OnAnimEnd(RD_AnimationPlayConfig config) {
+        if (!string.IsNullOrEmpty(config.m_kEndStateName) && !m_bHasParent) PlayByItself(config.m_kEndStateName, false);
+    }
+
     // Who waits for the end of what played until now hears of it first. He may ask for something himself, or give the figure back: then it is false.
     bool Enter(RD_AnimationLayer layer, in PlayRequest wanted) {
         layer.Interrupt();
         if (!m_bPlayableInited) return false;
+        DropWaiting(wanted.Layer);
         var config = layer.m_kConfig;
         (config.m_kStateName, config.m_kLayer, config.m_bPlayLoop) = (wanted.State, wanted.Layer, wanted.Loop);
         (config.m_kDesireAnimeLength, config.m_kEndStateName, config.m_kOnAnimFirstEnd) = (wanted.Length, wanted.EndState, wanted.FirstEnd);
@@ -331,13 +349,18 @@ public partial class RD_Visible_Animator {
         ListPool<Action?>.Push(waiting);
     }
 
-    void DropWaitingClips() {
+    // Gives those who wait for one, to be told by the caller.
+    Action? DropWaitingClips() {
         stays++;
         m_iPreloadingClipCount = 0;
         foreach (var context in m_kLoadingClipContexts) CallOff(context);
         m_kLoadingClipContexts.Clear();
-        if (m_kPreloadAnimCallbacks.Count > 0) foreach (long key in m_kPreloadAnimCallbacks.Keys.ToArray()) _onPreloadAnimClipLoaded(key);
-        foreach (var late in m_kPreloadAnimCallbacks.Values) ListPool<Action?>.Push(late);       // who asks a figure that is going has had an answer
+        Action? waits = null;
+        foreach (var callbacks in m_kPreloadAnimCallbacks.Values) {
+            foreach (var callback in callbacks) waits += callback;
+            ListPool<Action?>.Push(callbacks);
+        }
         m_kPreloadAnimCallbacks.Clear();
+        return waits;
     }
 }

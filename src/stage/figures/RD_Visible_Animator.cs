@@ -74,13 +74,13 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
 
     public override void OnReleaseToPool() {
         if (!m_bIsNotInPool) return;
-        Action? waits = null;                           // for the end of what it plays
+        Action? waits = null;                           // for the end of what it plays, and for clips
         foreach (var layer in m_kLayers.Values) waits += layer.TakeFirstEnd();
         ReleaseJobController();
         ForgetOverrides();
         foreach (var layer in m_kLayers.Values) layer.Release();
         _destroyPlayable();
-        DropWaitingClips();
+        waits += DropWaitingClips();
         ReleaseController();
         ReleaseHeld(RD_AnimationStateAdditionalDataPool.Instance, ref heldAdditional);
         base.OnReleaseToPool();
@@ -225,7 +225,7 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
     public override void Tick_CheckLoaded() {
         if (!IsLoaded()) return;
         BeginPlaying();
-        if (HasAnimationData(IdleStateName)) PlayAnimationNew(IdleStateName, true, true, endState: null);
+        if (HasAnimationData(IdleStateName)) PlayByItself(IdleStateName, true);
         AllDataLoadedInvoke();
     }
 

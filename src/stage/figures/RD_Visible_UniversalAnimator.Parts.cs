@@ -172,7 +172,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
             if (m_kLoadingPartVisibles.ContainsKey(type) || m_kLoadingPartRenderers.ContainsKey(type)) PutOn(type);
         lastRootPos = default;
         BeginPlaying();
-        if (HasAnimationData(IdleStateName)) PlayAnimationNew(IdleStateName, true, true, endState: null);
+        if (HasAnimationData(IdleStateName)) PlayByItself(IdleStateName, true);
         AllDataLoadedInvoke();
     }
 

@@ -59,6 +59,14 @@ public sealed class SharingTests {
         Assert.Equal("region", Last(1, [.. Enumerable.Range(0, 40).Select(static i => ("region", $"192.0.2.{i}", 1.0)), ("modest", "198.51.100.1", 1)]));
     }
 
+    /// <summary>However many come from one place, they don't go before others because each of them has had little.</summary>
+    [Fact]
+    public void Where_time_is_short_those_come_last_who_have_had_most_of_it_together() {
+        (string From, double Had)[] all = [.. Enumerable.Repeat(("192.0.2.1", 1.0), 50), ("198.51.100.1", 5), ("198.51.100.1", 3)];
+        var order = Networks.LeastFirst(all, static one => Networks.Of(IPAddress.Parse(one.From)), static one => one.Had);
+        Assert.Equal([3, 5, 1], order.Take(3).Select(static one => one.Had));
+    }
+
     [Fact]
     public void A_place_in_a_full_town_belongs_to_a_player() {
         var places = new Places(40);

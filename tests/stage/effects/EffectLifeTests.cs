@@ -138,6 +138,29 @@ public sealed class EffectLifeTests : EffectTest {
     }
 
     [Fact]
+    public void What_its_parts_made_at_their_start_is_there_for_the_next_one_too() {
+        var template = Template("house");
+        SceneObject smoke = new("Smoke", template.Transform), sign = new("Sign", template.Transform), wall = new("Wall", template.Transform);
+        smoke.Add<LineRenderer>();
+        smoke.Add<RD_SmokeTrail>();
+        sign.Add<MeshRenderer>();
+        sign.Add<RD_SimpleAtlasRender>().m_kShader = Shader.Find("Standard");
+        wall.Add<MeshRenderer>().Material = new(Shader.Find("Standard"));
+        var dissolve = wall.Add<RD_MapDissolve>();
+        (dissolve.target, dissolve.dissovleValue) = (wall.Transform, 0.5f);
+        for (int at = 0; at < 200; at += 100) {
+            var gfx = Take("house");
+            gfx.Transform.Position = new(at, 0, 0);
+            Run(1);
+            var line = gfx.SceneObject.GetBelow<LineRenderer>()!;
+            Assert.InRange(line.GetPoint(line.PointCount - 1).X, at - 10, at + 10);
+            Assert.True(gfx.SceneObject.GetBelow<RD_SimpleAtlasRender>()!.SceneObject.Get<MeshRenderer>()!.Mesh.Alive());
+            Assert.Equal(0.5f, gfx.SceneObject.GetBelow<RD_MapDissolve>()!.SceneObject.Get<MeshRenderer>()!.Material!.GetFloat("_DissolveValue"));
+            gfx.Deactive();
+        }
+    }
+
+    [Fact]
     public void Who_begins_an_effect_that_was_given_back_does_no_harm_to_the_next_one() {
         Template("spark");
         var gfx = Take("spark");

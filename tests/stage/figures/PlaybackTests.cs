@@ -127,6 +127,42 @@ public sealed class PlaybackTests : EngineTest {
     }
 
     [Fact]
+    public void A_later_play_counts_while_one_waits_for_its_other_clip_but_not_what_follows_by_itself() {
+        foreach (string clip in (string[])["late.anim", "later.anim"]) wardrobe.Things[clip] = static () => Wardrobe.Clip(2);
+        figure.OverrideAnimation("Bow", "late.anim");
+        figure.PlayAnimationNew("Bow", true);
+        figure.PlayAnimationNew("Jump", true);
+        wardrobe.Step(3);
+        Assert.Equal("Jump", Plays);
+        figure.OverrideAnimation("Bow", "later.anim");
+        figure.PlayAnimationNew("Bow", true);
+        for (int i = 0; i < 3; i++) RD_Utils.TickAnimators(0.2f);
+        Assert.Equal("Idle", Plays);
+        wardrobe.Step(2);
+        Assert.Equal("Bow", Plays);
+    }
+
+    [Fact]
+    public void One_that_is_switched_off_stays_as_it_is_when_more_of_it_has_come() {
+        figure.Deactivate();
+        figure.RegisterAllAssetsLoadedCallback(null);
+        wardrobe.Step(3);
+        Assert.Null(figure.AnimatorComponent!.Source);
+        figure.Activate();
+        Assert.NotNull(figure.AnimatorComponent!.Source);
+    }
+
+    /// <summary>Nobody would let go of it.</summary>
+    [Fact]
+    public void One_that_is_given_back_takes_no_other_clip_from_those_who_hear_of_it() {
+        wardrobe.Things["late.anim"] = static () => Wardrobe.Clip(1);
+        figure.PreloadAnimationByPath("late.anim", () => figure.OverrideAnimation("Nod", "late.anim"));
+        figure.PlayAnimationNew("Bow", true, onAnimFirstEnd: () => figure.OverrideAnimation("Bow", "late.anim"));
+        wardrobe.GiveBack(wardrobe.Handle);
+        Assert.False(figure.HasLoadingOverrideState("Bow") || figure.HasLoadingOverrideState("Nod"));
+    }
+
+    [Fact]
     public void Clips_keep_their_places_when_one_goes() {
         figure.OverrideAnimation("Bow", "deep-bow.anim");
         foreach (string state in (string[])["Bow", "Jump", "Nod", "Jump"]) {
@@ -136,6 +172,38 @@ public sealed class PlaybackTests : EngineTest {
         }
         var mixer = (MotionMixer)figure.AnimatorComponent!.Source!;
         Assert.Contains(figure.m_kLayers[0].m_kConfig.m_kClipPlayable, Enumerable.Range(0, mixer.Count).Select(mixer.Get));
+    }
+
+    [Fact]
+    public void A_plain_figure_can_leave_its_states_to_a_controller() {
+        var data = MemoryPackSerializer.Deserialize<RD_AnimationControllerData>(Wardrobe.States(("Idle", "", 1), ("Bow", "", 0.5f), ("Wave", "", 0.5f)))!;
+        data.m_bUseClipPlayable = false;
+        wardrobe.Files["crane.bytes"] = MemoryPackSerializer.Serialize(data);
+        var controller = new MotionController {
+            States = [new() { Name = "Idle", Clip = Wardrobe.Clip(1) }, new() { Name = "Bow", Clip = Wardrobe.Clip(0.5f) }, new() { Name = "Wave", Layer = 2 }],
+        };
+        wardrobe.Things["crane.prefab"] = () => {
+            var crane = new SceneObject("crane") { Active = false }.Add<RD_Visible_Animator>();
+            (crane.m_kControllerDataPath, crane.m_kAnimationStateAdditionalDataPath) = ("crane.bytes", "more.bytes");
+            (crane.m_kAnimatorComponent = crane.SceneObject.Add<Animator>()).Controller = controller;
+            return crane.SceneObject;
+        };
+        RD_Visible_Animator? crane = null;
+        UT_PrefabPoolManager.Instance.AllocAsyncToSceneNode(UT_PrefabPoolManager.PrefabType.PT_MODEL, "crane.prefab", (node, _) => {
+            (crane = node!.Get<RD_Visible_Animator>()!).LoadController();
+            crane.Init();
+            crane.RegisterAllAssetsLoadedCallback(null);
+        });
+        wardrobe.Step(3);
+        int heard = 0;
+        crane!.PlayAnimationNew("Bow", true, onAnimFirstEnd: () => heard++);
+        crane.PlayLayerAnimation("Wave", 2, true, endState: null, onAnimFirstEnd: () => heard++);
+        crane.OverrideAnimation("Bow", "deep-bow.anim");
+        wardrobe.Step(3);
+        string? On(int layer) => crane.m_kLayers[layer].m_kConfig.m_kStateName;
+        Assert.Equal((0, "Bow", "Wave", 2), (heard, On(0), On(2), crane.GetAnimationLength("Bow")));
+        wardrobe.Step(5);
+        Assert.Equal((2, "Idle"), (heard, On(0)));
     }
 
     [Fact]

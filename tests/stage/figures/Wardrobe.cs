@@ -111,9 +111,6 @@ sealed class Wardrobe : IResourceLoad, IDisposable {
     }
 
     public void Dispose() {
-        RD_AnimationControllerDataPool.Instance.Update(true);
-        RD_AnimationStateAdditionalDataPool.Instance.Update(true);
-        RD_AnimationClipPool.Instance.Clear(false);
         RD_Utils.UnInit();
         (RD_RenderSetting.m_kResourceLoder, CoreSetting.m_kResourceLoader) = (null, null);
     }

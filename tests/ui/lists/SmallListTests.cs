@@ -35,6 +35,24 @@ public sealed class SmallListTests : EngineTest {
     }
 
     [Fact]
+    public void Views_follow_their_content_for_their_next_user_too() {
+        var template = new SceneObject("view", Mouse.NewCanvas().Transform) { Active = false };
+        var content = Mouse.Plate(template.Transform, 0, 0, 300, 300);
+        template.Add<LayoutElement>();
+        var (wide, wished) = (template.Add<UIAdaptionScrollRectWidth>(), template.Add<UIAdaptionScrollRect>());
+        (wide.MaxWidth, wide.scrollContent, wished.MaxWidth, wished.MaxHeight, wished.scrollContent) = (200, content, 150, 250, content);
+        var view = template.CopyForReuse();
+        for (int user = 0; user < 2; user++) {
+            view.Active = true;
+            view.Settle();
+            App.RunFrames(2);
+            Assert.Equal((200, new(150, 250)), (((UIRect)view.Transform).Size.X, view.Get<LayoutElement>()!.PreferredSize));
+            view.Active = false;
+            view.Renew();
+        }
+    }
+
+    [Fact]
     public void Lists_side_by_side_scroll_together() {
         ScrollRig first = new(), second = new();
         LoopList[] lists = [first.Add<LoopList>(), second.Add<LoopList>()];
@@ -149,5 +167,20 @@ public sealed class SmallListTests : EngineTest {
         ((UIRect)text.Transform).Size = new(100, 40);
         App.RunFrames(20);
         Assert.Equal(-50, At());
+    }
+
+    [Fact]
+    public void A_carousel_that_closes_in_the_middle_of_a_drag_stands_at_an_item() {
+        var screen = Mouse.NewCanvas();
+        var view = Mouse.Plate(screen.Transform, 400, 300, 500, 100).SceneObject;
+        var carousel = view.Add<Carousel>();
+        carousel.CellTemplate = Mouse.Plate(screen.Transform, 0, 0, 50, 50).SceneObject;
+        carousel.Count = 10;
+        carousel.ScrollTo(4, 0);
+        Mouse.Press(400, 300);
+        Mouse.Pull(350, 300);
+        view.Active = false;
+        Assert.Equal((carousel.SelectedItem, true), (carousel.Position, carousel.Position is 4 or 5));
+        Mouse.Release();
     }
 }

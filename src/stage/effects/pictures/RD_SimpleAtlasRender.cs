@@ -7,7 +7,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>Shows one picture of an atlas on a quad of its own, as its fields say at the moment.</summary>
-public sealed partial class RD_SimpleAtlasRender : Component {
+public sealed partial class RD_SimpleAtlasRender : Component, IRenewed {
     const float PixelsPerUnit = 64;
 
     static readonly ValueName alphaId = "_Alpha", colour = "_Color", scale = "_Scale", rotate = "_Rotate";
@@ -34,6 +34,11 @@ public sealed partial class RD_SimpleAtlasRender : Component {
     bool m_bIsValid;
 
     public bool IsValid() => m_bIsValid;
+
+    void IRenewed.Renew() {
+        m_bIsValid = false;
+        StartAgain();                                   // its renderer has lost the mesh
+    }
 
     // One that stands in a scene has nobody else who builds it.
     protected override void OnStart() { if (!m_bIsValid) Build(); }

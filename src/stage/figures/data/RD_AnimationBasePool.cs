@@ -10,8 +10,10 @@ public abstract class RD_AnimationBasePool<T, TData, TWrapData>
     where T : RD_AnimationBasePool<T, TData, TWrapData>, new()
     where TData : class
     where TWrapData : RD_AnimationDataBasePoolWrapData<TData>, new() {
+    static readonly PerRun<T> only = new(static () => new());
+
     /// <summary>The only one of its kind.</summary>
-    public static T Instance { get; } = new();
+    public static T Instance => only.Value;
 
     protected readonly ObjectPool<TWrapData> m_kPool;
     protected readonly Dictionary<string, TWrapData> m_kWrapDataMap = [];
