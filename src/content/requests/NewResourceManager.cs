@@ -33,10 +33,6 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
     public override bool Init() {
         AssetLogger.ReleaseLog("NewResourceManager.Init: " + IsInited);
         if (!isOfThisRun.Value) ForgetRun();
-        if (IsInited) {
-            if (preloads is { } result) OnInitRetCallback.Tell(result);         // else whoever waits hears of it when they are there
-            return true;
-        }
         PatchedCache.Instance.Init();
         AssetLoader.Instance.Init();
         SceneLoadManager.Instance.Init();
@@ -44,6 +40,10 @@ public partial class NewResourceManager : Singleton<NewResourceManager> {
         DynamicResManager.Instance.Init();
         OnDemandResManager.Instance.Init();
         PrefabPoolManager.Instance.Init();
+        if (IsInited) {                                 // only what an update has ended meanwhile was missing
+            if (preloads is { } result) OnInitRetCallback.Tell(result);         // else whoever waits hears of it when they are there
+            return true;
+        }
         PreLoadBundles();
         return base.Init();
     }

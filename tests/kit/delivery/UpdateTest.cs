@@ -95,9 +95,9 @@ public abstract class UpdateTest : ResourceTest {
     /// <summary>How the update ended; none while it runs, or when the player has quit.</summary>
     protected (bool Success, AbortPipelineErrorCode Error)? Ended => starter!.Ended;
 
-    /// <summary>As if the program had just been started.</summary>
-    protected void StartLauncher() {
-        Leave();
+    /// <summary>As if the program had just been started, unless it comes out of the game.</summary>
+    protected void StartLauncher(bool isFirst = true) {
+        if (isFirst) Leave();
         RuntimeConst.SetFolders(Vfs, Folder + "/patch");
         GameVersionProxy.SetImplementHandler(new Version());
         starter = new SceneObject("Launcher").Add<Starter>();

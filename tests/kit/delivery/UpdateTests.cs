@@ -248,6 +248,17 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
+    public void A_game_that_was_at_its_launcher_again_still_fetches_what_it_needs() {
+        LeaveOutLighthouse("1");
+        Update(3);
+        Restart();
+        StartLauncher(isFirst: false);
+        RunToEnd();
+        Resources.Init();
+        Assert.True(Load("log.txt").Asset is "all quiet", Last);
+    }
+
+    [Fact]
     public void A_package_that_did_not_come_before_she_went_on_comes_with_the_next_start() {
         LeaveOutLighthouse("lighthouse");
         Offer(3);

@@ -106,6 +106,7 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
     public override void OnPatchBegin() {
         _hotUpdateStartTime = Now;
         ReportActionData(ReportActionDefine.game_hotupdate_start, null);
+        DownloadManager.Instance.Uninit();              // of a game that has come back to its launcher
         RuntimeUtils.IsLauncherStage = true;
         try {
             PatchedCache.Instance.Init();
