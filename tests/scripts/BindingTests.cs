@@ -137,6 +137,7 @@ public class BindingTests : EngineTest {
     [InlineData("local o = SceneObject('a') o:destroyNow() o:copy()", "test.lua:1: the SceneObject \"a\" is destroyed")]
     [InlineData("SceneObject.copy()", "a SceneObject must stand before the \":\", not nil")]
     [InlineData("Scene.findTagged('x', { 5 })", "test.lua:1: bad argument 2 of findTagged: in element 1: a SceneObject is needed, not a number")]
+    [InlineData("GlobalEventManager.SetTypeMapping({ [7] = 'Nonsense' })", "bad argument 1 of SetTypeMapping: in element 7: there is no class \"Nonsense\"")]
     [InlineData("Rect(0, 0, 2, 2):overlaps({ 1, 'x' })", "test.lua:1: bad argument 1 of overlaps: in a Rect: a number is needed, not a string")]
     [InlineData("Rect(0, 0, 2, 2):overlaps({ 1, 0/0 })", "test.lua:1: bad argument 1 of overlaps: in a Rect: a number is needed, not nan (0/0)")]
     [InlineData("SceneObject('a').transform.position = Vector3(1, 0/0, 1)", "test.lua:1: its y must be a number, not nan (0/0)")]

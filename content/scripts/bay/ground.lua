@@ -6,7 +6,8 @@ local solid <const> = UT_Layer.MASK_DEFAULT | walls     -- people are passed rou
 
 -- Where the sole of a foot touches beside its middle, on two sides at a time.
 local sole <const> = { { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
-local steep <const>, taller <const> = 0.4, 0.8          -- how much a floor looks up at least, and metres above a step where no foot gets
+local steep <const>, flat <const> = 0.4, 0.8            -- how much a floor looks up at least, and one that bears a single side of a foot
+local taller <const> = 0.8                              -- metres above a step where no foot gets
 
 local function touch(x, y, z, depth)
     local from = fall.origin
@@ -18,20 +19,22 @@ end
 -- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none. Beside the middle only a floor
 -- counts, and neither the side of a barrel nor what is inside of it: nobody climbs what a foot touches. What only one side is on bears her at an edge, where
 -- it goes down by more than a step: nobody hovers beside a low plinth, nor falls between two planks. Last comes whether it is no
--- floor, but the face of a wall, which leans a little.
+-- floor, but the face of a wall, which leans a little, or the round edge above it.
 function ground.below(x, y, z, depth)
     local top, on = touch(x, y, z, depth)
     local edge, onEdge, before
+    local least = math.huge
     for number, place in ipairs(sole) do
         local height, hit = touch(x + place[1], y + taller, z + place[2], depth + taller)
+        least = math.min(least, height or -math.huge)
         if not hit or height > y or hit.normal.y <= steep then height = nil end
-        if height and (not edge or height > edge) then edge, onEdge = height, hit end
+        if height and hit.normal.y > flat and (not edge or height > edge) then edge, onEdge = height, hit end
         local both = number % 2 == 0 and height and before and math.min(height, before)
         if both and (not top or both > top) then top, on = both, hit end
         before = height
     end
     if edge and (not top or edge > top + ground.step) then top, on = edge, onEdge end
-    return top, on and on.collider.name, on ~= nil and on.normal.y <= steep
+    return top, on and on.collider.name, on ~= nil and on.normal.y <= (least < top - ground.step and flat or steep)
 end
 
 -- Her body, from what is too high for a foot up to the chest. Where something has come too close to that, only her very middle counts.

@@ -105,7 +105,7 @@ public partial class Carousel : Component, IPointerDrag, IRenewed {
     public virtual void OnEndDrag(PointerEvent e) {
         if (drag != e) return;
         drag = null;
-        if (count > 0) ScrollTo(Math.Clamp((int)MathF.Round(position + speed * LookAhead), 0, count - 1));
+        if (count > 0) ScrollTo(Math.Clamp((int)MathF.Round(position + speed * LookAhead), 0, count - 1)); else Position = 0;
     }
 
     // In items along the view.
@@ -207,7 +207,7 @@ public partial class Carousel : Component, IPointerDrag, IRenewed {
 
     /// <inheritdoc/>
     protected override void OnDisabled() {
-        drag = null;
+        if (drag != null) OnEndDrag(drag);
         if (target >= 0) Arrive();
     }
 }

@@ -14,6 +14,9 @@ public sealed class Tq5Manifest {
     /// <summary>Reads it, if nobody has.</summary>
     public static void Setup() => _ = Current;
 
+    /// <summary>An update may have brought another one.</summary>
+    public static void Forget() => _manifest.Remove(RuntimeConst.Folders);
+
     static Tq5Manifest Current => _manifest.GetValue(RuntimeConst.Folders, static _ => LoadManifest());
 
     public static Tq5Manifest LoadManifest() {

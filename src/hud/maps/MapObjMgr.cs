@@ -54,7 +54,7 @@ public sealed class MapObjMgr : MSingleton<MapObjMgr> {
     /// <summary>What the maps are drawn with has come. Views that were made before can draw from now on.</summary>
     public void InitResources(MapConfigData? kMapConfigData, Material? kMapSpriteMeshMaterial, Material? kMapBgMeshMaterial) {
         (MapConfigData, MapSpriteMeshMaterial, MapBgMeshMaterial, ResourceReady) = (kMapConfigData, kMapSpriteMeshMaterial, kMapBgMeshMaterial, true);
-        foreach (var view in m_kMapViews.Values) if (view.Renderer == null) view.InitRenderer();
+        foreach (var view in m_kMapViews.Values) view.InitRenderer();
     }
 
     /// <summary>Ends all views and forgets what they were drawn with: the next start of the HUD brings it anew.</summary>
@@ -104,10 +104,9 @@ public sealed class MapObjMgr : MSingleton<MapObjMgr> {
 
     /// <summary>The view of that number, made if there is none.</summary>
     public MapView CreateMapView(ulong id) {
-        if (m_kMapViews.TryGetValue(id, out var known)) return known;
-        var view = new MapView(id.ToString());
-        if (ResourceReady) view.InitRenderer();
-        return m_kMapViews[id] = view;
+        if (!m_kMapViews.TryGetValue(id, out var view)) m_kMapViews[id] = view = new(id.ToString());
+        view.InitRenderer();                            // also one that has ended itself
+        return view;
     }
 
     /// <summary>The view of that number, or none.</summary>

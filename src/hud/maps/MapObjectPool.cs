@@ -141,13 +141,9 @@ public sealed class MapObjectPool {
         m_kRmList.Clear();
     }
 
+    // Its number still stands for it, and may be asked for again.
     public void Uninit() => Clear();
-
-    /// <summary>Ends the pool.</summary>
-    public void Release() {
-        Clear();
-        (m_kObjDicByType, m_iTypeCount) = ([], 0);
-    }
+    public void Release() => Clear();
 
     // An idle one holds no object of a scene.
     static MapObjData Emptied(MapObjData data) {

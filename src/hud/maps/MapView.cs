@@ -36,8 +36,9 @@ public sealed partial class MapView(string kName) {
 
     public override string ToString() => kName;
 
-    /// <summary>Makes its meshes, once there is something to draw them with.</summary>
+    /// <summary>Makes its meshes, if there is something to draw them with. Views do so by themselves.</summary>
     public void InitRenderer() {
+        if (m_kRenderer != null || !MapObjMgr.singleton.ResourceReady) return;
         m_kRenderer = new(kName);
         m_kRenderer.Init(m_kConfig);
         m_kRenderer.CreateDecorateMesh();
@@ -155,7 +156,7 @@ public sealed partial class MapView(string kName) {
     public void OnLateUpdate() { }
     public void Uninit() => Release();
 
-    /// <summary>Ends the view.</summary>
+    /// <summary>Ends the view. It is as new when somebody asks for its number again.</summary>
     public void Release() {
         foreach (ulong id in m_kTextNodeByObjId.Keys) m_kTextReleaseList.Add(id);
         ReleaseTexts();
@@ -163,7 +164,7 @@ public sealed partial class MapView(string kName) {
         m_kRenderer?.Release();
         ClearTypeFilter();
         ClearObjFilter();
-        (m_kRenderer, m_kConfig, m_kObjectPool, m_bActive) = (null, new() { BackgroundImage = "" }, null, false);
+        (m_kRenderer, m_kConfig, m_kObjectPool, m_bActive, m_eFilterMode) = (null, new(), null, false, default);
         (m_kPlayerPosTextX, m_kPlayerPosTextY, m_kPlayerPosInputX, m_kPlayerPosInputY, m_kMapFlag, m_kMapMoveNode) = (null, null, null, null, null, null);
     }
 }

@@ -22,14 +22,15 @@ public static class IdManager {
         return ToHexStringLower(id);
     }
 
-    public static byte[] StrToBin(string text) =>
-        text.AsSpan().ContainsAnyExceptInRange('\0', '\xFF') ? [0, .. Encoding.UTF8.GetBytes(text)] : s_enconding.GetBytes(text);
+    public static byte[] StrToBin(string text) => IsWide(text) ? [0, .. Encoding.UTF8.GetBytes(text)] : s_enconding.GetBytes(text);
+
+    static bool IsWide(string text) => text.AsSpan().ContainsAnyExceptInRange('\0', '\xFF');
 
     /// <summary>Writes the text's bytes at <paramref name="offset"/> and returns their number.</summary>
     public static int StrToBin(string text, byte[] buffer, int offset) {
-        byte[] bytes = StrToBin(text);
-        bytes.CopyTo(buffer, offset);
-        return bytes.Length;
+        if (!IsWide(text)) return s_enconding.GetBytes(text, 0, text.Length, buffer, offset);
+        buffer[offset] = 0;
+        return 1 + Encoding.UTF8.GetBytes(text, 0, text.Length, buffer, offset + 1);
     }
 
     public static string BinToStr(ReadOnlySpan<byte> bytes) => bytes is [0, .. var rest] ? Encoding.UTF8.GetString(rest) : s_enconding.GetString(bytes);

@@ -57,7 +57,8 @@ static unsafe class Collections {
         lua_pushnil(state);
         while (lua_next(state, index) != 0) {
             int top = lua_gettop(state);
-            map[Read.As(state, top - 1, parts[0])!] = Read.As(state, top, parts[1]);
+            try { map[Read.As(state, top - 1, parts[0])!] = Read.As(state, top, parts[1]); }
+            catch (LuaArgumentException e) when (e.Index >= top - 1) { throw e.Inside(index, $"element {Read.Any(state, top - 1)}"); }
             Pop(state);
         }
         return map;

@@ -17,7 +17,7 @@ public class Login {
     /// <summary>Finds out who the player is, now or later.</summary>
     public virtual void DoLogin(LoginChannel channel, bool clearToken) {
         if (clearToken) ZkSDKLogin.Forget();
-        if (IsConfigValid()) ZkSDKLogin.AskModule(channel);
+        if (IsConfigValid()) ZkSDKLogin.AskModule(channel.GetSdkId());
         else Fail(ResultCode.ERROR, "Config Error");
     }
 

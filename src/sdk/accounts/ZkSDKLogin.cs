@@ -31,7 +31,7 @@ public static partial class ZkSDKLogin {
     internal static LoginFlow? Open { get; private set; }
 
     // Calls that the platform's modules haven't answered yet.
-    static readonly Dictionary<LoginChannel, int> asked = [];
+    static readonly Dictionary<string, int> asked = [];
 
     static string TokenKey => WorldServer.Seat.Of(Env.apiHost + "token");
 
@@ -93,8 +93,6 @@ public static partial class ZkSDKLogin {
         Calls.Answer(() => { if (Open == flow) OnLoginRet(code, message, "", type); });
     }
 
-    internal static bool IsOpen(LoginType type, LoginChannel channel) => Open?.Type == type && Open.Channel == channel;
-
     static void Start(LoginChannel channel, bool clearToken, Dictionary<string, string>? extra) => Serve(channel, "DoLogin", way => {
         way.extraInfo = extra;
         way.DoLogin(channel, clearToken);
@@ -117,9 +115,18 @@ public static partial class ZkSDKLogin {
     // ---- who it is
 
     /// <summary>Lets a module of the platform find it out.</summary>
-    internal static void AskModule(LoginChannel channel) {
-        asked[channel] = asked.GetValueOrDefault(channel) + 1;
-        ZkSDKProxy.Call(channel.GetSdkId(), Login.FUN_NAME, "");
+    internal static void AskModule(string module, string parameters = "") {
+        asked[module] = asked.GetValueOrDefault(module) + 1;
+        ZkSDKProxy.Call(module, Login.FUN_NAME, parameters);
+    }
+
+    /// <summary>Notes that a module has answered. True when it has failed for a sign-in before the last one.</summary>
+    internal static bool IsEarlierFailure(string module, ZkSDKBaseRet result) {
+        int open = asked.GetValueOrDefault(module);
+        asked[module] = Math.Max(0, open - 1);
+        if (open <= 1 || result.IsSuccess()) return false;
+        Log.I(TAG, "It was about an earlier sign-in");
+        return true;
     }
 
     sealed class LoginCallback : ISDKCallback {
@@ -133,10 +140,7 @@ public static partial class ZkSDKLogin {
             Log.E(TAG, "sdkId is not a login channel :" + sdkId);
             return;
         }
-        int open = asked.GetValueOrDefault(channel);
-        asked[channel] = Math.Max(0, open - 1);
-        if (open > 1 && !result.IsSuccess()) Log.I(TAG, "It was about an earlier sign-in");
-        else if (Open?.Channel == channel) Serve(channel, "OnAuthResult", way => way.OnAuthResult(channel, result));
+        if (!IsEarlierFailure(channel.GetSdkId(), result) && Open?.Channel == channel) Serve(channel, "OnAuthResult", way => way.OnAuthResult(channel, result));
     }
 
     /// <summary>Shows the servers what a way to sign in has found out.</summary>

@@ -11,6 +11,12 @@ static class DragCopies {
         foreach (var part in copy.GetAllBelow<IPointerHover>(includeInactive: true)) ((Component)part).Enabled = false;
     }
 
+    /// <summary>The original may be stretched over its place, or held by a corner of it. The copy is as large, and held by the middle of the canvas.</summary>
+    public static void Free(UIRect copy, UIRect original) {
+        copy.SetAnchors(new(0.5f), new(0.5f));
+        copy.SizeDelta = original.Size;
+    }
+
     /// <summary>Pointers meet it, also when there is nothing to see.</summary>
     public static void MakeTarget(SceneObject copy) => (copy.Get<Graphic>() ?? copy.Add<UIEmpty>()).PointerTarget = true;
 

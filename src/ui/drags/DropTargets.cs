@@ -8,13 +8,14 @@ namespace Client.UI;
 /// <summary>The place to drop something on that a pointer is over: it hears when the pointer comes and goes.</summary>
 struct DropTargets {
     UIDragTrigger? entered;
+    List<PointerHit>? found;
 
     /// <summary>An event of nobody, where the mouse is.</summary>
     public static PointerEvent EventAtMouse(SceneObject? over = null) => new() { Position = Input.MousePosition, Entered = over };
 
-    /// <summary>Looks what lies behind the dragged object now.</summary>
-    public void Follow(SceneObject dragged) {
-        var now = Behind(dragged);
+    /// <summary>Looks what lies behind the dragged object now: under this pointer, or the one whose turn it is.</summary>
+    public void Follow(SceneObject dragged, PointerEvent? pointer = null) {
+        var now = Behind(dragged, pointer == null ? Pointer.Hits : found = Pointer.Cast(pointer.Position, found));
         if (now == entered) return;
         var e = EventAtMouse(now?.SceneObject);
         Leave(e);
@@ -29,8 +30,7 @@ struct DropTargets {
         if (left.Alive()) left.OnPointerExit(e);
     }
 
-    static UIDragTrigger? Behind(SceneObject dragged) {
-        var hits = Pointer.Hits;
+    static UIDragTrigger? Behind(SceneObject dragged, IReadOnlyList<PointerHit> hits) {
         bool isMet = false;
         for (int i = 0; i < hits.Count; i++) {
             if (hits[i].Target is not { } hit || !hit.Alive()) continue;

@@ -15,7 +15,7 @@ public partial class ExtendButton : Button {
     [Stored] public SceneObject? m_DragDisableObj;
 
     Canvas? _graphicRaycaster;
-    bool isPointerDown;
+    PointerEvent? press;                                // that has begun outside
 
     Canvas? Own => _graphicRaycaster.Alive() ? _graphicRaycaster : _graphicRaycaster = SceneObject.GetAbove<Canvas>();
 
@@ -28,7 +28,7 @@ public partial class ExtendButton : Button {
     protected override void OnDisabled() {
         base.OnDisabled();
         Pointer.Progress -= Watch;
-        isPointerDown = false;
+        press = null;
     }
 
     protected override void OnParentChanged() {
@@ -37,16 +37,14 @@ public partial class ExtendButton : Button {
     }
 
     void Watch(PointerProgress now) {
-        if (!now.Pressed && !isPointerDown || Own is not { } own) return;
-        if (now.Event.Hit.Canvas is { } met && met.Alive() && (met == own || met.Leader()!.SortingOrder > own.Leader()!.SortingOrder)) return;
-        if (now.Pressed) isPointerDown = true;
-        else if (Pointer.HasMoved(now.Event)) {
-            isPointerDown = false;
-            onBeginDrag.Tell(this);
-            Clicked.Raise();
-        } else if (now.Released) {
-            isPointerDown = false;
-            Clicked.Raise();
-        }
+        var e = now.Event;
+        if (!now.Pressed && e != press || Own is not { } own) return;
+        bool isOutside = !e.Hit.Canvas.Alive() || e.Hit.Canvas != own && e.Hit.Canvas.Leader()!.SortingOrder <= own.Leader()!.SortingOrder;
+        if (now.Pressed && isOutside) press = e;
+        bool isDrag = isOutside && Pointer.HasMoved(e);
+        if (e != press || !now.Released && !isDrag) return;
+        press = null;
+        if (isDrag) onBeginDrag.Tell(this);
+        if (isOutside) Clicked.Raise();
     }
 }

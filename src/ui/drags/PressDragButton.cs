@@ -75,7 +75,10 @@ public partial class PressDragButton : Button {
         };
         var rect = (UIRect)copy.Transform;
         if (!m_IsCopyCenter || TargetGraphic == null) rect.AnchoredPosition = ((UIRect)Transform).AnchoredPosition;
-        else if (canvas?.Transform is UIRect room && room.FromScreen(press.Position, canvas.Eye()) is { } at) rect.AnchoredPosition = at;
+        else if (canvas?.Transform is UIRect room && room.FromScreen(press.Position, canvas.Eye()) is { } at) {
+            DragCopies.Free(rect, (UIRect)template.Transform);
+            rect.AnchoredPosition = at;
+        }
         dragObjCopy = copy;
         copy.Active = true;
         OnPointerUp(press);

@@ -58,7 +58,7 @@ public sealed class PressDragMovement : Component, IPointerDrag, IPointerHover, 
 
     protected override void OnLateUpdate() {
         bool isHeld = pointer != null ? pointer.DragTarget == SceneObject : Input.IsDown(Key.MouseLeft) || Input.IsDown(Key.MouseRight);
-        if (isHeld) preTrigger.Follow(SceneObject); else End(DropTargets.EventAtMouse());
+        if (isHeld) preTrigger.Follow(SceneObject, pointer); else End(DropTargets.EventAtMouse());
     }
 
     // Whoever is told may still ask what the pointer is over, so that is left afterwards.

@@ -196,10 +196,8 @@ public partial class UIDragButton : Button {
         Show(m_kCopyGraphicSwitchGroup, m_iCopyDragIndex);
         var copy = original.Copy(canvas?.Transform ?? Transform.Parent, startInactive: true);
         Show(m_kCopyGraphicSwitchGroup, m_iCopyNotDragIndex);
-        // The original may be stretched over its place, which the copy doesn't have.
         var (rect, from) = ((UIRect)copy.Transform, (UIRect)original.Transform);
-        rect.SetAnchors(new(0.5f), new(0.5f));
-        rect.SizeDelta = from.Size;
+        DragCopies.Free(rect, from);
         if (canvas != null) rect.LocalScale = from.WorldScale / canvas.Transform.WorldScale;
         if (!m_bIsCopyCenter || TargetGraphic == null) rect.AnchoredPosition = ((UIRect)Transform).AnchoredPosition;
         else if (canvas?.Transform is UIRect room && room.FromScreen(e.Position, canvas.Eye()) is { } at) rect.AnchoredPosition = at;

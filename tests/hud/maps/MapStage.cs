@@ -26,6 +26,11 @@ sealed class MapStage : HUD_IResLoader, IDisposable {
         Manager.InitResources(new() { fileList = [style, new MNameToFontList { Name = "NameToFontList" }] }, material, material);
         Pool = Manager.GetOrCreateMapObjectPool(Number);
         Manager.CurrentPlayer = Player;
+        SetUp(type);
+    }
+
+    /// <summary>All that scripts say to a new view.</summary>
+    public void SetUp(MapViewType type = MapViewType.MiniMap) {
         View.BindObjectPool(Pool);
         View.SetViewType((int)type);
         View.SetViewSize(212, 212);

@@ -97,6 +97,26 @@ public sealed class MapTests : EngineTest {
         Assert.Same(renderer, stage.View.Renderer);
     }
 
+    [Fact]
+    public void A_view_that_scripts_end_or_prepare_themselves_is_drawn_all_the_same() {
+        using var stage = new MapStage();
+        stage.Pool.AddObj(Friend, 0, 5, 5, "icon");
+        stage.View.Uninit();
+        Assert.Same(stage.View, stage.Manager.CreateMapView(MapStage.Number));
+        stage.SetUp();
+        Assert.Single(stage.Icons);
+        var renderer = stage.View.Renderer;
+        stage.View.InitRenderer();
+        Assert.Same(renderer, stage.View.Renderer);
+
+        var (config, icons, pictures) = (stage.Manager.MapConfigData, stage.Manager.MapSpriteMeshMaterial, stage.Manager.MapBgMeshMaterial);
+        stage.Manager.Uninit();
+        var early = stage.Manager.CreateMapView(MapStage.Number);
+        early.InitRenderer();
+        stage.Manager.InitResources(config, icons, pictures);
+        Assert.NotNull(early.Renderer?.SpriteMesh);
+    }
+
     [Theory]
     [InlineData(false, 1, 10, 0, 0, 494.7f)]             // 10 m are 102.4 pixels of the picture, and 1,024 pixels lie in a window of 212 units
     [InlineData(true, 1, 40, 0, 0, 439.55f)]             // beyond the edge: 91 units from the middle

@@ -97,8 +97,10 @@ public abstract class UpdateTest : ResourceTest {
 
     /// <summary>As if the program had just been started, unless it comes out of the game.</summary>
     protected void StartLauncher(bool isFirst = true) {
-        if (isFirst) Leave();
-        RuntimeConst.SetFolders(Vfs, Folder + "/patch");
+        if (isFirst) {
+            Leave();
+            RuntimeConst.SetFolders(Vfs, Folder + "/patch");
+        }
         GameVersionProxy.SetImplementHandler(new Version());
         starter = new SceneObject("Launcher").Add<Starter>();
     }

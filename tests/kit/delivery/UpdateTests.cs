@@ -5,6 +5,7 @@ using Client.Content;
 using Client.Game;
 using Delivery;
 using Engine;
+using Engine.Graphics;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Kit.Tests;
@@ -256,6 +257,24 @@ public sealed class UpdateTests : UpdateTest {
         RunToEnd();
         Resources.Init();
         Assert.True(Load("log.txt").Asset is "all quiet", Last);
+    }
+
+    [Fact]
+    public void What_is_new_in_a_game_that_was_at_its_launcher_again_has_all_that_it_needs() {
+        Copy(Folder + "/out", Folder + "/shipped");
+        Put("game/harbour/flags_bundle/red.png", new Texture2D(8, 4).ToPng());
+        Put("game/harbour/mast.json", """{ "type": "Material", "shader": "Standard", "textures": { "_MainTex": "game/harbour/flags_bundle/red.png" } }""");
+        Publish("patch 3");
+        new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/shipped"), Folder + "/out").Write(3);
+        Directory.Delete(Folder + "/out", true);
+        Directory.Move(Folder + "/shipped", Folder + "/out");
+        Update(1);
+        Restart();
+        Offer(3);
+        StartLauncher(isFirst: false);
+        RunToEnd();
+        Resources.Init();
+        Assert.NotNull(Load("mast.mat").GetAsset<Material>()?.GetTexture("_MainTex"));
     }
 
     [Fact]

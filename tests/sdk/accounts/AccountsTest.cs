@@ -44,7 +44,9 @@ public abstract class AccountsTest : EngineTest {
             { "gameCode": "bay", "apiHost": "api.bay.test", "webHost": "web.bay.test",
               "fennixLoginHost": "publisher.bay.test", "region": "practice", "env": "test" }
             """);
-        File.WriteAllText(folder + "/ZkSDK/AndroidSDKSetting.json", """{ "fennixClientId": "practice", "fennixClientSecret": "practice" }""");
+        File.WriteAllText(folder + "/ZkSDK/AndroidSDKSetting.json", """
+            { "fennixClientId": "practice", "fennixClientSecret": "practice", "enableAliPhoneAuth": "true" }
+            """);
         return folder;
     }
 

@@ -105,7 +105,7 @@ public sealed class SignInTests : AccountsTest {
         Errors.Clear();
     }
 
-    sealed class Clerk() : SDKModule("Google") {
+    sealed class Clerk(string id) : SDKModule(id) {
         public int Asked;
         public override void Call(string function, string parameters) => Asked++;
         public void Refuse() => Answer(Login.FUN_NAME, "", ResultCode.CANCER, "closed");
@@ -113,7 +113,7 @@ public sealed class SignInTests : AccountsTest {
 
     [Fact]
     public void What_an_earlier_sign_in_comes_to_ends_no_later_one() {
-        var clerk = new Clerk();
+        var clerk = new Clerk("Google");
         DesktopSDKBridge.Add(clerk);
         for (int i = 0; i < 2; i++) ZkSDKLogin.DoLogin(LoginChannel.Google, false, null);
         Assert.Equal((2, ResultCode.ERROR), (clerk.Asked, Result().code));             // the first one was replaced
@@ -128,9 +128,22 @@ public sealed class SignInTests : AccountsTest {
             ZkSDKLogin.DoLogin(LoginChannel.Account, false, new() { ["username"] = "Mira", ["password"] = "lantern" });
         OneKeyLogin.AuthFailedEvent += other;
         OneKeyLogin.DoLogin();
-        OneKeyLogin.AuthFailedEvent -= other;
         Assert.True(App.RunUntil(() => Results.Count == 2));
+        OneKeyLogin.AuthFailedEvent -= other;
         Assert.Equal([ResultCode.ERROR, ResultCode.SUCCESS], Results.Select(static result => result.code));
+        Results.Clear();
+
+        // The number is typed after all, and the page for it closes only then.
+        var page = new Clerk(OneKeyLogin.SDKID);
+        DesktopSDKBridge.Add(page);
+        for (int i = 0; i < 2; i++) OneKeyLogin.DoLogin();
+        page.Refuse();
+        Idle();
+        Assert.Equal((2, ResultCode.ERROR), (page.Asked, Result().code));
+        ZkSDKLogin.DoLogin(LoginChannel.PhoneNumber, false, new() { ["phoneNum"] = "5550100", ["code"] = "lantern" });
+        page.Refuse();
+        Assert.True(App.RunUntil(() => Results.Count == 2));
+        Assert.Equal([ResultCode.ERROR, 401], Results.Select(static result => result.code));            // what the town says to that code
         Results.Clear();
 
         // Whoever tries again at once, and whoever does so while the player signs out.

@@ -270,6 +270,25 @@ public sealed class CutsceneTests : EngineTest {
     }
 
     [Fact]
+    public void A_rim_is_seen_on_clothes_that_come_late_and_goes_with_its_clip() {
+        var stage = new SceneObject("Stage") { Active = false };
+        var director = stage.Add<TimelineDirector>();
+        director.Timeline = new() { Tracks = [new TL_TrackFresnel { Name = "Rim", Clips = [new TL_ClipFresnel { Start = 1, Duration = 1 }] }] };
+        director.SetTarget("Rim", stage);
+        stage.Active = true;
+        App.RunFrames(3, 0.1f);
+        var cloth = new Material(Shader.Find("Standard"));
+        cloth.SetInt("_Selected", 0);
+        new SceneObject("Coat", stage.Transform).Add<RD_Renderer>().m_kMaterials.Add(cloth);
+        var lit = new List<int>();
+        for (int i = 0; i < 3; i++) {
+            lit.Add(cloth.GetInt("_Selected"));
+            App.RunFrames(10, 0.1f);
+        }
+        Assert.Equal([0, 1, 0], lit);
+    }
+
+    [Fact]
     public void A_list_brings_templates_together() {
         const string folder = "Assets/Editor/Resources/ArtRes/Bundle/UI/TimeLine/Binding/";
         shelf.Makers["list.asset"] = () => new TL_Binding {

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.UI;
 using Engine;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
@@ -97,29 +98,62 @@ public class DragTests : EngineTest {
     }
 
     [Fact]
-    public void A_press_beside_a_panel_closes_it_but_not_one_in_front() {
+    public void A_tap_beside_a_panel_closes_it_when_it_ends_but_not_one_in_front() {
         var panel = Mouse.NewCanvas(5);
         var close = Mouse.Plate(panel.Transform, 300, 300, 200, 200).SceneObject.Add<ExtendButton>();
         Mouse.Plate(screen.Transform, 700, 300, 100, 100);
         Mouse.Plate(Mouse.NewCanvas(9).Transform, 700, 500, 100, 100);
         close.Clicked.Add(() => told.Add("close"));
+        close.onBeginDrag = () => told.Add("drag");
         foreach (var (x, y, count) in ((float, float, int)[])[(700, 500, 0), (700, 300, 1), (900, 100, 2), (300, 300, 3)]) {
-            Mouse.Click(x, y);
+            int before = told.Count;
+            Mouse.Press(x, y);
+            Assert.Equal(before, told.Count);
+            Mouse.Release();
             Assert.Equal(count, told.Count);
         }
+        Mouse.Press(900, 100);
+        var front = Mouse.Plate(Mouse.NewCanvas(9).Transform, 900, 100, 100, 100);
+        Mouse.Release();
+        front.SceneObject.DestroyNow();
+        Mouse.Move(900, 200);
+        Assert.Equal(3, told.Count);
+        Mouse.Drag(900, 100, 900, 200);
+        Assert.Equal(["drag", "close"], told[3..]);
     }
 
     [Fact]
     public void Held_still_a_button_gives_a_copy_that_follows_the_press() {
         var button = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<PressDragButton>();
-        (button.m_DragObj, button.m_PressTimeThreshold) = (Mouse.Plate(screen.Transform, 50, 50, 20, 20).SceneObject, 0.01f);
+        var thing = Mouse.Plate(screen.Transform, 50, 50, 20, 20);
+        thing.SetAnchors(new(0, 1), Vector2.One);           // as it may lie in a list
+        (button.m_DragObj, button.m_PressTimeThreshold) = (thing.SceneObject, 0.01f);
         button.onDragEnd = () => told.Add("end");
         Mouse.Press(200, 300);
         App.RunFrames(5);
         Assert.Equal(3, screen.Transform.ChildCount);
         Mouse.Pull(400, 350);
-        Assert.Equal(new Vector2(400, 350), Mouse.PlaceOf(screen.Transform.Child(2)));
+        var copy = (UIRect)screen.Transform.Child(2);
+        Assert.Equal((new Vector2(400, 350), thing.Size), (Mouse.PlaceOf(copy), copy.Size));
         Mouse.Release();
         Assert.Equal(("end", 2), (told.Single(), screen.Transform.ChildCount));
+    }
+
+    [Fact]
+    public void A_second_finger_does_not_change_where_a_thing_is_dropped() {
+        var place = Mouse.Plate(screen.Transform, 600, 300, 100, 100).SceneObject.Add<UIDragTrigger>();
+        (place.onPointerEnter, place.onPointerExit) = (() => told.Add("over"), () => told.Add("gone"));
+        var button = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<UIDragButton>();
+        button.m_kDragObj = button.SceneObject;
+        button.onDragEnd = () => told.Add("end");
+        for (int i = 0; i <= 4; i++) {
+            SimulatedInput.Touch(0, 200 + i * 100, 300);
+            App.RunFrames(1);
+        }
+        SimulatedInput.Touch(1, 100, 100);
+        App.RunFrames(2);
+        SimulatedInput.Lift(0);
+        App.RunFrames(2);
+        Assert.Equal(["over", "end", "gone"], told);
     }
 }

@@ -91,7 +91,7 @@ public class ArrangementTests : EngineTest {
 
     [Fact]
     public void What_isnt_there_keeps_its_place_and_takes_it_when_it_comes() {
-        manager.SetOverridesFromJson("""{"items":[{"n":"bag","d":{"flags":2,"p_x":5000,"p_y":0}},{"n":"gone","d":{"flags":4,"al":50}}]}""");
+        manager.SetOverridesFromJson("""{"items":[{"n":"bag","d":{"flags":2,"p_x":5000.0,"p_y":0}},{"n":"gone","d":{"flags":4,"al":50}}]}""");
         manager.SaveModified();
         var (first, second) = (New("bag"), New("bag"));
         Assert.Equal((50, 50), (first.RectT.AnchoredPosition.X, second.RectT.AnchoredPosition.X));

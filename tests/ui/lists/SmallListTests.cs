@@ -168,4 +168,19 @@ public sealed class SmallListTests : EngineTest {
         App.RunFrames(20);
         Assert.Equal(-50, At());
     }
+
+    [Fact]
+    public void A_carousel_that_closes_in_the_middle_of_a_drag_stands_at_an_item() {
+        var screen = Mouse.NewCanvas();
+        var view = Mouse.Plate(screen.Transform, 400, 300, 500, 100).SceneObject;
+        var carousel = view.Add<Carousel>();
+        carousel.CellTemplate = Mouse.Plate(screen.Transform, 0, 0, 50, 50).SceneObject;
+        carousel.Count = 10;
+        carousel.ScrollTo(4, 0);
+        Mouse.Press(400, 300);
+        Mouse.Pull(350, 300);
+        view.Active = false;
+        Assert.Equal((carousel.SelectedItem, true), (carousel.Position, carousel.Position is 4 or 5));
+        Mouse.Release();
+    }
 }

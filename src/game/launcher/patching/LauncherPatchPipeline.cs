@@ -116,9 +116,10 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
     }
 
     public override IEnumerator OnPatchEnd() {
-        // Both may have been patched since they were read.
+        // All may have been patched since they were read.
         DynamicResManager.Instance.Uninit();
         AssetMetaMapper.Instance.Uninit();
+        Tq5Manifest.Forget();
         ReportActionData(ReportActionDefine.game_hotupdate_done, new() { ["duration"] = Now - _hotUpdateStartTime });
         LaunchStage = ELaunchStage.LaunchEnd;
         if (LauncherUIProxy.AutoRelease) ReleaseScreen();

@@ -14,12 +14,14 @@ public sealed class OneKeyLogin : ISDKCallback {
 
     public static readonly OneKeyLogin Instance = new();
 
+    static LoginFlow? last;                             // that was begun here
+
     static OneKeyLogin() => ZkSDKProxy.RegisterCallback(SDKID, Instance);
 
     public static void DoLogin() {
-        ZkSDKLogin.Begin(LoginType.Login, LoginChannel.PhoneNumber);
+        last = ZkSDKLogin.Begin(LoginType.Login, LoginChannel.PhoneNumber);
         if (PackageConfigManager.IsEnableAliPhoneAuth()) {
-            ZkSDKProxy.Call(SDKID, FUN_NAME, SdkJson.Write(new {
+            ZkSDKLogin.AskModule(SDKID, SdkJson.Write(new {
                 privacyUrl = PrivacyManager.GetPrivacyPolicy(), termsOfServiceUrl = PrivacyManager.GetTermsOfService()
             }));
         } else Calls.Answer(static () => OnAuthCallback(new(ResultCode.ERROR, "SDK not available", null)));
@@ -27,8 +29,9 @@ public sealed class OneKeyLogin : ISDKCallback {
 
     public void OnSDKCallback(string moduleName, string functionName, ZkSDKBaseRet result) {
         Log.I($"OneKeyLogin on received callback : {moduleName} function : {functionName} code : {result.code}");
-        if (Is(FUN_NAME)) OnAuthCallback(result);
-        else if (Is(SHOW_OTHER_LOGIN_TYPE)) ShowOtherPageEvent.Tell(new());
+        if (Is(FUN_NAME)) {
+            if (!ZkSDKLogin.IsEarlierFailure(SDKID, result)) OnAuthCallback(result);
+        } else if (Is(SHOW_OTHER_LOGIN_TYPE)) ShowOtherPageEvent.Tell(new());
         else if (Is(CLOSE_PAGE)) ClosePageEvent.Tell(new());
         else if (Is(SHOW_PAGE)) ShowPageEvent.Tell(new());
 
@@ -37,7 +40,7 @@ public sealed class OneKeyLogin : ISDKCallback {
 
     /// <summary>A failure is told to <see cref="AuthFailedEvent"/>, too: the player may want another way.</summary>
     public static void OnAuthCallback(ZkSDKBaseRet result) {
-        if (!ZkSDKLogin.IsOpen(LoginType.Login, LoginChannel.PhoneNumber)) return;
+        if (last is not { } flow || flow != ZkSDKLogin.Open) return;
         string? token = null;
         if (result.code == ResultCode.SUCCESS) {
             try { token = SdkJson.ReadTexts(result.data ?? "").GetValueOrDefault("channel_token"); }
@@ -49,7 +52,6 @@ public sealed class OneKeyLogin : ISDKCallback {
             });
             return;
         }
-        var flow = ZkSDKLogin.Open;
         if (result.code != ResultCode.SUCCESS) AuthFailedEvent.Tell(result);
         if (ZkSDKLogin.Open == flow) ZkSDKLogin.Refuse(result.code == ResultCode.SUCCESS ? ResultCode.ERROR : result.code, result.msg ?? "", LoginType.Login);
     }

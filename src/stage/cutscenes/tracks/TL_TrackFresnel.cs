@@ -17,22 +17,19 @@ sealed class TL_MixerFresnel : TimelineBehaviour {
         ProName_FresnelColor = "_SelectedOutColor", ProName_FresnelOffset = "_FresnelOffset",
         ProName_FresnelScale = "_FresnelScale", ProName_FresnelToggle = "_Selected";
 
-    // As they were before the first clip.
+    // As they were before the clip. Parts of a figure may come while the cutscene runs, so they are looked up for each clip.
     readonly List<(Material Material, int Toggle, Colour Colour, float Offset, float Scale)> materials = [];
+    readonly List<RD_Renderer> parts = [];
     SceneObject? m_kTargetGo;
-    bool isChanged;
 
     protected override void OnFrame(float delta, EngineObject? target) {
         var node = target as SceneObject;
-        if (node != m_kTargetGo) {                      // the model before goes its own way again
-            RestoreOriginalState();
-            materials.Clear();
-            m_kTargetGo = node;
-            if (node != null) CollectMaterials(node);
-        }
+        if (node != m_kTargetGo) RestoreOriginalState();                    // the model before goes its own way again
+        m_kTargetGo = node;
         if (node == null) return;
         foreach (var input in Inputs) {
             if (input.Weight <= 0 || input.Clip is not TL_ClipFresnel clip) continue;
+            if (materials.Count == 0) CollectMaterials(node);
             Show(clip, input.Duration > 0.0001 ? Calc.Clamp((float)input.LocalTime / (float)input.Duration, 0, 1) : 0);
             return;
         }
@@ -50,7 +47,7 @@ sealed class TL_MixerFresnel : TimelineBehaviour {
     }
 
     void CollectMaterials(SceneObject node) {
-        foreach (var part in node.GetAllBelow<RD_Renderer>(true))
+        foreach (var part in node.GetAllBelow(true, parts))
             foreach (var material in part.m_kMaterials)
                 if (material.Alive() && material.Has(ProName_FresnelToggle))
                     materials.Add((
@@ -59,13 +56,12 @@ sealed class TL_MixerFresnel : TimelineBehaviour {
     }
 
     void ApplyToMaterials(Colour colour, float offset, float scale) {
-        isChanged = true;
         foreach (var (material, _, _, _, _) in materials) Set(material, 1, colour, offset, scale);
     }
 
     void RestoreOriginalState() {
-        if (isChanged) foreach (var (material, toggle, colour, offset, scale) in materials) Set(material, toggle, colour, offset, scale);
-        isChanged = false;
+        foreach (var (material, toggle, colour, offset, scale) in materials) Set(material, toggle, colour, offset, scale);
+        materials.Clear();
     }
 
     static void Set(Material material, int toggle, Colour colour, float offset, float scale) {

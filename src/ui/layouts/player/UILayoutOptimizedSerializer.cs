@@ -132,7 +132,8 @@ public static class UILayoutOptimizedSerializer {
     static void ReadCompact(JsonElement items, Dictionary<string, UILayoutOverride> into) {
         foreach (var item in items.EnumerateArray()) {
             var d = item.TryGetProperty("d", out var found) ? found : default;
-            int Number(string name) => d.ValueKind == JsonValueKind.Object && d.TryGetProperty(name, out var value) ? value.GetInt32() : 0;
+            // Scripts write 50.0 where they have divided.
+            int Number(string name) => d.ValueKind == JsonValueKind.Object && d.TryGetProperty(name, out var value) ? (int)Math.Round(value.GetDouble()) : 0;
             into[NameOf(item, "n")] = new CompactUILayoutOverride {
                 flags = (byte)(Number("flags") & 15),
                 a_x = Number("a_x"), a_y = Number("a_y"), p_x = Number("p_x"), p_y = Number("p_y"), al = Number("al"), sc = Number("sc")
