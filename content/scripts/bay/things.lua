@@ -134,9 +134,9 @@ function things.recall(isOpen)
     bar()
 end
 
--- What the hint says, or has said a moment ago. What only the pointer is over she goes to. Before the view is hers again it ends a talk, as a click does.
+-- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does.
 function things.use()
-    if not eye.isHers() then return eye.goOn() end
+    if eye.isListening then return eye.goOn() end
     local thing = near or Time.game - last.since < remembers and last.thing
     if thing and away(thing) < (thing.reach + passes) ^ 2 then thing:use() else sight.meetPointed() end
 end
@@ -189,7 +189,7 @@ function things.update(delta, isPlaying)
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(not eye.isListening) end
     if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
-    local isTold = isPlaying and near and eye.isHers() and (not near.figure or near.figure:isVisible())
+    local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
     quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or near.boat and words.takeBoat:format(words[near.boat])
