@@ -90,7 +90,8 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
         Vector3 here = (Owner as ArenaEntity)?.Position ?? default;
         IEnumerable<KeyValuePair<string, Place>> first = places.Count <= MostPlaces ? places
             : places.OrderBy(place => place.Value.Distance(here) / ++place.Value.Waits).Take(MostPlaces);
-        foreach ((string entity, Place place) in first.ToArray()) {
+        // Always in one order: so they are much like the last ones, and pack well.
+        foreach ((string entity, Place place) in first.OrderBy(static place => place.Key, StringComparer.Ordinal)) {
             places.Remove(entity);
             Sync(entity, 0, place.OpType, ByteString.CopyFrom(place.Bytes), ByteString.Empty);
         }

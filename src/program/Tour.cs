@@ -291,7 +291,8 @@ sealed class Tour(string folder) {
             Press(Key.E);
             App.RunFrames(8);
             if (Is($"require('bay.deeds').get '{deed} {who}' > 0")) return;
-            App.RunFrames(40, Stride);          // somebody else was nearer, and walks on
+            if (Is("require('bay.windows').top() ~= nil")) Press(Key.Escape);             // something else was nearer, such as the mirror
+            App.RunFrames(40, Stride);          // or somebody, who walks on
         }
         if (!Is($"require('bay.deeds').get '{deed} {who}' > 0")) Log.Error($"The {who} was greeted in vain, and isn't \"{deed}\"");
     }

@@ -184,6 +184,22 @@ public sealed class EveningTests : IDisposable {
         Do("evening.places.friend.body:use()");
         App.RunFrames(20);
         Assert.True(Is("evening.hasMet(folk.of.friend) and require('bay.eye').isListening"));
+
+        // The key that greets ends the talk, too, whatever lies beside her; only then it is for that.
+        Do("""
+            local hero = require "bay.hero"
+            lamp = { place = { x = hero.x, y = hero.y, z = hero.z }, height = 1, reach = 3, weight = 0, uses = 0, says = function() return "take" end }
+            function lamp:use() self.uses = self.uses + 1 end
+            require("bay.things").add(lamp)
+            """);
+        App.RunFrames(10);
+        Press(Key.E);
+        Assert.True(Is("not require('bay.eye').isListening and lamp.uses == 0"));
+        App.RunFrames(60);
+        Press(Key.E);
+        Assert.True(Is("lamp.uses == 1"));
+        Do("require('bay.things').remove(lamp) lamp = nil evening.places.friend.body:use()");
+        App.RunFrames(20);
         Escape();
         Assert.True(Is("not require('bay.eye').isListening and not require('bay.menu').isOpen"));
         Escape();
@@ -217,10 +233,12 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    static void Escape() {
-        SimulatedInput.Press(Key.Escape);
+    static void Escape() => Press(Key.Escape);
+
+    static void Press(Key key) {
+        SimulatedInput.Press(key);
         App.RunFrames(2);
-        SimulatedInput.Release(Key.Escape);
+        SimulatedInput.Release(key);
         App.RunFrames(5);
     }
 

@@ -19,6 +19,12 @@ function gate.init()
     end
     TqSpace.SyncAirWallPoints(group, cells, true)
 
+    -- It is clicked on where its beam is: nobody who goes over the bridge means it.
+    local function mark(isDown)
+        local at, turn = object.transform:toWorld { isDown and 1.4 or 0, 0, 0 }, object.transform.eulerAngles.y
+        if isDown then sight.addPlace(thing, at, 1.2, 3, 0.2, turn) else sight.addPlace(thing, at, 4, 0.3) end
+    end
+
     function thing:says() return self.wants == 0 and "lower" or "raise" end
     function thing:use()
         self.wants = 1 - self.wants
@@ -28,6 +34,7 @@ function gate.init()
         local isDown = self.wants == 1
         if isDown ~= stop.active then
             stop.active = isDown
+            mark(isDown)
             if isDown then TqSpace.AddAirWall(group, 2) else TqSpace.RemoveAirWall(group) end
             ways.look()
         end
@@ -37,7 +44,8 @@ function gate.init()
         return true
     end
     things.add(thing)
-    sight.addThing(thing, object, { 1.4, 1, 0 }, { 3, 1, 0.4 })
+    sight.addThing(thing, beam.sceneObject, { 1.4, 0, 0 }, { 3, 0.5, 0.5 })
+    mark(false)
 end
 
 return gate

@@ -9,20 +9,21 @@ local sight = {}
 local bodies, inWay = {}, {}
 local fading = turns.new(4)
 local used = {}                                         -- doors and the like, by their numbers
--- All that can be meant, with where it is drawn: at, its lowest point; so many metres tall; and so many beside the middle. What is broad is so on both sides.
+-- All that can be meant, with where it is drawn: at, its lowest point; so many metres tall, and to each side. What has a turn, in degrees, is so deep.
 local targets = {}
 local over, picked, sign                                -- whom the mouse is over, and what it means
 local goal, meant                                       -- where a tap was that nobody has taken, and what it means
 local passer = { x = 0, y = 0, untilGone = 0 }          -- who was under the mouse last: "who", and where it was
 local reacts <const>, still <const> = 0.8, 0.03         -- seconds that a click still means him when he has walked on; of the picture's height
-local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames
+local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames,
+local seenFrom                                          -- unless what lies there is another thing by now, since the view has moved
 local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
 local outlined                                          -- who has an outline, as it is seen now
 local talks <const> = 5                                 -- metres, from farther away she would have to shout
-local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that still mean it, and that are drawn
-local slim <const> = 0.6                                -- metres, as broad as a thing may be to be clicked on like a body
+local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that the mouse feels, as of a mount, and that are drawn
 local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
-local finger <const> = 0.05                             -- of the height of a phone's picture, beside whatever a finger still means
+-- Beside what is drawn a hand still means it: so much of the picture's height, with a finger and a mouse, and with that no more than so many metres.
+local finger <const>, mouse <const>, spare <const> = 0.05, 0.035, 0.35
 
 -- Gives somebody something to hit.
 function sight.add(body)
@@ -30,17 +31,16 @@ function sight.add(body)
     bodies[body.id] = body
     fading:add(body)
     local hit, size = SceneObject("Hit", body.object.transform), body.look.size or 1
-    targets[body] = { at = body.place, tall = body.height * 0.93, drawn = drawn * size, wide = wide * size, side = 0 }
+    targets[body] = { at = body.place, tall = body.height * 0.93, side = (body.look.mount and wide or drawn) * size }
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
     shape.centre, shape.height, shape.radius = { 0, body.height / 2, 0 }, body.height, wide * size
     body.object:add(CP_ColliderBase):Build(body.id, 0, false, false, 0)
 end
 
--- Anything that lies somewhere. What has no "use" is picked up by whoever walks over it.
-function sight.addPlace(one, at, tall, broad)
-    local round = math.min(broad, slim)
-    targets[one] = { at = at, tall = tall, drawn = round / 2, wide = round, side = (broad - round) / 2 }
+-- Anything that lies somewhere, again whenever it lies otherwise. What has no "use" is picked up by whoever walks over it.
+function sight.addPlace(one, at, tall, broad, deep, turn)
+    targets[one] = { at = at, tall = tall, side = broad / 2, deep = (deep or broad) / 2, turn = turn }
 end
 
 function sight.removePlace(one)
@@ -52,7 +52,8 @@ end
 function sight.addThing(thing, object, centre, size)
     local id = figure.number()
     used[id] = thing
-    sight.addPlace(thing, object.transform:toWorld { centre[1], centre[2] - size[2] / 2, centre[3] }, size[2], size[1])
+    local foot = object.transform:toWorld { centre[1], centre[2] - size[2] / 2, centre[3] }
+    sight.addPlace(thing, foot, size[2], size[1], size[3], object.transform.eulerAngles.y)
     local hit = SceneObject("Hit", object.transform)
     hit.layer = UT_Layer.ID_NPC                         -- nobody runs into it
     local shape = hit:add(BoxCollider)
@@ -95,10 +96,18 @@ end
 
 local function isHidden(from, place, height) return ground.hides(from, Vector3(place.x, place.y + height, place.z), 0.3) end
 
+-- How far it reaches to each side, seen from there: a picture on a wall is narrow from beside it.
+local function breadth(target, from)
+    if not target.turn then return target.side end
+    local round = math.atan(target.at.x - from.x, target.at.z - from.z) - math.rad(target.turn)
+    return target.side * math.abs(math.cos(round)) + target.deep * math.abs(math.sin(round))
+end
+
 -- What a place on the screen means: of all that is seen, the nearest that is drawn there, else what is nearest to it in the picture.
 local function pick(at)
     local camera, best, least = Camera.main, nil, math.huge
-    local from, reach = camera.transform.position, LC_OnHookHelper.IsMobile() and Screen.height * finger or 0
+    local from, isFinger = camera.transform.position, LC_OnHookHelper.IsMobile()
+    local reach = Screen.height * (isFinger and finger or mouse)
     local pixel = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height          -- how wide it is a metre ahead
     for one, target in pairs(targets) do
         local place, tall = target.at, target.tall
@@ -111,10 +120,10 @@ local function pick(at)
                 local up = (px * x + py * y) / long
                 local along = math.max(0, math.min(1, up))
                 local metres = pixel * (foot.z + along * (head.z - foot.z))                   -- of a pixel; what is beside the camera is far from any
-                local across = math.max(0, math.abs(px * y - py * x) / size - target.side / metres)
+                local across = math.max(0, math.abs(px * y - py * x) / size - breadth(target, from) / metres)
                 local pixels = math.sqrt(across ^ 2 + ((up - along) * size) ^ 2)
-                local off = pixels * metres
-                local counts = off < target.drawn and foot.z or (off < target.wide or pixels < reach) and far + off or math.huge
+                local isBeside = pixels < reach and (isFinger or pixels * metres < spare)
+                local counts = pixels == 0 and foot.z or isBeside and far + pixels * metres or math.huge
                 if counts < least and not (isHidden(from, place, tall) and isHidden(from, place, tall / 2)) then best, least = one, counts end
             end
         end
@@ -201,9 +210,10 @@ local function tell()
     local at, right, ahead = Input.mousePosition, keys.way()
     isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
     frame = frame + 1
-    if at.x == pointed.x and at.y == pointed.y and frame % rests ~= 0 then return end
-    pointed = at
-    if not keys.leads or MyInput.m_bIsBlockTouch or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil) then
+    if at.x == pointed.x and at.y == pointed.y and view == seenFrom and frame % rests ~= 0 then return end
+    pointed, seenFrom = at, view
+    local isPointing = keys.leads and not eye.isListening and not MyInput.m_bIsBlockTouch         -- nothing lies over what the view shows her for a moment
+    if not isPointing or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil) then
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else
@@ -237,9 +247,10 @@ function sight.update(delta)
     view, moment = Camera.main.transform.position, delta
     fading:each(delta, fade)
     tell()
-    if goal and meant and targets[meant] then sight.meet(meant)
+    -- Who has heard enough means neither ground nor things behind somebody who speaks, but perhaps whom she greets next.
+    if goal and meant and targets[meant] and (meant.plate or not eye.isListening) then sight.meet(meant)
     elseif goal and eye.isHers() then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y)))
-    elseif goal then eye.goOn() end                     -- she has heard enough; nobody means the ground behind somebody who speaks
+    elseif goal then eye.goOn() end
     goal, meant = nil, nil
 end
 

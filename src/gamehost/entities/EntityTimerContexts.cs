@@ -18,6 +18,7 @@ public partial class ServerEntity {
     public ulong AddRepeatTimerContext(TimeSpan time, BaseTimerContext timerCtx) => Register(time, timerCtx, true);
 
     ulong Register(TimeSpan time, BaseTimerContext context, bool repeat) {
+        if (_timerContexts?.GetValueOrDefault(context.ContextId) == context) RemoveTimerContext(context.ContextId);          // it waits anew
         context.ContextId = ++_timerContextId;
         context.NextTime = DateTime.UtcNow + time;
         context.Repeat = repeat;

@@ -57,6 +57,9 @@ public sealed class GateClient(GameClient gameClient) {
     /// <summary>The last player's channel. It outlives its connection until the next player comes.</summary>
     internal ChannelCS? Channel { get; set; }
 
+    /// <summary>Stands for the newest connection; none once that was given up.</summary>
+    internal object? Current => _handler;
+
     internal bool IsSoul => _connectAction == CONNECT_SERVER_BIND_SOUL;
 
     public void NewConnect(string ip, int port) => SetupClient(ip, port, CONNECT_SERVER_NEW_CONNECTION);

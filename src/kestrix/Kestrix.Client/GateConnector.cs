@@ -138,10 +138,9 @@ public sealed class GateConnector {
     public void OnBindAvatar(BindInfo bindInfo, int clusterId, OnlineInfo? onlineInfo) {
         Log.Info($"OnBindAvatar, old cluser {_clusterId} new cluster {clusterId}");
         if (clusterId == _clusterId) {
-            _gameClient.NotifyBindAvatar();
-            _gateClient.BindAvatar(bindInfo);
+            if (LeaveAccount()) _gateClient.BindAvatar(bindInfo);
         } else if (_crossClusterGate.GetValueOrDefault(clusterId) is { Length: > 0 } gates) {
-            _gameClient.NotifyBindAvatar();
+            if (!LeaveAccount()) return;
             _gateClient.Disconnect(true);
             _gameClient.Unbind();
             bindInfo.IsCross = true;
@@ -159,8 +158,14 @@ public sealed class GateConnector {
             return;
         }
         Log.Info("OnBindAvatar, old cluster");
+        if (LeaveAccount()) ConnectSelected((ip, port) => ConnectToBind(ip, port, bindInfo));
+    }
+
+    /// <summary>False when the game, which hears of it, has gone elsewhere: its new connection is for something else.</summary>
+    bool LeaveAccount() {
+        object? connection = _gateClient.Current;
         _gameClient.NotifyBindAvatar();
-        ConnectSelected((ip, port) => ConnectToBind(ip, port, bindInfo));
+        return _gateClient.Current == connection;
     }
 
     public void OnBindSoul(BindInfo bindInfo, List<SoulGateInfo>? gates) {

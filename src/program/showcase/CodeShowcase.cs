@@ -40,9 +40,29 @@ public sealed partial class CodeShowcase : Component {
         while (!making.IsCompleted) yield return null;
         LauncherConfig.UpdateBuildConfig(Setting, server.Address);
         var start = Then!.Get<StartupWithTidecore>()!;
-        start._updateText = Pieces.Text(new SceneObject("State").Add<Canvas>().Transform, "", 40, align: TextAlign.Centre | TextAlign.Middle);
+        var screen = Pieces.Screen().Transform;
+        start._updateText = Pieces.Text(screen, "", 44, align: TextAlign.Centre | TextAlign.Middle);
         start._updateText.Rect.Fill();
-        new TidecorePipeline { CoroutineProxy = this, OnStateChanged = start.OnStateChanged, OnError = start.OnError }.Start(isThere => Then.Active = isThere);
+        AddBox(start, screen);
+        start._pipeline = new() { CoroutineProxy = this, OnStateChanged = start.OnStateChanged, OnError = start.OnError };
+        start.StartPipeline();
+    }
+
+    /// <summary>Seen when the code can't be fetched: says why, and has it tried again.</summary>
+    static void AddBox(StartupWithTidecore start, Transform screen) {
+        var box = Pieces.Plate(screen, Pieces.Panel, "Box");
+        box.Rect.Size = new(880, 260);
+        start._confirmText = Pieces.Text(box.Transform, "", 28, align: TextAlign.Centre | TextAlign.Middle);
+        start._confirmText.Rect.At(40, 20, 800, 140);
+        start._yesButton = Pieces.Control<Button>(box.Transform, "Try again");
+        start._yesButton.Rect().At(180, 170, 240, 60);
+        start._yesButton.Stress();
+        start._yesButton.Clicked.Add(start.OnClickYes);
+        start._noButton = Pieces.Control<Button>(box.Transform, "Quit");
+        start._noButton.Rect().At(460, 170, 240, 60);
+        start._noButton.Clicked.Add(start.OnClickNo);
+        start._confirmPanel = box.SceneObject;
+        start._confirmPanel.Active = false;
     }
 
     // Without a display frames are faster than a server.

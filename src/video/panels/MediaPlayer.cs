@@ -52,18 +52,18 @@ public partial class MediaPlayer : Component {
 
     // ---- playing ----
 
-    /// <summary>Takes another file or address.</summary>
+    /// <summary>Takes another file or address. While nobody can see the film it doesn't begin.</summary>
     public void SetUrl(string? url, bool autoPlay) {
         if (string.IsNullOrEmpty(url)) return;
         hasNext |= url != m_Url;
         m_Url = url;
         if (!autoPlay) return;
-        if (m_Player is { } player) Begin(player); else Play();
+        if (EnabledInTree && m_Player is { } player) Begin(player); else Play();
     }
 
     /// <summary>Goes on after a pause, else begins at the start.</summary>
     public void Play() {
-        if (!SceneObject.ActiveInTree || string.IsNullOrEmpty(m_Url)) return;
+        if (!EnabledInTree || string.IsNullOrEmpty(m_Url)) return;
         m_IsReleased = false;
         if (m_Player is not { } player) CreatePlayer();
         else if (player.State == libvlc_state_t.libvlc_Paused && !hasNext) player.Pause();
@@ -88,7 +88,7 @@ public partial class MediaPlayer : Component {
     }
 
     /// <summary>Holds the film, or goes on.</summary>
-    public void Pause() => m_Player?.Pause();
+    public void Pause() { if (EnabledInTree) m_Player?.Pause(); }
     /// <summary>To a time in milliseconds.</summary>
     public void Seek(long time) => m_Player?.Seek(time);
     /// <summary>1 is as fast as the film was made.</summary>

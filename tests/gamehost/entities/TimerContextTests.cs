@@ -54,4 +54,15 @@ public sealed class TimerContextTests : IDisposable {
         cluster.PollUntil(() => moved.Heard.Count == 2);
         Assert.Equal(["1 first", "5 last"], moved.Heard.Order());
     }
+
+    [Fact]
+    public void A_timer_that_is_added_again_waits_anew() {
+        var guest = town.CreateEntity<Talker>("Talker");
+        var alarm = new Alarm { Text = "tea" };
+        guest.AddTimerContext(TimeSpan.FromMilliseconds(1), alarm);
+        guest.AddTimerContext(TimeSpan.FromMilliseconds(50), alarm);
+        cluster.PollUntil(() => guest.Heard.Count > 0);
+        Assert.True(DateTime.UtcNow >= alarm.NextTime);
+        Assert.Equal(9, guest.BackupTimers().Length);   // none is left
+    }
 }

@@ -460,6 +460,19 @@ public sealed class FacadeTests : IDisposable {
     }
 
     [Fact]
+    public void A_game_that_goes_elsewhere_when_its_avatar_is_due_gets_there() {
+        run.Start();
+        VexmoorClient client = run.EnterAsAccount("ada");
+        void Leave() {
+            client.OnBindAvatar -= Leave;
+            client.ConnectToServer(1, "practice", run.Address, 60_000);
+        }
+        client.OnBindAvatar += Leave;
+        client.SendMsg(PracticeGame.EnterWorld, default);
+        run.Until("account created", 2);
+    }
+
+    [Fact]
     public void After_a_way_back_that_failed_no_services_count_as_connected() {
         run.Start();
         VexmoorClient client = run.EnterAsAvatar("ada");

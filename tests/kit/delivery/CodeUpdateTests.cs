@@ -136,15 +136,23 @@ public sealed class CodeUpdateTests : ResourceTest {
         Assert.Equal(HotUpdateCode.NoData, real.LoadWithMetaVersion(null, null, build, build));
     }
 
-    [Fact]
-    public void After_a_failure_the_player_can_have_it_tried_again() {
-        var start = new SceneObject("Start").Add<StartupWithTidecore>();
+    /// <summary>Also where the code comes before the game begins, as long as the object that begins it is not active.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void After_a_failure_the_player_can_have_it_tried_again(bool hasBegun) {
+        var first = new SceneObject("Start") { Active = hasBegun };
+        var start = first.Add<StartupWithTidecore>();
         start._confirmPanel = new SceneObject("Panel") { Active = false };
+        if (!hasBegun) {
+            start._pipeline = new() { CoroutineProxy = new SceneObject("Update").Add<Camera>(), OnError = start.OnError };
+            start.StartPipeline();                      // there is no server with code yet
+        } else start.OnError(new(TidecoreErrorCode.DownloadFailed, TidecoreErrorHandler.RestartPipeline, "no server"));
+        Assert.True(App.RunUntil(() => start._confirmPanel.Active));
+        Assert.Equal(hasBegun, first.Active);
         Offer(1, "code 1");
-        start.OnError(new(TidecoreErrorCode.DownloadFailed, TidecoreErrorHandler.RestartPipeline, "no server"));
-        Assert.True(start._confirmPanel.Active);
         start.OnClickYes();
         Assert.False(start._confirmPanel.Active);
-        Assert.True(App.RunUntil(() => runtime.Loaded.Count > 0));
+        Assert.True(App.RunUntil(() => runtime.Loaded.Count > 0 && first.Active));
     }
 }

@@ -85,6 +85,25 @@ public sealed class PanelTests : VideoTest {
     }
 
     [Fact]
+    public void A_film_that_nobody_can_see_waits() {
+        if (!VideoPlayer.Available) return;
+        var (panel, player) = MakePanel();
+        player.m_UseObjectPool = false;
+        player.SetUrl(Save("a.avi", Film(60)), true);
+        Assert.True(Until(() => Told.Contains("play")));
+        panel.Active = false;
+        Assert.True(Until(() => player.CurrentMediaState == libvlc_state_t.libvlc_Paused));
+        player.Pause();
+        player.SetUrl(Save("b.avi", Film(40)), true);
+        Assert.False(App.RunUntil(() => player.IsPlaying, 1));
+        panel.Active = true;
+        Assert.True(Until(() => player.IsPlaying && player.GetDuration() == 4));
+        panel.DestroyNow();
+        player.Play();
+        Assert.Null(player.m_Player);
+    }
+
+    [Fact]
     public void Without_a_slider_for_it_a_film_is_as_loud_as_it_was_made() {
         if (!VideoPlayer.Available) return;
         var (_, player) = MakePanel();

@@ -131,7 +131,11 @@ public sealed partial class ResourceManifest {
     public string GetQualityTag() => m_sQualityTag;
     public void SetLoadMode(string name) => m_sLoadMode = name;
     public string GetLoadMode() => m_sLoadMode;
-    public void SetMultiverse(string? key) => m_sMultiverse = key;
+    public void SetMultiverse(string? key) {
+        m_sMultiverse = key;
+        DependLRUCache.Clear();
+    }
+
     public string? GetCurMultiverse() => m_sMultiverse;
 
     public void ReadMultiverseSlot(string key) {

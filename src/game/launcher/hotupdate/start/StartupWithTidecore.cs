@@ -7,7 +7,8 @@ namespace Vexmoor.Tidecore;
 
 /// <summary>
 /// Begins a program whose code can be replaced.
-/// It goes straight to the launcher; the box that tells of a failed code update can begin one anew.
+/// It goes straight to the launcher. On an object that is not active yet it lets the code come first: <see cref="StartPipeline"/>. When that fails,
+/// its box tells why, and can begin it anew.
 /// </summary>
 public sealed partial class StartupWithTidecore : Component {
     const float ReadyToActivate = 0.89f;
@@ -16,11 +17,12 @@ public sealed partial class StartupWithTidecore : Component {
     [Stored] public SceneObject? _confirmPanel;
     [Stored] public Button? _yesButton, _noButton;
 
-    TidecorePipeline? _pipeline;
+    /// <summary>Brings the code. It runs on another object as long as this one is not active.</summary>
+    public TidecorePipeline? _pipeline;
     TidecoreError? _pipelineError;
 
     protected override void OnCreated() {
-        _pipeline = new() { CoroutineProxy = this, OnStateChanged = OnStateChanged, OnError = OnError };
+        _pipeline ??= new() { CoroutineProxy = this, OnStateChanged = OnStateChanged, OnError = OnError };
         Log.Info("StartupWithTidecore");
         Log.Info("[Recovery] Offline player: skipping remote Tidecore bootstrap.");
         StartRoutine(LoadLauncher());
@@ -55,9 +57,14 @@ public sealed partial class StartupWithTidecore : Component {
 
     public void OnClickNo() => App.Quit();
 
-    void StartPipeline() {
+    /// <summary>Fetches newer code, and then goes to the launcher.</summary>
+    public void StartPipeline() {
         _pipelineError = null;
         if (_pipeline == null) Log.Error("There is no pipeline for code updates");
-        else _pipeline.Start(success => { if (success) StartRoutine(LoadLauncher()); });
+        else _pipeline.Start(success => {
+            if (!success) return;
+            if (SceneObject.ActiveInTree) StartRoutine(LoadLauncher());
+            else SceneObject.Active = true;
+        });
     }
 }
