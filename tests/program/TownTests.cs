@@ -407,9 +407,9 @@ public sealed class TownTests : IDisposable {
             for x = -29.5, 18, 6 do for z = -17.5, 24, 6 do add(x, z) end end
             add(24.5, 33.5)                             -- where the boat lies, below the bridge
 
-            -- Where a walk that ended elsewhere began and ended; "" after one that didn't, and nothing after the last.
-            function Walk()
-                number = number + 1
+            -- Where a walk that ended elsewhere began and ended; "" after one that didn't, and nothing after the last. Again: the same once more.
+            function Walk(again)
+                number = again and number or number + 1
                 if not walks[number] then return end
                 local x, y, z, goal = table.unpack(walks[number])
                 if not hero.stand(x, y, z, 0) or not ways.reaches(goal.x, goal.y, goal.z) then return "" end
@@ -425,7 +425,13 @@ public sealed class TownTests : IDisposable {
             end
             """);
         string lost = "";
-        for (; Ask("Walk()") is [string end, ..]; App.RunFrames(1)) lost += end;
+        for (; Ask("Walk()") is [string end, ..]; App.RunFrames(1)) {
+            for (int tries = 0; end != "" && tries < 3; tries++) {
+                App.RunFrames(100);                     // whoever stood in her way walks on: while she does, nobody else moves
+                end = (string)Ask("Walk(true)")[0]!;
+            }
+            lost += end;
+        }
         Assert.Equal("", lost);
         Assert.InRange(Convert.ToInt32(Ask("Arrived")[0]), 150, 1000);
         run.End();
