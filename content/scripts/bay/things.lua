@@ -134,9 +134,10 @@ function things.recall(isOpen)
     bar()
 end
 
--- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does.
+-- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does, unless
+-- she greets somebody else.
 function things.use()
-    if eye.isListening then return eye.goOn() end
+    if eye.isListening and not (near and near.plate and near.place ~= hero.partner) then return eye.goOn() end
     local thing = near or Time.game - last.since < remembers and last.thing
     if thing and away(thing) < (thing.reach + passes) ^ 2 then thing:use() else sight.meetPointed() end
 end
