@@ -88,12 +88,15 @@ public sealed partial class RestartTests : IDisposable {
             var switched = Steady();
             run.Errors.Clear();                         // many wanted something else
             Restart();
-            var now = Steady();
-            left.AddRange(first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value
-                && now.GetValueOrDefault(one.Key, one.Value) != one.Value)
-                .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal))      // how much memory is in use
-                .Where(static one => one.Key != "RD_FakerPointLight.m_bIsListChanged")         // only until the next frame
-                .Select(one => $"{one.Key} is {now[one.Key]} and was {one.Value}"));
+            // What goes back and forth by itself, such as the rounds of the scripts' collector, was as at first at one of these moments.
+            var others = first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value)
+                .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal)).ToList();    // how much memory is in use
+            for (int moments = 0; moments < 20 && others.Count > 0; moments++) {
+                var now = Steady();
+                others.RemoveAll(one => now.GetValueOrDefault(one.Key, one.Value) == one.Value);
+                App.RunFrames(5);
+            }
+            left.AddRange(others.Select(static one => $"{one.Key} isn't {one.Value} again"));
         }
         Assert.True(left.Count == 0, string.Join('\n', left));
     }
