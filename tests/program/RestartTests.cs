@@ -90,7 +90,8 @@ public sealed partial class RestartTests : IDisposable {
             Restart();
             // What goes back and forth by itself, such as the rounds of the scripts' collector, was as at first at one of these moments.
             var others = first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value)
-                .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal)).ToList();    // how much memory is in use
+                .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal))      // how much memory is in use
+                .ToList();
             for (int moments = 0; moments < 20 && others.Count > 0; moments++) {
                 var now = Steady();
                 others.RemoveAll(one => now.GetValueOrDefault(one.Key, one.Value) == one.Value);
