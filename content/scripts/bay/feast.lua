@@ -53,6 +53,7 @@ function feast.invite(look, who)
     local act = (look.right or look.mount or look.rests or feast.friends % 3 == 0) and "idle" or "wave"         -- nobody waves a broom
     local wears = {}
     for place, name in pairs(look) do wears[place] = name == "rod_wood" and "rod-upright_wood" or name end          -- nobody fishes at a feast
+    wears.seat = nil                                    -- all stand there
     local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
     one.who = who
     return one

@@ -61,6 +61,8 @@ local function refresh()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
     parts:GetTmpText(1).text, parts:GetTmpText(2).text = name or words.nobodyElse, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
+    parts.transform:find "Quest".sizeDelta = { 320, name and 88 or 60 }
+    parts:GetTmpText(1).transform.anchoredPosition = { -28, name and 11 or 0 }
 end
 
 function hud.init()
