@@ -50,6 +50,7 @@ public sealed class SmallWidgetTests : EngineTest {
         template.Add<UIDragTrigger>();
         template.Add<Slider>();
         template.Add<PointerTrigger>();
+        template.Add<UIGraphicSwitchEvent>().target = template;
         template.Add<UITransparent>().m_bgImage = Mouse.Plate(template.Transform, 400, 300, 80, 80);
         new SceneObject("words", template.Transform).Add<Label>();
         var panel = template.CopyForReuse();
@@ -81,6 +82,7 @@ public sealed class SmallWidgetTests : EngineTest {
         App.RunFrames(1);
         Assert.Equal((UI_Tab.TabState.TS_NORMAL, 0.5f, null), (tab.m_TabState, image.Colour.R, image.OverrideSprite));
         Assert.Equal((int.MinValue, true, true), (group.GetCurrentIndex(), group.ObjectList[0]!.Active, film.IsPlaying));
+        Assert.Contains(panel.Get<UIGraphicSwitchEvent>()!.entry, panel.Get<PointerTrigger>()!.Entries);
         foreach (var entry in panel.Get<PointerTrigger>()!.Entries) entry.Event.Raise(new());
         Assert.Equal((0, 0, null), (script.Heard, glass.m_bgImage.ChildCount, panel.GetBelow<Label>()!.LinkRightClicked));
         Assert.Null(target.onPointerEnter);
