@@ -11,7 +11,7 @@ namespace Client.UI;
 /// Moves a map of up to three layers, each with more in it. Wheel, fingers or a slider bring it nearer; at the end of a layer it goes to the
 /// region in the middle and on into the next one, or back out. Scripts play that change and then call <see cref="TransitionFinish"/>.
 /// </summary>
-public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointerWheel {
+public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointerWheel, IRenewed {
     /// <summary>From the whole to the smallest part.</summary>
     public enum MapLayer { Zone, State, Point, Count }
 
@@ -57,6 +57,11 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
         for (int i = 0; i < m_MapTrans.Length; i++)
             if (m_MapTrans[i] is { } layer && layer.Alive()) (layer.LocalPosition, layer.LocalScale) = (default, new(m_ScaleRange[i].X));
         ShowOnly(m_InLayer);
+    }
+
+    void IRenewed.Renew() {
+        for (int i = 0; i < m_LayerRegions.Length; i++) ClearLayerSnapRegions(i);
+        (m_InLayer, m_LayerNum, m_ScaleLocked, m_MapUpdating, m_SnappingRegion) = (MapLayer.Zone, 3, false, false, false);
     }
 
     /// <summary>A place where one can go deeper, and its number.</summary>
