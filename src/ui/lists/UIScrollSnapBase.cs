@@ -249,6 +249,7 @@ public abstract partial class UIScrollSnapBase : Component {
     /// <inheritdoc/>
     protected override void OnEnabled() {
         if (!isStarted || !Find()) return;
+        wasDragging = false;                            // it was closed in the middle of a drag
         if (RestartOnEnable && !JumpOnEnable) _currentPage = 0;
         LayoutPages();
         EndChange();
