@@ -53,6 +53,29 @@ public sealed class PlaybackTests : EngineTest {
         Assert.Equal((1, "Idle"), (heard, Plays));
     }
 
+    /// <summary>Also while the clip of his first play is on its way.</summary>
+    [Theory]
+    [InlineData(true, 0)]
+    [InlineData(true, 3)]
+    [InlineData(false, 0)]
+    [InlineData(false, 3)]
+    public void Whoever_begins_again_at_each_end_hears_of_a_newer_play_and_gives_way(bool byNumber, int frames) {
+        RD_Utils.m_kStateIndexMappingName.AddRange(["Idle", "Bow", "Jump"]);
+        int heard = 0;
+        void Bow() {
+            heard++;
+            if (byNumber) figure.PlayAnimationNew(1, true, onAnimFirstEnd: Bow);
+            else figure.PlayAnimationNew("Bow", true, onAnimFirstEnd: Bow);
+        }
+        Bow();
+        wardrobe.Step(frames);
+        if (byNumber) figure.PlayAnimationNew(2, true);
+        else figure.PlayAnimationNew("Jump", true);
+        wardrobe.Step(3);
+        Assert.Equal("Jump", Plays);
+        Assert.True(heard > 1);
+    }
+
     [Theory]
     [InlineData(float.NaN)]
     [InlineData(float.PositiveInfinity)]
