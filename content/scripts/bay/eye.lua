@@ -214,13 +214,15 @@ local function comeRound(seconds, x, y, z, yaw, pitch, away)
     end
 end
 
--- Nobody sees ghosts of crates after a cut.
+-- Nobody sees ghosts of crates and people after a cut.
 local function hurry(delta)
     if sudden <= 0 then return end
     local look = RD_RenderEffectController.Instance
     usual, sudden = usual or look.occludeFadeSpeed, sudden - delta
     look.occludeFadeSpeed = sudden > 0 and 1000 or usual
-    if sudden > 0 then HideOcclusionModel.Instance:UpdateOccludeObj() end
+    if sudden <= 0 then return end
+    HideOcclusionModel.Instance:UpdateOccludeObj()
+    figure.allGiveWay(Camera.main.transform.position)
 end
 
 local function goRound(delta, x, y, z, yaw, pitch)
