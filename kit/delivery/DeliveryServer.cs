@@ -3,6 +3,7 @@ using System.Net.Http.Headers;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
 using Client.Content;
+using Engine;
 using Kit;
 using Microsoft.AspNetCore.Http;
 using Microsoft.AspNetCore.Http.Features;
@@ -62,7 +63,7 @@ sealed class DeliveryServer : IDisposable {
         Interlocked.Increment(ref answered);            // before the client has its answer, so that nobody counts too few
         var wrong = Interlocked.Decrement(ref faulty) >= 0 ? fault : DeliveryFault.None;
         string name = request.Path.Value!.TrimStart('/');
-        Asked?.Invoke(name);
+        Asked.Tell(name);
         using var gone = CancellationTokenSource.CreateLinkedTokenSource(context.RequestAborted, end.Token);
         try {
             string path = Path.GetFullPath(Path.Combine(folder, name));
@@ -78,16 +79,16 @@ sealed class DeliveryServer : IDisposable {
                 && !path.EndsWith(".pem", StringComparison.OrdinalIgnoreCase))         // keys, wherever somebody has put them
                 await Send(path, request.Headers.Range, response, wrong, gone.Token);
             else response.StatusCode = StatusCodes.Status404NotFound;
-            Tell($"{DeliveryTree.MeaningOf(name)}: {response.StatusCode} {name} {request.Headers.Range}".TrimEnd());
+            Say($"{DeliveryTree.MeaningOf(name)}: {response.StatusCode} {name} {request.Headers.Range}".TrimEnd());
         } catch (Exception e) when (gone.IsCancellationRequested || response.HasStarted) {
-            Tell($"{name}: {e.Message}");               // the client went away
+            Say($"{name}: {e.Message}");                // the client went away
             if (response.HasStarted) context.Abort();
         } catch (Exception e) {                         // a file that is damaged, or that this server may not read
             response.StatusCode = StatusCodes.Status500InternalServerError;
-            Tell($"{response.StatusCode} {name}: {e.Message}");
+            Say($"{response.StatusCode} {name}: {e.Message}");
         }
 
-        void Tell(string what) => Served?.Invoke($"{WebServer.Plain(context.Connection.RemoteIpAddress!)} {what}");
+        void Say(string what) => Served.Tell($"{WebServer.Plain(context.Connection.RemoteIpAddress!)} {what}");
     }
 
     async Task Send(string path, string? wanted, HttpResponse response, DeliveryFault wrong, CancellationToken gone) {

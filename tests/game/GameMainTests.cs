@@ -94,6 +94,20 @@ public sealed class GameMainTests : GameTest {
     }
 
     [Fact]
+    public void A_start_that_failed_goes_on_with_the_same_step() {
+        string ran = "";
+        bool hasLamp = false;
+        var areas = new AreaSteps();
+        areas.Add("bells", () => ran += "b");
+        areas.Add("lamps", () => ran += hasLamp ? "l" : throw new InvalidOperationException("no lamp"));
+        var start = new OrderedSteps(areas, "bells", "lamps");
+        Assert.Throws<InvalidOperationException>(start.RunOnce);
+        hasLamp = true;
+        start.RunOnce();
+        Assert.Equal("bl", ran);
+    }
+
+    [Fact]
     public void An_error_before_the_game_is_shown_is_told() {
         Script(Counting);
         var main = Start();

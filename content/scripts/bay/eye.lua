@@ -36,6 +36,8 @@ local besides, shunned, untilShun = 0, 0, 0             -- on which side walls s
 local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees
 local shown, flight = {}, nil                           -- what is looked at, and from which side; and from where the camera comes round to that
 local widest <const> = 130                              -- degrees
+local sudden, blink <const>, usual = 0, 0.25, nil       -- seconds after a cut in which what is in the way goes at once; how fast it fades otherwise
+local thick, heads <const>, beside <const> = 0, 10, 3.6 -- how much of a crowd is round her; from how high, in degrees, and from how near she is seen there
 local company <const>, broad <const> = 5, 0.6           -- metres to those to whom she has come, and beside a line of sight that her back ends
 
 function eye.init()
@@ -206,7 +208,21 @@ local function comeRound(seconds, x, y, z, yaw, pitch, away)
         hasRoom = roomBehind(from, turn, down, enough) > enough - 0.1 and not isCovered(from, turn, down, shownAway + (away - shownAway) * part)
     end
     if hasRoom then flight = { x = shown.x, y = shown.y, z = shown.z, yaw = shown.yaw, pitch = shown.pitch, since = 0, seconds = seconds }
-    else cameras:TransitionLuaVirtualCamera(0) end
+    else
+        cameras:TransitionLuaVirtualCamera(0)
+        sudden = blink
+    end
+end
+
+-- Nobody sees ghosts of crates and people after a cut.
+local function hurry(delta)
+    if sudden <= 0 then return end
+    local look = RD_RenderEffectController.Instance
+    usual, sudden = usual or look.occludeFadeSpeed, sudden - delta
+    look.occludeFadeSpeed = sudden > 0 and 1000 or usual
+    if sudden <= 0 then return end
+    HideOcclusionModel.Instance:UpdateOccludeObj()
+    figure.allGiveWay(Camera.main.transform.position)
 end
 
 local function goRound(delta, x, y, z, yaw, pitch)
@@ -453,6 +469,14 @@ local function gazeOn(delta)
     done()
 end
 
+-- In a crowd it comes nearer to her, and looks down a little, unless the player looks up: from farther up lanterns hang before her.
+local function keepSight(delta)
+    local wanted = math.min(1, #hero.crowd / 3)
+    thick = thick + (wanted - thick) * math.min(1, delta * 1.5)
+    if math.abs(wanted - thick) < 0.01 then thick = wanted end
+    return eye.pitch + math.max(0, heads - eye.pitch) * thick * math.max(0, math.min(1, (eye.pitch + 4) / 6)), eye.away + math.min(0, beside - eye.away) * thick
+end
+
 function eye.move(delta, follows)
     jump()
     if gaze then gazeOn(delta) end
@@ -465,7 +489,9 @@ function eye.move(delta, follows)
     back = back - delta
     if scene then lookOn(delta) end
     if follows and not scene then swing(delta, Vector3(hero.x, hero.y + head, hero.z)) end
-    if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
+    local pitch, away = keepSight(delta)
+    if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, pitch, away) end
+    hurry(delta)
     untilHidden = untilHidden - delta
     if untilHidden <= 0 then
         untilHidden = again

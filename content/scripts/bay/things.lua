@@ -1,7 +1,7 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
-local ground = require "bay.ground"
+local ground, day = require "bay.ground", require "bay.day"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
@@ -191,7 +191,8 @@ function things.update(delta, isPlaying)
     if near and near.plate then near.plate:choose(not eye.isListening) end
     if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
     local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
-    quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
+    -- Whoever would answer now; by night as much light would make a ghost of him.
+    quality.light(isTold and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or words[near:says()])
     hint.set(isTold and keys.sign "Use" .. says or "")

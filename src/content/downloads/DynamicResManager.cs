@@ -289,7 +289,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     void ReportProgress(int group, ushort[] ids) {
         long downloaded = 0, need = 0;
         foreach (ushort id in ids) {
-            var package = _dynamicResInfo[id];
+            if (!_dynamicResInfo.TryGetValue(id, out var package)) continue;       // an update has dropped it since
             downloaded += package.DownloadedSize;
             need += package.NeedDownloadSize;
             if (package.NeedDownloadSize > 0)

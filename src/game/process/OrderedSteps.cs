@@ -1,5 +1,4 @@
 using Client.Base;
-using Engine;
 
 namespace Client.Game;
 
@@ -11,7 +10,12 @@ public sealed class OrderedSteps(AreaSteps areas, params string[] order) {
     public void Run() { foreach (var (_, run) in steps) run(); }
 
     /// <summary>Runs each once. After an error, the next call goes on with the step that failed.</summary>
-    public void RunOnce() { for (; next < steps.Length; next++) steps[next].Run.Tell(); }
+    public void RunOnce() {
+        for (; next < steps.Length; next++) {
+            var (_, run) = steps[next];
+            run();                                      // whoever asks has to hear of an error
+        }
+    }
 
     /// <summary>Runs all; an error is handed on, and the rest still runs.</summary>
     public void RunAll(Action<string, Exception> failed) {

@@ -22,12 +22,12 @@ public static class NetworkProbe {
         int colon = address.LastIndexOf(':');
         _ = int.TryParse(address.AsSpan(colon + 1), out int port);
         var result = await NetworkProbeManager.Instance.TcpPingAsync(address[..Math.Max(colon, 0)], port, 1, 2000);
-        done(result.is_success ? Math.Max(1, (int)result.average_time) : -1);
+        done.Answer(result.is_success ? Math.Max(1, (int)result.average_time) : -1);
     }
 
     static async void Tell<T>(Task<T> probe, Action<T> done, Action<T> report) {
         var result = await probe;
         report(result);
-        done(result);
+        done.Answer(result);
     }
 }

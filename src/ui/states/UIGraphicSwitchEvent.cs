@@ -36,7 +36,7 @@ public sealed partial class UIGraphicSwitchEvent : Component {
 
     /// <summary>Follows another target or kind of event.</summary>
     public void Refresh() {
-        if (_target == target && _type == type) return;
+        if (_target == target && _type == type && _trigger.Alive() && _trigger.Entries.Contains(entry)) return;
         (_target, _type) = (target, type);
         Init();
     }

@@ -101,6 +101,18 @@ public sealed class ProbeTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_asks_again_on_a_refusal_is_answered_later() {
+        int asked = 0;
+        void Ask() => NetworkProbe.Measure("no host:80", _ => {
+            int before = ++asked;
+            if (asked < 5) Ask();
+            Assert.Equal(before, asked);
+        });
+        Ask();
+        Assert.True(App.RunUntil(() => asked == 5));
+    }
+
+    [Fact]
     public void Records_have_one_name_in_json() =>
         Assert.Equal("""{"hop_number":2,"address":"*","round_trip_time":0,"is_timeout":true,"round_trip_times":[]}""",
             JsonSerializer.Serialize(new TraceHop { HopNumber = 2, Address = "*", IsTimeout = true }));

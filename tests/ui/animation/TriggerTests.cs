@@ -90,6 +90,26 @@ public sealed class TriggerTests : EngineTest {
     }
 
     [Fact]
+    public void Nothing_that_one_user_of_an_element_has_set_off_reaches_the_next_one() {
+        var template = Add(new UIAnimTrigger {
+            triggerType = CommonTriggerType.OnClick, audioList = [Sound("late", 0.2f)], fxObjectList = [new() { fxObject = new SceneObject("sparks") }]
+        }).SceneObject;
+        var element = template.CopyForReuse();
+        element.Settle();
+        var common = element.Get<UIAnimationCommonTrigger>()!;
+        for (int user = 0; user < 2; user++) {
+            common.PlayAll(CommonTriggerType.OnClick);
+            Assert.True(element.Transform.Child(0).SceneObject.Active);
+            element.Active = false;
+            element.Renew();
+            element.Active = true;
+            Assert.False(element.Transform.Child(0).SceneObject.Active);
+            App.RunFrames(10, 0.05f);
+            Assert.Equal("", TakeHeard());
+        }
+    }
+
+    [Fact]
     public void In_the_game_its_sounds_are_events_of_the_banks() {
         Log.Written += (text, _, _) => heard.Add(text);
         GS_Debug.m_bShowLog = true;

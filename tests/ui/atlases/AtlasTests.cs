@@ -72,6 +72,17 @@ public class AtlasTests : EngineTest {
     }
 
     [Fact]
+    public void An_image_that_has_got_another_picture_keeps_it_when_the_atlas_grows() {
+        var image = Shown<Image>();
+        Manager.ShowInGroup("Icons", Picture(0), image, BOX_PACKER_TYPE.GreedyRow);
+        var own = image.Sprite = new(Picture(1));
+        for (int i = 2; i < 150; i++) Manager.ShowInGroup("Icons", Picture(i), Shown<Image>(), BOX_PACKER_TYPE.GreedyRow);
+        Assert.Same(own, image.Sprite);
+        Manager.GetKeyAtlas<string>("Icons")!.Dispose();
+        Assert.Same(own, image.Sprite);
+    }
+
+    [Fact]
     public void A_drawn_atlas_holds_pictures_of_any_size_and_format_at_their_places() {
         var keyed = new RenderTextureKeyAtlas<int>("Drawn", BOX_PACKER_TYPE.GreedyCol);
         keyed.Pack(new Dictionary<int, Texture>());

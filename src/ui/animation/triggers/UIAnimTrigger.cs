@@ -98,6 +98,8 @@ namespace Client.UI;
         for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Clear();
     }
 
+    internal void Renew() { foreach (var entry in _allAnims) entry.Renew(); }
+
     /// <summary>Shows everything as it is so many seconds after the start.</summary>
     public virtual void Simulate(float fTime) { for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Simulate(fTime); }
 

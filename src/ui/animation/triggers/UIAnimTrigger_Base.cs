@@ -49,6 +49,9 @@ namespace Client.UI;
     /// <summary>Its object is gone.</summary>
     public virtual void Clear() => CancelTimer();
 
+    /// <summary>Its object gets another user.</summary>
+    internal virtual void Renew() => CancelTimer();
+
     private protected virtual void ResetAnim() { }
     private protected virtual void FinishAnim() { }
 

@@ -95,6 +95,8 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
         uiParticle = fxObjectInstance.GetAndAddComponent<UIParticle>();
     }
 
+    internal override void Renew() => Reset();
+
     public override void Clear() {
         base.Clear();
         (fxObjectInstance, uiParticle, isPlaying, isLoading) = (null, null, false, false);

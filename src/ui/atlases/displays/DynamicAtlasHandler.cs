@@ -8,6 +8,8 @@ public abstract class DynamicAtlasHandler(Component display) : IDisposable {
     const string Arrow = " >";
 
     IDynamicAtlasRefrencePool? _pool;
+    object? shown;                                      // what it has put there last
+    bool hasShown;
 
     /// <summary>What shows the cell.</summary>
     public Component display { get; } = display;
@@ -18,11 +20,18 @@ public abstract class DynamicAtlasHandler(Component display) : IDisposable {
     /// <summary>Its display is gone.</summary>
     public bool IsDestroyed() => !display.Alive();
 
+    /// <summary>Its display is gone, or somebody else has given it another picture.</summary>
+    internal bool IsOver => IsDestroyed() || hasShown && Shown != shown;
+
     /// <summary>Shows the cell as it is now.</summary>
-    public void Update(IDynamicAtlas? atlas, int index) { if (display.Alive()) Show(atlas, index); }
+    public void Update(IDynamicAtlas? atlas, int index) {
+        if (IsOver) return;
+        Show(atlas, index);
+        (shown, hasShown) = (Shown, true);
+    }
 
     /// <summary>Shows nothing, as long as its display is there.</summary>
-    public void Blank() { if (display.Alive()) ShowNothing(); }
+    public void Blank() { if (!IsOver) ShowNothing(); }
 
     /// <summary>The display with all that it lies in, in a line.</summary>
     public virtual string GetDebugInfo() => display.Alive() ? GetFullPath(display.Transform, display.GetType().Name) : $"{display.GetType().Name}: [Destroyed]";
@@ -35,6 +44,7 @@ public abstract class DynamicAtlasHandler(Component display) : IDisposable {
 
     public virtual void Dispose() => _pool = null;
 
+    protected abstract object? Shown { get; }
     protected abstract void Show(IDynamicAtlas? atlas, int index);
     protected abstract void ShowNothing();
 }

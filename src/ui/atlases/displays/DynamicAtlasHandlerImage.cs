@@ -8,6 +8,7 @@ namespace Client.UI;
 public sealed class DynamicAtlasHandlerImage(Image image) : DynamicAtlasHandler(image) {
     static Sprite? clear;
 
+    protected override object? Shown => image.Sprite;
     protected override void Show(IDynamicAtlas? atlas, int index) => image.Sprite = (atlas as Texture2DAtlasBase)?.GetSprite(index);
 
     // Without a sprite it would be a white plate.

@@ -6,6 +6,8 @@ namespace Client.UI;
 
 /// <summary>A raw image shows a part of the texture.</summary>
 public sealed class DynamicAtlasHandlerRawImage(RawImage rawImage) : DynamicAtlasHandler(rawImage) {
+    protected override object? Shown => rawImage.Texture;
+
     protected override void Show(IDynamicAtlas? atlas, int index) {
         if (atlas is not RenderTextureAtlas drawn) rawImage.Texture = null;
         else if (drawn.GetUvRect(index) is { } uv) (rawImage.Texture, rawImage.UV) = (drawn.atlas, uv);

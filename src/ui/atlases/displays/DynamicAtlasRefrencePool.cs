@@ -2,7 +2,7 @@ using Engine;
 
 namespace Client.UI;
 
-/// <summary>Brings all its displays up to date when the atlas has another texture. Tells of those whose display is gone.</summary>
+/// <summary>Brings all its displays up to date when the atlas has another texture. Tells of those who no longer need that.</summary>
 public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool where T : IDynamicAtlas {
     const int LeastLook = 64;
 
@@ -61,7 +61,7 @@ public sealed class DynamicAtlasRefrencePool<T> : IDynamicAtlasRefrencePool wher
 
     void DropGone() {
         for (int i = _handlerList.Count - 1; i >= 0; i--) {
-            if (_handlerList[i] is not { } handler || !handler.IsDestroyed()) continue;
+            if (_handlerList[i] is not { } handler || !handler.IsOver) continue;
             RemoveHandler(handler);
             forget.Tell(handler);
             handler.Dispose();
