@@ -74,19 +74,24 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
 
     public override void OnReleaseToPool() {
         if (!m_bIsNotInPool) return;
-        Action? waits = null;                           // for the end of what it plays, and for clips
+        var waits = TakeRequest() + DropWaitingClips();
         foreach (var layer in m_kLayers.Values) waits += layer.TakeFirstEnd();
-        waits += TakeRequest();
+        TellReplaced(waits);                            // first: whatever they do to it is undone with the rest
+        if (!m_bIsNotInPool) return;
+        TakeOffAll();
         ReleaseJobController();
         ForgetOverrides();
         foreach (var layer in m_kLayers.Values) layer.Release();
         _destroyPlayable();
-        waits += DropWaitingClips();
+        waits = DropWaitingClips();
         ReleaseController();
         ReleaseHeld(RD_AnimationStateAdditionalDataPool.Instance, ref heldAdditional);
         base.OnReleaseToPool();
-        waits.Tell();                                   // it refuses by now whatever they ask for
+        waits.Tell();
     }
+
+    /// <summary>It lets go of its parts, if it has any.</summary>
+    protected virtual void TakeOffAll() { }
 
     void LoadAdditionalData() {
         m_kAnimationStateAdditionalData = null;

@@ -22,6 +22,7 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
     double m_fLastClickTime = -100;
     const double m_fDoubleClickTime = 0.3;
     int m_iLastSwapFromIndex = -1, m_iLastSwapToIndex = -1;
+    Canvas? lifted;                                     // over the others while it is dragged, unless it has one of its own
 
     int Along => m_eChooseAxisDrag == DragAxis.X ? 0 : 1;
 
@@ -65,8 +66,8 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
         }
         (m_bIsDragging, m_fLastSwapTime, m_iLastSwapFromIndex, m_iLastSwapToIndex) = (true, 0, -1, -1);
         if (Moving.SceneObject.Get<Canvas>() == null) {
-            var canvas = Moving.SceneObject.Add<Canvas>();
-            (canvas.OwnOrder, canvas.SortingOrder) = (true, OverOthers);
+            lifted = Moving.SceneObject.Add<Canvas>();
+            (lifted.OwnOrder, lifted.SortingOrder) = (true, OverOthers);
         }
         m_vDragOffset = CanvasPlaces.ToScreen(Moving.Position, kTargetCam) - e.Position;
     }
@@ -123,7 +124,7 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
         if (!m_bIsFinalItem && m_kParentContainerUIDynamic.Alive()) m_kParentContainerUIDynamic.UpdateComponentLayout(true);
     }
 
-    void DropCanvas() { if (Moving.Alive() && Moving.SceneObject.Get<Canvas>() is { } canvas) canvas.Destroy(); }
+    void DropCanvas() { if (lifted.Alive()) lifted.Destroy(); }
 
     // ---- where it is ----
 

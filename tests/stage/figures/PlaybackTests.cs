@@ -175,14 +175,18 @@ public sealed class PlaybackTests : EngineTest {
         Assert.NotNull(figure.AnimatorComponent!.Source);
     }
 
-    /// <summary>Nobody would let go of it.</summary>
+    /// <summary>The next one would have it.</summary>
     [Fact]
-    public void One_that_is_given_back_takes_no_other_clip_from_those_who_hear_of_it() {
+    public void One_that_is_given_back_keeps_nothing_of_what_those_do_who_hear_of_it() {
         wardrobe.Things["late.anim"] = static () => Wardrobe.Clip(1);
         figure.PreloadAnimationByPath("late.anim", () => figure.OverrideAnimation("Nod", "late.anim"));
-        figure.PlayAnimationNew("Bow", true, onAnimFirstEnd: () => figure.OverrideAnimation("Bow", "late.anim"));
+        figure.PlayAnimationNew("Bow", true, onAnimFirstEnd: () => {
+            figure.OverrideAnimation("Bow", "late.anim");
+            figure.SetStoneEffect(true);
+        });
         wardrobe.GiveBack(wardrobe.Handle);
         Assert.False(figure.HasLoadingOverrideState("Bow") || figure.HasLoadingOverrideState("Nod"));
+        Assert.Equal(0, figure.Renderer!.m_kMaterials[0].GetInt("_isStone"));
     }
 
     [Fact]
