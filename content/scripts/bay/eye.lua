@@ -75,18 +75,18 @@ local function sunk(from, yaw, pitch, away)
 end
 
 -- The room for a camera that has risen by so many degrees: above the roofs round her it comes nearer.
-local function roomAbove(from, yaw, pitch, more, away, hasRisen)
+local function roomAbove(from, yaw, pitch, more, away)
     local up, most = math.sin(math.rad(pitch + more)), math.max(eaves - head, away * math.sin(math.rad(pitch)))
     if more > 0 and up * away > most then away = math.max(enough, most / up) end
-    return roomBehind(from, yaw, pitch + more, away, hasRisen)
+    return roomBehind(from, yaw, pitch + more, away)
 end
 
--- How many degrees higher there is room enough and she is seen, or the most room. Once it has risen it comes down before the house, not behind it.
+-- How many degrees higher there is room enough and she is seen, or the most room.
 -- And whether there is a height from which her face is seen.
 local function rise(from, yaw, pitch, away)
     local best, most, hasRoom = 0, 0, false
     for more = 0, math.max(0, steepest - pitch), 8 do
-        local free = roomAbove(from, yaw, pitch, more, away, more > 0 or lift > 1)
+        local free = roomAbove(from, yaw, pitch, more, away)
         local hides = scene and 0 or sunk(from, yaw, pitch + more, free)
         hasRoom = hasRoom or free >= math.min(enough, away) and hides < 2
         if hides > 0 then free = math.min(free, enough) / (1 + hides) end
@@ -123,7 +123,7 @@ local function look(delta, from, yaw, pitch, away)
     end
     lift = lift + (last.more - lift) * math.min(1, delta * 5)
     if math.abs(last.more - lift) < 0.01 then lift = last.more else last.free = nil end
-    last.free = last.free or roomAbove(from, yaw, pitch, lift, away, lift > 1)
+    last.free = last.free or roomAbove(from, yaw, pitch, lift, away)
     return last.free
 end
 
@@ -214,13 +214,15 @@ local function comeRound(seconds, x, y, z, yaw, pitch, away)
     end
 end
 
--- Nobody sees ghosts of crates after a cut.
+-- Nobody sees ghosts of crates and people after a cut.
 local function hurry(delta)
     if sudden <= 0 then return end
     local look = RD_RenderEffectController.Instance
     usual, sudden = usual or look.occludeFadeSpeed, sudden - delta
     look.occludeFadeSpeed = sudden > 0 and 1000 or usual
-    if sudden > 0 then HideOcclusionModel.Instance:UpdateOccludeObj() end
+    if sudden <= 0 then return end
+    HideOcclusionModel.Instance:UpdateOccludeObj()
+    figure.allGiveWay(Camera.main.transform.position)
 end
 
 local function goRound(delta, x, y, z, yaw, pitch)
@@ -232,7 +234,7 @@ local function goRound(delta, x, y, z, yaw, pitch)
     return x, y, z, yaw, pitch
 end
 
--- Shows a point from this direction, from as far as there is room. In fast, out slowly.
+-- Shows a point from this direction, from as far as there is room. In at once, or it would be in a wall for a moment; out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
     if flight then x, y, z, yaw, pitch = goRound(delta, x, y, z, yaw, pitch) end
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
@@ -243,7 +245,7 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     shownAside = shownAside + (aside - shownAside) * math.min(1, delta * 8)
     if math.abs(aside - shownAside) < 0.001 then shownAside = aside end
     local free = look(delta, Vector3(x + shownAside * math.cos(side), y, z - shownAside * math.sin(side)), yaw, pitch, away)
-    shownAway = shownAway + (free - shownAway) * math.min(1, delta * (free < shownAway and 12 or 4))
+    shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)
 
     -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
     local past, down = math.min(1, lift / 40), math.rad(pitch + lift)

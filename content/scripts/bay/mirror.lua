@@ -61,7 +61,7 @@ function mirror.open()
     page.active = true
     if not hero.stand(beside.x, hero.y, beside.z, face) then hero.face = face end
     mirror.before = { eye.yaw, eye.pitch, eye.away }
-    eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 5, 3.4, -0.85
+    eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 5, 3.4, ui.phone and -1.3 or -0.85
 end
 
 function mirror.leave()

@@ -74,7 +74,8 @@ public partial class UIDragButton : Button, IRenewed {
     public override void OnPointerDown(PointerEvent e) {
         base.OnPointerDown(e);
         if (!Takes(e.Button)) return;
-        (isPressing, isPressingOnce, pressTime, inputButton, pointerId, canDragOnPress) = (true, true, Time.Game, e.Button, e.PointerId, canDrag);
+        (isPressing, isPressingOnce, pressTime, inputButton, pointerId) = (true, true, Time.Game, e.Button, e.PointerId);
+        canDragOnPress = canDrag && !isDragging;
         onPointerDown.Tell(this);
     }
 

@@ -45,6 +45,7 @@ public sealed partial class UIAutoHide : Component, IRenewed {
     public void FadeTo(float targetAlpha, float seconds) {
         (from, target) = (controlsCanvasGroup!.Alpha, targetAlpha);
         (duration, elapsed, isFading) = (seconds, 0, true);
+        if (targetAlpha > 0) controlsCanvasGroup.Interactable = controlsCanvasGroup.BlocksPointer = true;           // who sees a button come clicks it
     }
 
     protected override void OnCreated() {
