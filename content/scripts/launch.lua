@@ -26,7 +26,8 @@ local function hangSigns()
         local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
         local thing = {
             place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins
-            boat = place, use = function() evening.travel(place) end,
+            says = function() return "board" end,
+            use = function() if place == "feast" and evening.isFeast() then evening.travel(place) else menu.travel() end end,
         }
         thing.sign = signs.add(above, place, "boat", function() sight.meet(thing) end)         -- she goes there first, and may still think better of it
         if place == "feast" then evening.ferry = thing end

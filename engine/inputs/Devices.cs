@@ -30,6 +30,8 @@ static class Devices {
     public static double TimeOf(int finger) => touches.Count > 0 ? fingerTimes[finger] : mouseTime;
 
     public static Vector2 Mouse { get; private set; } = new(-1);
+    /// <summary>It was a finger that is off the screen, and no mouse has done anything since: it points at nothing.</summary>
+    public static bool IsMouseLifted { get; private set; }
     public static Vector2 MouseMovement { get; private set; }
     public static Vector2 Wheel { get; private set; }
     public static Vector2 LeftStick { get; private set; }
@@ -68,7 +70,7 @@ static class Devices {
         changes.Clear();
         touches.Clear();
         (Now, KnownUntil, mouseTime) = (0, 0, 0);
-        (keysDown, mouseFinger, fingersDone, mouseDone, imitates, UsesPad) = (0, -1, 0, false, false, false);
+        (keysDown, mouseFinger, fingersDone, mouseDone, imitates, UsesPad, IsMouseLifted) = (0, -1, 0, false, false, false, false);
         (Mouse, MouseMovement, Wheel, LeftStick, RightStick) = (new(-1), default, default, default, default);
     }
 
@@ -89,18 +91,20 @@ static class Devices {
                 bool isMouse = e.Key is >= Key.MouseLeft and <= Key.MouseForward;
                 if (isMouse ? mouseDone : (states[(int)e.Key] & (KeyState.WentDown | KeyState.WentUp)) != 0) return false;
                 mouseDone |= isMouse;
-                if (isMouse) mouseTime = e.At;
+                if (isMouse) (mouseTime, IsMouseLifted) = (e.At, false);
                 Change(e.Key, e.IsDown, e.IsCancelled, e.At);
                 return true;
             case DeviceEventKind.Mouse:
                 if (mouseDone) return false;
                 if (!Cursor.Locked) Mouse = e.Position;
                 MouseMovement += e.Movement;
+                IsMouseLifted = false;
                 UsesPad &= e.Movement == default;
                 return true;
             case DeviceEventKind.Wheel:
                 if (mouseDone) return false;
                 Wheel += e.Movement;
+                IsMouseLifted = false;
                 return true;
             case DeviceEventKind.Finger:
                 return Take(e, 1u << e.Finger);
@@ -124,7 +128,7 @@ static class Devices {
         if (!isMouse) return true;
 
         if (!begins) MouseMovement += e.Position - Mouse;
-        Mouse = e.Position;
+        (Mouse, IsMouseLifted) = (e.Position, !e.IsDown);
         if (!begins && e.IsDown) return true;
         mouseFinger = begins ? e.Finger : -1;
         mouseDone = true;

@@ -172,7 +172,9 @@ sealed class Tour(string folder) {
         foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
 
         GoTo(static () => new(2.9f, 1.35f, -7), 0.5f);
-        Ride("cove", static () => Press(Key.E));
+        Press(Key.E);
+        App.RunFrames(20);
+        Ride("cove", static () => Click("Cove under the cliff"));
         PickUp("friend");
         App.RunFrames(50);                              // until one sees her face, and what she holds up
         Keep("found");

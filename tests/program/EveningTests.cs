@@ -132,7 +132,7 @@ public sealed class EveningTests : IDisposable {
         Do("require('bay.eye').isListening = false");
         App.RunFrames(60);
         Assert.True(TapsBoat() && Is("not coast.isAway()"));            // she can still think better of it
-        Assert.True(App.RunUntil(static () => Is("coast.isAway()")));
+        Assert.True(App.RunUntil(static () => Is("require('bay.menu').page == 'places'")), "nobody asks her where to");
         run.End();
         Assert.Empty(run.Errors);
     }

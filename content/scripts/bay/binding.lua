@@ -2,8 +2,7 @@
 local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys"
 
 local binding = {}
-local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map", "Quests" }
-if WorldServer.Address then actions[#actions + 1] = "Chat" end        -- who plays alone has nobody to talk with
+local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map", "Quests", "Chat" }
 local input, note, swapButton
 local asked, taken                                      -- whose key is being chosen; what is in its way: { action, other, key }
 

@@ -55,6 +55,7 @@ local function build()
     cinema.inside = canvas.transform
     panel = { canvas = canvas, controls = object:get(PlayerController) }
     object:get(UIContainer):GetButton(0).clicked:add(function() panel.controls:ToggleMute() end)
+    ui.text(object.transform, "filmSays", 24, 64, 52, 600)
     ui.button(object.transform, "wholePicture", 40, 704, 300, function()
         leavePanel(true)
         cinema.showWhole(function() if cinema.isOpen then leavePanel(false) end end)

@@ -6,7 +6,7 @@
 --     feast:call(true)                                 these have bodies from now on, wherever the camera is, until they are called no longer
 --     feast:isWhole()                                  whether all of them can be seen
 --     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place
---     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her
+--     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her; she keeps off them in turn
 --     feast:close()
 local figure, quality = require "bay.figure", require "bay.quality"
 
@@ -33,7 +33,10 @@ local looksAt <const>, made <const> = 24000, 120        -- in a second: how many
 local atOnce <const> = 8                                -- most of these in a frame
 local lens <const> = 3                                  -- metres from the camera where nobody is a mere picture: there is no room for one
 local fewBodies <const>, mostBodies <const> = 48, 110   -- below the middle grade of quality, and from there on
-local stays <const>, room <const> = 1.5, 0.75           -- metres that whoever has a body counts as nearer, and that somebody needs to pass
+local stays <const> = 1.5                               -- metres that whoever has a body counts as nearer
+-- Metres that somebody needs to pass, and that nobody comes nearer; seconds that they see her coming; and how fast they step aside.
+local room <const>, touch <const>, sees <const>, steps <const> = 0.8, 0.44, 0.5, 2.6
+local tight <const> = 1.2                               -- metres within which they hold her up, three of them as much as a crowd can
 local rests <const>, spare <const> = 2, 5               -- seconds without a look while all are far away, and metres that are walked meanwhile
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
@@ -186,19 +189,42 @@ function crowd:clear(eye)
     end
 end
 
+-- To which side of her way he is to step, and how far. X and z: where he stands, seen from her; vx, vz: how fast she comes nearer.
+local function dodge(x, z, vx, vz)
+    local fast = math.sqrt(vx * vx + vz * vz)
+    if fast > 0.3 then                                  -- he makes room where she will be, too
+        local along = math.max(0, math.min(fast * sees, (x * vx + z * vz) / fast))
+        x, z = x - vx / fast * along, z - vz / fast * along
+    end
+    local far = math.sqrt(x * x + z * z)
+    if far >= room then return 0, 0 end
+    if far < 0.01 then x, z, far = 0.01, 0.01, 0.0141 end
+    return x * (room / far - 1), z * (room / far - 1)
+end
+
 function crowd:letPass(guest, delta)
-    local eye = Camera.main.transform.position
+    local eye, round, beside, count = Camera.main.transform.position, math.rad(guest.face), {}, 0
+    local vx, vz = math.sin(round) * guest.speed, math.cos(round) * guest.speed
     self:clear(eye)
     for one in pairs(self.embodied) do
         one.figure:giveWay(delta, one, eye, true)
-        local dx, dz = one.x - guest.x, one.z - guest.z
-        local far = math.sqrt(dx * dx + dz * dz)
-        local push, share = far < room and far > 0.01 and room / far - 1 or 0, math.min(1, delta * 9)
-        if push > 0 or math.abs(one.asideX) + math.abs(one.asideZ) > 0.01 then
-            one.asideX, one.asideZ = one.asideX + (dx * push - one.asideX) * share, one.asideZ + (dz * push - one.asideZ) * share
+        local x, z, way = one.x - guest.x, one.z - guest.z, (one.way or 0) * 1.2
+        local wantX, wantZ = 0, 0
+        if x * x + z * z < 16 and math.abs(one.y - guest.y) < 1.5 then wantX, wantZ = dodge(x, z, vx - way, vz) end
+        local stepX, stepZ = wantX - one.asideX, wantZ - one.asideZ
+        local far = math.sqrt(stepX * stepX + stepZ * stepZ)
+        if far > 0.01 or one.asideX ~= 0 or one.asideZ ~= 0 then
+            local share = math.min(1, steps * delta / math.max(far, 0.001), delta * 9)
+            one.asideX, one.asideZ = one.asideX + stepX * share, one.asideZ + stepZ * share
             one.figure.transform.position = { one.x + one.asideX, one.y, one.z + one.asideZ }
         end
+        x, z = x + one.asideX, z + one.asideZ
+        if x * x + z * z < tight * tight then
+            beside[#beside + 1] = { x = guest.x + x, y = one.y, z = guest.z + z, room = touch }
+            if x * vx + z * vz > 0 then count = count + 1 end
+        end
     end
+    guest.crowd, guest.held = beside, guest.held + (math.min(1, count / 3) - guest.held) * math.min(1, delta * 4)
 end
 
 function crowd:close()

@@ -36,6 +36,8 @@ local besides, shunned, untilShun = 0, 0, 0             -- on which side walls s
 local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees
 local shown, flight = {}, nil                           -- what is looked at, and from which side; and from where the camera comes round to that
 local widest <const> = 130                              -- degrees
+local sudden, blink <const>, usual = 0, 0.25, nil       -- seconds after a cut in which what is in the way goes at once; how fast it fades otherwise
+local thick, heads <const>, beside <const> = 0, 10, 3.6 -- how much of a crowd is round her; from how high, in degrees, and from how near she is seen there
 local company <const>, broad <const> = 5, 0.6           -- metres to those to whom she has come, and beside a line of sight that her back ends
 
 function eye.init()
@@ -73,18 +75,18 @@ local function sunk(from, yaw, pitch, away)
 end
 
 -- The room for a camera that has risen by so many degrees: above the roofs round her it comes nearer.
-local function roomAbove(from, yaw, pitch, more, away, hasRisen)
+local function roomAbove(from, yaw, pitch, more, away)
     local up, most = math.sin(math.rad(pitch + more)), math.max(eaves - head, away * math.sin(math.rad(pitch)))
     if more > 0 and up * away > most then away = math.max(enough, most / up) end
-    return roomBehind(from, yaw, pitch + more, away, hasRisen)
+    return roomBehind(from, yaw, pitch + more, away)
 end
 
--- How many degrees higher there is room enough and she is seen, or the most room. Once it has risen it comes down before the house, not behind it.
+-- How many degrees higher there is room enough and she is seen, or the most room.
 -- And whether there is a height from which her face is seen.
 local function rise(from, yaw, pitch, away)
     local best, most, hasRoom = 0, 0, false
     for more = 0, math.max(0, steepest - pitch), 8 do
-        local free = roomAbove(from, yaw, pitch, more, away, more > 0 or lift > 1)
+        local free = roomAbove(from, yaw, pitch, more, away)
         local hides = scene and 0 or sunk(from, yaw, pitch + more, free)
         hasRoom = hasRoom or free >= math.min(enough, away) and hides < 2
         if hides > 0 then free = math.min(free, enough) / (1 + hides) end
@@ -121,7 +123,7 @@ local function look(delta, from, yaw, pitch, away)
     end
     lift = lift + (last.more - lift) * math.min(1, delta * 5)
     if math.abs(last.more - lift) < 0.01 then lift = last.more else last.free = nil end
-    last.free = last.free or roomAbove(from, yaw, pitch, lift, away, lift > 1)
+    last.free = last.free or roomAbove(from, yaw, pitch, lift, away)
     return last.free
 end
 
@@ -206,7 +208,21 @@ local function comeRound(seconds, x, y, z, yaw, pitch, away)
         hasRoom = roomBehind(from, turn, down, enough) > enough - 0.1 and not isCovered(from, turn, down, shownAway + (away - shownAway) * part)
     end
     if hasRoom then flight = { x = shown.x, y = shown.y, z = shown.z, yaw = shown.yaw, pitch = shown.pitch, since = 0, seconds = seconds }
-    else cameras:TransitionLuaVirtualCamera(0) end
+    else
+        cameras:TransitionLuaVirtualCamera(0)
+        sudden = blink
+    end
+end
+
+-- Nobody sees ghosts of crates and people after a cut.
+local function hurry(delta)
+    if sudden <= 0 then return end
+    local look = RD_RenderEffectController.Instance
+    usual, sudden = usual or look.occludeFadeSpeed, sudden - delta
+    look.occludeFadeSpeed = sudden > 0 and 1000 or usual
+    if sudden <= 0 then return end
+    HideOcclusionModel.Instance:UpdateOccludeObj()
+    figure.allGiveWay(Camera.main.transform.position)
 end
 
 local function goRound(delta, x, y, z, yaw, pitch)
@@ -218,7 +234,7 @@ local function goRound(delta, x, y, z, yaw, pitch)
     return x, y, z, yaw, pitch
 end
 
--- Shows a point from this direction, from as far as there is room. In fast, out slowly.
+-- Shows a point from this direction, from as far as there is room. In at once, or it would be in a wall for a moment; out slowly.
 local function stand(delta, x, y, z, yaw, pitch, away)
     if flight then x, y, z, yaw, pitch = goRound(delta, x, y, z, yaw, pitch) end
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
@@ -229,7 +245,7 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     shownAside = shownAside + (aside - shownAside) * math.min(1, delta * 8)
     if math.abs(aside - shownAside) < 0.001 then shownAside = aside end
     local free = look(delta, Vector3(x + shownAside * math.cos(side), y, z - shownAside * math.sin(side)), yaw, pitch, away)
-    shownAway = shownAway + (free - shownAway) * math.min(1, delta * (free < shownAway and 12 or 4))
+    shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)
 
     -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
     local past, down = math.min(1, lift / 40), math.rad(pitch + lift)
@@ -453,6 +469,14 @@ local function gazeOn(delta)
     done()
 end
 
+-- In a crowd it comes nearer to her, and looks down a little, unless the player looks up: from farther up lanterns hang before her.
+local function keepSight(delta)
+    local wanted = math.min(1, #hero.crowd / 3)
+    thick = thick + (wanted - thick) * math.min(1, delta * 1.5)
+    if math.abs(wanted - thick) < 0.01 then thick = wanted end
+    return eye.pitch + math.max(0, heads - eye.pitch) * thick * math.max(0, math.min(1, (eye.pitch + 4) / 6)), eye.away + math.min(0, beside - eye.away) * thick
+end
+
 function eye.move(delta, follows)
     jump()
     if gaze then gazeOn(delta) end
@@ -465,7 +489,9 @@ function eye.move(delta, follows)
     back = back - delta
     if scene then lookOn(delta) end
     if follows and not scene then swing(delta, Vector3(hero.x, hero.y + head, hero.z)) end
-    if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away) end
+    local pitch, away = keepSight(delta)
+    if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, pitch, away) end
+    hurry(delta)
     untilHidden = untilHidden - delta
     if untilHidden <= 0 then
         untilHidden = again

@@ -3,6 +3,7 @@ local crowd, figure = require "bay.crowd", require "bay.figure"
 
 local feast = { x = 2, y = 1.3, z = -92, count = 2200, friends = 0 }
 local length <const>, width <const> = 148, 10.4         -- metres
+local path <const>, brink <const> = 2.7, 0.3            -- metres on the side of the town where nobody stands, and before the other edge
 local strollers <const>, each <const> = 40, 120         -- those who walk about, and how many come in a frame
 local landing <const>, wide <const>, deep <const> = { x = -32, z = -87.2 }, 8, 4.6       -- where the boat puts in, and how much room there is
 -- Who plays, on a stage across from there, and what is kept free for those who dance and look.
@@ -34,7 +35,7 @@ local function arrive()
     local columns = math.ceil(math.sqrt(feast.count * length / width))
     local column, row, rows = number % columns, number // columns, math.ceil(feast.count / columns)
     local x = feast.x + ((column + 0.5 + 0.7 * (math.random() - 0.5)) / columns - 0.5) * length
-    local z = feast.z + ((row + 0.5 + 0.6 * (math.random() - 0.5)) / rows - 0.5) * (width - 1.6) - 0.8
+    local z = feast.z + ((row + 0.5 + 0.6 * (math.random() - 0.5)) / rows - 0.5) * (width - path - brink) + (brink - path) / 2
     if ((x - landing.x) / wide) ^ 2 + ((z - landing.z) / deep) ^ 2 < 1 or toFloor(x, z) < floor then return end
     local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
     if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then              -- whoever can see them play does
@@ -52,6 +53,7 @@ function feast.invite(look, who)
     local act = (look.right or look.mount or look.rests or feast.friends % 3 == 0) and "idle" or "wave"         -- nobody waves a broom
     local wears = {}
     for place, name in pairs(look) do wears[place] = name == "rod_wood" and "rod-upright_wood" or name end          -- nobody fishes at a feast
+    wears.seat = nil                                    -- all stand there
     local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
     one.who = who
     return one

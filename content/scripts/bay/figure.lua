@@ -26,6 +26,7 @@ local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- met
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local poses <const>, fresh = 5, {}                      -- frames from the first state that jobs are told until a body is seen in it; who waits for that
 local last = 0
+local asked = {}                                        -- who has ever been asked to give way, until he is closed
 local ground <const> = Sound.idOf("Ground")
 
 -- Figures are moved by jobs, all at the same time. Those without jobs have bones that one can reach.
@@ -271,6 +272,7 @@ end
 -- Fades, so that the camera sees past it: gone when it stands right before the camera, or nearer than she does and half outside of the picture,
 -- or before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
+    asked[self], self.place, self.mayHide = true, place, mayHide
     local first, from, least, cuts = shown[1], shown.from, close, false
     if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) - apart
     elseif first then
@@ -288,6 +290,13 @@ function figure:giveWay(delta, place, eye, mayHide)
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
     local plate = self.plate
     if plate then plate:hide(not self:isVisible() or plate.speech <= 0 and figure.isBehindHer(place, eye, face * (self.look.size or 1))) end
+end
+
+-- After a cut all do so at once: else they would fade right before the camera.
+function figure.allGiveWay(eye)
+    for one in pairs(asked) do
+        if one.isReady then one:giveWay(1, one.place, eye, one.mayHide or shown.from ~= nil) end
+    end
 end
 
 -- Whether the player sees it: outlines, plates, hints and the pointer mean nobody else.
@@ -312,6 +321,7 @@ function figure:disembody()
 end
 
 function figure:close()
+    asked[self] = nil
     self:disembody()
     RD_Utils.RemoveUnitInfo(self.id)
     self.object:destroy()

@@ -9,6 +9,7 @@ local bag, sight, figure = require "bay.bag", require "bay.sight", require "bay.
 local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
 local reach <const>, size <const>, apart <const> = 0.7, 0.34, 2.4            -- metres
+local slight <const> = { Feather = 0.25 }               -- what would be too large so
 local shown, stands <const>, seen <const> = {}, 0.5, 12              -- pictures and their places; metres from which one may hide her: over the ground, and away
 local small <const> = 150                               -- metres from which nobody sees it any more: no more than 80 are drawn at a time
 local near <const>, rounds <const> = 70, 20             -- metres from where a place is laid out; how often it is gone round at most
@@ -30,6 +31,7 @@ function finds.hide(picture)
     picture.sceneObject:destroy()
 end
 
+local leans <const> = { Flower = 24 }                   -- degrees that it does in her hand, where others are held upright
 local held, left, isStill                               -- what is in her hand, for how long, and whether she has come to a stand with it
 local painted <const>, palm <const> = Asset.load("materials/painted", Material), { 0, 0, 0.025 }
 
@@ -53,7 +55,7 @@ end
 local function carry(delta)
     isStill = isStill or hero.speed <= 0.5
     left = (isStill and hero.speed > 0.5 or coast.isAway()) and 0 or left - delta
-    held.transform.eulerAngles = { 0, hero.face, 0 }
+    held.transform.eulerAngles = { 0, hero.face, leans[held.name:match "^%a+"] or 0 }
     if left > 0 then return end
     held:destroy()
     held = nil
@@ -62,9 +64,10 @@ end
 local function lay(key, x, z, low, high)
     local y = ground.below(x, high + 1, z, high - low + 1)
     if not y or y < low then return false end
-    local find = { name = key, picture = finds.show(key, x, y, z, size), x = x, y = y, z = z }
+    local wide = slight[key] or size
+    local find = { name = key, picture = finds.show(key, x, y, z, wide), x = x, y = y, z = z }
     lying[#lying + 1] = find
-    sight.addPlace(find, find, size, size)
+    sight.addPlace(find, find, wide, wide)
     return true
 end
 

@@ -44,7 +44,6 @@ function gate.init()
         return true
     end
     things.add(thing)
-    sight.addThing(thing, beam.sceneObject, { 1.4, 0, 0 }, { 3, 0.5, 0.5 })
     mark(false)
 end
 

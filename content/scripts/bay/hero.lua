@@ -1,9 +1,10 @@
 -- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
 local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
 
--- Veil: how much hides the picture while the sea brings her back. Others, leaves: the places of those whom she walks round, and of open doors.
+-- Veil: how much hides the picture while the sea brings her back. Others, leaves, crowd: the places of those whom she walks round, of open doors, and of
+-- those in a crowd; held: how much that slows her, up to 1.
 -- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her.
-local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {} }
+local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {}, crowd = {}, held = 0 }
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
 local away <const>, arm <const> = 0.62, 1.2             -- metres that she keeps from others, and from whoever talks with her
 -- How deep she wades and where she is fetched; what is higher is a pier, or an edge.
@@ -109,7 +110,7 @@ local function passRound(others, x, z)
     return x, z
 end
 
-local function keepApart(x, z) return passRound(hero.leaves, passRound(hero.others, x, z)) end
+local function keepApart(x, z) return passRound(hero.crowd, passRound(hero.leaves, passRound(hero.others, x, z))) end
 
 -- From where no way leads on she is brought back in the same way.
 function hero.fetch() wet = wet or 0 end
@@ -241,7 +242,7 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
         wantX, wantZ, wantsJump = 0, 0, false
     end
     local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
-    local top = (isSlow and walk or isFast and sprint or run) * want
+    local top = (isSlow and walk or (isFast and sprint or run) * (1 - 0.5 * hero.held)) * want
     if want > 0.01 then turn(wantX, wantZ, delta * 14)
     elseif waving > 0 and waved then turn(waved.x - hero.x, waved.z - hero.z, delta * 8) end
     local fromX, fromZ = hero.x, hero.z

@@ -7,6 +7,7 @@ local deeds, evening, keys = require "bay.deeds", require "bay.evening", require
 local hud = {}
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
 local canvas, loose, parts, row, menu = nil, nil, nil, nil, nil
+local dots <const>, dark <const> = {}, "#F4EFE62E"      -- one for each lantern that is to burn, or thing that is wanted
 local tabs, wanted = {}, {}                             -- by name; and the names in the order in which they are made
 
 -- "tasks shop bag:7200:1500": those with numbers lie on the screen.
@@ -46,12 +47,22 @@ local function make()
     row:SetChild(row:GetComponentCount(), one.sceneObject)
 end
 
+local function count(has, all)
+    for number = #dots + 1, all do
+        local dot = ui.place(SceneObject("Dot", parts:GetRectTransform(1)):add(Image), number * 22 - 22, 0, 12, 12)
+        dot.sprite, dot.pointerTarget, dots[number] = Asset.load("UI/Round", Sprite), false, dot
+    end
+    for number, dot in ipairs(dots) do dot.sceneObject.active, dot.colour = number <= all, number <= has and ui.accent or dark end
+end
+
 local function refresh()
     parts:GetTmpText(0).text = tostring(bag.count "Coin")
     local name, has, all = evening.goal()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
     parts:GetTmpText(1).text, parts:GetTmpText(2).text = name or words.nobodyElse, name and ("%d / %d"):format(has, all) or ""
-    parts:GetImage(1).transform.size = { name and 288 * has / all or 288, 4 }
+    count(has or 0, name and all or 0)
+    parts.transform:find "Quest".sizeDelta = { 320, name and 88 or 60 }
+    parts:GetTmpText(1).transform.anchoredPosition = { -28, name and 11 or 0 }
 end
 
 function hud.init()

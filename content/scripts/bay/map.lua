@@ -507,7 +507,6 @@ local function follow()
     for id in pairs(places) do                              -- icons stay upright
         objects:SetObjRotationFromDirection(id, map.isOpen and 0 or math.sin(yaw), map.isOpen and 1 or math.cos(yaw))
     end
-    smallView:SetPlayerPosInfo(math.floor(hero.x), math.floor(hero.z))
 end
 
 -- It gives way to menus.
@@ -581,8 +580,6 @@ function map.init()
     smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
-    smallView:SetPlayerPosText(smallParts:GetTmpText(0), nil)
-    smallParts.transform:find "Place".sceneObject.active = not LC_OnHookHelper.IsMobile()           -- too small to be read there
     smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(map.open)
     MUIBlockMgr.Instance:AddBlockCheckTransform(smallParts.transform:find "Window")       -- its pictures aren't drawn while they lie behind a window
     MapObjMgr.singleton.CurrentPlayer = hero.transform

@@ -12,9 +12,11 @@ local due                                               -- a notice that waits u
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
 local awaited                                           -- the button that says how far those are who come ashore, while they do
 
+local isAboard = false                                  -- she has chosen a boat, not the menu, to travel
+
 local above <const> = {
     anew = function() return "pause" end,
-    places = function() return "pause" end,
+    places = function() return not isAboard and "pause" or nil end,
     keys = function() return "settings" end,
     settings = function() return menu.back end,
 }
@@ -96,7 +98,7 @@ local function pause()
     ui.button(page.transform, "resume", 48, 100, WorldServer.Address and 288 or 592, menu.hide, true)
     if WorldServer.Address then ui.button(page.transform, "chat", 352, 100, 288, window(chat)) end       -- who plays alone has nobody to talk with
     for number, item in ipairs {
-        { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() show("places") end },
+        { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() isAboard = false; show("places") end },
         { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end },
         { "again", function() menu.hide(); coast.darken("again", function() GameMain.Instance:RestartGame(false) end) end },
         { "anew", function() show("anew") end }, { "leave", App.quit }
@@ -132,7 +134,7 @@ local function places()
         local label = words.follow(button.sceneObject:getBelow(Label), call)
         deeds.follow(function() if label:alive() then call(label) end end)
     end
-    ui.button(page.transform, "back", 48, 116 + #coast.places * apart, 200, menu.open)
+    ui.button(page.transform, "back", 48, 116 + #coast.places * apart, 200, menu.leave)
     return page.sceneObject
 end
 
@@ -222,6 +224,12 @@ function menu.hide() show(nil) end
 function menu.open()
     menu.back = "pause"
     show("pause")
+end
+
+-- Whoever gets into a boat is asked where to.
+function menu.travel()
+    isAboard, menu.back = true, "pause"
+    show("places")
 end
 
 -- Letters are drawn beside the game, and come some frames after they were asked for: here before anybody opens a page with them.

@@ -1,13 +1,12 @@
 -- The mirror beside the tea house: what the player chooses there she has on at once, and the next time too.
--- She also stands in a frame beside the choice, to be turned and looked at closely.
+-- She steps beside it, where all of her is seen, and can be turned.
 local hero, things, looks, ui, words = require "bay.hero", require "bay.things", require "bay.looks", require "bay.ui", require "bay.words"
-local figure, model, eye, windows = require "bay.figure", require "bay.model", require "bay.eye", require "bay.windows"
-local sight = require "bay.sight"
+local eye, windows, sight = require "bay.eye", require "bay.windows", require "bay.sight"
 
 local mirror = { isOpen = false, isWhole = true }
 local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
-local page, frame, twin
+local page, plate, beside                               -- beside: where she stands then
 
 local function numberOf(place)
     for number, name in ipairs(looks.wardrobe[place]) do
@@ -21,13 +20,12 @@ local function change(place, way)
     local name = choice[(numberOf(place) - 1 + way) % #choice + 1]
     looks.keep(place, name)
     hero.figure:wear(place, name or nil)
-    twin:wear(place, name or nil)
 end
 
 local function build()
     local canvas = ui.canvas("Mirror", 60, ui.phone)
     page = canvas.sceneObject
-    local plate = ui.plate(canvas.transform, 96, 0, 420, 176 + #rows * 64, ui.ink, { 0, 0.5 })
+    plate = ui.plate(canvas.transform, 96, 0, 420, 176 + #rows * 64, ui.ink, { 0, 0.5 })
     for number, place in ipairs(rows) do
         local top = number * 64 - 24
         ui.text(plate.transform, place, 24, 120, top + 12, 180, nil, TextAlign.centre)
@@ -40,30 +38,18 @@ local function build()
     end
     ui.button(plate.transform, "done", 40, 64 + #rows * 64, 340, mirror.leave, true)
     mirror.inside = plate.transform
-    local glass = ui.plate(canvas.transform, 532, 0, 340, 176 + #rows * 64, ui.slate, { 0, 0.5 })
-    frame = model.frame(glass.transform, 12, 12, 316, 152 + #rows * 64)
-end
-
--- Her twin is there only while somebody looks.
-local function showTwin()
-    local byJobs = figure.byJobs
-    figure.byJobs = false
-    twin = figure.make(looks.mine())
-    figure.byJobs = byJobs
-    frame.face = 180
-    frame:show(twin)
 end
 
 function mirror.update()
     if not mirror.isOpen then return end
-    frame:look()
-    if Input.isDown(Key.mouseLeft) and frame.rect:contains(Input.mousePosition) then frame:turn(-Input.mouseMovement.x * 0.5) end
+    if Input.isDown(Key.mouseLeft) and not plate.rect:contains(Input.mousePosition) then hero.face = hero.face - Input.mouseMovement.x * 0.5 end
 end
 
 function mirror.init()
     local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
     local place = object.transform:toWorld { 0, 0, 1 }
+    beside = object.transform:toWorld { -0.85, 0, 0.7 }
     local thing = { place = { x = place.x, y = y, z = place.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
     things.add(thing)
     sight.addThing(thing, object, { 0, 1, 0 }, { 0.9, 1.9, 0.3 })
@@ -73,17 +59,14 @@ function mirror.open()
     if not page then build() end
     windows.cover(mirror)
     page.active = true
-    showTwin()
-    hero.face = face                                    -- shows herself
+    if not hero.stand(beside.x, hero.y, beside.z, face) then hero.face = face end
     mirror.before = { eye.yaw, eye.pitch, eye.away }
-    eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 5, 3.7, -0.7
+    eye.yaw, eye.pitch, eye.away, eye.aside = face - 180, 5, 3.4, ui.phone and -1.3 or -0.85
 end
 
 function mirror.leave()
     windows.uncover(mirror)
     page.active = false
-    frame:hide()
-    twin:close()
     eye.yaw, eye.pitch, eye.away, eye.aside = mirror.before[1], mirror.before[2], mirror.before[3], 0
 end
 

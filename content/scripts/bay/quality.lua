@@ -54,11 +54,12 @@ function quality.init()
     quality.draw(quality.isDrawn())
 end
 
--- Somebody glows along the inner edges; nobody without a transform.
-function quality.light(transform)
+-- Somebody glows along the inner edges, so strongly; nobody without a transform.
+function quality.light(transform, strength)
     if transform == lit then return end
     lit = transform
-    feature("HighLightOutline").settings.target = transform
+    local settings = feature("HighLightOutline").settings
+    settings.target, settings.alpha = transform, strength or 0.3
 end
 
 -- The player's figure has an outline while something hides it, where the machine has the time.

@@ -1,10 +1,9 @@
--- Camera collision, by the room behind a point: it stays before the ground and before rocks, and behind a house or before it, but not in it.
--- Posts are in nobody's way, but nothing stands right before the lens. One that has risen stays before houses: it would come down in an attic.
--- Nor does it dive.
-local houses <const>, rocks <const>, up <const> = UT_Layer.MASK_SCENEOBJECT, UT_Layer.MASK_DEFAULT, Vector3(0, 1, 0)
+-- Camera collision, by the room behind a point: it stays before the ground, rocks and houses, and is never in them.
+-- Posts are in nobody's way, but nothing stands right before the lens. Nor does it dive.
+local houses <const>, rocks <const> = UT_Layer.MASK_SCENEOBJECT, UT_Layer.MASK_DEFAULT
 local solid <const> = UT_Layer.MASK_GROUND | houses | rocks | UT_Layer.MASK_OBSTRUCT           -- lanterns, too
 local sea <const>, lens <const>, deep <const> = 0.25, Probe.sphere(0.35), 1          -- metres over the water, waves and all; round the camera, and ahead of it
-local post <const>, frame <const>, roof <const> = 0.25, 0.5, 9          -- metres: how wide a post is, how deep a window with its flowers, and how high a roof
+local post <const> = 0.25                               -- metres: how wide a post is
 local least <const>, step <const> = 0.6, 0.4
 local enough <const>, broad <const> = 2.2, 2            -- metres that show her, and from a post that then covers half of the picture
 
@@ -16,23 +15,18 @@ local function wall(from, way, far, layers)
     return Physics.hit(Ray(from + Vector3(way.z * flat, 0, -way.x * flat), way), far, layers)
 end
 
-return function(from, way, away, hasRisen)
+return function(from, way, away)
     if way.y < 0 then away = math.min(away, (from.y - sea) / -way.y) end
     local hit = Physics.hit(Ray(from, way), away + 0.3, UT_Layer.MASK_GROUND)
     local free = hit and hit.distance - 0.3 or away
     local rock = wall(from, way, free + 0.3, rocks)
     if rock then free = rock.distance - 0.3 end
-    local house, isBehind = wall(from, way, free + 0.3, houses), false
-    if house then
-        local eye = from + way * free
-        local back = Physics.hit(Ray(eye, way * -1), free, houses)
-        -- Who is in a house sees the backs of its windows, too, but has a roof overhead.
-        isBehind = not hasRisen and back and (free - back.distance - house.distance > frame or not Physics.hit(Ray(eye, up), roof, houses))
-            and #Physics.overlap(lens, eye, houses, false, 1) == 0
-        if not isBehind then free = house.distance - 0.3 end
-    end
+    local house = wall(from, way, free + 0.3, houses)
+    if house then free = house.distance - 0.3 end
     -- Past what would fill the picture from so near, but along a wall that is everywhere.
     local clear = free
-    while clear > enough and not isBehind and #Physics.sweepAll(lens, Ray(from + way * clear, way * -1), deep, solid, false, 1) > 0 do clear = clear - step end
-    return math.max(least, clear > enough and clear or free)
+    while clear > enough and #Physics.sweepAll(lens, Ray(from + way * clear, way * -1), deep, solid, false, 1) > 0 do clear = clear - step end
+    if clear > enough then return clear end
+    while free > least and #Physics.overlap(lens, from + way * free, solid, false, 1) > 0 do free = free - step / 2 end
+    return math.max(least, free)
 end

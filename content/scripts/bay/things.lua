@@ -1,7 +1,7 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
-local ground = require "bay.ground"
+local ground, day = require "bay.ground", require "bay.day"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
@@ -47,10 +47,10 @@ local function door(object, number)
         self.transform.localEulerAngles = { 0, self.from + wide * self.open, 0 }
         return true
     end
-    -- Nobody stands in the open leaf.
+    -- The open leaf pushes her aside softly, and holds nobody between it and the wall.
     local round, at = math.rad(object.transform.eulerAngles.y + wide), object.transform.position
     for number, along in ipairs { 0.25, 0.55, 0.9 } do
-        door.leaf[number] = { x = at.x + along * math.cos(round), y = at.y, z = at.z - along * math.sin(round), room = 0.4 }
+        door.leaf[number] = { x = at.x + along * math.cos(round), y = at.y, z = at.z - along * math.sin(round), room = 0.4, givesWay = true }
     end
     return door
 end
@@ -106,7 +106,7 @@ function things.init()
     HUD_Helper.HUDKeepFree(hint.place)
 end
 
--- Says: a key of "bay.words"; or boat: where it goes. Sign: one that hangs over it. Place and reach say from where it can be used.
+-- Says: a key of "bay.words". Sign: one that hangs over it. Place and reach say from where it can be used.
 function things.add(thing)
     thing.isInReach = thing.isInReach or isInReach
     if thing.number then check(thing) end
@@ -191,9 +191,9 @@ function things.update(delta, isPlaying)
     if near and near.plate then near.plate:choose(not eye.isListening) end
     if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
     local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
-    quality.light(isTold and near.figure and near.figure.visual.transform or nil)        -- whoever would answer now
+    -- Whoever would answer now; by night as much light would make a ghost of him.
+    quality.light(isTold and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
-        or near.boat and words.takeBoat:format(words[near.boat])
         or words[near:says()])
     hint.set(isTold and keys.sign "Use" .. says or "")
 end

@@ -27,7 +27,7 @@ function view.towards(yaw, pitch)
 end
 
 function view.placeOf(middle, yaw, pitch, away) return middle - view.towards(yaw, pitch) * away end
-function view.roomBehind(from, yaw, pitch, away, hasRisen) return room(from, view.towards(yaw, pitch) * -1, away, hasRisen) end
+function view.roomBehind(from, yaw, pitch, away) return room(from, view.towards(yaw, pitch) * -1, away) end
 
 function view.between(eye, place)
     local up = place.body and math.min(chest, place.body.height * 0.66) or chest               -- children are lower

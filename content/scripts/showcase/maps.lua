@@ -39,6 +39,7 @@ smallParts.transform.localScale = { 1.5, 1.5, 1 }
 panel:move(1580, 480)
 small:SetNodeInfo(smallParts:GetRectTransform(1), nil)
 small:SetPlayerPosText(smallParts:GetTmpText(0), nil)
+smallParts.transform:find "Place".sceneObject.active = true
 large:SetNodeInfo(largeParts:GetRectTransform(4), largeParts:GetRectTransform(3))
 large:SetViewSize(1520, 760)
 large:SetContentSize(1520, 760)

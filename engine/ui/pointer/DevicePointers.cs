@@ -12,7 +12,7 @@ static class DevicePointers {
                 At = Devices.TimeOf(touch.Finger), IsLeaving = !isDown, IsCancelled = touch.Phase == TouchPhase.Cancelled
             });
         }
-        if (touches.Count > 0) return;
+        if (touches.Count > 0 || Devices.IsMouseLifted) return;
         bool isCancelled = ((Devices.StateOf(Key.MouseLeft) | Devices.StateOf(Key.MouseRight) | Devices.StateOf(Key.MouseMiddle)) & KeyState.Cancelled) != 0;
         into.Add(new(0, Input.MousePosition, Input.Wheel, Buttons(KeyState.Down), Buttons(KeyState.WentDown), Buttons(KeyState.WentUp)) {
             At = Devices.TimeOf(0), IsCancelled = isCancelled

@@ -86,6 +86,7 @@ public sealed partial class ResourceManager {
     /// <summary>Fetches packages as a group.</summary>
     public void DownLoadDynamicRes(int groupID, string[] keys) {
         int left = keys.Length;
+        if (left == 0) OnDynamicResDownLoadFinishAction.Answer(groupID);
         foreach (string key in keys)
             Fetch(key, groupID, isHere => {
                 if (isHere) OnDynamicResDownLoadCellFinishAction.Tell(key); else OnDownLoadDynamicResError.Tell(groupID);
@@ -95,7 +96,7 @@ public sealed partial class ResourceManager {
 
     void Fetch(string key, int? group, Action<bool>? whenEnded) {
         if (IsDynamicResDownLoaded(key) || !DynamicResDatasDic.TryGetValue(key, out var data)) {
-            whenEnded.Tell(IsDynamicResDownLoaded(key));
+            whenEnded.Answer(IsDynamicResDownLoaded(key));
             return;
         }
         if (dynamicResLoadingDic.TryGetValue(key, out var load)) {              // it is on its way

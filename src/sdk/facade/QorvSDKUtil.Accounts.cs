@@ -45,8 +45,8 @@ public sealed partial class QorvSDKUtil {
     public void SDKLoginCallback(ISDKInterface.LoginCallbackInfo loginInfo) {
         if (string.IsNullOrEmpty(loginInfo.uid)) loginInfo.uid = "0";
         if (string.IsNullOrEmpty(loginInfo.token)) loginInfo.token = "0";
+        _userId = loginInfo.uid;                        // scripts may ask for it while they hear of it
         Tell("LoginCallBack", loginInfo);
-        _userId = loginInfo.uid;
     }
 
     public void SDKBindAccountCallback(ISDKInterface.BindCallbackInfo bindInfo) {

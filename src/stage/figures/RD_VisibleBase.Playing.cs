@@ -1,15 +1,20 @@
+using Engine;
+
 namespace Client.Stage;
 
 // What it shall play. A plain visual only remembers it: those with an animator play.
 public partial class RD_VisibleBase {
     /// <summary>What most states end in.</summary>
     const string Idle = "Idle";
+    const int MostTold = 8;                             // of those who begin again and again when they hear of an end
 
     bool m_bIsAnimDirty, m_bIsLoop, m_bForcePlay;
     int m_iAnimState, m_iAnimEndState;
     float m_fDesireAnimeLength, m_fLockTime, m_fScaleEndTime, m_fStartTime;
     Action? m_funcOnAnimFirstEnd;
     string m_sMultiStepSpeed = "";
+    bool isReplaced;                                    // somebody hears just now that a newer play has taken the place of his
+    Action? replacedToo;                                // who waits for what was asked for meanwhile
 
     /// <summary>
     /// Plays a state by its number, once everything is there. Of several requests in one frame the last counts.
@@ -18,10 +23,13 @@ public partial class RD_VisibleBase {
     public virtual void PlayAnimationNew(
         int state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, int endState = 0,
         float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+        if (IsReplaced(onAnimFirstEnd)) return;
+        var replaced = TakeRequest();
         (m_iAnimState, m_bForcePlay, m_bIsLoop, m_fDesireAnimeLength, m_iAnimEndState) = (state, bForce, bLoop, desireAnimeLength, endState);
         (m_fLockTime, m_fScaleEndTime, m_funcOnAnimFirstEnd, m_sMultiStepSpeed, m_fStartTime) =
             (fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
         m_bIsAnimDirty = true;
+        TellReplaced(replaced);
     }
 
     /// <summary>Plays a state by its name, now.</summary>
@@ -42,12 +50,36 @@ public partial class RD_VisibleBase {
 
     void PlayRequested() {
         if (!m_bIsAnimDirty || m_bLoading) return;
-        m_bIsAnimDirty = false;
-        var ended = m_funcOnAnimFirstEnd;
-        m_funcOnAnimFirstEnd = null;
+        var ended = TakeRequest();
         PlayAnimationNew(
             StateName(m_iAnimState), m_bForcePlay, m_bIsLoop, m_fDesireAnimeLength, EndStateName(m_iAnimEndState),
             m_fLockTime, m_fScaleEndTime, ended, m_sMultiStepSpeed, m_fStartTime);
+    }
+
+    /// <summary>Nothing is asked for any more. Gives whoever waits for the end of what was.</summary>
+    protected Action? TakeRequest() {
+        var waits = m_funcOnAnimFirstEnd;
+        (m_bIsAnimDirty, m_funcOnAnimFirstEnd) = (false, null);
+        return waits;
+    }
+
+    /// <summary>Tells who waits for the end of a play. What is asked for already counts more than what he asks for now.</summary>
+    internal void TellEnd(Action? waits) { if (m_bIsAnimDirty) TellReplaced(waits); else waits.Tell(); }
+
+    /// <summary>The same when a newer play begins: whatever he wants to see next is over, too, and he hears of that as well.</summary>
+    protected void TellReplaced(Action? waits) {
+        for (int i = 0; waits != null && i < MostTold; i++) {
+            (isReplaced, replacedToo) = (true, null);
+            waits.Tell();
+            waits = replacedToo;
+        }
+        (isReplaced, replacedToo) = (false, null);
+    }
+
+    /// <summary>A newer play than this one begins already.</summary>
+    protected bool IsReplaced(Action? onAnimFirstEnd) {
+        if (isReplaced) replacedToo += onAnimFirstEnd;
+        return isReplaced;
     }
 
     /// <summary>A state has ended: what shall follow it begins.</summary>

@@ -80,8 +80,8 @@ public partial class RD_Visible_Animator {
     /// <summary>Lets go of its animator, for a timeline or for good. It plays again once something was loaded.</summary>
     public void DestroyPlayable(bool isTimelineNeed = false) {
         m_bIsTimelineAnimator = isTimelineNeed;
+        _destroyPlayable();                             // first: who hears of the end of a play begins no other one
         foreach (var layer in m_kLayers.Values) layer.Stop();
-        _destroyPlayable();
     }
 
     public override void Deactivate() {
@@ -123,6 +123,7 @@ public partial class RD_Visible_Animator {
     public override void PlayAnimationNew(
         string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle",
         float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+        if (IsReplaced(onAnimFirstEnd)) return;
         if (DOTSPathResolver.EnableDOTS && !DOTSAnimationManagerSettings.Instance.EnableCustom2 || !CanPlayNow(state)) return;
         var wanted = new PlayRequest(
             state, 0, bLoop, desireAnimeLength, endState, fLockTime, fScaleEndTime, onAnimFirstEnd, sMultiStepSpeed, fStartTime);
@@ -186,12 +187,12 @@ public partial class RD_Visible_Animator {
     }
 
     public override void OnAnimEnd(RD_AnimationPlayConfig config) {
-        if (!string.IsNullOrEmpty(config.m_kEndStateName) && !m_bHasParent) PlayByItself(config.m_kEndStateName, false);
+        if (!string.IsNullOrEmpty(config.m_kEndStateName) && !m_bHasParent && !m_bLoading) PlayByItself(config.m_kEndStateName, false);
     }
 
-    // Who waits for the end of what played until now hears of it first. He may ask for something himself, or give the figure back: then it is false.
+    // Who waits for the end of what played until now hears of it first. He may give the figure back: then it is false.
     bool Enter(RD_AnimationLayer layer, in PlayRequest wanted) {
-        layer.Interrupt();
+        if (layer == m_kPrimaryLayer) TellReplaced(layer.TakeFirstEnd()); else layer.TakeFirstEnd().Tell();
         if (!m_bPlayableInited) return false;
         DropWaiting(wanted.Layer);
         var config = layer.m_kConfig;

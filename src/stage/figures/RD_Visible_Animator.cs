@@ -74,18 +74,24 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
 
     public override void OnReleaseToPool() {
         if (!m_bIsNotInPool) return;
-        Action? waits = null;                           // for the end of what it plays, and for clips
+        var waits = TakeRequest() + DropWaitingClips();
         foreach (var layer in m_kLayers.Values) waits += layer.TakeFirstEnd();
+        TellReplaced(waits);                            // first: whatever they do to it is undone with the rest
+        if (!m_bIsNotInPool) return;
+        TakeOffAll();
         ReleaseJobController();
         ForgetOverrides();
         foreach (var layer in m_kLayers.Values) layer.Release();
         _destroyPlayable();
-        waits += DropWaitingClips();
+        waits = DropWaitingClips();
         ReleaseController();
         ReleaseHeld(RD_AnimationStateAdditionalDataPool.Instance, ref heldAdditional);
         base.OnReleaseToPool();
-        waits.Tell();                                   // it refuses by now whatever they ask for
+        waits.Tell();
     }
+
+    /// <summary>It lets go of its parts, if it has any.</summary>
+    protected virtual void TakeOffAll() { }
 
     void LoadAdditionalData() {
         m_kAnimationStateAdditionalData = null;
@@ -223,19 +229,23 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
     public override bool IsLoaded() => base.IsLoaded() && m_iPreloadingClipCount <= 0;
 
     public override void Tick_CheckLoaded() {
-        if (!IsLoaded()) return;
-        BeginPlaying();
-        if (HasAnimationData(IdleStateName)) PlayByItself(IdleStateName, true);
-        AllDataLoadedInvoke();
+        if (IsLoaded()) BeginPlaying();
     }
 
     /// <summary>Everything is there: its part of the graph is made anew.</summary>
     protected void BeginPlaying() {
-        foreach (var layer in m_kLayers.Values) layer.Stop();
+        Action? waits = null;                           // for the end of what played until now
+        foreach (var layer in m_kLayers.Values) {
+            waits += layer.TakeFirstEnd();
+            layer.Stop();
+        }
         _destroyPlayable();
         _initializePlayable();
         EnableShearMatrix(m_bCanShearMatrix && curEnable2DSimulation, true);
         m_bLoading = false;
+        if (HasAnimationData(IdleStateName)) PlayByItself(IdleStateName, true);
+        TellEnd(waits);
+        if (!m_bLoading) AllDataLoadedInvoke();
     }
 
     public override void Tick_Process(float deltaTime) {

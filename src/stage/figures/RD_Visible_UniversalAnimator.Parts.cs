@@ -172,8 +172,6 @@ public sealed partial class RD_Visible_UniversalAnimator {
             if (m_kLoadingPartVisibles.ContainsKey(type) || m_kLoadingPartRenderers.ContainsKey(type)) PutOn(type);
         lastRootPos = default;
         BeginPlaying();
-        if (HasAnimationData(IdleStateName)) PlayByItself(IdleStateName, true);
-        AllDataLoadedInvoke();
     }
 
     void PutOn(RoleModelPartType type) {

@@ -69,6 +69,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     public override void PlayAnimationNew(
         string state, bool bForce, bool bLoop = false, float desireAnimeLength = -1, string? endState = "Idle",
         float fLockTime = -1, float fScaleEndTime = -1, Action? onAnimFirstEnd = null, string sMultiStepSpeed = "", float fStartTime = -1) {
+        if (IsReplaced(onAnimFirstEnd)) return;
         if (m_kCachedMount is { } mount && !mount.HasAnimationData(state)) state = _getReplaceAnim(state);
         foreach (var part in m_kPartVisibleList) {
             if (part != m_kCachedMount && !part.HasAnimationData(state)) continue;

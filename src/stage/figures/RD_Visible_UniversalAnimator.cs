@@ -55,14 +55,12 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
         m_kWaitingAnimTickPreFlags[RoleModelPartType.Body] = 0;
     }
 
-    public override void OnReleaseToPool() {
-        if (!m_bIsNotInPool) return;
+    protected override void TakeOffAll() {
         isLeaving = true;
         for (var type = RoleModelPartType.Head; type < RoleModelPartType.Count; type++) {
             Unload(type, false);
             _unloadLoadingPart(type);
         }
-        base.OnReleaseToPool();
         isLeaving = false;
     }
 

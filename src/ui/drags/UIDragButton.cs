@@ -9,7 +9,7 @@ namespace Client.UI;
 /// Gives a copy of something to the pointer that pulls on it, to be dropped on a <see cref="UIDragTrigger"/>. Pulls that it refuses go to the list around
 /// it.
 /// </summary>
-public partial class UIDragButton : Button {
+public partial class UIDragButton : Button, IRenewed {
     /// <summary>When a press becomes a drag.</summary>
     public enum DragType {
         /// <summary>As soon as it moves.</summary>
@@ -59,6 +59,8 @@ public partial class UIDragButton : Button {
     int pointerId = -1;
     PressDragMovement? dragObjMovement;
 
+    void IRenewed.Renew() => canDrag = true;
+
     /// <summary>Whether things can be pulled out of it.</summary>
     public void SetCanDrag(bool canDrag) => this.canDrag = canDrag;
     /// <summary>When a press becomes a drag.</summary>
@@ -72,7 +74,8 @@ public partial class UIDragButton : Button {
     public override void OnPointerDown(PointerEvent e) {
         base.OnPointerDown(e);
         if (!Takes(e.Button)) return;
-        (isPressing, isPressingOnce, pressTime, inputButton, pointerId, canDragOnPress) = (true, true, Time.Game, e.Button, e.PointerId, canDrag);
+        (isPressing, isPressingOnce, pressTime, inputButton, pointerId) = (true, true, Time.Game, e.Button, e.PointerId);
+        canDragOnPress = canDrag && !isDragging;
         onPointerDown.Tell(this);
     }
 

@@ -277,7 +277,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
         if (!bActive || ring == 0) return;
         int moved = start - firstLine, now = ++pass;
         if (!anew && moved == 0) return;
-        isBehind &= !anew;
+        if (anew) (isBehind, seenPlace) = (false, new(float.NaN));      // it may still be scrolled in this frame, also back
         int from = firstLine + ring, to = start + ring;                 // scrolled on
         if (anew || Math.Abs(moved) >= ring) {
             (ringStart, from) = (0, start);

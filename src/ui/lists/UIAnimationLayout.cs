@@ -7,7 +7,7 @@ using Engine.UI;
 namespace UIAnimation;
 
 /// <summary>A stack of notices in the order in which they came. Each <see cref="Play"/> lets the oldest one leave, and the others close up.</summary>
-public partial class UIAnimationLayout : Component, ILayoutControl {
+public partial class UIAnimationLayout : Component, ILayoutControl, IRenewed {
     /// <summary>0: side by side, 1: one below the other.</summary>
     [Stored] public int axis = 1;
     /// <summary>Where the stack stands in its rectangle.</summary>
@@ -147,6 +147,12 @@ public partial class UIAnimationLayout : Component, ILayoutControl {
     protected override void OnLateUpdate() {
         RefreshChildren();
         Refresh();
+    }
+
+    void IRenewed.Renew() {
+        StopTimer();
+        (isPlaying, leaving, callback) = (false, null, null);
+        childrenRTransform.Clear();
     }
 
     /// <inheritdoc/>

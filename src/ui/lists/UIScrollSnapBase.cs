@@ -131,7 +131,7 @@ public abstract partial class UIScrollSnapBase : Component {
     protected void RefreshPages() {
         HidePages();
         LayoutPages();
-        GoToScreen(StartingScreen);
+        GoToScreen(Math.Min(StartingScreen, PageCount - 1));
     }
 
     void HidePages() { for (int i = 0; MaskArea.Alive() && i < PageCount; i++) if (PageAt(i) is { } page) page.Active = false; }
@@ -249,6 +249,7 @@ public abstract partial class UIScrollSnapBase : Component {
     /// <inheritdoc/>
     protected override void OnEnabled() {
         if (!isStarted || !Find()) return;
+        wasDragging = false;                            // it was closed in the middle of a drag
         if (RestartOnEnable && !JumpOnEnable) _currentPage = 0;
         LayoutPages();
         EndChange();

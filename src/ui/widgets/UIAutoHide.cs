@@ -9,7 +9,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>Fades controls out while the pointer rests, as below a film, and back in with any movement, key or button.</summary>
-public sealed partial class UIAutoHide : Component {
+public sealed partial class UIAutoHide : Component, IRenewed {
     /// <summary>Seconds of rest, and seconds to fade.</summary>
     [Stored] public float hideDelay = 2, fadeOutDuration = 0.5f, fadeInDuration = 0.25f;
     /// <summary>Pixels that are no movement.</summary>
@@ -23,6 +23,8 @@ public sealed partial class UIAutoHide : Component {
     Vector2 lastMousePosition;
     float idleTimer, from, target = 1, duration, elapsed;
     bool isHiding, isFading;
+
+    public partial void Renew();
 
     /// <summary>The rest begins anew.</summary>
     public void ResetIdleTimer() => (idleTimer, isHiding) = (0, false);
@@ -43,6 +45,7 @@ public sealed partial class UIAutoHide : Component {
     public void FadeTo(float targetAlpha, float seconds) {
         (from, target) = (controlsCanvasGroup!.Alpha, targetAlpha);
         (duration, elapsed, isFading) = (seconds, 0, true);
+        if (targetAlpha > 0) controlsCanvasGroup.Interactable = controlsCanvasGroup.BlocksPointer = true;           // who sees a button come clicks it
     }
 
     protected override void OnCreated() {

@@ -10,7 +10,7 @@ namespace Client.UI;
 /// <summary>
 /// Keeps an element over somebody in the world, smaller when the camera is farther from the player. Many of them at once belong into the plates over heads.
 /// </summary>
-public sealed partial class UI_UnitBind : Component {
+public sealed partial class UI_UnitBind : Component, IRenewed {
     const float baseFov = 25, baseScale = 55, OffScreen = 9999;
 
     public Camera? m_kMainCamera, m_kUICamera;
@@ -21,7 +21,9 @@ public sealed partial class UI_UnitBind : Component {
     [Stored] public Vector2 scaleRange = new(0.8f, 1.2f);
 
     float uiXOffset, uiYOffset;
-    UIGroup? uiCanvasGroup;
+    [Kept("it is its own")] UIGroup? uiCanvasGroup;
+
+    public partial void Renew();
 
     /// <summary>Whom it follows, and who sees him.</summary>
     public void BindUnitTransoform(Transform? trans, Transform? playerTrans, Camera? mainCamera, Camera? uiCamera) =>

@@ -8,7 +8,7 @@ namespace Client.UI;
 /// A row or column of items, such as tabs, that share its length, change places and can be pulled out onto the screen. Scripts make the items
 /// and give them the sizes that they are told; without all that take <see cref="FlexibleLayoutGroup"/>.
 /// </summary>
-public partial class UIDynamicContainer : FlexibleLayoutGroup {
+public partial class UIDynamicContainer : FlexibleLayoutGroup, IRenewed {
     /// <summary>Tells in the log what it does.</summary>
     [Stored] public bool m_bEnableDebug;
     /// <summary>It works out the sizes by itself.</summary>
@@ -39,6 +39,9 @@ public partial class UIDynamicContainer : FlexibleLayoutGroup {
     int m_iWaitingCreateNum;
     bool m_bIsUpdatingLayout, m_bIsDraggingSwitch;
     float? publicSpacing;
+
+    /// <summary>As for its first user.</summary>
+    public partial void Renew();
 
     // ---- the items ----
 

@@ -7,7 +7,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>An item of a <see cref="UIDynamicContainer"/>: whether it is active, how large it may be, and what scripts hear of it.</summary>
-public partial class UIDynamicInteractBase : Button {
+public partial class UIDynamicInteractBase : Button, IRenewed {
     /// <summary>The mark on its object, kept for scripts.</summary>
     [Stored] public UIDynamicItem? m_kItem;
     /// <summary>It became the active one, or is it no longer.</summary>
@@ -44,6 +44,9 @@ public partial class UIDynamicInteractBase : Button {
     [Stored] public float m_fTabMaxWidth, m_fTabMaxHeight;
     /// <summary>The player drags it.</summary>
     public bool m_bIsDragging;
+
+    /// <summary>As for its first user.</summary>
+    public partial void Renew();
 
     /// <summary>Binds it to a row.</summary>
     public void InitializeInteractData(UIDynamicContainer container) {

@@ -8,7 +8,7 @@ using orvel.libvlc.Core;
 namespace orvel.libvlc;
 
 /// <summary>Shows a film in the raw image of its object.</summary>
-public partial class MediaPlayer : Component {
+public partial class MediaPlayer : Component, IRenewed {
     static readonly Wait halfASecond = Wait.Seconds(0.5f);
 
     /// <summary>A file or an address.</summary>
@@ -226,6 +226,13 @@ public partial class MediaPlayer : Component {
     protected override void OnDestroyed() {
         m_IsDestroyed = true;
         CleanUp();
+    }
+
+    void IRenewed.Renew() {
+        if (SceneObject.ActiveInTree) return;           // a new one may play already
+        CleanUp();
+        (rate, Volume, IsMuted) = (1, 1, false);
+        (m_CurrentMediaState, m_IsReleased, hasNext) = (libvlc_state_t.libvlc_NothingSpecial, false, false);
     }
 
     void CleanUp() {

@@ -6,7 +6,7 @@ using orvel.libvlc.Core;
 namespace orvel.libvlc;
 
 /// <summary>Shows a film on the mesh of its object.</summary>
-public sealed partial class MediaPlayerMesh : Component {
+public sealed partial class MediaPlayerMesh : Component, IRenewed {
     static readonly ValueName picture = "_MainTex", place = "_MainTex_ST";
 
     /// <summary>A file or an address.</summary>
@@ -100,6 +100,16 @@ public sealed partial class MediaPlayerMesh : Component {
         if (m_PlayOnAwake) Play();
     }
 
+    // For one that is used again.
+    protected override void OnStart() { if (m_PlayOnAwake && m_Player == null) Play(); }
+
+    void IRenewed.Renew() {
+        if (SceneObject.ActiveInTree) return;           // a new one may play already
+        Forget();
+        m_CurrentMediaState = libvlc_state_t.libvlc_NothingSpecial;
+        StartAgain();
+    }
+
     void MakeTexture(int width, int height) {
         if (m_Texture.Alive() && m_Texture.Width == width && m_Texture.Height == height) return;
         if (m_Texture.Alive()) m_Texture.DestroyNow();
@@ -108,10 +118,14 @@ public sealed partial class MediaPlayerMesh : Component {
         m_RuntimeMaterial?.SetVector(place, new(1, -1, 0, 1));      // films begin with their uppermost row
     }
 
-    protected override void OnDestroyed() {
+    void Forget() {
         m_Player?.Dispose();
         m_Player = null;
         if (m_Texture.Alive()) m_Texture.DestroyNow();
+    }
+
+    protected override void OnDestroyed() {
+        Forget();
         if (m_RuntimeMaterial.Alive()) m_RuntimeMaterial.DestroyNow();
     }
 }

@@ -10,7 +10,7 @@ using orvel.libvlc.Core;
 namespace orvel.libvlc;
 
 /// <summary>The controls below a film: play and pause, stop, a slider for the time and one for the volume. Whatever isn't given is left out.</summary>
-public sealed partial class PlayerController : Component {
+public sealed partial class PlayerController : Component, IRenewed {
     const float StartVolume = 0.5f, SmallStepBack = 0.1f;
 
     static readonly Wait halfASecond = Wait.Seconds(0.5f);
@@ -29,7 +29,7 @@ public sealed partial class PlayerController : Component {
     /// <summary>How fast the slider follows the film.</summary>
     [Stored] public float animationSpeed = 4;
 
-    bool isDraggingSlider, isLiveStream, isLoopEnabled, isStarted, isShowing;
+    bool isDraggingSlider, isLiveStream, isStarted, isShowing;
     string currentMediaUrl = "";
     Routine? progressUpdateCoroutine, liveCheck;
     ExtendedVlcPlayer? query;
@@ -118,7 +118,7 @@ public sealed partial class PlayerController : Component {
         isShowing = false;
     }
 
-    public void SetLoopEnabled(bool loopEnabled) => isLoopEnabled = enableLooping = loopEnabled;
+    public void SetLoopEnabled(bool loopEnabled) => enableLooping = loopEnabled;
 
     /// <summary>0 is the start, 1 the end.</summary>
     public void SeekToPosition(float position) {
@@ -217,16 +217,16 @@ public sealed partial class PlayerController : Component {
         UpdatePlayPauseButton();
         if (state == libvlc_state_t.libvlc_Playing && EnabledInTree) StartRoutine(CheckResolution());
         if (state != libvlc_state_t.libvlc_Ended) return;
-        Log.Info($"媒体播放结束，循环状态: {isLoopEnabled}，媒体URL: {currentMediaUrl}");
+        Log.Info($"媒体播放结束，循环状态: {enableLooping}，媒体URL: {currentMediaUrl}");
         ShowProgress(1);
-        if (!isLoopEnabled || currentMediaUrl.Length == 0 || isLiveStream || !EnabledInTree) return;
+        if (!enableLooping || currentMediaUrl.Length == 0 || isLiveStream || !EnabledInTree) return;
         Log.Info("开始循环播放");
         StartRoutine(PlayAgain());
     }
 
     IEnumerator PlayAgain() {
         yield return Wait.Seconds(0.1f);
-        if (!mediaPlayer.Alive() || !isLoopEnabled) yield break;
+        if (!mediaPlayer.Alive() || !enableLooping) yield break;
         previousProgress = 0;
         mediaPlayer.SetUrl(currentMediaUrl, true);
         Log.Info("循环播放已重新开始");
@@ -261,8 +261,16 @@ public sealed partial class PlayerController : Component {
 
     protected override void OnStart() {
         if (!mediaPlayer.Alive()) { Log.Error("媒体播放器组件未指定"); return; }
+        if (!isStarted) Listen(mediaPlayer);
         isStarted = true;
-        isLoopEnabled = enableLooping;
+        ResetUI();
+        if (playUrl.Length > 0) SetMediaUrl(playUrl, true);
+        if (!volumeSlider.Alive()) return;              // nobody could make it louder
+        volumeSlider.Value = StartVolume;
+        SetVolume(StartVolume);
+    }
+
+    void Listen(MediaPlayer film) {
         playPauseButton?.Clicked.Add(TogglePlayPause);
         stopButton?.Clicked.Add(Stop);
         if (progressSlider.Alive()) {
@@ -273,13 +281,13 @@ public sealed partial class PlayerController : Component {
             trigger.On(PointerEventKind.Down).Add(OnSliderPressed);
         }
         volumeSlider?.Changed.Add(value => { if (!isShowing) SetVolume(value); });
-        ResetUI();
-        mediaPlayer.StateChanged += OnState;
-        mediaPlayer.Failed += OnError;
-        if (playUrl.Length > 0) SetMediaUrl(playUrl, true);
-        if (!volumeSlider.Alive()) return;              // nobody could make it louder
-        volumeSlider.Value = StartVolume;
-        SetVolume(StartVolume);
+        film.StateChanged += OnState;
+        film.Failed += OnError;
+    }
+
+    void IRenewed.Renew() {
+        (currentMediaUrl, previousProgress, isLiveStream) = ("", 0, false);
+        StartAgain();
     }
 
     protected override void OnEnabled() {

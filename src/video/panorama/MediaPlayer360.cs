@@ -11,7 +11,7 @@ namespace orvel.libvlc;
 /// Plays a film that was taken all round, on the mesh of its object: what is seen there follows from the direction. A film that fails, or whose
 /// pictures stop coming, is begun anew, three times in a row at most.
 /// </summary>
-public sealed partial class MediaPlayer360 : Component {
+public sealed partial class MediaPlayer360 : Component, IRenewed {
     const int MAX_RECOVERY_ATTEMPTS = 3, MostWidth = 4096, MostHeight = 2048;
 
     static readonly ValueName picture = "_MainTex", place = "_MainTex_ST", mapping = "_Mapping", layout = "_Layout";
@@ -234,7 +234,16 @@ public sealed partial class MediaPlayer360 : Component {
         m_CurrentMediaState = libvlc_state_t.libvlc_NothingSpecial;
     }
 
-    protected override void OnDestroyed() {
+    void IRenewed.Renew() {
+        if (SceneObject.ActiveInTree) return;           // a new one may play already
+        Forget();
+        (m_MeshRenderer, m_FailedRecoveryAttempts) = (null, 0);
+        StartAgain();
+    }
+
+    protected override void OnDestroyed() => Forget();
+
+    void Forget() {
         CleanUp();
         if (m_Texture.Alive()) m_Texture.DestroyNow();
         if (m_Material.Alive()) m_Material.DestroyNow();

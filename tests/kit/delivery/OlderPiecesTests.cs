@@ -222,6 +222,9 @@ public sealed class OlderPiecesTests : OlderTest {
         var told = new List<string>();
         bool isTwice = false;
         Manager.RegisterActionCallBack(group => told.Add($"all of {group}"), null, told.Add, null, group => told.Add($"fault in {group}"));
+        Manager.DownLoadDynamicRes(6, []);
+        Assert.Equal(["all of 6"], told);
+        told.Clear();
         Manager.DownLoadDynamicRes(7, ["islet", "reef"]);
         Manager.DownLoadDynamicRes("reef", isHere => isTwice = isHere);
         Go(() => told.Count == 3);

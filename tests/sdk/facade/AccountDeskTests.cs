@@ -28,7 +28,9 @@ public sealed class AccountDeskTests : AccountsTest {
             local platform = QorvSDKUtil.Instance
             local function note(text) heard[#heard + 1] = text end
             GameLogic = {
-                LoginCallBack = function(info) note(("%s %d"):format(info.isSuccess and #platform:GetHistoryAccount(9), info.loginType)) end,
+                LoginCallBack = function(info)
+                    note(("%s %d"):format(info.uid == platform:GetUserId() and #platform:GetHistoryAccount(9), info.loginType))
+                end,
                 BindAccountCallback = function(info)
                     platform:GetAccountBindChannel(function(told) note(("%s %d"):format(info.isSuccess, #told.bindedChannels)) end)
                 end,

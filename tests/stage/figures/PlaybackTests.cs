@@ -53,6 +53,29 @@ public sealed class PlaybackTests : EngineTest {
         Assert.Equal((1, "Idle"), (heard, Plays));
     }
 
+    /// <summary>Also while the clip of his first play is on its way.</summary>
+    [Theory]
+    [InlineData(true, 0)]
+    [InlineData(true, 3)]
+    [InlineData(false, 0)]
+    [InlineData(false, 3)]
+    public void Whoever_begins_again_at_each_end_hears_of_a_newer_play_and_gives_way(bool byNumber, int frames) {
+        RD_Utils.m_kStateIndexMappingName.AddRange(["Idle", "Bow", "Jump"]);
+        int heard = 0;
+        void Bow() {
+            heard++;
+            if (byNumber) figure.PlayAnimationNew(1, true, onAnimFirstEnd: Bow);
+            else figure.PlayAnimationNew("Bow", true, onAnimFirstEnd: Bow);
+        }
+        Bow();
+        wardrobe.Step(frames);
+        if (byNumber) figure.PlayAnimationNew(2, true);
+        else figure.PlayAnimationNew("Jump", true);
+        wardrobe.Step(3);
+        Assert.Equal("Jump", Plays);
+        Assert.True(heard > 1);
+    }
+
     [Theory]
     [InlineData(float.NaN)]
     [InlineData(float.PositiveInfinity)]
@@ -152,14 +175,18 @@ public sealed class PlaybackTests : EngineTest {
         Assert.NotNull(figure.AnimatorComponent!.Source);
     }
 
-    /// <summary>Nobody would let go of it.</summary>
+    /// <summary>The next one would have it.</summary>
     [Fact]
-    public void One_that_is_given_back_takes_no_other_clip_from_those_who_hear_of_it() {
+    public void One_that_is_given_back_keeps_nothing_of_what_those_do_who_hear_of_it() {
         wardrobe.Things["late.anim"] = static () => Wardrobe.Clip(1);
         figure.PreloadAnimationByPath("late.anim", () => figure.OverrideAnimation("Nod", "late.anim"));
-        figure.PlayAnimationNew("Bow", true, onAnimFirstEnd: () => figure.OverrideAnimation("Bow", "late.anim"));
+        figure.PlayAnimationNew("Bow", true, onAnimFirstEnd: () => {
+            figure.OverrideAnimation("Bow", "late.anim");
+            figure.SetStoneEffect(true);
+        });
         wardrobe.GiveBack(wardrobe.Handle);
         Assert.False(figure.HasLoadingOverrideState("Bow") || figure.HasLoadingOverrideState("Nod"));
+        Assert.Equal(0, figure.Renderer!.m_kMaterials[0].GetInt("_isStone"));
     }
 
     [Fact]

@@ -100,6 +100,9 @@ public sealed class ModelTests : EngineTest {
         App.RunFrames(1);
         Assert.Equal(["+3", "-3"], heard);
         Manager.SetRendererEnabled(99, false, LuaLogic);
+        var late = Model(99, 80).SceneObject.Get<MeshRenderer>()!;
+        Manager.SetRendererEnabled(99, false, LuaLogic);
+        Assert.False(late.Enabled);
         Manager.ModelFade(99, true);
     }
 

@@ -1,5 +1,6 @@
 using Client.UI;
 using Engine;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
@@ -30,6 +31,19 @@ public sealed class ClickEventTests : EngineTest {
         for (int i = 0; i < 3; i++) Mouse.Click(400, 300);
         string[] tap = ["down", "up", "fixed", "click"];
         Assert.Equal([.. tap, "down", "double", .. tap[1..], .. tap], told);
+    }
+
+    [Fact]
+    public void A_finger_that_is_off_the_screen_points_at_nothing() {
+        Listen(control.OnClickEnter, "enter");
+        Listen(control.OnClickExit, "exit");
+        SimulatedInput.Touch(0, 400, 300);
+        App.RunFrames(1);
+        SimulatedInput.Lift(0);
+        App.RunFrames(3);
+        Assert.Equal(("enter", "exit", false), (told[0], told[^1], Pointer.IsOverUI()));
+        Mouse.Move(401, 300);
+        Assert.Equal("enter", told[^1]);
     }
 
     [Fact]

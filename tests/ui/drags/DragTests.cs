@@ -145,15 +145,17 @@ public class DragTests : EngineTest {
         (place.onPointerEnter, place.onPointerExit) = (() => told.Add("over"), () => told.Add("gone"));
         var button = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<UIDragButton>();
         button.m_kDragObj = button.SceneObject;
-        button.onDragEnd = () => told.Add("end");
+        (button.onDragBegin, button.onDragEnd) = (() => told.Add("begin"), () => told.Add("end"));
         for (int i = 0; i <= 4; i++) {
             SimulatedInput.Touch(0, 200 + i * 100, 300);
             App.RunFrames(1);
         }
-        SimulatedInput.Touch(1, 100, 100);
-        App.RunFrames(2);
+        foreach (float x in (float[])[200, 230, 260]) {
+            SimulatedInput.Touch(1, x, 300);
+            App.RunFrames(2);
+        }
         SimulatedInput.Lift(0);
         App.RunFrames(2);
-        Assert.Equal(["over", "end", "gone"], told);
+        Assert.Equal(["begin", "over", "end", "gone"], told);
     }
 }

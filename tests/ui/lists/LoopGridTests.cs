@@ -100,6 +100,18 @@ public class LoopGridTests : EngineTest {
     }
 
     [Fact]
+    public void A_grid_that_gets_items_between_two_scrolls_of_one_frame_is_full() {
+        Open();
+        grid.ItemCount = 26;
+        App.RunFrames(1);
+        grid.ScrollTo(10);
+        grid.ItemCount = 27;
+        grid.ResetScrollRectPosition();
+        App.RunFrames(1);
+        Assert.Equal("0,1,2 3,4,5 6,7,8 9,10,11", Seen());
+    }
+
+    [Fact]
     public void Another_size_of_the_view_shows_other_lines() {
         Open();
         rig.View.Size = default;

@@ -28,6 +28,12 @@ public sealed class PulledWidgetTests : EngineTest {
         Assert.Equal(new(0.5f, 0), stick.Value);
         Mouse.Release();
         Assert.Equal((new Vector2(600, 300), Vector2.Zero, -1), (Mouse.PlaceOf(stick), stick.Value, stick.PointerId));
+
+        Mouse.Press(650, 350);
+        Mouse.Pull(700, 350);
+        area.SceneObject.Active = false;                // under the finger
+        App.RunFrames(1);
+        Assert.Equal((Vector2.Zero, -1), (stick.Value, stick.PointerId));
     }
 
     [Fact]

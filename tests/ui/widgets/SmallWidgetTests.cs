@@ -134,6 +134,41 @@ public sealed class SmallWidgetTests : EngineTest {
     }
 
     [Fact]
+    public void What_a_player_has_done_in_a_panel_is_undone_for_the_next_one() {
+        var template = Mouse.Plate(screen.Transform, 400, 300, 100, 100).SceneObject;
+        var pictures = new[] { "own", "given" }.Select(name => new SceneObject(name, template.Transform).Add<RawImage>()).ToArray();
+        foreach (var picture in pictures) (picture.Texture, picture.Rect.Size) = (new Texture2D(100, 100), new(100));
+        foreach (var picture in pictures) ((Texture2D)picture.Texture!).Pixels.Span.Fill(255);
+        template.Add<EraseHandler>().imageList.Add(pictures[0]);
+        template.Add<UISwipeZone>();
+        new SceneObject("row", template.Transform).Add<UIDynamicContainer>();
+        template.Add<UIDynamicInteractBase>();
+        var panel = template.CopyForReuse();
+        panel.Transform.SetParent(screen.Transform, keepWorldPose: false);
+        panel.Settle();
+        template.Active = false;
+        var (row, tab, shown) = (panel.GetBelow<UIDynamicContainer>()!, panel.Get<UIDynamicInteractBase>()!, panel.GetAllBelow<RawImage>());
+        var ways = new List<float>();
+        for (int i = 0; i < 2; i++) {
+            panel.Get<UISwipeZone>()!.onSwipeEvent += (x, _) => ways.Add(x);
+            panel.Get<EraseHandler>()!.RegisterImage(shown[1]);
+            tab.onActivate = () => told.Add("active");
+            tab.ActivateComponent();
+            row.SetChild(0, new("item"));
+            Assert.Equal((1, i + 1), (row.GetComponentCount(), told.Count));
+            foreach (var picture in shown) Assert.Equal(1, ((Texture2D)picture.Texture!).GetPixel(50, 50).A);
+            Mouse.Drag(390, 300, 410, 300);
+            foreach (var picture in shown) Assert.Equal(0, ((Texture2D)picture.Texture!).GetPixel(50, 50).A);
+            panel.Get<UISwipeZone>()!.RemoveAllListeners();
+            panel.Active = false;
+            panel.Renew();
+            panel.Active = true;
+            App.RunFrames(1);
+        }
+        Assert.Equal(ways[0], ways[ways.Count / 2]);
+    }
+
+    [Fact]
     public void A_sticker_is_moved_turned_and_sized() {
         var sticker = Mouse.Plate(screen.Transform, 400, 300, 100, 100).SceneObject.Add<UIPositionDrag>();
         var handle = Mouse.Plate(screen.Transform, 500, 300, 20, 20).SceneObject.Add<UIRotationScaleDrag>();

@@ -84,12 +84,13 @@ public class DragTabTests : EngineTest {
 
     [Fact]
     public void Nothing_stays_held_when_a_tab_is_hidden_or_its_window_goes() {
+        var own = tabs[0].SceneObject.Add<Canvas>();
         Mouse.Press(150, 575);
         Mouse.Pull(260, 575);
         tabs[0].SetCanDrag(false);
         Assert.False(tabs[0].m_bIsDragging);
         App.RunFrames(1);
-        Assert.Equal("100 210 320 430", Places());
+        Assert.Equal(("100 210 320 430", own), (Places(), tabs[0].SceneObject.Get<Canvas>()));
         Mouse.Release();
         Mouse.Press(370, 575);
         Mouse.Pull(380, 300);

@@ -84,6 +84,33 @@ public sealed class PanelTests : VideoTest {
         Errors.Clear();                                 // the missing ones
     }
 
+    [Theory, InlineData(true), InlineData(false)]
+    public void A_panel_that_is_used_again_knows_nothing_of_the_last_film(bool isPooled) {
+        if (!VideoPlayer.Available) return;
+        var template = new SceneObject("panel") { Active = false };
+        template.Add<RawImage>();
+        var controls = template.Add<PlayerController>();
+        (controls.mediaPlayer, controls.volumeSlider) = (template.Add<MediaPlayer>(), new SceneObject("volume", template.Transform).Add<Slider>());
+        controls.mediaPlayer.m_UseObjectPool = isPooled;
+        var panel = template.CopyForReuse();
+        panel.Active = true;
+        panel.Settle();
+        App.RunFrames(1);
+        controls = panel.Get<PlayerController>()!;
+        var player = controls.mediaPlayer!;
+        controls.SetMediaUrl(Save("a.avi", Film(60)), true);
+        Assert.True(Until(() => player.IsPlaying));
+        controls.ToggleMute();
+        panel.Active = false;
+        panel.Renew();
+        panel.Active = true;
+        Assert.False(App.RunUntil(() => player.IsPlaying, 1));
+        controls.SetMediaUrl(Save("b.avi", Film(40)), true);
+        Assert.True(Until(() => player.IsPlaying && player.GetDuration() == 4));
+        var query = new ExtendedVlcPlayer(player.m_Player!);
+        Assert.Equal((50, false), (query.GetVolume(), query.IsMuted()));
+    }
+
     [Fact]
     public void A_film_that_nobody_can_see_waits() {
         if (!VideoPlayer.Available) return;

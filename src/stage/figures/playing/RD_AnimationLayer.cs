@@ -37,8 +37,10 @@ public sealed class RD_AnimationLayer {
     }
 
     public void Stop() {
+        var waits = TakeFirstEnd();
         m_kConfig.Reset();
         m_kState?.Stop();
+        m_kState?.TellEnd(waits);
     }
 
     public void Release() {
@@ -61,8 +63,10 @@ public sealed class RD_AnimationLayer {
     }
 
     /// <summary>Whoever waits for the end of the present play, to be told by the caller.</summary>
-    internal Action? TakeFirstEnd() => m_kState?.TakeFirstEnd();
-
-    /// <summary>Before another request is entered: who waits for the end of the present one hears of it now.</summary>
-    internal void Interrupt() => m_kState?.TellFirstEnd();
+    internal Action? TakeFirstEnd() {
+        var waits = m_kState?.TakeFirstEnd();
+        if (!m_kConfig.m_bCurAnimPlayed) waits += m_kConfig.m_kOnAnimFirstEnd;       // its clip is still on the way
+        m_kConfig.m_kOnAnimFirstEnd = null;
+        return waits;
+    }
 }

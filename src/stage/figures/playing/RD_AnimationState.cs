@@ -90,7 +90,7 @@ public partial class RD_AnimationState {
         var waits = TakeFirstEnd();
         m_kConfig.Reset();
         request = null;
-        waits.Tell();
+        TellEnd(waits);
     }
 
     public virtual void Release() {
@@ -188,11 +188,12 @@ public partial class RD_AnimationState {
         }
         var waits = TakeFirstEnd();                     // belongs to this play, whatever comes next
         if (request is { m_bCurAnimPlayed: true }) m_kVisibleComponent?.OnAnimEnd(config);        // else somebody waits for a clip already
-        waits.Tell();
+        TellEnd(waits);
     }
 
     /// <summary>Once for each play: at its first end, or when it is cut short.</summary>
-    internal void TellFirstEnd() => TakeFirstEnd().Tell();
+    void TellFirstEnd() => TellEnd(TakeFirstEnd());
+    internal void TellEnd(Action? waits) => m_kVisibleComponent?.TellEnd(waits);
 
     internal Action? TakeFirstEnd() {
         if (m_bAnimFirstEnded) return null;

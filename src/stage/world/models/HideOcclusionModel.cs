@@ -105,8 +105,10 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
         Around(eye, Close, UT_Layer.MASK_OBSTRUCT);
     }
 
+    // Lanterns that hang before the player, too.
     void Sweep(Ray path, float length) {
-        foreach (var hit in Physics.SweepAll(Probe.Sphere(Slim), path, length, UT_Layer.MASK_SCENEOBJECT, most: 10, into: m_kHitBuffer)) Hits(hit.Collider!);
+        int layers = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
+        foreach (var hit in Physics.SweepAll(Probe.Sphere(Slim), path, length, layers, most: 10, into: m_kHitBuffer)) Hits(hit.Collider!);
     }
 
     void Around(Vector3 eye, float metres, int layers) {

@@ -91,7 +91,7 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
     public void SetRendererEnabled(int id, bool enable, enum_EnableFlag reason) {
         var old = m_kHideMaskMap.GetValueOrDefault(id);
         var now = m_kHideMaskMap[id] = enable ? old & ~reason : old | reason;
-        if (old == 0 && now != 0) Hide(id); else if (old != 0 && now == 0) Show(id);
+        if (now == 0) Show(id); else if (!hidden.ContainsKey(id)) Hide(id);         // also one that wasn't there yet the last time
     }
 
     public void SetColiderEnabled(int id, bool enable) {

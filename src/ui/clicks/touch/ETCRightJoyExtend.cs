@@ -10,14 +10,14 @@ public sealed partial class ETCRightJoyExtend : Component, IPointerPress, IPoint
     [Stored] public Joystick? m_kJoyStick;
 
     Vector2 _touchOrigin;
-    bool isOut;                                         // the stick, under a finger
+    PointerEvent? press;                                // that has the stick
 
     /// <inheritdoc/>
     public void OnPointerDown(PointerEvent e) {
         if (!m_kJoyStick.Alive() || m_kJoyStick.PointerId >= 0) return;
         _touchOrigin = e.Position;
         m_kJoyStick.Transform.Position = CanvasPlaces.ToWorld(e.Position, m_kJoyStick.Transform.Position, SceneObject.GetAbove<Canvas>().Eye());
-        isOut = true;
+        press = e;
         m_kJoyStick.OnPointerDown(e);
     }
 
@@ -29,11 +29,14 @@ public sealed partial class ETCRightJoyExtend : Component, IPointerPress, IPoint
     }
 
     // Its panel may close under the finger.
-    protected override void OnDisabled() => PutBack();
+    protected override void OnDisabled() {
+        if (press != null) OnPointerUp(press);
+        PutBack();                                      // the stick may have let go before
+    }
 
     void PutBack() {
-        if (isOut && m_kJoyStick.Alive()) m_kJoyStick.Transform.Position = Transform.Position;
-        isOut = false;
+        if (press != null && m_kJoyStick.Alive()) m_kJoyStick.Transform.Position = Transform.Position;
+        press = null;
     }
 
     /// <inheritdoc/>

@@ -11,7 +11,7 @@ namespace Client.UI;
 /// Moves a map of up to three layers, each with more in it. Wheel, fingers or a slider bring it nearer; at the end of a layer it goes to the
 /// region in the middle and on into the next one, or back out. Scripts play that change and then call <see cref="TransitionFinish"/>.
 /// </summary>
-public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointerWheel {
+public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointerWheel, IRenewed {
     /// <summary>From the whole to the smallest part.</summary>
     public enum MapLayer { Zone, State, Point, Count }
 
@@ -29,9 +29,9 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
     /// <summary>How large the layer is, and where the slider stands.</summary>
     public Action<float, float>? m_TransformScaleChangeAction;
 
-    readonly List<UIRect>[] m_LayerRegions = [[], [], []];
+    List<UIRect>[] m_LayerRegions = [[], [], []];
     readonly Dictionary<UIRect, int> m_RegionIds = [];
-    readonly Vector2[] m_ScaleRange = [new(0.4f, 0.5f), new(0.5f, 1), new(0.53f, 1)];
+    [Kept("they are the same for all")] readonly Vector2[] m_ScaleRange = [new(0.4f, 0.5f), new(0.5f, 1), new(0.53f, 1)];
     UIRect? m_NowSnapRectTransfrom;
     bool m_ScaleLocked, m_MapUpdating, m_SnappingRegion;
     MapLayer m_InLayer, m_PendingSwitchLayer;
@@ -48,6 +48,9 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
     public void SetLayerNum(int layerNum) => m_LayerNum = layerNum;
     /// <summary>Where it begins.</summary>
     public void SetInitLayer(int layer) => m_InLayer = (MapLayer)layer;
+
+    /// <summary>Another map begins: it has no places yet.</summary>
+    public partial void Renew();
 
     /// <summary>Shows the first layer, as small as it gets.</summary>
     public void Init() {

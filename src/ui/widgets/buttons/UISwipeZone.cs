@@ -7,7 +7,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>Adds up how far a pointer swipes over it, within limits, and tells of whole steps.</summary>
-public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag {
+public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag, IRenewed {
     /// <summary>How far it went so far, right and up.</summary>
     public event Action<float, float>? onSwipeEvent;
     /// <summary>The number of steps is another one.</summary>
@@ -50,6 +50,8 @@ public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag
     }
 
     protected override void OnDisabled() => press = null;
+
+    void IRenewed.Renew() => ClearRotate();
 
     static bool HasStepped(float way, float step, ref int last) {
         if (step <= 0 || MathF.Abs(step * last - way) <= step) return false;

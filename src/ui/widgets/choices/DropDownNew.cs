@@ -10,7 +10,7 @@ namespace Client.UI;
 /// A drop-down list that scripts fill and lead. It opens over its panel, and to the side where there is room. One that needs no script is <see
 /// cref="DropDown"/>.
 /// </summary>
-public sealed partial class DropDownNew : Component {
+public sealed partial class DropDownNew : Component, IRenewed {
     /// <summary>How an option looks.</summary>
     public enum DropDownState {
         /// <summary>As most do.</summary>
@@ -68,6 +68,11 @@ public sealed partial class DropDownNew : Component {
         Unlisten();
         m_kDropDownNewSwtichList.Clear();
         (m_kOnDropDownListStateChangeCallback, m_bInitCanvas) = (null, false);
+    }
+
+    void IRenewed.Renew() {
+        UnInit();
+        m_iFlipAxis = -1;                               // the list stands as in the template again
     }
 
     /// <summary>Opens the list.</summary>

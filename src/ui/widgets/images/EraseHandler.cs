@@ -11,7 +11,7 @@ namespace Client.UI;
 /// <summary>
 /// Lets a player scratch pictures off. What is nearly gone goes by itself. The pictures get textures of their own, those of others stay whole.
 /// </summary>
-public sealed partial class EraseHandler : Component, IPointerPress, IPointerDrag {
+public sealed partial class EraseHandler : Component, IPointerPress, IPointerDrag, IRenewed {
     const byte Faint = 25;                              // an opacity of a tenth
 
     /// <summary>How a picture goes that doesn't just vanish.</summary>
@@ -186,6 +186,11 @@ public sealed partial class EraseHandler : Component, IPointerPress, IPointerDra
     }
 
     protected override void OnDisabled() => isErasing = false;
+
+    void IRenewed.Renew() {
+        ResetAll();
+        foreach (var data in eraseImages.ToArray()) if (!imageList.Contains(data.rawImage)) UnregisterImage(data.rawImage);
+    }
 
     protected override void OnDestroyed() {
         // What was scratched off stays so: these images keep their own pictures.

@@ -10,7 +10,7 @@ namespace Client.UI;
 /// Lights the parts of a wheel menu: the one at an angle, the one before while it goes out, and some more that stay lit. Its material is drawn by
 /// "UI/Wheel".
 /// </summary>
-public sealed partial class UIWheelHighlight : Component {
+public sealed partial class UIWheelHighlight : Component, IRenewed {
     const int k_iMaxHighlightSegments = 10;
 
     static readonly ValueName s_iSegmentCountId = "_SegmentCount", currentSegmentIndexId = "_CurrentSegmentIndex",
@@ -82,6 +82,8 @@ public sealed partial class UIWheelHighlight : Component {
         ShowHighlights();
         ShowSegments();
     }
+
+    void IRenewed.Renew() => ResetHighlight();
 
     protected override void OnCreated() { if (m_kMaterial.Alive()) m_kMaterial.SetFloat(s_iSegmentCountId, m_iSegmentCount); }
 
