@@ -66,4 +66,16 @@ public sealed class DropTests : EngineTest {
         Assert.True(RD_Utils.RegisterExtraRender(late));
         Assert.Equal(79, ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches[0].m_iCount);
     }
+
+    [Fact]
+    public void What_ended_scripts_have_laid_down_isnt_seen_by_the_next_ones() {
+        var drop = Lay(1, 5);
+        RD_Utils.LateUpdate();
+        Assert.Single(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
+        drop.SceneObject.Active = false;                // its pool has it
+        RD_Utils.ForgetScripts();
+        RD_Utils.LateUpdate();
+        Assert.Empty(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
+        Assert.True(RD_Utils.RegisterExtraRender(drop));
+    }
 }
