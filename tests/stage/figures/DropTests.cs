@@ -72,10 +72,12 @@ public sealed class DropTests : EngineTest {
         var drop = Lay(1, 5);
         RD_Utils.LateUpdate();
         Assert.Single(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
+        RD_Utils.UpdateUnitInfo(5, drop.Transform, true, true);
         drop.SceneObject.Active = false;                // its pool has it
         RD_Utils.ForgetScripts();
         RD_Utils.LateUpdate();
         Assert.Empty(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
         Assert.True(RD_Utils.RegisterExtraRender(drop));
+        Assert.Equal((null, false), (RD_Utils.GetLocalPlayerTrans(), RD_Utils.GetUnitInfo(5).bIsLocalPlayer));
     }
 }
