@@ -105,8 +105,8 @@ public static partial class ZkSDKHttpDns {
 
     /// <summary>Tells all who wait for a host, each on a later turn of the main thread. Who asks again waits for the next answer.</summary>
     public static void CheckCallBack(string domain, List<string> ips) {
-        if (_httpRequestCallBack.Remove(domain, out var single)) foreach (var callback in single) MainThread.Post(() => callback(ips[0]));
-        if (_ipRequestCallBack.Remove(domain, out var all)) foreach (var callback in all) MainThread.Post(() => callback(ips));
+        if (_httpRequestCallBack.Remove(domain, out var single)) foreach (var callback in single) MainThread.Post(() => callback.Tell(ips[0]));
+        if (_ipRequestCallBack.Remove(domain, out var all)) foreach (var callback in all) MainThread.Post(() => callback.Tell(ips));
     }
 
     static async Task AskSystem(string domain, string why) {

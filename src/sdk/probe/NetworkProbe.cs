@@ -13,9 +13,10 @@ public static class NetworkProbe {
         Tell(NetworkProbeManager.Instance.TcpPingAsync(host, port, count), done, NetworkProbeManager.Instance.ReportPing);
 
     /// <summary>Follows the way to a host, and tells each step.</summary>
-    public static void Trace(string host, Action<TraceHop> step, Action<TraceResult> done) =>
-        Tell(NetworkProbeManager.Instance.TraceAsync(host, probeType: ProbeType.Engine, progress: progress => MainThread.Post(() => step(progress.last_hop!))),
-            done, NetworkProbeManager.Instance.ReportTrace);
+    public static void Trace(string host, Action<TraceHop> step, Action<TraceResult> done) {
+        void Step(TraceProgress progress) => MainThread.Post(() => step.Tell(progress.last_hop!));
+        Tell(NetworkProbeManager.Instance.TraceAsync(host, probeType: ProbeType.Engine, progress: Step), done, NetworkProbeManager.Instance.ReportTrace);
+    }
 
     /// <summary>How many milliseconds a server is away, named as host:port; -1 while it doesn't answer. Nobody else hears of it.</summary>
     public static async void Measure(string address, Action<int> done) {
