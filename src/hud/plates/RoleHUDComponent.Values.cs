@@ -109,6 +109,6 @@ public sealed partial class RoleHUDComponent {
         (m_fNamePlateBaseOffsetY, m_fSelectFrameBarOffset, m_kUIPosOffset, m_eCacheCampRelation, m_eCacheMonsterStatus) = (0, 0, default, default, default);
         (m_kText_Config_Name, m_kText_Config_Title, m_kText_Config_Guild) = (FirstNameStyle, FirstTitleStyle, FirstGuildStyle);
         (HudclickHandler, lineTextWidth, HeadHUDTransform, m_eRoleType) = (null, 0, null, ERoleType.None);
-        (skillTip, bubble, stall, shop, mark, isBubbleShown) = (null, default, default, default, default, false);
+        (skillTip, bubble, stall, stallName, shop, mark, isBubbleShown) = (null, default, default, "", default, default, false);
     }
 }

@@ -30,7 +30,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
     public void SendMicroMessage(string strServiceName, string strMethodName, byte[]? request, Action<RpcStatus, byte[]?>? callBack, string? hint = null) {
         try { CallService(strServiceName, strMethodName, request ?? zeroBytes, callBack, hint); } catch (Exception e) {
             GS_Debug.LogError((object)e.Message);
-            callBack.Tell(RpcStatus.NO_CONNECTION, null);
+            callBack.Answer(RpcStatus.NO_CONNECTION, null);
         }
     }
 
@@ -46,7 +46,7 @@ public sealed unsafe partial class NW_VUVNetworkManager {
             if (!CallService(strServiceName, strMethodName, request, answer.Callback, hint)) answer.Forget();
         } catch (Exception e) {
             GS_Debug.LogError((object)e.Message);
-            answer.Callback(RpcStatus.NO_CONNECTION, null);
+            answer.Callback.Answer(RpcStatus.NO_CONNECTION, null);
         }
     }
 

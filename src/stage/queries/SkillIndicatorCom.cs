@@ -13,7 +13,7 @@ namespace Client.Stage;
 /// Shows on the ground where something will land, or reach: a circle, a rectangle, a fan or a ring. It stays with somebody or goes
 /// where the player aims, and is as high as the ground below it is uneven.
 /// </summary>
-public sealed partial class SkillIndicatorCom : Component {
+public sealed partial class SkillIndicatorCom : Component, IRenewed {
     /// <summary>What it shows.</summary>
     public enum m_SelectorType { Lock, FixCircle, FixRect, Fan, Arrow, Rect360, DragRect, DragCircle, Ring, DragDpad }
 
@@ -44,7 +44,7 @@ public sealed partial class SkillIndicatorCom : Component {
     Vector3 m_kSkillOffset, m_kIndicatorSize;
     float m_fCastingRadius, m_fCachedSizeY;
     m_SelectorType m_iIndicatorType;
-    int m_iDefaultLayer = -1;
+    int m_iDefaultLayer = -1, ownLayer = -1;
     bool m_bIsPCMode, m_bIsActive, m_bIsDragging, m_bLockOnGround, m_bIsCancel;
     FollowMode m_eFollowMode;
     GfxRole m_eGfxRole;
@@ -56,9 +56,17 @@ public sealed partial class SkillIndicatorCom : Component {
 
     protected override void OnCreated() {
         m_kGfx = SceneObject.Get<RD_Gfx>();
-        m_bIsPCMode = !IsTouchMode.Ask(false);
-        m_iDefaultLayer = SceneObject.Layer;
+        ownLayer = SceneObject.Layer;
+        Begin();
     }
+
+    /// <summary>Its effect has lost its colour, and the next player may aim otherwise.</summary>
+    void IRenewed.Renew() {
+        Reset();
+        Begin();
+    }
+
+    void Begin() => (m_iDefaultLayer, m_bIsPCMode) = (ownLayer, !IsTouchMode.Ask(false));
 
     /// <summary>Begins to aim. An initial target only counts where the indicator goes after the input.</summary>
     public void Init(

@@ -18,6 +18,7 @@ public partial class ArcLayout : Component, IPointerDrag, IPointerWheel, ISizeRe
     /// <summary>It can't be turned by hand.</summary>
     [Stored] public bool m_bDisableDrag;
 
+    PointerEvent? drag;
     float m_fOffsetRotation, m_fStartAngle, m_fInitialOffsetRotation;
     bool m_bLayoutDrity;
 
@@ -56,10 +57,13 @@ public partial class ArcLayout : Component, IPointerDrag, IPointerWheel, ISizeRe
     public bool Handles(PointerEventKind kind, PointerEvent e) => kind == PointerEventKind.Wheel || !m_bDisableDrag;
 
     /// <inheritdoc/>
-    public void OnBeginDrag(PointerEvent e) { if (AngleAt(e) is { } angle) (m_fStartAngle, m_fInitialOffsetRotation) = (angle, m_fOffsetRotation); }
+    public void OnBeginDrag(PointerEvent e) {
+        if (drag is { IsDragging: true } && drag != e) return;          // another finger is at it
+        if (AngleAt(e) is { } angle) (drag, m_fStartAngle, m_fInitialOffsetRotation) = (e, angle, m_fOffsetRotation);
+    }
 
     /// <inheritdoc/>
-    public void OnDrag(PointerEvent e) { if (AngleAt(e) is { } angle) Turn(m_fInitialOffsetRotation - (angle - m_fStartAngle)); }
+    public void OnDrag(PointerEvent e) { if (e == drag && AngleAt(e) is { } angle) Turn(m_fInitialOffsetRotation - (angle - m_fStartAngle)); }
 
     /// <inheritdoc/>
     public void OnPointerWheel(PointerEvent e) => Turn(m_fOffsetRotation + e.Wheel.Y * WheelDegrees);

@@ -18,6 +18,7 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
     /// <summary>The way that it goes in the row.</summary>
     [Stored] public DragAxis m_eChooseAxisDrag;
 
+    PointerEvent? drag;                                 // other fingers don't count meanwhile
     Vector2 m_vDragOffset, m_vConstraintParentScreenPos;
     double m_fLastClickTime = -100;
     const double m_fDoubleClickTime = 0.3;
@@ -58,13 +59,13 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
 
     /// <inheritdoc/>
     public void OnBeginDrag(PointerEvent e) {
-        if (e.Button != PointerButton.Left || !m_bCanDrag || !m_bIsFinalItem && !m_kParentContainerUIDynamic.Alive()) return;
+        if (m_bIsDragging || e.Button != PointerButton.Left || !m_bCanDrag || !m_bIsFinalItem && !m_kParentContainerUIDynamic.Alive()) return;
         if (m_bIsFinalItem) {
             m_kInteractCanvas = SceneObject.GetAbove<Canvas>();
             kTargetCam = m_kInteractCanvas.Eye();
             if (m_bEnableDebug) Trace($"[UIDragTab] 简化模式开始拖拽: {Name}");
         }
-        (m_bIsDragging, m_fLastSwapTime, m_iLastSwapFromIndex, m_iLastSwapToIndex) = (true, 0, -1, -1);
+        (drag, m_bIsDragging, m_fLastSwapTime, m_iLastSwapFromIndex, m_iLastSwapToIndex) = (e, true, 0, -1, -1);
         if (Moving.SceneObject.Get<Canvas>() == null) {
             lifted = Moving.SceneObject.Add<Canvas>();
             (lifted.OwnOrder, lifted.SortingOrder) = (true, OverOthers);
@@ -74,7 +75,7 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
-        if (!m_bIsDragging) return;
+        if (!m_bIsDragging || e != drag) return;
         if (m_bIsFinalItem) {
             Put(e.Position, inRow: false);
             if (m_bEnableDebug) Trace($"[UIDragTab] 简化模式拖拽中: {e.Position}");
@@ -94,7 +95,7 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
 
     /// <inheritdoc/>
     public void OnEndDrag(PointerEvent e) {
-        if (!m_bIsDragging) return;
+        if (!m_bIsDragging || e != drag) return;
         bool isInside = IsPositionInParentContainer(e.Position);
         DropCanvas();
         m_bIsDragging = false;

@@ -32,7 +32,7 @@ public partial class UIWidgetDragger : UIWindowDragger {
 
     /// <inheritdoc/>
     public override void OnDrag(PointerEvent e) {
-        if (!isDragging || Transform.Parent is not UIRect parent) return;
+        if (e != drag || Transform.Parent is not UIRect parent) return;
         if (parent.FromScreen(cacheStartPos, e.PressCamera) is not { } from || parent.FromScreen(e.Position, e.PressCamera) is not { } to) return;
         var (way, size) = (to - from, parent.Size);
         UpdatePos(cacheStartAnchor + new Vector2(size.X == 0 ? 0 : way.X / size.X, size.Y == 0 ? 0 : way.Y / size.Y));
@@ -40,7 +40,7 @@ public partial class UIWidgetDragger : UIWindowDragger {
 
     /// <inheritdoc/>
     public override void OnEndDrag(PointerEvent e) {
-        if (!isDragging) return;
+        if (e != drag) return;
         if (CheckOutOfScreen(default)) UpdatePos(cacheStartAnchor);
         Stop();
         m_kOnEndDrag.Tell(this);

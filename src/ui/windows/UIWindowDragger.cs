@@ -19,7 +19,7 @@ public partial class UIWindowDragger : Component, IPointerDrag {
     [Stored] public bool m_bCanDrag = true;
 
     private protected Vector2 cacheStartPos, cacheStartAnchor;
-    private protected bool isDragging;
+    private protected PointerEvent? drag;               // other fingers don't count meanwhile
 
     /// <summary>Where the window is, as fractions of the screen.</summary>
     public Vector2 kPos => Target.AnchorMin;
@@ -43,30 +43,27 @@ public partial class UIWindowDragger : Component, IPointerDrag {
     public void UpdatePos(Vector2 pos) => Target.SetAnchors(pos, pos);
 
     /// <inheritdoc/>
-    public void OnPotentialDrag(PointerEvent e) => (cacheStartPos, cacheStartAnchor) = (e.Position, Target.AnchorMin);
-
-    /// <inheritdoc/>
     public void OnBeginDrag(PointerEvent e) {
-        if (e.Button != PointerButton.Left || !m_bCanDrag || e.Pressed.Alive() && e.Pressed.Get<Selectable>() != null) return;
-        isDragging = true;
+        if (drag != null || e.Button != PointerButton.Left || !m_bCanDrag || e.Pressed.Alive() && e.Pressed.Get<Selectable>() != null) return;
+        (drag, cacheStartPos, cacheStartAnchor) = (e, e.PressPosition, Target.AnchorMin);
         Show(m_iDragState);
     }
 
     /// <inheritdoc/>
     public virtual void OnDrag(PointerEvent e) {
-        if (isDragging) UpdatePos(cacheStartAnchor + (e.Position - cacheStartPos) / new Vector2(Screen.Width, Screen.Height));
+        if (e == drag) UpdatePos(cacheStartAnchor + (e.Position - cacheStartPos) / new Vector2(Screen.Width, Screen.Height));
     }
 
     /// <inheritdoc/>
-    public virtual void OnEndDrag(PointerEvent e) => Stop();
+    public virtual void OnEndDrag(PointerEvent e) { if (e == drag) Stop(); }
 
     protected override void OnCreated() => Init();
 
     protected override void OnDisabled() => Stop();
 
     private protected void Stop() {
-        if (!isDragging) return;
-        isDragging = false;
+        if (drag == null) return;
+        drag = null;
         Show(m_iCommonState);
     }
 

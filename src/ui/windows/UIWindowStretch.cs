@@ -20,12 +20,12 @@ public partial class UIWindowStretch : Component, IPointerDrag {
 
     Canvas? kRootCanvas;
     Vector2 cacheStartSize, cacheStartPos, cacheStartAnchor;
-    bool isDragging;
+    PointerEvent? drag;                                 // other fingers don't count meanwhile
 
     /// <summary>The size, rounded up; during a resize that from before.</summary>
     public Vector2 kSize {
         get {
-            var size = isDragging ? cacheStartSize : Target.SizeDelta;
+            var size = drag != null ? cacheStartSize : Target.SizeDelta;
             return new(MathF.Ceiling(size.X), MathF.Ceiling(size.Y));
         }
     }
@@ -60,22 +60,22 @@ public partial class UIWindowStretch : Component, IPointerDrag {
     private protected virtual Vector2 Room => RootCanvas?.Transform is UIRect root ? root.Size : default;
 
     /// <inheritdoc/>
-    public void OnPotentialDrag(PointerEvent e) => (cacheStartPos, cacheStartSize, cacheStartAnchor) = (e.Position, Target.SizeDelta, Target.AnchorMin);
-
-    /// <inheritdoc/>
-    public virtual void OnBeginDrag(PointerEvent e) => isDragging |= e.Button == PointerButton.Left;
+    public virtual void OnBeginDrag(PointerEvent e) {
+        if (drag != null || e.Button != PointerButton.Left) return;
+        (drag, cacheStartPos, cacheStartSize, cacheStartAnchor) = (e, e.PressPosition, Target.SizeDelta, Target.AnchorMin);
+    }
 
     /// <inheritdoc/>
     public virtual void OnDrag(PointerEvent e) {
-        if (!isDragging) return;
+        if (e != drag) return;
         var way = (e.Position - cacheStartPos) * GetSizeDirection() / new Vector2(Screen.Width, Screen.Height);
         Resize(cacheStartSize + way * Room, cacheStartSize, cacheStartAnchor);
     }
 
     /// <inheritdoc/>
     public virtual void OnEndDrag(PointerEvent e) {
-        if (!isDragging) return;
-        isDragging = false;
+        if (e != drag) return;
+        drag = null;
         if (!m_kLooplist.Alive()) return;
         Vector3 own = Target.WorldScale, inner = m_kLooplist.Transform.WorldScale;
         if (own.X * own.Y * inner.X * inner.Y == 0) return;
@@ -85,7 +85,7 @@ public partial class UIWindowStretch : Component, IPointerDrag {
 
     protected override void OnCreated() => m_kTargetTransform = Target;
 
-    protected override void OnDisabled() => isDragging = false;
+    protected override void OnDisabled() => drag = null;
 
     // The anchors hold its middle, which goes half the way.
     void Resize(Vector2 size, Vector2 before, Vector2 anchor) {

@@ -106,6 +106,23 @@ public sealed class GateStories : ScriptsOnline {
     }
 
     [Fact]
+    public void Whoever_asks_again_as_soon_as_he_is_refused_is_answered_later() {
+        Start();
+        State.DoString("""
+            net:Connected()                             -- a client that has no services yet
+            tries = 0
+            local function again()
+                tries = tries + 1
+                if tries < 300 then net:SendMicroMessage("EchoService", "say", "x", again)
+                elseif tries < 600 then net:SendMicroMessageUnSafe("EchoService", "say", 0, 0, again) end
+            end
+            again()
+            """);
+        Until("tries == 600");
+        Errors.Clear();
+    }
+
+    [Fact]
     public void An_answer_counts_once_and_only_for_its_question() {
         Start();
         Play();

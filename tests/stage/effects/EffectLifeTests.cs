@@ -342,6 +342,29 @@ public sealed class EffectLifeTests : EffectTest {
     }
 
     [Fact]
+    public void A_mark_for_a_skill_is_as_new_each_time() {
+        var template = Template("fan");
+        template.SceneObject.Add<SkillIndicatorCom>();
+        new SceneObject("Ground", template.Transform).Add<MeshRenderer>().Material = new(null);
+        template.Transform.Find("Ground")!.SceneObject.Add<RD_GfxLayer_Ext_Indicator>();
+        var caster = new SceneObject("Caster").Transform;
+        Colour Shown(int layer) {
+            var fan = Take("fan");
+            var mark = fan.SceneObject.Get<SkillIndicatorCom>()!;
+            mark.Init(caster, default, 8, new(1), (int)SkillIndicatorCom.m_SelectorType.Fan, 0, SkillIndicatorCom.GfxRole.Bg, false, default);
+            Assert.Equal(0, fan.SceneObject.Layer);
+            mark.SetDefaultRenderLayer(layer);
+            var colour = fan.Transform.Find("Ground")!.SceneObject.Get<MeshRenderer>()!.Values.GetColour("_Color");
+            RD_Utils.DeallocGfxHandle(fan.m_kResHandle);
+            Run(0.1f);
+            return colour;
+        }
+        var first = Shown(9);
+        Assert.NotEqual(default, first);
+        Assert.Equal(first, Shown(0));
+    }
+
+    [Fact]
     public void Effects_that_belong_to_another_follow_it_but_never_in_a_circle() {
         Template("aura");
         var (a, b, c) = (Take("aura"), Take("aura"), Take("aura"));

@@ -2,6 +2,7 @@ using System.Numerics;
 using Client.UI;
 using Engine;
 using Engine.Graphics;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
@@ -86,6 +87,17 @@ public class WindowTests : EngineTest {
         Assert.Equal((new Vector2(250, 120), new Vector2(525, 330)), (plate.Size, Mouse.PlaceOf(window)));
         Mouse.Drag(640, 280, 1000, 900);
         Assert.Equal((new Vector2(300, 50), new Vector2(550, 365)), (plate.Size, Mouse.PlaceOf(window)));
+        for (int i = 0; i <= 20; i += 10) {             // a second finger on it moves nothing
+            SimulatedInput.Touch(0, 500 - i, 365);
+            SimulatedInput.Touch(1, 600 - i * 5, 365);
+            App.RunFrames(1);
+        }
+        SimulatedInput.Lift(1);
+        SimulatedInput.Touch(0, 500, 365);
+        App.RunFrames(1);
+        SimulatedInput.Lift(0);
+        App.RunFrames(1);
+        Assert.Equal(new Vector2(550, 365), Mouse.PlaceOf(window));
         window.SetBindChildren("b");
         Mouse.Drag(500, 365, 300, 200);
         Assert.Equal(new Vector2(550, 365), Mouse.PlaceOf(window));

@@ -69,7 +69,7 @@ public sealed class MeshUIAnimManager : SingletonBehaviour<MeshUIAnimManager> {
     /// <summary>Nothing happens when the name is unknown.</summary>
     public void PlayAnim(Image image, string name) {
         if (!m_kAnimUVDataMap.TryGetValue(name, out var anim) || anim.Frames.Count == 0) {
-            if (!isLoaded) waiting[image] = name;
+            if (!isLoaded) (waiting[image], image.m_iPlayAnimIdx) = (name, -1);          // an image that goes is forgotten by its number
             return;
         }
         if (!m_kPlayInfoMap.ContainsKey(image.m_iPlayAnimIdx)) image.m_iPlayAnimIdx = playAnimId++;

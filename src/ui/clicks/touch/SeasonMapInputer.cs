@@ -62,11 +62,6 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
         ShowOnly(m_InLayer);
     }
 
-    void IRenewed.Renew() {
-        for (int i = 0; i < m_LayerRegions.Length; i++) ClearLayerSnapRegions(i);
-        (m_InLayer, m_LayerNum, m_ScaleLocked, m_MapUpdating, m_SnappingRegion) = (MapLayer.Zone, 3, false, false, false);
-    }
-
     /// <summary>A place where one can go deeper, and its number.</summary>
     public void AddLayerSnapRegion(int layer, UIRect region, int regionId) {
         m_LayerRegions[layer].Add(region);

@@ -26,7 +26,8 @@ public sealed partial class UILayoutPlugin : Component, IPointerHover, IPointerP
     /// <summary>The numbers of its name and description, for scripts.</summary>
     [Stored] public int nameKey, desKey;
 
-    bool _autoUpdateAnchorEnabled = true, _isActive = true, _interactionEnabled, _isDragging;
+    bool _autoUpdateAnchorEnabled = true, _isActive = true, _interactionEnabled;
+    PointerEvent? drag;                                 // other fingers don't count meanwhile
     UIGroup? _canvasGroup, _maskCanvasGroup;
     float _alpha;                                       // also while it is hidden
     UIRect? _dragParent;
@@ -125,7 +126,7 @@ public sealed partial class UILayoutPlugin : Component, IPointerHover, IPointerP
     /// <summary>Shows 1 that the player works on it, 0 that he doesn't; not while another one is chosen, or it is dragged.</summary>
     public void SwitchState(int index) {
         var selected = Manager.GetSelected();
-        if (index == 1 && (selected == null || selected == this) || index == 0 && selected != this && !_isDragging) Show(index);
+        if (index == 1 && (selected == null || selected == this) || index == 0 && selected != this && drag == null) Show(index);
     }
 
     void Show(int state) { if (group.Alive()) group.GraphicSwitch(state); }
@@ -147,26 +148,28 @@ public sealed partial class UILayoutPlugin : Component, IPointerHover, IPointerP
 
     /// <inheritdoc/>
     public void OnBeginDrag(PointerEvent e) {
+        if (drag != null) return;
         Show(1);
         if (RectT.Parent is not UIRect parent) return;
-        (_dragParent, _isDragging) = (parent, true);
+        (drag, _dragParent) = (e, parent);
         _dragPivotOffsetLocal = RectT.AnchoredPosition - InUnits(e.PressPosition, parent);
     }
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
-        if (_isDragging && _dragParent.Alive())
+        if (e == drag && _dragParent.Alive())
             Manager.SetGroupPosition(pluginName, ApplySnapToEdges(InUnits(e.Position, _dragParent) + _dragPivotOffsetLocal));
     }
 
     /// <inheritdoc/>
     public void OnEndDrag(PointerEvent e) {
+        if (drag != null && e != drag) return;
         EndDrag();
         if (!RectT.Contains(e.Position)) Show(0);
         AdaptAnchorToNineGrid();
     }
 
-    void EndDrag() => (_isDragging, _dragParent) = (false, null);
+    void EndDrag() => (drag, _dragParent) = (null, null);
 
     static Vector2 InUnits(Vector2 pixel, UIRect parent) => pixel / new Vector2(Screen.Width, Screen.Height) * parent.Size;
 

@@ -12,7 +12,7 @@ public sealed partial class UIRotationScaleDrag : Component, IPointerPress, IPoi
     [Stored] public float minScale = 0.1f, maxScale = 5;
     [Stored] public UIPositionDrag? targetDrag;
 
-    bool isDragging;
+    PointerEvent? drag;
     Vector2 targetCenter;
     float initialDistance, initialAngle, initialScale, initialRotation;
 
@@ -22,7 +22,7 @@ public sealed partial class UIRotationScaleDrag : Component, IPointerPress, IPoi
     public void SetEnableScale(bool enable) => enableScale = enable;
     /// <summary>The smallest and the largest size.</summary>
     public void SetScaleRange(float min, float max) => maxScale = Math.Max(max, minScale = Math.Max(min, 0.1f));
-    public bool GetIsDragging() => isDragging;
+    public bool GetIsDragging() => drag != null;
 
     /// <inheritdoc/>
     public void OnPointerDown(PointerEvent e) { }
@@ -31,26 +31,26 @@ public sealed partial class UIRotationScaleDrag : Component, IPointerPress, IPoi
 
     /// <inheritdoc/>
     public void OnBeginDrag(PointerEvent e) {
-        if (!targetDrag.Alive()) return;
+        if (drag != null || !targetDrag.Alive()) return;
         targetCenter = CanvasPlaces.ToScreen(targetDrag.Transform.Position, e.PressCamera);
         var way = e.PressPosition - targetCenter;
-        isDragging = true;
+        drag = e;
         (initialDistance, initialAngle) = (way.Length(), AngleOf(way));
         (initialScale, initialRotation) = (targetDrag.GetScale(), targetDrag.GetRotation());
     }
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
-        if (!isDragging || !targetDrag.Alive()) return;
+        if (e != drag || !targetDrag.Alive()) return;
         var way = e.Position - targetCenter;
         if (enableRotation) targetDrag.SetRotation(initialRotation + AngleOf(way) - initialAngle);
         if (enableScale && initialDistance > 0.01f) targetDrag.SetScale(Calc.Clamp(way.Length() / initialDistance * initialScale, minScale, maxScale));
     }
 
     /// <inheritdoc/>
-    public void OnEndDrag(PointerEvent e) => isDragging = false;
+    public void OnEndDrag(PointerEvent e) { if (e == drag) drag = null; }
 
-    protected override void OnDisabled() => isDragging = false;
+    protected override void OnDisabled() => drag = null;
 
     static float AngleOf(Vector2 way) => MathF.Atan2(way.Y, way.X) * 180 / MathF.PI;
 }
