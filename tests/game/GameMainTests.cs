@@ -80,8 +80,9 @@ public sealed class GameMainTests : GameTest {
 
     [Fact]
     public void A_script_that_fails_at_the_start_can_be_tried_again() {
-        Script("Launch = {} function Launch.Init() error('no lanterns') end");
+        Script("Launch = {} function Launch.Init() GameMain.Instance:OpenDotsAnimation(true) error('no lanterns') end");
         var main = Start();
+        Assert.True(main.m_bEnableDOTS);
         Assert.Contains("no lanterns", TakeError());
         Assert.False(main.IsReady);
         App.RunFrames(3);
@@ -89,7 +90,7 @@ public sealed class GameMainTests : GameTest {
         main.RestartGame(false);
         App.RunFrames(2);
         Errors.RemoveAll(static e => e.Contains("can not find function: OnDestroy"));
-        Assert.True(main.IsReady);
+        Assert.Equal((true, false), (main.IsReady, main.m_bEnableDOTS));        // nothing is left of the first ones
         Assert.StartsWith("lf", Global<string>("calls"));
     }
 

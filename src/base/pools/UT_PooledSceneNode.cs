@@ -92,6 +92,16 @@ public partial class UT_PooledSceneNode : IRenewed {
         m_needReparent = true;
     }
 
+    /// <summary>It lies in a pool, or below something that does: whose it was, has gone.</summary>
+    public static bool IsIdle(Transform place) {
+        if (place.SceneObject.ActiveInTree) return false;
+        while (place.Parent is { } parent) {
+            if (parent == CoreSetting.m_kPoolNode) return true;
+            place = parent;
+        }
+        return !place.SceneObject.Active && place.SceneObject.Scene == Scene.Persistent;
+    }
+
     /// <summary>Its object comes to its user as new.</summary>
     public void HandOut() {
         m_go!.Renew();

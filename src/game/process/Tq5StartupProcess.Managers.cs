@@ -77,7 +77,7 @@ public sealed partial class Tq5StartupProcess {
 
     void _initGameLogicModule(bool m_bTestScence, bool bFirst, ObjectTranslator? objectTranslator) {
         lua = LA_LuaManager.Instance;
-        _clearLuaEvn();                                 // what a failed start has left
+        if (Env != null) EndScripts();                  // what a failed start has left
         ScriptsBegin.Tell();
         lua.Init(bFirst, objectTranslator);
         lua.DoRequire("launch");

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine;
 using Engine.Scenes;
+using Vexmoor.Base;
 
 namespace Client.Hud;
 
@@ -34,7 +35,11 @@ public sealed partial class MapObjData : IRenewed {
         }
     }
 
-    internal void KeepPlace() { if (m_kTrans.Alive() && m_kTrans.Position is var at) m_kWorldPosition = new(at.X, at.Z); }
+    internal void KeepPlace() {
+        if (!m_kTrans.Alive()) return;
+        if (UT_PooledSceneNode.IsIdle(m_kTrans)) m_kTrans = null;           // it may come back as somebody else
+        else if (m_kTrans.Position is var at) m_kWorldPosition = new(at.X, at.Z);
+    }
 
     public partial void Renew();
     public void Init() => Renew();

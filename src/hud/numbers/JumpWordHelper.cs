@@ -218,7 +218,9 @@ public sealed unsafe class JumpWordHelper : HUDBaseHelper {
         var path = HUD_JumpWordMgr.singleton.GetMotionPath(0, data.iStyleId, data.bIsLetter);
         if (path == null || data.fPassTime > path._lifeTime) return false;
         links.Pointer[index].State = path.State;
-        if (data.bIsFollow && m_kTargets[index] is var target && target.Alive()) data.kTargetPos = target.Position;
+        if (!data.bIsFollow || m_kTargets[index] is not { } target) return true;
+        if (target.Alive() && target.SceneObject.ActiveInTree) data.kTargetPos = target.Position;
+        else m_kTargets[index] = null;                  // it may come back as somebody else
         return true;
     }
 

@@ -6,6 +6,7 @@ using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
 using Engine.UI;
+using Vexmoor.Base;
 
 namespace HUDUber;
 
@@ -91,7 +92,8 @@ public sealed partial class MeshUIManager {
             var panel = group.m_kPanel;
             if (panel.m_bFade) panel.UpdateTransparency();
             if (panel.m_iPanelDataIdx < 0 || !panel.m_bActive) continue;
-            if (group.m_kRoot.Alive()) group.m_kPrePos = group.m_kRoot.Position;
+            if (!group.m_kRoot.Alive() || UT_PooledSceneNode.IsIdle(group.m_kRoot)) group.m_kRoot = null;            // it may come back as somebody else
+            else group.m_kPrePos = group.m_kRoot.Position;
             ref var data = ref jobs.GetPanelData(panel.m_iPanelDataIdx);
             data.m_kWorldPos = group.m_kPrePos;
             bool isFar = false;

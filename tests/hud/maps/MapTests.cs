@@ -5,6 +5,7 @@ using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
+using Vexmoor.Base;
 
 namespace Hud.Tests;
 
@@ -40,6 +41,17 @@ public sealed class MapTests : EngineTest {
         Assert.Equal(new(3, 4), data.WorldPos);
         walker.SceneObject.DestroyNow();
         Assert.Equal(new(3, 4), data.WorldPos);
+
+        CoreSetting.m_kPoolNode = new SceneObject("Pool").Transform;        // or went back there, and is somebody else by now
+        (walker = new SceneObject("Passer").Transform).Position = new(5, 1, 6);
+        data = pool.GetObjData(pool.AddObj(Friend, 0, walker, null))!;
+        walker.SceneObject.Active = false;
+        Assert.Equal(new(5, 6), data.WorldPos);
+        walker.SetParent(CoreSetting.m_kPoolNode, false);
+        pool.KeepPlaces();
+        (walker.SceneObject.Active, walker.Position) = (true, default);
+        Assert.Equal(new(5, 6), data.WorldPos);
+        CoreSetting.m_kPoolNode = null;
 
         using var stage = new MapStage();
         stage.View.SetActive(false);                    // also while no map is open

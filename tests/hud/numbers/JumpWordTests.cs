@@ -42,7 +42,12 @@ public sealed class JumpWordTests : EngineTest {
         Assert.Equal([new(30, 80, 50, 120), new(50, 80, 70, 120)], Draw());
         Target.Position = new(-1, 2, 10);
         Assert.Equal(new(-70, 80, -50, 120), Draw()[0]);
-        Target.SceneObject.DestroyNow();                // it stays where the target was last
+        Target.SceneObject.Active = false;              // it stays where the target was last, also when that has gone back to its pool
+        Target.Position = new(5, 2, 10);
+        Assert.Equal(new(-70, 80, -50, 120), Draw()[0]);
+        Target.SceneObject.Active = true;               // for somebody else
+        Assert.Equal(new(-70, 80, -50, 120), Draw()[0]);
+        Target.SceneObject.DestroyNow();
         Assert.Equal(new(-70, 80, -50, 120), Draw()[0]);
         Assert.Empty(Draw(1));
         Assert.Equal(0, Helper.Count);
