@@ -172,8 +172,8 @@ sealed class Tour(string folder) {
         foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
 
         GoTo(static () => new(2.9f, 1.35f, -7), 0.5f);
-        Press(Key.E);
-        App.RunFrames(20);
+        TakeBoat();
+        App.RunFrames(12);                              // until one sees where it goes
         Ride("cove", static () => Click("Cove under the cliff"));
         PickUp("friend");
         App.RunFrames(50);                              // until one sees her face, and what she holds up
@@ -272,14 +272,14 @@ sealed class Tour(string folder) {
         End();
     }
 
-    // The angler beside it may be nearer for a moment: then the key greets him first.
+    // Somebody beside it may be nearer for a moment: then the key greets him first. To the feast it goes at once, else she is asked where to.
     static void TakeBoat() {
         SimulatedInput.MoveMouse(0, 0);
         for (int tries = 0; tries < 6; tries++) {
             App.RunFrames(20, Stride);
             Press(Key.E);
             App.RunFrames(8);
-            if (Is("require('bay.coast').isAway()")) return;
+            if (Is("require('bay.coast').isAway() or require('bay.menu').page == 'places'")) return;
         }
     }
 

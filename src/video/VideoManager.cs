@@ -75,7 +75,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     public void Play(
         VideoChannel channel, string fileNameWithExtension, string md5, Action? onVideoStarted, Action? onVideoFinished, bool loop, bool autoPlay) {
         if (!TryGetContextWithPlayer(channel, out var context)) {
-            onVideoFinished.Tell();
+            onVideoFinished.Answer();
             return;
         }
         bool hasStartCb = context.OnVideoStartedCallback != null, hasFinishCb = context.OnVideoFinishedCallback != null;
@@ -94,7 +94,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         int channel, string fileNameWithExtension, string md5, Action? onVideoStarted, Action? onVideoFinished, bool loop, bool autoPlay) {
         if (TryParseChannelWithLog(channel, nameof(PlayByChannel), out var known))
             Play(known, fileNameWithExtension, md5, onVideoStarted, onVideoFinished, loop, autoPlay);
-        else onVideoFinished.Tell();
+        else onVideoFinished.Answer();
     }
 
     // A frame later: of several requests in one frame only the last one asks for its file.
@@ -234,12 +234,12 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
     public void DownloadMultipleFiles(string[] fileNames, string[] md5Arry, Action? onCompleted) {
         if (fileNames.Length != md5Arry.Length) {
             Log.Error("[VideoManager] DownloadMultipleFiles: 文件名数组和MD5数组长度不匹配。");
-            onCompleted.Tell();
+            onCompleted.Answer();
             return;
         }
         Log.Info($"[VideoManager] DownloadMultipleCdnFiles: 开始下载 {fileNames.Length} 个文件。");
         int left = fileNames.Length;
-        if (left == 0) onCompleted.Tell();
+        if (left == 0) onCompleted.Answer();
         for (int i = 0; i < fileNames.Length; i++) ReqDownCdnFiles(fileNames[i], md5Arry[i], null, _ => {
             if (Interlocked.Decrement(ref left) != 0) return;
             Log.Info($"[VideoManager] DownloadMultipleFiles: 所有 '{fileNames.Length}' 个文件下载尝试完成。触发回调。");

@@ -124,6 +124,13 @@ public sealed class VideoManagerTests : VideoTest {
         Play("x.avi", 7);
         Assert.Equal("x.avi finished", Told[^1]);
         Assert.Contains("非法通道值 '7'", TakeError());
+        int ends = 0;
+        void Repeat() { if (++ends < 3) films.PlayByChannel(7, "x.avi", "", null, Repeat, false, true); }
+        Repeat();
+        Assert.Equal(2, ends);                          // whoever plays it again there hears of the next end a frame later
+        App.RunFrames(1);
+        Assert.Equal(3, ends);
+        Errors.Clear();
         Films["text.avi"] = Save("text.avi", "no film"u8.ToArray());
         Play("text.avi", 2);
         Assert.True(Until(() => Told.Count == 3));
