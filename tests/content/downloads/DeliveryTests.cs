@@ -311,6 +311,31 @@ public sealed class DeliveryTests : ResourceTest {
     }
 
     [Fact]
+    public void Who_stops_a_package_takes_no_file_from_others() {
+        foreach (string name in (string[])["a", "b"]) Put($"game/@120-lighthouse/{name}.txt", new string(name[0], 50_000));
+        Assert.Empty(Build());
+        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
+        Restart();
+        Serve();
+        foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
+        Restart();
+        var before = (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold);
+        (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = (1, 1, 10);
+        try {
+            server!.Misbehave(DeliveryFault.NotFound);
+            DynamicResManager.Instance.StartDownloadDynamicGroup(1, ["lighthouse"], false);
+            Run(() => Complaints.Any(static c => c.Contains("download failed")));
+            server.Misbehave(DeliveryFault.Silence);        // the other file is still on its way
+            string lost = Complaints.First(static c => c.Contains("download failed")).Split(' ').First(static word => word.EndsWith(".bundle", StringComparison.Ordinal));
+            bool? hasFailed = null;
+            DownloadManager.Instance.StartDownload([DownloadManager.Instance.GetPatchMeta(lost)!], (_, _, failed) => hasFailed = failed, "HIGH");
+            Assert.True(DynamicResManager.Instance.StopDownloadDynamicRes(1, null));
+            server.Misbehave(DeliveryFault.None);
+            Run(() => hasFailed == false);
+        } finally { (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = before; }
+    }
+
+    [Fact]
     public void What_comes_later_comes_in_the_order_that_the_content_gives() {
         foreach (string name in (string[])["a", "b", "c"]) Put($"game/@999-later/{name}.scene.json", $$"""{ "objects": [ { "name": "{{name}}" } ] }""");
         Put("game/harbour/downloadSequence.data", [0]);
