@@ -147,6 +147,17 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         if (wanted.Count > 0) queues.OrganizeFilesByPriority(wanted, priorityTag);
     }
 
+    /// <summary>Somebody who needs them at once has joined: those that still wait for their turn pass the others.</summary>
+    public void Hurry(IEnumerable<PatchMeta> metas) {
+        var late = new HashSet<string>();
+        foreach (var meta in metas)
+            if (_fileDownloadJobs.TryGetValue(meta.FileName, out var info) && info is { IsHigh: false, State: FileDownloadState.Queued }) {
+                info.IsHigh = true;
+                late.Add(meta.FileName);
+            }
+        if (late.Count > 0) queues.OrganizeFilesByPriority(queues.Remove(late), PRIORITY_HIGH);
+    }
+
     static int RankOf(string priorityTag) => priorityTag switch { PRIORITY_HIGH => 2, PRIORITY_LOW => 1, _ => 0 };
     static int RankOf(FileDownloadJobInfo info) => info.IsHigh ? 2 : info.IsBackground ? 0 : 1;
 

@@ -208,6 +208,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     bool? Begin(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
         if (_downloadingDynamicIds.TryGetValue(id, out var waiting)) {
             waiting.Add(groupId);
+            if (isHigh) DownloadManager.Instance.Hurry(package.DiffMetas);
             return null;
         }
         package.CalculateMetaDiff();

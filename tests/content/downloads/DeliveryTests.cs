@@ -288,6 +288,29 @@ public sealed class DeliveryTests : ResourceTest {
     }
 
     [Fact]
+    public void A_package_that_is_needed_now_passes_those_that_may_wait() {
+        string[] all = ["lighthouse", "island", "reef"];
+        for (int i = 0; i < all.Length; i++) Put($"game/@12{i}-{all[i]}/log.txt", all[i]);
+        Assert.Empty(Build());
+        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
+        Restart();
+        Serve();
+        foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
+        Restart();
+        var told = new List<string>();
+        var packages = DynamicResManager.Instance;
+        packages.RegisterActionCallBack(null, null, told.Add, null, null);
+        int most = DownloadConst.MaxConcurrentJobsDm;
+        DownloadConst.MaxConcurrentJobsDm = 1;
+        try {
+            packages.StartDownloadDynamicGroup(1, all, false);
+            packages.StartDownloadDynamicGroup(2, ["reef"], true);
+            Run(() => told.Count == all.Length);
+        } finally { DownloadConst.MaxConcurrentJobsDm = most; }
+        Assert.Equal("reef", told[0]);
+    }
+
+    [Fact]
     public void What_comes_later_comes_in_the_order_that_the_content_gives() {
         foreach (string name in (string[])["a", "b", "c"]) Put($"game/@999-later/{name}.scene.json", $$"""{ "objects": [ { "name": "{{name}}" } ] }""");
         Put("game/harbour/downloadSequence.data", [0]);
