@@ -39,6 +39,7 @@ public static class StageStart {
             TL_Manager.Instance.ForgetScripts();
             CA_TrackManager.Instance.UnLoad();
             RD_Utils.ForgetScripts();
+            AutoSmoothPositionManager.Instance.ForgetScripts();
             QS_QualitySystem.Instance.UnInit();
             WS_WorldStreamProxy.ForgetScripts();
             SceneStaticModelManager.Instance.ForgetScripts();

@@ -67,16 +67,19 @@ public sealed partial class CA_CameraAnim : Component {
 
     /// <summary>Gives everything back.</summary>
     public void Release() {
-        if (playing.Remove(this) && playing.Count == 0 && m_kRailcamBrain.Alive()) {
-            m_kRailcamBrain.DefaultBlend.Seconds = m_fInBlendTimeOld;
-            m_kRailcamBrain.DefaultBlend.Style = m_eStyleOld;
-        }
+        LeaveBrain();
         var (handle, callback) = (m_iHanderId, m_kCallback);
         (m_iHanderId, m_kCallback, m_kRailcamBrain) = (0, null, null);
         if (hasBegun && m_kCamera.Alive()) m_kCamera.Priority = 0;
         hasBegun = false;
         callback.Tell();
         if (handle > 0) RD_RenderSetting.DeallocByID.Tell(1, handle, true);
+    }
+
+    void LeaveBrain() {
+        if (!playing.Remove(this) || playing.Count > 0 || !m_kRailcamBrain.Alive()) return;
+        m_kRailcamBrain.DefaultBlend.Seconds = m_fInBlendTimeOld;
+        m_kRailcamBrain.DefaultBlend.Style = m_eStyleOld;
     }
 
     public void SetCameraPos(Vector3 vPos) { if (m_kCamera.Alive()) m_kCamera.Transform.Position = vPos; }
@@ -102,6 +105,9 @@ public sealed partial class CA_CameraAnim : Component {
         if (m_fOutBlendTime > 0 && m_fProgress >= m_fTotalTime - m_fOutBlendTime && m_kCamera.Priority > 0) m_kCamera.Priority = 0;
         if (m_fProgress >= m_fTotalTime) Release();
     }
+
+    // Who cuts it short gives it back to its pool, where it would go on for ever.
+    protected override void OnDisabled() => LeaveBrain();
 
     protected override void OnDestroyed() { if (hasBegun) Release(); }
 

@@ -28,7 +28,16 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
     /// <summary>How much detail shaders may have. Up to 100 figures have flat shadows.</summary>
     public static int ShaderDetail = 300;
 
-    public Camera? m_kMainCamera, m_kUICamera, m_kModelDisplayCamera;
+    /// <summary>Scripts give it, and change it.</summary>
+    public Camera? m_kMainCamera {
+        get;
+        set {
+            field = value;
+            if (value.Alive() && value != before.Camera)
+                before = (value, value.Enabled, value.Layers, value.PostProcessing, value.Shadows, value.Smooth);
+        }
+    }
+    public Camera? m_kUICamera, m_kModelDisplayCamera;
     public int m_iNowResolutionType;
 
     QS_RenderLevel_PostEffect? m_kPostEffect;
@@ -36,6 +45,7 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
     float m_fRawTargetRenderScale = 1, m_fTargetRenderScale = 1, m_fStartRenderScale = 1;
     double? m_fInterpolateStartTime;                    // none while nothing changes
     bool m_bIsFirstTimeSet = true;
+    (Camera? Camera, bool Enabled, LayerMask Layers, bool PostProcessing, bool Shadows, bool Smooth) before;
 
     /// <summary>The layers that were told last; none: all as usual.</summary>
     internal static readonly PerRun<int?> Seen = new();
@@ -56,7 +66,11 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
         OnCameraMaskReset.Tell();                       // the next camera sees everybody, and so do their shadows
         m_kPostEffect?.UnInit();
         m_kRenderTexture?.UnInit();
-        (m_kPostEffect, m_kRenderTexture, m_kMainCamera, m_kUICamera) = (null, null, null, null);
+        // It outlives the scripts, which may end behind a window that hides the world.
+        if (before.Camera is { } camera && camera.Alive())
+            (camera.Enabled, camera.Layers, camera.PostProcessing, camera.Shadows, camera.Smooth) =
+                (before.Enabled, before.Layers, before.PostProcessing, before.Shadows, before.Smooth);
+        (m_kPostEffect, m_kRenderTexture, m_kMainCamera, m_kUICamera, before) = (null, null, null, null, default);
     }
 
     // ---- how often ----

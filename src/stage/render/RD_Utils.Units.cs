@@ -24,6 +24,12 @@ public static partial class RD_Utils {
         if (isLocalPlayer) m_kLocalPlayerTrans = transform;
     }
 
+    static void ForgetUnits() {
+        m_UnitInfoDic.Clear();
+        m_kGroupUpdaterCount.Clear();
+        m_kLocalPlayerTrans = null;
+    }
+
     public static void RemoveUnitInfo(long id) => m_UnitInfoDic.Remove(id);
 
     /// <summary>All zero for a unit that isn't known.</summary>

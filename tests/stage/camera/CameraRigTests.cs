@@ -115,6 +115,21 @@ public sealed class CameraRigTests : EngineTest {
     }
 
     [Fact]
+    public void An_animation_that_is_cut_short_leaves_the_blend_as_it_was() {
+        brain.DefaultBlend.Seconds = 7;
+        var holder = new SceneObject("Animation");
+        holder.Add<VirtualCamera>();
+        holder.Add<Animator>();
+        var animation = holder.Add<CA_CameraAnim>();
+        animation.ActiveCamera(0, -1, null);
+        Assert.Equal(1, brain.DefaultBlend.Seconds);
+        holder.Active = false;                          // its pool has it
+        Assert.Equal(7, brain.DefaultBlend.Seconds);
+        App.RunFrames(2, 0.1f);
+        Assert.Equal(node.m_kLuaCamera, brain.Live);
+    }
+
+    [Fact]
     public void An_animation_that_only_plays_is_seen_for_its_time() {
         var holder = new SceneObject("Animation") { Active = false };
         var camera = holder.Add<VirtualCamera>();

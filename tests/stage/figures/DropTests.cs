@@ -66,4 +66,18 @@ public sealed class DropTests : EngineTest {
         Assert.True(RD_Utils.RegisterExtraRender(late));
         Assert.Equal(79, ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches[0].m_iCount);
     }
+
+    [Fact]
+    public void What_ended_scripts_have_laid_down_isnt_seen_by_the_next_ones() {
+        var drop = Lay(1, 5);
+        RD_Utils.LateUpdate();
+        Assert.Single(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
+        RD_Utils.UpdateUnitInfo(5, drop.Transform, true, true);
+        drop.SceneObject.Active = false;                // its pool has it
+        RD_Utils.ForgetScripts();
+        RD_Utils.LateUpdate();
+        Assert.Empty(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
+        Assert.True(RD_Utils.RegisterExtraRender(drop));
+        Assert.Equal((null, false), (RD_Utils.GetLocalPlayerTrans(), RD_Utils.GetUnitInfo(5).bIsLocalPlayer));
+    }
 }

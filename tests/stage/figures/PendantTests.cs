@@ -64,6 +64,17 @@ public sealed class PendantTests : EngineTest {
     }
 
     [Fact]
+    public void It_rests_once_the_scripts_have_ended_that_led_it() {
+        figure.Transform.Position = new(9, 0, 0);
+        AutoSmoothPositionManager.Instance.LateUpdate();
+        Assert.Equal(9, pendant.Position.X, 1e-4f);
+        AutoSmoothPositionManager.Instance.ForgetScripts();
+        figure.Transform.Position = new(1, 0, 0);       // it serves somebody else
+        AutoSmoothPositionManager.Instance.LateUpdate();
+        Assert.Equal(9, pendant.Position.X, 1e-4f);
+    }
+
+    [Fact]
     public void It_flies_out_round_a_bend_and_back() {
         numbers.Set(0, 0, 0, 0, 0, 4, 0, Math.PI / 2, Math.PI, 1, 1, 0, 0, 0, 0, 3, 0);
         driver.StartPerform();

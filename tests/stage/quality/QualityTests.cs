@@ -80,6 +80,22 @@ public sealed class QualityTests : EngineTest {
     }
 
     [Fact]
+    public void Scripts_that_end_behind_a_window_leave_the_camera_as_they_found_it() {
+        var level = new QS_RenderLevel();
+        var eye = new SceneObject("Eye").Add<Camera>();
+        int layers = eye.Layers.Bits;
+        level.Init();
+        (level.m_kMainCamera, level.m_kUICamera) = (eye, new SceneObject("Panels").Add<Camera>());
+        level.HideUnitsExceptPlayer();
+        level.CloseMainCamera(true);
+        level.ClosePostProcess(false);
+        level.m_kMainCamera = eye;
+        Assert.False(eye.Enabled);
+        level.UnInit();
+        Assert.Equal((true, true, layers), (eye.Enabled, eye.PostProcessing, eye.Layers.Bits));
+    }
+
+    [Fact]
     public void Textures_to_draw_into_are_lent_again_for_a_while() {
         var pool = new QS_RenderLevel_RT();
         var first = pool.NewRenderTexture(0, 0);

@@ -19,7 +19,7 @@ public static partial class RD_Utils {
     /// <summary>At the end of a game.</summary>
     public static void UnInit() {
         for (int i = m_kRootVisibleAnimators.Count - 1; i >= 0; i--) Forget(m_kRootVisibleAnimators[i]);      // they may join the next game
-        m_kGroupUpdaterCount.Clear();
+        ForgetUnits();
         EndExtraRenders();
         EndGraphs();
         EndEffects();

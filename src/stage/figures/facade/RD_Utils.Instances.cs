@@ -27,6 +27,9 @@ public static partial class RD_Utils {
         return true;
     }
 
+    // Their objects may lie idle in a pool by now, where nobody takes them out of the picture.
+    static void ForgetExtraRenders() { while (m_kExtraObjects.Count > 0) UnRegisterExtraRender(m_kExtraObjects[^1]); }
+
     /// <summary>The kind is 0 for a part of flat people, 1 for what lies on the ground.</summary>
     public static RenderInstanceData CreateRenderInstanceData(int iWhereType) {
         var data = GetRenderInstanceData();

@@ -15,6 +15,12 @@ public sealed class AutoSmoothPositionManager {
 
     public void Unregister(ITickable item) => m_kActiveList.Remove(item);
 
+    /// <summary>Nobody would call off those who lead companions for them, and both the companion and whom it follows may soon serve others.</summary>
+    internal void ForgetScripts() {
+        foreach (var driver in m_kActiveList.OfType<PendantFollowDriver>().ToArray()) driver.ClearFollowSource();
+        PendantFollowDriver.SetShareValue(null);
+    }
+
     /// <summary>From the last to the first, so that each may leave, or take others along, in the middle of it.</summary>
     public void LateUpdate() {
         for (int i = m_kActiveList.Count - 1; i >= 0; i--) {
