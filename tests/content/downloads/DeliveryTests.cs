@@ -319,19 +319,21 @@ public sealed class DeliveryTests : ResourceTest {
         Serve();
         foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
         Restart();
+        var manager = DownloadManager.Instance;
         var before = (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold);
-        (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = (1, 1, 10);
+        (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = (1, 1, 10);           // a request for each
         try {
             server!.Misbehave(DeliveryFault.NotFound);
             DynamicResManager.Instance.StartDownloadDynamicGroup(1, ["lighthouse"], false);
-            Run(() => Complaints.Any(static c => c.Contains("download failed")));
-            server.Misbehave(DeliveryFault.Silence);        // the other file is still on its way
-            string lost = Complaints.First(static c => c.Contains("download failed")).Split(' ').First(static word => word.EndsWith(".bundle", StringComparison.Ordinal));
-            bool? hasFailed = null;
-            DownloadManager.Instance.StartDownload([DownloadManager.Instance.GetPatchMeta(lost)!], (_, _, failed) => hasFailed = failed, "HIGH");
+            string? lost = null;
+            Run(() => (lost = Complaints.FirstOrDefault(static c => c.Contains("download failed"))) != null);
+            server.Misbehave(DeliveryFault.Silence);    // the other one is still on its way
+            lost = lost!.Split(' ').First(static word => word.EndsWith(".bundle", StringComparison.Ordinal));
+            bool isHere = false;
+            manager.StartDownload([manager.GetPatchMeta(lost)!], (_, _, failed) => isHere = !failed, "HIGH");
             Assert.True(DynamicResManager.Instance.StopDownloadDynamicRes(1, null));
             server.Misbehave(DeliveryFault.None);
-            Run(() => hasFailed == false);
+            Run(() => isHere);
         } finally { (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = before; }
     }
 
