@@ -25,7 +25,6 @@ public class QorvSDKProxy : ISDKInterface {
     static event DownProgressCall? OnDownCallBack;
     static event CheckCallBack? OnCheckCallBack;
     static BatteryStateCallback? _batteryStateChanged;
-    static GetBindChannelCallback? _getBindChannelCallback;
 
     Dictionary<string, string?>? _env;
 
@@ -79,7 +78,7 @@ public class QorvSDKProxy : ISDKInterface {
         ZkSDKLogin.LoginRetEvent -= OnLoginCallback;
         ZkSDKLogin.BindRetEvent -= OnBindCallback;
         DeviceExtension.OnBatteryStateChanged -= OnBatteryStateCallback;
-        (OnDownCallBack, OnCheckCallBack, _batteryStateChanged, _getBindChannelCallback) = (null, null, null, null);
+        (OnDownCallBack, OnCheckCallBack, _batteryStateChanged) = (null, null, null);
         (_initCallback, _loginCallback, _bindCallback, _logoutCallback) = (null, null, null, null);
     }
 
@@ -163,16 +162,11 @@ public class QorvSDKProxy : ISDKInterface {
     public string GetTermsOfService() => PrivacyManager.GetTermsOfService();
 
     /// <summary>Asks which ways to sign in the account has.</summary>
-    public void GetAccountBindChannel(GetBindChannelCallback? callback) {
-        _getBindChannelCallback = callback;
-        ZkSDKLogin.GetAccountLoginChannel(AccountBindChannelCallback);
-    }
-
-    public void AccountBindChannelCallback(AccountLoginChannels channelInfo) => _getBindChannelCallback.Each(one => one(new() {
-        resultCode = channelInfo.ResultCode, accountId = channelInfo.AccountId, errorMsg = channelInfo.ErrorMessage,
-        bindedChannels = channelInfo.BindedChannels?.ConvertAll(static c => c.ChannelId),
-        remainingChannels = channelInfo.RemainingChannels?.ConvertAll(static c => c.ChannelId)
-    }));
+    public void GetAccountBindChannel(GetBindChannelCallback? callback) => ZkSDKLogin.GetAccountLoginChannel(told => callback.Each(one => one(new() {
+        resultCode = told.ResultCode, accountId = told.AccountId, errorMsg = told.ErrorMessage,
+        bindedChannels = told.BindedChannels?.ConvertAll(static c => c.ChannelId),
+        remainingChannels = told.RemainingChannels?.ConvertAll(static c => c.ChannelId)
+    })));
 
     // A failure may come without data; its code still counts.
     static Dictionary<string, string?>? Read(ZkSDKBaseRet msg, string failure) {
