@@ -172,8 +172,7 @@ sealed class Tour(string folder) {
         foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
 
         GoTo(static () => new(2.9f, 1.35f, -7), 0.5f);
-        TakeBoat();
-        App.RunFrames(12);                              // until one sees where it goes
+        OpenOverStill(TakeBoat);                        // one sees where it goes
         Ride("cove", static () => Click("Cove under the cliff"));
         PickUp("friend");
         App.RunFrames(50);                              // until one sees her face, and what she holds up

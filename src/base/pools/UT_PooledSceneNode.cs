@@ -12,6 +12,9 @@ namespace Vexmoor.Base;
 public partial class UT_PooledSceneNode : IRenewed {
     const int MaxSleepFrame = 2400;
 
+    /// <summary>Below this lie the idle copies of the newer pool.</summary>
+    public const string PrefabPool = "[PrefabPool]";
+
     /// <summary>Where pooled objects are parked out of sight.</summary>
     public static Vector3 hidePosition = new(10000, 10000, 10000);
     public static SceneNodePool<UT_PooledSceneNode> pool = new(0);
@@ -99,7 +102,7 @@ public partial class UT_PooledSceneNode : IRenewed {
             if (parent == CoreSetting.m_kPoolNode) return true;
             place = parent;
         }
-        return !place.SceneObject.Active && place.SceneObject.Scene == Scene.Persistent;
+        return place.Name == PrefabPool;
     }
 
     /// <summary>Its object comes to its user as new.</summary>

@@ -32,7 +32,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             _delayDestroyLists[type] = new(64);
             _autoCleanTimers[type] = 0;
         }
-        _poolRoot = new SceneObject("[PrefabPool]") { Scene = Scene.Persistent, Active = false }.Transform;
+        _poolRoot = new SceneObject(UT_PooledSceneNode.PrefabPool) { Scene = Scene.Persistent, Active = false }.Transform;
         return base.Init();
     }
 

@@ -63,6 +63,14 @@ public sealed class ElementTests : EngineTest {
         }));
         Assert.Equal("12222", Shown(5));
         Assert.False(film.Enabled);
+        film.ResetAnim();
+        film.PlayAnim();
+        Assert.Equal("1", Shown(1));
+        image.SceneObject.Active = false;               // closed in the middle, and used again
+        image.SceneObject.Renew();
+        image.SceneObject.Active = true;
+        film.PlayAnim();
+        Assert.Equal("1222", Shown(4));
         foreach (var (time, frame) in new[] { (-1f, 0), (0.15f, 1), (0.25f, 2), (0.3f, 2), (9, 2) }) {
             film.SimulateAnim(time);
             Assert.Equal(film.frames[frame], image.Sprite);

@@ -41,6 +41,9 @@ public sealed class DropDownTests : EngineTest {
         panel.SortingOrder = 12;
         App.RunFrames(1);
         Assert.Equal(13, lifted.SortingOrder);
+        choice.m_kListCloseBtn!.Clicked.Raise();
+        choice.m_kListOpenBtn.Clicked.Raise();
+        Assert.True(list.ToWorld(new(list.Area.Centre, 0)).Y > 80);
         choice.ResetDropDownDirection(false);
         Assert.True(list.ToWorld(new(list.Area.Centre, 0)).Y < 40);
         choice.UnInit();

@@ -7,7 +7,7 @@ using Engine.UI;
 namespace UIAnimation;
 
 /// <summary>Shows one picture after another, as a film does.</summary>
-public sealed partial class UISequenceAnimation : Component, IUIAnimatorElement {
+public sealed partial class UISequenceAnimation : Component, IUIAnimatorElement, IRenewed {
     Image? image;
     int currentFrame, frameCountDown;                   // the second: shown since the start
     float timer;
@@ -94,6 +94,9 @@ public sealed partial class UISequenceAnimation : Component, IUIAnimatorElement 
         currentFrame = Math.Max(0, frame);
         if (image.Alive() && currentFrame < frames.Count) image.Sprite = frames[currentFrame];
     }
+
+    // What a new one has begun as it came alive goes on.
+    void IRenewed.Renew() { if (!SceneObject.ActiveInTree) (isPlaying, currentFrame, frameCountDown, timer) = (false, 0, 0, 0); }
 
     protected override void OnCreated() {
         Init();

@@ -107,12 +107,13 @@ public sealed partial class DropDownNew : Component, IRenewed {
 
     // ---- the side to which the list opens ----
 
-    /// <summary>Turns a list that was turned back. Else, if wanted, it looks where there is room.</summary>
+    /// <summary>Turns back a list that was turned. If wanted, it then looks where there is room.</summary>
     public void ResetDropDownDirection(bool bRefresh) {
         if (m_iFlipAxis >= 0) {
             Flip(m_iFlipAxis);
             m_iFlipAxis = -1;
-        } else if (bRefresh) RefreshDropDownDirection();
+        }
+        if (bRefresh) RefreshDropDownDirection();
     }
 
     /// <summary>Turns the list to the other side if it leaves the screen.</summary>
