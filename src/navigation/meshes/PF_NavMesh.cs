@@ -7,7 +7,7 @@ namespace Client.Navigation;
 /// <summary>Ways over the navigation meshes of scenes that have some. Areas are bits, -1 all of them.</summary>
 public static class PF_NavMesh {
     const int NoPath = 2, NoArea = 2, MostTries = 10;
-    const float FirstReach = 5, SameHeight = 0.001f;
+    const float FirstReach = 5, SameHeight = 0.001f, Farthest = 2560;
 
     static readonly List<Vector3> m_kNavMeshPath = [];
     static LuaArrAccess? m_kLuaArrAccess;
@@ -49,7 +49,7 @@ public static class PF_NavMesh {
         resultY = yCenter;
         if (!(xzTolerance > 0)) throw new ArgumentOutOfRangeException(nameof(xzTolerance), xzTolerance, "It must be above 0");
         if (!enabled) return false;
-        for (float away = 0; away <= yRange; away += 2 * xzTolerance)
+        for (float away = 0; away <= Math.Min(yRange, Farthest); away += 2 * xzTolerance)
             if (Hits(yCenter - away, out resultY) || away >= SameHeight && Hits(yCenter + away, out resultY)) return true;
         resultY = yCenter;
         return false;

@@ -44,7 +44,8 @@ public static class ModelAstarHelper {
             return null;
         }
         var finder = PF_AStar.Instance;
-        if (gridReplacer == null) finder.AddReplacer(gridReplacer = finder.CreateReplacer(), true);
+        gridReplacer ??= finder.CreateReplacer();
+        if (!finder.HasReplacer(gridReplacer)) finder.AddReplacer(gridReplacer, true);          // also one that was removed: a gate that is shut again
         finder.ClearReplacer(gridReplacer);
         gridReplacer.m_iPriority = priority;
         var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, rot * MathF.PI / 180);

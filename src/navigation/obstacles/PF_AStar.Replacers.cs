@@ -20,6 +20,8 @@ public sealed partial class PF_AStar {
         return replacer;
     }
 
+    internal bool HasReplacer(GridReplacer rep) => m_kAllGridReplacers.ContainsKey(rep.m_usId);
+
     /// <summary>From now on its cells are as it says.</summary>
     public void AddReplacer(GridReplacer rep, bool createEffect) {
         if (!m_kAllGridReplacers.TryAdd(rep.m_usId, rep)) {

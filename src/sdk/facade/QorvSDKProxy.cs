@@ -25,7 +25,6 @@ public class QorvSDKProxy : ISDKInterface {
     static event DownProgressCall? OnDownCallBack;
     static event CheckCallBack? OnCheckCallBack;
     static BatteryStateCallback? _batteryStateChanged;
-    static GetBindChannelCallback? _getBindChannelCallback;
 
     Dictionary<string, string?>? _env;
 
@@ -79,7 +78,7 @@ public class QorvSDKProxy : ISDKInterface {
         ZkSDKLogin.LoginRetEvent -= OnLoginCallback;
         ZkSDKLogin.BindRetEvent -= OnBindCallback;
         DeviceExtension.OnBatteryStateChanged -= OnBatteryStateCallback;
-        (OnDownCallBack, OnCheckCallBack, _batteryStateChanged, _getBindChannelCallback) = (null, null, null, null);
+        (OnDownCallBack, OnCheckCallBack, _batteryStateChanged) = (null, null, null);
         (_initCallback, _loginCallback, _bindCallback, _logoutCallback) = (null, null, null, null);
     }
 
@@ -163,12 +162,10 @@ public class QorvSDKProxy : ISDKInterface {
     public string GetTermsOfService() => PrivacyManager.GetTermsOfService();
 
     /// <summary>Asks which ways to sign in the account has.</summary>
-    public void GetAccountBindChannel(GetBindChannelCallback? callback) {
-        _getBindChannelCallback = callback;
-        ZkSDKLogin.GetAccountLoginChannel(AccountBindChannelCallback);
-    }
+    public void GetAccountBindChannel(GetBindChannelCallback? callback) =>
+        ZkSDKLogin.GetAccountLoginChannel(channelInfo => AccountBindChannelCallback(channelInfo, callback));
 
-    public void AccountBindChannelCallback(AccountLoginChannels channelInfo) => _getBindChannelCallback.Each(one => one(new() {
+    public void AccountBindChannelCallback(AccountLoginChannels channelInfo, GetBindChannelCallback? callback) => callback.Each(one => one(new() {
         resultCode = channelInfo.ResultCode, accountId = channelInfo.AccountId, errorMsg = channelInfo.ErrorMessage,
         bindedChannels = channelInfo.BindedChannels?.ConvertAll(static c => c.ChannelId),
         remainingChannels = channelInfo.RemainingChannels?.ConvertAll(static c => c.ChannelId)

@@ -10,6 +10,7 @@ namespace Client.Tools;
 
 public static partial class GMCallback {
     static SceneObject? inspectorObj;
+    static readonly PerRun<long> inspectorLoad = new();               // by which the loader knows it
 
     /// <summary>Opens the table of figures, or closes it.</summary>
     public static void OpenProfilerPanel() => Open(static () => GMProfilerPanel.Instance, static panel => panel.Switch(LC_WorldManager.Instance.m_kUINode));
@@ -22,21 +23,19 @@ public static partial class GMCallback {
 
     /// <summary>Opens the list of all objects of the scenes, or closes it.</summary>
     public static void OpenRuntimeInspector() {
-        if (inspectorObj.Alive()) {
-            inspectorObj.Destroy();
-            inspectorObj = null;
-            return;
-        }
-        Loader?.LoadUObjectAsync("runtimeinspectorcanvas.prefab", static found => {
+        bool wasOpen = inspectorObj.Alive();
+        if (wasOpen) inspectorObj!.Destroy();
+        if (inspectorLoad.Value != 0) CoreSetting.m_kResourceLoader?.UnLoadUObjectByID(inspectorLoad.Value);    // also one that is on its way
+        (inspectorObj, inspectorLoad.Value) = (null, 0);
+        if (!wasOpen) inspectorLoad.Value = Loader?.LoadUObjectAsync("runtimeinspectorcanvas.prefab", static found => {
             if (found is not SceneObject inspector) {
                 Log.Error("runtimeinspectorcanvas.prefab is missing");
                 return;
             }
-            if (inspectorObj.Alive()) inspectorObj.Destroy();       // asked for twice
             inspectorObj = inspector;
             inspector.Active = true;
             inspector.Transform.SetParent(null);
-        });
+        }) ?? 0;
     }
 
     /// <summary>Opens or closes the window with the marked commands.</summary>

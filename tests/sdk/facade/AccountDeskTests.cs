@@ -32,7 +32,11 @@ public sealed class AccountDeskTests : AccountsTest {
                     note(("%s %d"):format(info.uid == platform:GetUserId() and #platform:GetHistoryAccount(9), info.loginType))
                 end,
                 BindAccountCallback = function(info)
-                    platform:GetAccountBindChannel(function(told) note(("%s %d"):format(info.isSuccess, #told.bindedChannels)) end)
+                    local ways = {}                     -- two ask at once
+                    for i = 1, 2 do platform:GetAccountBindChannel(function(told)
+                        ways[i] = #told.bindedChannels
+                        if ways[1] and ways[2] then note(("%s %d"):format(info.isSuccess, ways[1])) end
+                    end) end
                 end,
                 LogoutCallBack = function(code)
                     note(("gone %d %d%s"):format(code, #platform:GetHistoryAccount(9), AccountDesk.PlayerName))

@@ -62,6 +62,23 @@ public sealed class CrowdTests : EngineTest {
     }
 
     [Fact]
+    public void People_who_are_kept_are_seen_in_the_next_scene_too() {
+        const int body = (int)CharacterAnimationEnum.CharacterPartType.Body;
+        var crowd = CharacterGpuManager.Instance;
+        var one = RD_Utils.GetCharacterCopyRender();
+        one.AddRender().SetTextureData(body, "shirt", null, null);
+        for (int scene = 0; scene < 2; scene++) {
+            crowd.Init();
+            crowd.RegConfig(body, Asset.BuiltIn<Mesh>("Quad"), new Material(Shader.Find("Sprite")));
+            one.Place(scene, 0, 0, 0, 1);
+            RD_Utils.TestLateUpdate();
+            Waiting.Until(() => crowd.InitCharacterGpuRenderInfo(body) is [{ Count: 1 }], static () => Engine.App.RunFrames(1));
+            crowd.Uninit();
+        }
+        RD_Utils.ReleaseCharacterCopyRender(one);
+    }
+
+    [Fact]
     public void Those_in_view_are_drawn_and_the_nearest_first() {
         const int head = (int)CharacterAnimationEnum.CharacterPartType.Head;
         var shader = Asset.Parse<Shader>("""

@@ -47,6 +47,7 @@ public sealed class CharacterGpuManager : Singleton<CharacterGpuManager> {
         if (_initialized) return true;
         for (int part = 0; part < CharacterData.Parts; part++) (_dataDict[part], _configs[part]) = (new(), new());
         GpuWorkerSwitcher.Init();
+        RD_Utils.SendAllAgain();
         return _initialized = true;
     }
 

@@ -99,6 +99,13 @@ public sealed class RenderInstanceData {
         RD_Utils.NoteChange(this);
     }
 
+    /// <summary>All that is known of one of the flat people.</summary>
+    internal void SendAgain() {
+        (m_bTransformDirty, m_bTextureAtlasDirty) = (isPlaced, m_kTexturePath != null);
+        m_bDataArray1Dirty = m_bDataArray2Dirty = m_bDataArray3Dirty = m_bDataArray4Dirty = m_iPartTypeIndex >= 0;
+        Note();
+    }
+
     /// <summary>What changes from now on is to be sent the next time.</summary>
     internal void ForgetNote() => isNoted = false;
 }

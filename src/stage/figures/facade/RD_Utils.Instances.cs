@@ -28,7 +28,10 @@ public static partial class RD_Utils {
     }
 
     // Their objects may lie idle in a pool by now, where nobody takes them out of the picture.
-    static void ForgetExtraRenders() { while (m_kExtraObjects.Count > 0) UnRegisterExtraRender(m_kExtraObjects[^1]); }
+    static void ForgetExtraRenders() {
+        while (m_kExtraObjects.Count > 0) UnRegisterExtraRender(m_kExtraObjects[^1]);
+        foreach (var data in m_kDatas.Values) ReleaseRenderInstanceData(data);
+    }
 
     /// <summary>The kind is 0 for a part of flat people, 1 for what lies on the ground.</summary>
     public static RenderInstanceData CreateRenderInstanceData(int iWhereType) {
@@ -86,6 +89,9 @@ public static partial class RD_Utils {
     internal static void TestLateUpdate() => TickRender();
 
     internal static void NoteChange(RenderInstanceData data) => changedDatas.Add(data);
+
+    /// <summary>Whoever draws flat people has begun anew, and knows none of those who were kept.</summary>
+    internal static void SendAllAgain() { foreach (var data in m_kDatas.Values) data.SendAgain(); }
 
     // Flat people: sends on what has changed of them.
     static void TickRender() {
