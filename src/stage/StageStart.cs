@@ -38,6 +38,7 @@ public static class StageStart {
         steps.AtRestart(static () => {
             TL_Manager.Instance.ForgetScripts();
             CA_TrackManager.Instance.UnLoad();
+            Scene.Find<CA_VirtualCameraNode>(true)?.ForgetScripts();
             RD_Utils.ForgetScripts();
             AutoSmoothPositionManager.Instance.ForgetScripts();
             QS_QualitySystem.Instance.UnInit();

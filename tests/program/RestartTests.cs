@@ -72,6 +72,9 @@ public sealed partial class RestartTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    // They move on once in a while, as often as this test takes.
+    static readonly string[] slowClocks = ["._timer", "._reportIndex", ".m_fLastTickTime"];
+
     /// <summary>Those that set something by a number, a text or a switch. What the player has chosen stays.</summary>
     [Fact]
     public void What_scripts_switch_by_calls_is_back_when_the_next_ones_begin() {
@@ -91,6 +94,7 @@ public sealed partial class RestartTests : IDisposable {
             // What goes back and forth by itself, such as the rounds of the scripts' collector, was as at first at one of these moments.
             var others = first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value)
                 .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal))      // how much memory is in use
+                .Where(static one => !slowClocks.Any(one.Key.EndsWith))
                 .ToList();
             for (int moments = 0; moments < 20 && others.Count > 0; moments++) {
                 var now = Steady();

@@ -229,13 +229,16 @@ public class DynamicResManager : Singleton<DynamicResManager> {
 
     void Download(ushort id, DynamicResPackage package, int groupId, bool isHigh) {
         _downloadingDynamicIds.Add(id, [groupId]);
-        int left = package.DiffMetas.Count, failed = 0, attempt = ++package.Attempts;
+        int failed = 0, attempt = ++package.Attempts;
+        package.Awaited.Clear();
+        foreach (var meta in package.DiffMetas) package.Awaited.Add(meta.FileName);
         foreach (var group in package.DownloadGroups) DownloadManager.Instance.StartDownload(group.PatchMetas, OnFile, isHigh ? "HIGH" : "LOW");
 
         void OnFile(string file, int size, bool hasError) {
-            if (attempt != package.Attempts) return;    // stopped; somebody else waits for the file, too
+            // Else it was stopped, and somebody else waits for the file, too; who wants it from now on is somebody else in any case.
+            if (attempt != package.Attempts || !package.Awaited.Remove(file)) return;
             if (hasError) failed++; else package.UpdateDownloadedSize((uint)size);
-            if (--left > 0) return;
+            if (package.Awaited.Count > 0) return;
             _downloadingDynamicIds.Remove(id);
             if (failed > 0) {
                 AssetLogger.ReleaseLogError($"[DynamicResManager] Download completed with {failed} failures: {GetDynamicKeyById(id)}");
@@ -274,7 +277,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             if (!_downloadingDynamicIds.TryGetValue(id, out var waiting) || !waiting.Remove(groupId) || waiting.Count > 0) continue;
             _downloadingDynamicIds.Remove(id);
             _dynamicResInfo[id].Attempts++;
-            foreach (var meta in _dynamicResInfo[id].DiffMetas) files.Add(meta.FileName);
+            files.UnionWith(_dynamicResInfo[id].Awaited);
         }
         return DownloadManager.Instance.StopDownloadFiles(files) > 0;
     }

@@ -20,6 +20,9 @@ public sealed class DynamicResPackage(int[] files) {
     static bool IsHere(int file) => FileNameCache.GetFileName(file) is { } name
         && (LauncherUtils.IsFilePatched(name) || LauncherUtils.IsShippedFilePresent(name));
 
+    /// <summary>The files of its download that haven't ended.</summary>
+    internal readonly HashSet<string> Awaited = [];
+
     /// <summary>Rises with each start and stop of its download, so that what comes too late is known.</summary>
     internal int Attempts;
 

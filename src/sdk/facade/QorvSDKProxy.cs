@@ -162,11 +162,14 @@ public class QorvSDKProxy : ISDKInterface {
     public string GetTermsOfService() => PrivacyManager.GetTermsOfService();
 
     /// <summary>Asks which ways to sign in the account has.</summary>
-    public void GetAccountBindChannel(GetBindChannelCallback? callback) => ZkSDKLogin.GetAccountLoginChannel(told => callback.Each(one => one(new() {
-        resultCode = told.ResultCode, accountId = told.AccountId, errorMsg = told.ErrorMessage,
-        bindedChannels = told.BindedChannels?.ConvertAll(static c => c.ChannelId),
-        remainingChannels = told.RemainingChannels?.ConvertAll(static c => c.ChannelId)
-    })));
+    public void GetAccountBindChannel(GetBindChannelCallback? callback) =>
+        ZkSDKLogin.GetAccountLoginChannel(channelInfo => AccountBindChannelCallback(channelInfo, callback));
+
+    public void AccountBindChannelCallback(AccountLoginChannels channelInfo, GetBindChannelCallback? callback) => callback.Each(one => one(new() {
+        resultCode = channelInfo.ResultCode, accountId = channelInfo.AccountId, errorMsg = channelInfo.ErrorMessage,
+        bindedChannels = channelInfo.BindedChannels?.ConvertAll(static c => c.ChannelId),
+        remainingChannels = channelInfo.RemainingChannels?.ConvertAll(static c => c.ChannelId)
+    }));
 
     // A failure may come without data; its code still counts.
     static Dictionary<string, string?>? Read(ZkSDKBaseRet msg, string failure) {

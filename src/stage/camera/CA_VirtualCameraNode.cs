@@ -44,6 +44,13 @@ public sealed partial class CA_VirtualCameraNode : Component {
         if (m_LivingVirtualCamera == enumVirtualCamera.VC_NONE) LiveVirtualCamera((int)enumVirtualCamera.VC_LUA);       // a script may have chosen already
     }
 
+    /// <summary>The next ones begin with the Lua camera, and a picture that doesn't lean.</summary>
+    internal void ForgetScripts() {
+        SetGlobalRoll(default);
+        LiveVirtualCamera((int)enumVirtualCamera.VC_LUA);
+        ClearFollowLock();
+    }
+
     // ---- the Lua camera ----
 
     public SceneObject? GetLuaVirtualCamera() => ActiveLuaCamera?.SceneObject;

@@ -311,6 +311,33 @@ public sealed class DeliveryTests : ResourceTest {
     }
 
     [Fact]
+    public void Who_stops_a_package_takes_no_file_from_others() {
+        foreach (string name in (string[])["a", "b"]) Put($"game/@120-lighthouse/{name}.txt", new string(name[0], 50_000));
+        Assert.Empty(Build());
+        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
+        Restart();
+        Serve();
+        foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
+        Restart();
+        var manager = DownloadManager.Instance;
+        var before = (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold);
+        (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = (1, 1, 10);           // a request for each
+        try {
+            server!.Misbehave(DeliveryFault.NotFound);
+            DynamicResManager.Instance.StartDownloadDynamicGroup(1, ["lighthouse"], false);
+            string? lost = null;
+            Run(() => (lost = Complaints.FirstOrDefault(static c => c.Contains("download failed"))) != null);
+            server.Misbehave(DeliveryFault.Silence);    // the other one is still on its way
+            lost = lost!.Split(' ').First(static word => word.EndsWith(".bundle", StringComparison.Ordinal));
+            bool isHere = false;
+            manager.StartDownload([manager.GetPatchMeta(lost)!], (_, _, failed) => isHere = !failed, "HIGH");
+            Assert.True(DynamicResManager.Instance.StopDownloadDynamicRes(1, null));
+            server.Misbehave(DeliveryFault.None);
+            Run(() => isHere);
+        } finally { (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = before; }
+    }
+
+    [Fact]
     public void What_comes_later_comes_in_the_order_that_the_content_gives() {
         foreach (string name in (string[])["a", "b", "c"]) Put($"game/@999-later/{name}.scene.json", $$"""{ "objects": [ { "name": "{{name}}" } ] }""");
         Put("game/harbour/downloadSequence.data", [0]);

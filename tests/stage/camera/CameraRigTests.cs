@@ -160,6 +160,16 @@ public sealed class CameraRigTests : EngineTest {
     }
 
     [Fact]
+    public void The_next_scripts_begin_with_the_usual_camera() {
+        node.LiveVirtualCamera(2);
+        node.SetGlobalRoll(new(0, 0, 10));
+        node.ForgetScripts();
+        Assert.Equal((CA_VirtualCameraNode.enumVirtualCamera.VC_LUA, 0), (node.GetWhichIsLive(), node.GetVirtualCamera(2)!.PictureRotation.Z));
+        App.RunFrames(2);
+        Assert.Equal((node.m_kLuaCamera, 0), (brain.Live, brain.Transform.EulerAngles.Z));
+    }
+
+    [Fact]
     public void In_a_trigger_volume_nothing_is_left_out() {
         var main = brain.SceneObject.Get<CA_MainCamera>()!;
         brain.SceneObject.Add<SphereCollider>().Radius = 0.1f;
