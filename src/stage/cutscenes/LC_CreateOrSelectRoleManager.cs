@@ -144,7 +144,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
         // The callback may play the next one. A player that is gone has ended.
         if (isPlayingTimeline && timelineFinishAction is { } finished && (!timelineDirector.Alive() || timelineDirector.Time >= timelineTotalTime)) {
             (isPlayingTimeline, timelineFinishAction) = (false, null);
-            finished();
+            finished.Tell(this);
         }
         if (roleFadeOutTime <= 0) return;
         roleFadeOutTime -= Time.Delta;

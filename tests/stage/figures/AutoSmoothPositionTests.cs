@@ -56,6 +56,24 @@ public sealed class AutoSmoothPositionTests : EngineTest {
     }
 
     [Fact]
+    public void Who_comes_out_of_a_pool_goes_on_from_his_new_place() {
+        var copy = mover.SceneObject.CopyForReuse();
+        Serve(5);
+        copy.Active = false;
+        copy.Renew();
+        copy.Active = true;
+        Serve(9);
+
+        void Serve(float x) {
+            copy.Settle();
+            copy.Transform.Position = new(x, 0, 0);
+            Pass(0.1f);
+            copy.Get<AutoSmoothPosition>()!.ApplyDelta(1, 0, 0, 0);
+            Assert.Equal(x + 1, copy.Transform.Position.X);
+        }
+    }
+
+    [Fact]
     public void A_walk_asks_for_its_next_point_twice_in_each_smoothing() {
         var walk = new WalkMode();
         walk.Start(default, new(10, 0, 0), 2, 0.2f);

@@ -105,4 +105,18 @@ public sealed class TerritoryTests : EngineTest {
         building.SetVisible(false);
         Assert.Equal("out3", Heard());
     }
+
+    [Fact]
+    public void A_map_that_is_opened_again_has_lost_its_colours() {
+        var template = Make<LC_TerritoryCellCollider>(1).Transform.Parent!;
+        var material = new Material(null);
+        material.SetColour("_BaseColor", new(0, 0, 1));
+        template.Find("dikuai 1")!.SceneObject.Add<MeshRenderer>().Material = material;
+        var map = template.SceneObject.CopyForReuse();
+        map.Settle();
+        map.GetBelow<LC_TerritoryCellCollider>()!.SetDark(true);
+        map.Active = false;
+        map.Renew();
+        Assert.Equal(new(0, 0, 1), map.Transform.Find("dikuai 1")!.SceneObject.Get<MeshRenderer>()!.Material!.GetColour("_BaseColor"));
+    }
 }

@@ -6,7 +6,7 @@ using Engine.Scenes;
 namespace Client.Stage;
 
 /// <summary>Brings its object smoothly to the places that it is given, instead of letting it jump.</summary>
-public sealed class AutoSmoothPosition : Component, ITickable {
+public sealed class AutoSmoothPosition : Component, ITickable, IRenewed {
     Vector3 m_kSmoothStart, m_kSmoothTarget;
     double m_fSmoothStartTime, m_fSmoothTime, m_fSmoothEndTime;     // game time; the middle one is that of the last step, 0 while it rests
     bool m_bIsEnable = true, m_bIsRegistered;
@@ -77,6 +77,8 @@ public sealed class AutoSmoothPosition : Component, ITickable {
     }
 
     public void OnRemovedFromManager() => m_bIsRegistered = false;
+
+    void IRenewed.Renew() => StartAgain();              // where its next user puts it
 
     protected override void OnEnabled() {
         m_bIsEnable = true;

@@ -9,7 +9,7 @@ using Engine.UI;
 namespace Client.Stage;
 
 /// <summary>A building on the map of territories: it can be clicked, and lights up under the pointer.</summary>
-public sealed partial class LC_TerritoryBuildingCollider : Component, IPointerHover, IPointerPress {
+public sealed partial class LC_TerritoryBuildingCollider : Component, IPointerHover, IPointerPress, IRenewed {
     static readonly Colour HIGHLIGHT_COLOR = new(1, 1, 0);
 
     static Action<int>? s_onClickCallback, s_onHoverEnterCallback, s_onHoverExitCallback;
@@ -73,6 +73,8 @@ public sealed partial class LC_TerritoryBuildingCollider : Component, IPointerHo
     }
 
     void Lacks(string what) => Log.Warning($"[LC_TerritoryBuildingCollider] {Name} {what}", this);
+
+    void IRenewed.Renew() => SetHighlight(false);
 
     /// <summary>A map that closes in the middle of a click forgets it.</summary>
     protected override void OnDisabled() {

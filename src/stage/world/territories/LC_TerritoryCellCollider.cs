@@ -10,7 +10,7 @@ using Engine.UI;
 namespace Client.Stage;
 
 /// <summary>A cell of the map of territories: it can be clicked, clicked twice, and coloured. Its ground, its name and its mark lie beside it.</summary>
-public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover, IPointerPress {
+public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover, IPointerPress, IRenewed {
     const float DOUBLE_CLICK_TIME = 0.2f;
     static readonly Colour
         HIGHLIGHT_COLOR = new(1, 1, 0), DARK_COLOR = new(0.4f, 0.4f, 0.4f),
@@ -84,6 +84,8 @@ public sealed partial class LC_TerritoryCellCollider : Component, IPointerHover,
         else Log.Warning($"[LC_TerritoryCellCollider] {Name} 缺少 dikuai 节点", this);
         SetChoosed(false);
     }
+
+    void IRenewed.Renew() => SetHighlight(false);
 
     protected override void OnUpdate() {
         if (m_fPendingClickTime is not { } at || Input.Time - at < DOUBLE_CLICK_TIME) return;
