@@ -60,7 +60,7 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         // It goes with whoever has asked.
         handle.resId = CoreSetting.m_kResourceLoader!.LoadUObjectAsync(KnownAs(dataLocation), Calls.For<EngineObject?>(callback, loaded => {
             if (handle.m_iRefCount <= 0) { GiveBack(handle); return; }
-            handle.m_kObject = loaded;
+            (handle.m_kObject, handle.m_kIsLoaded) = (loaded, loaded != null);
             handle.LoadCallback.Tell(loaded);
         }));
         return handle;

@@ -285,7 +285,10 @@ public class HostTests : EngineTest {
             lua_safe_pin_bind(nil, array)
             """);
         var array = manager.GetLuaGlobalEnv()!.Global.Get<LuaArrAccess>("array")!;
-        Assert.Equal((3u, 7d, 0, 7), (array.GetArrayCapacity(), array.GetDouble(2), array.GetInt(3), array.GetInt(2)));
+        Assert.Equal((3u, 7d, 1, 7), (array.GetArrayCapacity(), array.GetDouble(2), array.GetInt(3), array.GetInt(2)));
+        Assert.Equal([0, 0d, 8], Run("numbers[2] = nil numbers[3] = 2 ^ 3 return array:GetInt(2), array:GetDouble(2), array:GetInt(3)"));
+        foreach (string ask in (string[])["GetInt", "GetDouble"])
+            Assert.Contains("element 2 is no number", Assert.Throws<LuaException>(() => Run($"numbers[2] = '5' array:{ask}(2)")).Message);
         array.SetDouble(1, 1.5);
         array.SetInt(3, -1);
         Assert.Equal([1.5, -1], Run("return numbers[1], numbers[3]"));

@@ -62,7 +62,9 @@ function notices.open(canvas, show, done)
                 if notice:NoContent() then return nextOne(before) end
                 local page = ui.plate(canvas.transform, 0, 0, width, 0, "#1C2333F5", { 0.5, 0.5 })
                 local bottom = fill(page, notice, canvas.referenceSize.y)
-                ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
+                local button
+                button = ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
+                    button.interactable = false         -- the next one may take a moment
                     Settings.setInt("notice " .. notice:GetNoticeID(), os.time())
                     nextOne(page.sceneObject)
                 end, true)

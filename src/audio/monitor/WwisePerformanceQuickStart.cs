@@ -69,7 +69,7 @@ public sealed partial class WwisePerformanceQuickStart : Component {
     public void StopRecording() => m_pkRecorder?.StopRecording();
 
     public void ExportData() {
-        if (m_pkRecorder is { RecordCount: > 0 }) Log.Info("[WwisePerformanceQuickStart] 数据已导出到: " + m_pkRecorder.ExportToCSV());
-        else Log.Warning("[WwisePerformanceQuickStart] 没有可导出的数据");
+        if (m_pkRecorder is not { RecordCount: > 0 }) Log.Warning("[WwisePerformanceQuickStart] 没有可导出的数据");
+        else if (m_pkRecorder.ExportToCSV() is { } path) Log.Info("[WwisePerformanceQuickStart] 数据已导出到: " + path);
     }
 }

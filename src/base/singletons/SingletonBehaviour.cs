@@ -10,7 +10,6 @@ namespace Vexmoor.Base;
 public abstract class SingletonBehaviour<T> : Component where T : SingletonBehaviour<T>, new() {
     static readonly Lock _lock = new();
     static T? _instance;
-    static bool applicationIsQuitting;
 
     /// <summary>
     /// The one in the loaded scenes, else a new one on an object that survives scene loads. While the
@@ -31,12 +30,12 @@ public abstract class SingletonBehaviour<T> : Component where T : SingletonBehav
         }
     }
 
-    /// <summary>True once a component of this kind was destroyed.</summary>
-    public static bool IsDestroy() => applicationIsQuitting;
+    /// <summary>True once it was destroyed, until there is another one.</summary>
+    public static bool IsDestroy() => _instance is { } last && !last.Alive();
 
     public virtual void Init() { }
 
     public virtual void Uninit() { }
 
-    protected override void OnDestroyed() => applicationIsQuitting = true;
+    protected override void OnDestroyed() => _instance ??= (T)this;
 }

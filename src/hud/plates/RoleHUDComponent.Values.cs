@@ -108,7 +108,7 @@ public sealed partial class RoleHUDComponent {
         (m_bSelected, m_fSelectFrameSize, m_fSelectFrameOffset, m_bSelectedFrameDirty, areSignsDirty) = (false, default, 0, false, false);
         (m_fNamePlateBaseOffsetY, m_fSelectFrameBarOffset, m_kUIPosOffset, m_eCacheCampRelation, m_eCacheMonsterStatus) = (0, 0, default, default, default);
         (m_kText_Config_Name, m_kText_Config_Title, m_kText_Config_Guild) = (FirstNameStyle, FirstTitleStyle, FirstGuildStyle);
-        (HudclickHandler, lineTextWidth, HeadHUDTransform, m_eRoleType) = (null, 0, null, ERoleType.None);
+        (HudclickHandler, lineTextWidth, HeadHUDTransform, m_eRoleType, Aside) = (null, 0, null, ERoleType.None, default);
         (skillTip, bubble, stall, stallName, shop, mark, isBubbleShown) = (null, default, default, "", default, default, false);
     }
 }

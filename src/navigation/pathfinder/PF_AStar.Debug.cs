@@ -58,4 +58,10 @@ public sealed partial class PF_AStar {
         if (m_kSceneGridGo.Alive()) m_kSceneGridGo.Active = false;
         if (m_kWayPointSpheresGo.Alive()) m_kWayPointSpheresGo.Active = false;
     }
+
+    // They are those of one map.
+    void ForgetNavGrid() {
+        m_kSceneGridGo.DestroyNow();
+        m_kWayPointSpheresGo.DestroyNow();
+    }
 }

@@ -76,6 +76,7 @@ public sealed partial class PF_AStar : SingletonBehaviour<PF_AStar> {
         (m_kMapInfo, m_kWayPointRuntimeData, corner) = (null, null, default);
         FreeVisitArr();
         ClearRegionDict();
+        ForgetNavGrid();
         m_kReportCount = 0;
         ShareMaps();
     }

@@ -45,9 +45,9 @@ public sealed partial class NW_VUVNetworkManager {
 
     /// <summary>Tells the scripts about the game server.</summary>
     public void DealConnectServer(int result) {
-        if (m_kConnectLuaCallback is not { } tell) return;
+        if (m_kConnectLuaCallback == null) return;
         m_iCurrentConnectResult = result;
-        tell(result);
+        m_kConnectLuaCallback.Tell(result);
     }
 
     /// <summary>Tells them about the services, once.</summary>

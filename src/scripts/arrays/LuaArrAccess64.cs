@@ -10,7 +10,7 @@ namespace Client.Scripts;
 /// any time, so it is read anew in every call.
 /// </summary>
 public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
-    const int integer = 3, floating = 0x13, address = 2;
+    const int nil = 0, empty = 0x10, address = 2, integer = 3, floating = 0x13;
 
     byte* m_kTableRawPtr;
     LuaTable? held;
@@ -49,11 +49,18 @@ public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
     public override double GetDouble(int index) {
         long* slot = Slot(index);
         if (slot == null) return 0;
-        double value = (slot[1] & 0x3F) == floating ? *(double*)slot : *slot;
-        return !double.IsNaN(value) ? value : throw None(index);
+        double value = KindOf(slot) == floating ? *(double*)slot : Whole(slot, index);
+        return !double.IsNaN(value) ? value : throw new LuaAdapterException($"element {index} is nan (0/0)");
     }
 
-    static LuaAdapterException None(int index) => new($"element {index} is nan (0/0)");
+    static long KindOf(long* slot) => slot[1] & 0x3F;
+
+    // What is nil has any value: it counts as 0.
+    static long Whole(long* slot, int index) => KindOf(slot) switch {
+        integer or address => *slot,
+        nil or empty => 0,
+        _ => throw new LuaAdapterException($"element {index} is no number")
+    };
 
     public override void SetDouble(int index, double value) => Set(index, BitConverter.DoubleToInt64Bits(value), floating);
 
@@ -61,9 +68,10 @@ public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
 
     public override void SetLightUserData(int index, long value) => Set(index, value, address);
 
+    /// <summary>Numbers with a fraction lose it, as in calls: in scripts 6 / 2 is 3.0.</summary>
     public override long GetLong(int index) {
         long* slot = Slot(index);
-        return slot == null ? 0 : *slot;
+        return slot == null ? 0 : KindOf(slot) == floating ? (long)GetDouble(index) : Whole(slot, index);
     }
 
     public override void SetLong(int index, long value) => Set(index, value, integer);

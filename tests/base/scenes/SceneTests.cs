@@ -50,6 +50,7 @@ public sealed class SceneTests : EngineTest {
         made.SceneObject.DestroyNow();
         Assert.True(Manager.IsDestroy());
         Assert.NotSame(made, Manager.Instance);
+        Assert.False(Manager.IsDestroy());              // the game goes on after a visit to a scene without it
     }
 
     [Fact]

@@ -308,4 +308,18 @@ public sealed class PathFinderTests : NavigationTest {
         Assert.True(App.RunUntil(() => Vector3.Distance(trial.StartTrans.Position, trial.TargetTrans.Position) < 1), $"{trial.StartTrans.Position}");
         Assert.Equal(58, trial.m_kGoList[trial.m_kPathPointList!.Count - 1].Transform.Position.X);
     }
+
+    [Fact]
+    public void What_is_shown_of_a_map_goes_with_it() {
+        for (int map = 1; map < 3; map++) {
+            Stand("000\n000\n000");
+            var net = new WayPointMapRuntimeData();
+            net.WayPointNodeDict[1] = new() { Id = 1, PosX = map, PosZ = 1 };
+            finder.Use(net, "a_waypointruntimedata.bytes");
+            finder.ShowNavGrid();
+            Assert.NotNull(Scene.FindObject($"WayPoint_ID1_Pos({map},1)"));
+            finder.ClearData();
+            Assert.Null(Scene.FindObject("SceneGrid_Astar"));
+        }
+    }
 }

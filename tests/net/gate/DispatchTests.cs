@@ -80,6 +80,15 @@ public sealed class DispatchTests : ScriptsOnline {
     }
 
     [Fact]
+    public void An_error_of_who_hears_of_the_connection_ends_nobody_else() {
+        Start();
+        State.DoString("onResult = function() error('no such pier') end");
+        Manager.DealConnectServer(2);
+        Assert.Contains("no such pier", TakeError());
+        Assert.False(Manager.IsConnected());
+    }
+
+    [Fact]
     public void A_script_that_fails_holds_up_nobody() {
         State.DoString("messages.on[8] = function() error('no such lantern') end");
         Manager.OnMsgReceived(2, Batch((7, "a"), (8, ""), (7, "b")));

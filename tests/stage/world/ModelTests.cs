@@ -93,12 +93,13 @@ public sealed class ModelTests : EngineTest {
         Manager.OnModelRegister = id => { heard.Add("+" + id); Manager.OnModelRegister = null; };
         Manager.ExecRegisteredModelHandler();
         Manager.OnModelUnRegister = id => heard.Add("-" + id);
-        Model(3, 70);
+        var next = Model(3, 70);
         Assert.Contains("多个SceneNode注册同一个ID:3", TakeError());
         Assert.Equal(model.SceneObject, Manager.FindObjById(3));
         model.SceneObject.Destroy();
         App.RunFrames(1);
         Assert.Equal(["+3", "-3"], heard);
+        Assert.Equal(next.SceneObject, Manager.FindObjById(3));         // as when one scene takes the place of another
         Manager.SetRendererEnabled(99, false, LuaLogic);
         var late = Model(99, 80).SceneObject.Get<MeshRenderer>()!;
         Manager.SetRendererEnabled(99, false, LuaLogic);

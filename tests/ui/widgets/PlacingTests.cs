@@ -52,6 +52,11 @@ public sealed class PlacingTests : EngineTest {
         Assert.Equal(1.01f, top!.Value.Y, 0.011f);      // it was over the thing at first
 
         told.Clear();
+        hand.BeginDrag();                               // out of a list, which has just been pressed
+        Mouse.Click(from.X, from.Y);
+        Assert.Equal(["release"], told);
+
+        told.Clear();
         var button = Mouse.Plate(Mouse.NewCanvas().Transform, to.X, to.Y, 40, 40).SceneObject.Add<Button>();
         Mouse.Click(to.X, to.Y);
         button.PassesClickOn = true;

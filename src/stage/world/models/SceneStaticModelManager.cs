@@ -18,6 +18,7 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
     public Action<int>? OnModelRegister, OnModelUnRegister;
 
     readonly Dictionary<int, ISceneStaticModelBinding> m_kObjMap = [];
+    readonly List<ISceneStaticModelBinding> late = [];  // their numbers were taken: those of the next scene may come before the last one goes
     readonly HashSet<Transform> m_kModelTransSet = [];
     readonly Dictionary<int, enum_EnableFlag> m_kHideMaskMap = [];
     readonly Dictionary<int, List<Renderer>> hidden = [];               // only those that were seen before
@@ -39,6 +40,7 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
     public void Register(int id, ISceneStaticModelBinding binding) {
         if (!m_kObjMap.TryAdd(id, binding)) {
             Log.Error($"多个SceneNode注册同一个ID:{id} [Scene]{Scene.Active.Name} [1]{NameOf(m_kObjMap[id])}, [2]{NameOf(binding)}");
+            late.Add(binding);
             return;
         }
         if (binding is Component component) m_kModelTransSet.Add(component.Transform);
@@ -57,6 +59,17 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
         }
         if (m_kHideMaskMap.Remove(id)) Show(id);
         OnModelUnRegister.Tell(id);
+    }
+
+    /// <summary>A model goes. If the number was its own, one that came too late for it gets it.</summary>
+    internal void Leave(ISceneStaticModelBinding model) {
+        int id = model.ModelId;
+        bool wasOwn = m_kObjMap.GetValueOrDefault(id) == model;
+        late.Remove(model);
+        UnRegister(id);
+        if (!wasOwn || late.Find(other => other.ModelId == id) is not { } next) return;
+        late.Remove(next);
+        Register(id, next);
     }
 
     /// <summary>The scripts end: what they have hidden or faded is seen again, and nobody is followed.</summary>

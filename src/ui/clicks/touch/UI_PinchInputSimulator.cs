@@ -14,7 +14,14 @@ public sealed partial class UI_PinchInputSimulator : Component {
 
     /// <summary>None: the one on its object.</summary>
     [Stored] public CP_UIPinch? TargetPinch;
-    [Stored] public bool enableSimulation;
+    /// <summary>The fingers are there.</summary>
+    [Stored] public bool enableSimulation {
+        get;
+        set {
+            if (field && !value) TouchInputProvider.ClearSimulatedTouches();
+            field = value;
+        }
+    }
     /// <summary>Pixels, and pixels a second.</summary>
     [Stored] public Vector2 touch1Position = new(400, 500), touch1Velocity, touch2Position = new(600, 500), touch2Velocity;
     /// <summary>The fingers go apart, or together, by so many pixels a second.</summary>
@@ -32,10 +39,7 @@ public sealed partial class UI_PinchInputSimulator : Component {
     public void StartSimulation() => enableSimulation = true;
 
     /// <summary>The fingers are gone.</summary>
-    public void StopSimulation() {
-        enableSimulation = false;
-        TouchInputProvider.ClearSimulatedTouches();
-    }
+    public void StopSimulation() => enableSimulation = false;
 
     protected override void OnCreated() {
         if (!TargetPinch.Alive()) TargetPinch = SceneObject.Get<CP_UIPinch>();

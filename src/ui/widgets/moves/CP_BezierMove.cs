@@ -12,8 +12,10 @@ public sealed partial class CP_BezierMove : Component, IRenewed {
     double nowCurrentTime;
     Action? callback;
 
-    /// <inheritdoc/>
-    public partial void Renew();
+    void IRenewed.Renew() {
+        (time, callback) = (0, null);
+        StartAgain();
+    }
 
     /// <summary>Begins at the first point. After the seconds the call comes in every frame.</summary>
     public void SetInfo(float moveTime, Vector3 p0, Vector3 p1, Vector3 p2, Action? _callback) {

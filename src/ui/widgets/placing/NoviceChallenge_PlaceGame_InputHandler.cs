@@ -56,7 +56,7 @@ public sealed partial class NoviceChallenge_PlaceGame_InputHandler : Component {
     public void ResetBoxCastExtents() => m_boxHalfExtents = k_pointExtents;
 
     protected override void OnUpdate() {
-        if (Input.WentDown(Key.MouseLeft)) Press();
+        if (!m_isDragging && Input.WentDown(Key.MouseLeft)) Press();
         if (m_isPotentialDrag && !m_isDragging && Vector2.DistanceSquared(Input.MousePosition, m_mouseDownPos) > DRAG_THRESHOLD_SQ) StartDrag();
         if (m_isDragging) Drag();
         if (Input.WentUp(Key.MouseLeft)) Release();
