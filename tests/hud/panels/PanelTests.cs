@@ -65,6 +65,23 @@ public sealed class PanelTests : EngineTest {
     }
 
     [Fact]
+    public void A_button_is_tapped_wherever_it_is_seen() {
+        Begin();
+        int id = Add();
+        PanelStage.Frame(2);
+        var button = (HUDUber.Image)PanelStage.Manager.GetPanel(id)!.m_kNodeList[5];
+        (button.m_iHorizontalPadding, button.m_iVerticalPadding, button.m_bIgnorePadding) = (30, 30, true);
+        MeshUIUtils.SetRectWH(id, 5, 40, 40);
+        PanelStage.Frame(2);
+        var corners = Jobs.Vertices[^4..].ToArray();
+        Assert.Equal(70, corners.Max(static v => v.X) - corners.Min(static v => v.X), 0.01f);
+        foreach (var corner in corners) {
+            var inside = Vector3.Lerp(corner, (corners[0] + corners[2]) / 2, 0.05f);
+            Assert.True(PanelStage.Manager.OnClick(new(500 + inside.X, 500 + inside.Y, 0)));
+        }
+    }
+
+    [Fact]
     public void There_are_five_hundred_and_what_comes_back_is_used_again() {
         Assert.Equal(-1, Add());                        // nothing has started
         Begin();

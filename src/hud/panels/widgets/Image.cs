@@ -26,7 +26,7 @@ public sealed partial class Image : Graphic {
     private protected override bool IsMark => m_kChilds.Count == 0 && !m_bClickable;
 
     Vector2 Padding => new(m_iHorizontalPadding, m_iVerticalPadding);
-    Vector2 RenderSize => m_kRect.Size + Padding;
+    internal Vector2 RenderSize => m_kRect.Size + Padding;
     public override Vector2 GetSize() => m_bIgnorePadding ? m_kRect.Size : RenderSize;
 
     public override partial void Renew();

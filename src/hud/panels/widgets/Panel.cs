@@ -138,7 +138,7 @@ public sealed partial class Panel : Layout {
         foreach (var image in m_kClickableList) {
             if (image.m_iDrawDataIdx < 0) continue;
             var min = data.m_kScreenPos + data.m_kScale * m_MeshUIJobManagerInst.GetDrawData(image.m_iDrawDataIdx).m_kDrawAnchorPos;
-            var max = min + data.m_kScale * image.GetSize();
+            var max = min + data.m_kScale * image.RenderSize;
             var more = Vector2.Max(default, new Vector2(leastSize) - (max - min)) / 2;
             if (x >= min.X - more.X && x <= max.X + more.X && y >= min.Y - more.Y && y <= max.Y + more.Y) return image.m_iNodeIdx;
         }
