@@ -22,7 +22,7 @@ public class ResOperate : IResOperate {
     public virtual void RemoveRef(string? canvasName) { }
     public virtual void ResetCanvas() { }
 
-    /// <summary>Hands something to all who wait; after the last thing they wait no more. Whoever hears of it may let go of this, which then serves another.</summary>
+    /// <summary>Hands something to all who wait; after the last thing they wait no more. One who hears of it may let go of all this.</summary>
     protected void ExecuteCallback<T>(List<Action<T>> callbacks, T loaded, bool isLast) {
         Action<T>[] all = [.. callbacks];
         if (isLast) callbacks.Clear();
