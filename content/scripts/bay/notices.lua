@@ -33,7 +33,10 @@ local function fill(page, notice, tall)
     ui.label(page.transform, 36, edge, y + 28, width - edge * 2, ui.accent).text = notice:GetTitle()
     local scroll = Asset.load("UI/ScrollView", ObjectTemplate):instantiate(page.transform):get(ScrollView)
     local text = ui.label(scroll.content, 24, 0, 0, textWidth, ui.paper)
-    text.text, text.align = notice:GetContent(), "Left, Top"
+    -- Links come in a dark blue, for light pages.
+    text.text = notice:GetContent():gsub("(<link=[^>]*>)<color=blue>", "%1<color=" .. ui.accent .. ">")
+    text.align, text.pointerTarget = "Left, Top", true
+    text.linkClicked:add(function(click) App.openAddress(click.link) end)
     local high = text:measure(text.text, textWidth).y + 4
     text.rect.size = { textWidth, high }
     ui.place(scroll, edge - 8, y + 92, width - edge * 2 + 16, math.min(high, most) + 16)

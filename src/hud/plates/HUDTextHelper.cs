@@ -57,6 +57,7 @@ public sealed unsafe class HUDTextHelper(string mkName) : HUDCellHelper<TextData
             builder.Append(text);
         }
         float narrow = area.X / 2, wide = area.X;
+        foreach (var letter in builder.CharInfoList) narrow = Math.Max(narrow, TextMeshBuilder.AdvanceOf(letter.advance, letter.style));
         while (wide - narrow > 4) {
             float middle = (narrow + wide) / 2;
             Write(new(middle, 0));

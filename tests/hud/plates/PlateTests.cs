@@ -3,6 +3,7 @@ using Client.Base;
 using Client.Hud;
 using Client.Stage;
 using Engine;
+using Engine.Assets;
 using Engine.Collisions;
 using Engine.Maths;
 using Engine.Scenes;
@@ -102,6 +103,16 @@ public sealed class PlateTests : EngineTest {
         stage.Show(PlateStage.At(0, 0, 10), name);
         stage.Settle();
         Assert.Equal(letters, Display.m_kTextHelper.QuadCount);
+    }
+
+    [Fact]
+    public void Words_may_run_down_letter_by_letter() {
+        stage.Arrive();
+        HUD_JumpWordMgr.singleton.m_kTextConfig["BubbleText.asset"] =
+            Asset.Parse<MTextConfigData>("""{ "type": "MTextConfigData", "textArea": [11, 0], "autoLineWarpping": true }""");
+        HUD_Helper.HUDSetBubbleText(stage.Show(PlateStage.At(0, 0, 10), "Shop"), "Fish", 0);
+        stage.Settle();
+        Assert.Equal(4, Display.m_kBubbleTextHelper.QuadCount);
     }
 
     [Fact]

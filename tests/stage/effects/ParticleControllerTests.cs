@@ -54,6 +54,7 @@ public sealed class ParticleControllerTests : EngineTest {
         var empty = new SceneObject("Empty").Add<SC_SceneParticleSystemController>();
         Stand(0);
         Assert.False(empty.Alive());
+        Assert.Same(controller, SC_SceneParticleSystemController.Instance);
     }
 
     [Fact]

@@ -15,8 +15,8 @@ public sealed class SC_SceneParticleSystemController : Component {
     Vector2 m_kVisibleEdgeRange = new(40 * 40, 50 * 50);
     float m_fUpdateTime;
 
-    /// <summary>The one that came last.</summary>
-    public static SC_SceneParticleSystemController? Instance { get => field.Alive() ? field : null; set; }
+    /// <summary>The one that came last; another one once that has gone.</summary>
+    public static SC_SceneParticleSystemController? Instance { get => field.Alive() ? field : field = Scene.Find<SC_SceneParticleSystemController>(); set; }
 
     public void SetPlayer(Transform? player) {
         m_kPlayerTrans = player;
