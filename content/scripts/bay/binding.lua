@@ -48,7 +48,9 @@ function binding.make(above, back)
     input = InputSystemManager.Instance
     local page = ui.plate(above, 0, 0, 976, 796, ui.ink, { 0.5, 0.5 }).transform
     ui.text(page, "keys", 44, 48, 24, 400)
-    for number, name in ipairs(actions) do line(page, number, name) end
+    for number, name in ipairs(actions) do
+        if name ~= "Chat" or WorldServer.Address then line(page, number, name) end         -- who plays alone has nobody to talk with
+    end
     ui.text(page, "mouse", 24, 48, 614, 200)
     local mouse = ui.choice(page, 264, 604, 320, {}, 1, function(number) keys.point(number == 1) end)
     words.follow(mouse, function(list)
