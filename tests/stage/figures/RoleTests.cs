@@ -211,7 +211,9 @@ public sealed class RoleTests : EngineTest {
 
     [Fact]
     public void A_finer_mesh_takes_nothing_off() {
-        wardrobe.Things["fresneldata.asset"] = static () => new RD_RenderFresnelPoolAsset { kKeys = [1], kFresnelParamGroup = [new() { m_kFresnelParamList = [new()] }] };
+        wardrobe.Things["fresneldata.asset"] = static () => new RD_RenderFresnelPoolAsset {
+            kKeys = [1], kFresnelParamGroup = [new() { m_kFresnelParamList = [new()] }]
+        };
         RD_Utils.Init();
         var figure = wardrobe.Dress("head");
         var part = figure.Renderer!;
