@@ -222,7 +222,8 @@ table.sort(places, function(a, b) return cost(a) < cost(b) end)
 -- Once she rests, and the player leaves the view alone, no wall or stair beside the camera fills the picture: it comes nearer, rises or comes round a little.
 local function settle(delta, pitch, away)
     local rests = hero.speed < 0.1 and untouched > settles and not aim and not flight and eye.aside == 0 and eye.free == 0.5
-    if (hero.x - restX) ^ 2 + (hero.z - restZ) ^ 2 > 0.3 ^ 2 then wanted, tries, restX, restZ = nil, 0, hero.x, hero.z elseif untouched < settles then tries = 0 end
+    if (hero.x - restX) ^ 2 + (hero.z - restZ) ^ 2 > 0.3 ^ 2 then wanted, tries, restX, restZ = nil, 0, hero.x, hero.z
+    elseif untouched < settles then tries = 0 end
     untilClear = rests and untilClear - delta or 0.3
     if untilClear <= 0 and tries < 3 then
         untilClear, tries = 1, tries + 1
