@@ -37,7 +37,7 @@ local steps <const>, turns <const> = 2.2, 8             -- at the most so many m
 local shown, flight = {}, nil                           -- what is looked at, and from which side; and from where the camera comes round to that
 local restX, restZ = 0, 0                               -- where she was then
 local nearer, higher, wanted, tries, untilClear = 0, 0, nil, 0, 0       -- metres and degrees, once she rests, from where less stands before the camera
-local most <const>, near <const> = 0.06, 0.75            -- how much of the picture may be filled; and on which part of the way to her
+local many <const>, most <const>, near <const> = 0.18, 0.08, 0.75       -- how much of the picture is too much, and is fine; and on which part of the way to her
 local vanished, filled = {}, 0                          -- small things that stand close before the camera; and how much others fill
 local few <const>, thin <const> = 3, Probe.sphere(0.45) -- in so many places of the picture something small is in the way
 local widest <const> = 130                              -- degrees
@@ -213,7 +213,7 @@ end
 local places <const> = {}
 for _, metres in ipairs { 0, 1, 2, 2.8 } do
     for _, up in ipairs { 0, 10, 20, 30 } do
-        for _, turn in ipairs { 0, 15, -15, 30, -30, 50, -50 } do places[#places + 1] = { nearer = metres, higher = up, turn = turn } end
+        for _, turn in ipairs { 0, 15, -15, 30, -30 } do places[#places + 1] = { nearer = metres, higher = up, turn = turn } end
     end
 end
 local function cost(place) return place.nearer + place.higher / 12 + math.abs(place.turn) / 10 + (place.turn < 0 and 0.01 or 0) end
@@ -227,7 +227,7 @@ local function settle(delta, pitch, away)
     untilClear = rests and untilClear - delta or 0.3
     if untilClear <= 0 and tries < 3 then
         untilClear, tries = 1, tries + 1
-        if filled > most then
+        if filled > many then
             local least = math.huge
             for _, place in ipairs(places) do
                 if away - place.nearer >= enough then
