@@ -40,8 +40,11 @@ public partial class DownloadManager {
         pause = FirstPause;
     }
 
+    // Also what is on its way, which may fail and have to come again.
+    bool IsBackgroundDone => _downloadSequence.Count == 0 && !_fileDownloadJobs.Values.Any(static file => file.IsBackground);
+
     public void StartBackgroundDownload() {
-        if (_downloadSequence.Count == 0 && queues.IsBackgroundEmpty) {
+        if (IsBackgroundDone) {
             AssetLogger.ReleaseLogWarning("[DownloadManager] Download sequence is empty, cannot start background download");
             return;
         }
@@ -74,7 +77,7 @@ public partial class DownloadManager {
             else AssetLogger.ReleaseLogWarning("[BackgroundDownload] PatchMeta not found: " + name);
         }
         if (batch.Count > 0) StartDownload(batch, null, PRIORITY_BACKGROUND);
-        if (_downloadSequence.Count > 0 || _fileDownloadJobs.Values.Any(static file => file.IsBackground)) return;
+        if (!IsBackgroundDone) return;
         AssetLogger.ReleaseLog("[BackgroundDownload] All files in download sequence have been queued and completed");
         DownloadConst.SequenceDownloadEnabled = false;
     }

@@ -9,8 +9,6 @@ sealed class DownloadQueues {
     readonly Queue<DownloadQueue> _readyQueuesHigh = [], _readyQueuesLow = [], _backgroundQueues = [];
     int QueueIndex = 1;
 
-    public bool IsBackgroundEmpty => _backgroundQueues.Count == 0;
-
     /// <summary>The next request that may run beside so many others. A few places are only for urgent ones, and one at least for the rest.</summary>
     public bool TryTake(int running, out DownloadQueue? next) {
         int most = DownloadConst.MaxConcurrentJobsDm, forOthers = Math.Max(most - DownloadConst.HighPriorityReservedSlots, 1);

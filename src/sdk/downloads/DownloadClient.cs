@@ -11,7 +11,7 @@ public sealed class DownloadClient(string url, string downloadId, string destina
     const int RangeNotSatisfiable = 416;
     const double ReportMilliseconds = 200, PatienceMilliseconds = 30_000;
 
-    DownloadProgress progress = new() { downloadId = downloadId };
+    DownloadProgress progress;                          // of this attempt
     double lastReportTime = Time.Real * 1000, lastByteTime = Time.Real * 1000;
 
     /// <summary>The routine of the transfer. The callback runs once, however it ends.</summary>
@@ -43,7 +43,7 @@ public sealed class DownloadClient(string url, string downloadId, string destina
         try {
             Directory.CreateDirectory(Path.GetDirectoryName(destinationPath)!);
             if (anew) File.Delete(destinationPath);
-            progress.bytesResume = FileTools.GetFileSize(destinationPath);
+            progress = new() { downloadId = downloadId, bytesResume = FileTools.GetFileSize(destinationPath) };
             return Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? null : "invalid url";
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }
     }
@@ -59,7 +59,7 @@ public sealed class DownloadClient(string url, string downloadId, string destina
         var received = (ulong)request.BytesReceived;
         if (received > progress.bytesDownloaded) lastByteTime = now;
         else if (now - lastByteTime > PatienceMilliseconds) request.Dispose();
-        if (now - lastReportTime <= ReportMilliseconds) return;
+        if (now - lastReportTime <= ReportMilliseconds || request.Status >= 400) return;        // what says why it fails is no part of the file
         if (request.Status == 200) progress.bytesResume = 0;            // all of it comes again
         string? size = request.GetHeader("Content-Length");
         if (progress.totalBytes == 0 && ulong.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out ulong length) && length > 0)

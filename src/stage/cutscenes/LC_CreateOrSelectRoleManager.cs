@@ -87,8 +87,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
         for (int i = 0; i < Math.Min(PlaceCount, roleMaterialList.Count); i++) {
             int known = roleMaterialList[i].Count;
             Collect(i, true);
-            if (m_fInitialFadeOutTime > 0 && i != selectedRoleIndex - 1)
-                for (int k = known; k < roleMaterialList[i].Count; k++) Apply(roleMaterialList[i][k], AlphaNow);
+            if (m_fInitialFadeOutTime > 0 && known < roleMaterialList[i].Count) Fade(i, known);
         }
     }
 
@@ -113,6 +112,12 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
 
     // All shadows are drawn together, whatever the materials of a figure are like.
     void FadeShadows(SceneObject below, float alpha) { foreach (var figure in below.GetAllBelow(true, figures)) figure.FadeShadow(alpha); }
+
+    void Fade(int place, int first) {
+        if (place == selectedRoleIndex - 1) return;
+        for (int i = first; i < roleMaterialList[place].Count; i++) Apply(roleMaterialList[place][i], AlphaNow);
+        FadeShadows(selectRoleNodeSceneNode!.Transform.Child(place).SceneObject, AlphaNow);
+    }
 
     void Collect(int place, bool onlyNew) {
         var character = selectRoleNodeSceneNode!.Transform.Child(place).SceneObject;
@@ -148,11 +153,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
         }
         if (roleFadeOutTime <= 0) return;
         roleFadeOutTime -= Time.Delta;
-        for (int i = 0; i < Math.Min(PlaceCount, roleMaterialList.Count); i++) {
-            if (i == selectedRoleIndex - 1) continue;
-            foreach (var info in roleMaterialList[i]) Apply(info, AlphaNow);
-            FadeShadows(selectRoleNodeSceneNode!.Transform.Child(i).SceneObject, AlphaNow);
-        }
+        for (int i = 0; i < Math.Min(PlaceCount, roleMaterialList.Count); i++) Fade(i, 0);
     }
 
     protected override void OnDestroyed() {

@@ -152,11 +152,9 @@ public sealed partial class RD_Gfx {
     }
 
     void Grow() {
-        if (m_fScaleTime > m_fTotalScaleTime || m_kScaleCurve == null) {
-            m_bStartScale = false;
-            return;
-        }
-        Transform.LocalScale = m_kScaleCurve.At(m_fTotalScaleTime > 0 ? m_fScaleTime / m_fTotalScaleTime : 1) * m_kBindScale;
+        float part = m_fTotalScaleTime > 0 ? Math.Min(m_fScaleTime / m_fTotalScaleTime, 1) : 1;
+        if (m_kScaleCurve != null) Transform.LocalScale = m_kScaleCurve.At(part) * m_kBindScale;
+        m_bStartScale = m_kScaleCurve != null && part < 1;
         m_fScaleTime += m_fUpdateDeltaTime;
     }
 

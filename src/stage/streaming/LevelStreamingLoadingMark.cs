@@ -35,6 +35,7 @@ public sealed class LevelStreamingLoadingMark : IDisposable {
     void OnSectorLoaderUnloaded(LevelStreamingSectorLoader loader) => OnSectorLoaderComplete(loader);
 
     void OnSectorLoaderComplete(LevelStreamingSectorLoader loader) {
+        if (IsDisposed) return;                         // by who heard of this sector first
         if (_sectorLoaders.Remove(loader)) Forget(loader);
         else StreamingLog.Log("Invalidate sector loader callback", LogLevel.Error);
         CheckComplete();

@@ -57,10 +57,10 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
     // ---- the start ----
 
     public void Init() {
-        SetState(EWorldState.Initializing);
         StreamingRoot = new SceneObject("StreamingRoot") { Scene = LevelStreaming.SceneObject.Scene }.Transform;
+        SetState(EWorldState.Initializing);
         string core = StreamFileHelper.GetCoreFileName(SceneName), resources = StreamFileHelper.GetMainResourcesFileName(SceneName);
-        SubsceneManager!.Initialize(core, resources, InitStreamingInfoCallback, this);
+        SubsceneManager?.Initialize(core, resources, InitStreamingInfoCallback, this);
     }
 
     void InitStreamingInfoCallback(bool result, object? world) {

@@ -188,6 +188,7 @@ public sealed class WorldStreamFacade {
     }
 
     public void ChangeQuality(int id) {
+        if (id < 0) return;
         Quality = id;
         World?.ChangeQuality(id);
     }

@@ -20,6 +20,7 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     Camera? mainCamera, uiCamera;
     Transform? mainCameraTr, poolNode, gfxNode, audioNode, uiNode, hudNode, player;
     UIRect? hudRect;
+    (Canvas Canvas, Camera Camera)? ownHud;
     CameraBrain? cameraBrain;
     OnBlockInputChanged? onBlockInputChanged;
     bool inited, inputBlocked;
@@ -35,7 +36,7 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     /// <summary>Panels hang below it.</summary>
     [Stored] public Transform? m_kUINode { get => Node(ref uiNode, "UINode"); set => uiNode = value; }
     /// <summary>What hovers over the world hangs below it: a canvas that <see cref="m_kUICamera"/> sees.</summary>
-    [Stored] public Transform? m_kUIHUDNode { get { MakeHud(); return hudNode; } set => hudNode = value; }
+    [Stored] public Transform? m_kUIHUDNode { get => hudNode.Alive() ? hudNode : OwnHud?.Canvas.Transform; set => hudNode = value; }
     /// <summary>How large that is; the same node, unless another is set.</summary>
     [Stored] public UIRect? m_kUIHUDRect { get => hudRect.Alive() ? hudRect : m_kUIHUDNode as UIRect; set => hudRect = value; }
     /// <summary>The pointers that scenes show hang below it.</summary>
@@ -49,7 +50,7 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
     [Stored] public Camera? m_kMainCamera { get => mainCamera.Alive() ? mainCamera : Camera.Main; set => mainCamera = value; }
     [Stored] public Transform? m_kMainCameraTr { get => mainCameraTr.Alive() ? mainCameraTr : m_kMainCamera?.Transform; set => mainCameraTr = value; }
     /// <summary>Draws what hovers over the world, after the world and before all panels.</summary>
-    [Stored] public Camera? m_kUICamera { get { MakeHud(); return uiCamera; } set => uiCamera = value; }
+    [Stored] public Camera? m_kUICamera { get => uiCamera.Alive() ? uiCamera : OwnHud?.Camera; set => uiCamera = value; }
     /// <summary>Draws what panels show of people and things, when they ask for it.</summary>
     [Stored] public Camera? m_kModelDisplayCamera { get; set; }
     /// <summary>The canvas whose size counts for all; it has its scaler in it.</summary>
@@ -149,12 +150,8 @@ public sealed partial class LC_WorldManager : SingletonBehaviour<LC_WorldManager
         return hit;
     }
 
-    // Those that the main scene doesn't name are made here.
-    void MakeHud() {
-        if (hudNode.Alive() || uiCamera.Alive()) return;
-        var (canvas, eye) = HudCanvas.Make(Transform);
-        (hudNode, uiCamera) = (canvas.Transform, eye);
-    }
+    // Made when there is neither, so also for whoever comes after a scene that had its own.
+    (Canvas Canvas, Camera Camera)? OwnHud => ownHud ??= hudNode.Alive() || uiCamera.Alive() ? null : HudCanvas.Make(Transform);
 
     Transform Node(ref Transform? node, string name) => node.Alive() ? node : node = new SceneObject(name, Transform).Transform;
 }

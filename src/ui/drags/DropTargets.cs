@@ -19,6 +19,7 @@ struct DropTargets {
         if (now == entered) return;
         var e = EventAtMouse(now?.SceneObject);
         Leave(e);
+        if (!dragged.Alive()) return;                   // whoever heard of it has ended the drag
         entered = now;
         now?.OnPointerEnter(e);
     }

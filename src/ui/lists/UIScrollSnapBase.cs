@@ -45,7 +45,8 @@ public abstract partial class UIScrollSnapBase : Component {
     int _currentPage, _previousPage, target;
     float _childSize = 1, _scrollStartPosition, seen, _startPosition;
     Vector2 seenSize;
-    bool _lerp, _settled = true, isChanging, wasDragging, isStarted;
+    bool _lerp, _settled = true, isChanging, isStarted;
+    Mover mover;
 
     /// <summary>The page that is shown.</summary>
     public int CurrentPage {
@@ -199,24 +200,34 @@ public abstract partial class UIScrollSnapBase : Component {
         GlideTo(isSwipe && (UseHardSwipe || way <= third) && (uint)next < (uint)PageCount ? next : PageHere);
     }
 
+    // A step of the wheel is less than a page, and turns one all the same.
+    void EndWheel() {
+        float way = (_scrollStartPosition - Place) / _childSize;
+        int page = (int)(Place < _startPosition ? MathF.Ceiling(way - 0.01f) : MathF.Floor(way + 0.01f));
+        GlideTo(Math.Clamp(page, 0, Math.Max(0, PageCount - 1)));
+    }
+
+    enum Mover { None, Pointer, Wheel, Bar }
+
     /// <summary>What the scroll view does, and the glide to the page.</summary>
     protected void StepScroll() {
-        bool isDragging = scroll!.IsDragging;
+        var now = scroll!.IsDragging ? Mover.Pointer : scroll.IsWheelScrolling ? Mover.Wheel : scroll.IsBarDragging ? Mover.Bar : Mover.None;
         float lastStep = Place - seen;
-        if (isDragging && !wasDragging) {
+        if (now != mover && now != Mover.None) {
             (_startPosition, _lerp) = (seen, false);
             BeginChange();
             ShowNear();
         }
-        if (!isDragging && wasDragging) EndDrag(lastStep);
-        wasDragging = isDragging;
+        if (now == Mover.None && mover == Mover.Pointer) EndDrag(lastStep);
+        if (now == Mover.None && mover == Mover.Wheel) EndWheel();
+        mover = now;
         if (_lerp) Glide();
-        else if (!isDragging && !_settled) {
+        else if (now == Mover.None && !_settled) {
             float speed = MathF.Abs(scroll.Velocity[Along]), from = (Place - _scrollStartPosition) / _childSize;
             if (speed < 1e-5f && MathF.Abs(from - MathF.Round(from)) < 1e-4f) { CurrentPage = PageHere; EndChange(); }
             else if (speed < SwipeVelocityThreshold) GlideTo(PageHere);
             else if (!UseHardSwipe) CurrentPage = PageHere;
-        } else if (isDragging && !UseHardSwipe) CurrentPage = PageHere;
+        } else if (now != Mover.None && !UseHardSwipe) CurrentPage = PageHere;
         seen = Place;
     }
 
@@ -249,7 +260,7 @@ public abstract partial class UIScrollSnapBase : Component {
     /// <inheritdoc/>
     protected override void OnEnabled() {
         if (!isStarted || !Find()) return;
-        wasDragging = false;                            // it was closed in the middle of a drag
+        mover = Mover.None;                             // it was closed in the middle of a drag
         if (RestartOnEnable && !JumpOnEnable) _currentPage = 0;
         LayoutPages();
         EndChange();

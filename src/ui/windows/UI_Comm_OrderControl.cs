@@ -9,7 +9,7 @@ namespace Client.UI;
 /// Keeps something with an order of its own, such as an effect or a canvas inside, with the panel that it belongs to. Its authored order
 /// says how far it lies before or behind the panel: 103 is 3 in front of it.
 /// </summary>
-public sealed partial class UI_Comm_OrderControl : Component {
+public sealed partial class UI_Comm_OrderControl : Component, IRenewed {
     /// <summary>The authored order that means: as the panel.</summary>
     [Stored] public int m_iInitOrder = 100;
     /// <summary>How far in front of the panel a sprite mask without a range counts.</summary>
@@ -73,4 +73,10 @@ public sealed partial class UI_Comm_OrderControl : Component {
 
     // The panel may have been raised meanwhile.
     protected override void OnEnabled() { if (hasStarted) SetOrder(); }
+
+    // Its next user puts it on a panel only after it was woken.
+    void IRenewed.Renew() {
+        hasStarted = false;
+        StartAgain();
+    }
 }

@@ -93,6 +93,25 @@ public sealed class DownloadManagerTests : DownloadTest {
     }
 
     [Fact]
+    public void What_comes_by_itself_goes_on_when_it_is_switched_off_and_on_under_way() {
+        var hills = Record("hills", 0, 1000);
+        hills.DynamicId = 999;
+        DownloadConst.JobMaxRetry = 1;
+        foreach (var server in (DeliveryServer[])[First, Second]) server.Misbehave(DeliveryFault.NotFound);
+        Begin(hills);
+        for (int i = 0; i < 2; i++) {                   // it is asked for, and goes on its way
+            App.RunFrames(1, 2);
+            manager.Update();
+        }
+        manager.StopBackgroundDownload();
+        manager.StartBackgroundDownload();
+        Run(() => Errors.Exists(static error => error.Contains("download failed")));
+        foreach (var server in (DeliveryServer[])[First, Second]) server.Misbehave(DeliveryFault.None);
+        App.RunFrames(1, 40);
+        Run(() => LauncherUtils.IsFilePatched(hills.FileName));
+    }
+
+    [Fact]
     public void What_is_stopped_and_wanted_again_comes_all_the_same() {
         var (quay, pier) = (Record("quay", 0, 200_000), Record("pier", 300_000, 10));
         PatchMeta[] others = [Record("mole", 310_000, 1000), Record("buoy", 320_000, 1000)];

@@ -39,6 +39,10 @@ public sealed class RoleSceneTests : EngineTest {
         Assert.InRange(Seen()[3], 0.4f, 0.6f);
         Pass(0.7f);
         Assert.Equal([0, 0, 0, 0], [Seen()[0], Seen()[2], Seen()[3], shadow.ShadowAlpha()]);
+        characters.Add(Character(manager.selectRoleNodeSceneNode!.Transform.Child(2).SceneObject));
+        var late = characters[4].SceneObject.Add<RD_VisibleBase>();
+        manager.RefreshRoleRenderers();                 // came when all was over
+        Assert.Equal([0, 0], [Seen()[4], late.ShadowAlpha()]);
         manager.selectRoleNodeSceneNode!.Active = false;        // who leaves switches all of it off first
         manager.ResetRoleFade();
         Assert.Equal([1, 1, 1, 1], [Seen()[0], Seen()[2], Seen()[3], shadow.ShadowAlpha()]);

@@ -365,6 +365,15 @@ public sealed class EffectLifeTests : EffectTest {
     }
 
     [Fact]
+    public void What_grows_ends_at_its_full_size_however_long_frames_are() {
+        Template("spark");
+        var gfx = Take("spark");
+        gfx.SetScaleCurveData(new(new(0, 0), new(1, 1)), new(2), 0.12f);
+        Run(0.5f);
+        Assert.Equal((new(2), false), (gfx.Transform.LocalScale, gfx.m_bStartScale));
+    }
+
+    [Fact]
     public void Effects_that_belong_to_another_follow_it_but_never_in_a_circle() {
         Template("aura");
         var (a, b, c) = (Take("aura"), Take("aura"), Take("aura"));

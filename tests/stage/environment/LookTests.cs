@@ -259,8 +259,11 @@ public sealed class LookTests : EngineTest {
         Pass(0.2f);
         Assert.Equal(11, nearest());
         look.SetMaxFakePointLightCount(99);
-        Pass(0.1f);
+        Pass(1);
         Assert.Equal(8, values.GetInt("_FakerLightCount"));
+        foreach (var lamp in RD_FakerPointLight.FakePointLights) lamp.m_kSmoothStepRange = new(0.2f, 0.8f);
+        Pass(0.1f);
+        Assert.Equal(0.8f, values.GetVectors("_FakerLightSmoothStepRange")[0].Y);
         foreach (var lamp in RD_FakerPointLight.FakePointLights.ToArray()) lamp.Enabled = false;
         Pass(0.1f);
         Assert.Equal((0, 0), (values.GetInt("_IsFakerLight"), values.GetInt("_FakerLightCount")));

@@ -36,6 +36,16 @@ public sealed class MirrorTests : EngineTest {
     }
 
     [Fact]
+    public void A_mirror_takes_what_it_told_the_shaders_along() {
+        var wall = new SceneObject("Wall").Add<RD_PlanarReflections>();
+        wall.m_settings.m_GlassSwitch = true;
+        App.RunFrames(1, 1 / 60f);
+        Assert.Equal(1, ShaderValues.Global.GetFloat("_SwitchGlassMap"));
+        wall.SceneObject.DestroyNow();
+        Assert.Equal(0, ShaderValues.Global.GetFloat("_SwitchGlassMap"));       // a floor that is seen later has no panes
+    }
+
+    [Fact]
     public void Only_what_has_a_surface_mirrors() {
         var bare = new SceneObject("Bare").Add<ReflectionPlane>();
         var pool = new SceneObject("Pool");

@@ -303,6 +303,23 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Equal("2 3 4 5 6", Sectors());
     }
 
+    /// <summary>Another one waits for the same sectors.</summary>
+    [Fact]
+    public void One_who_hears_that_all_is_there_may_leave() {
+        var files = new LevelFiles("", 10, ["hut.prefab"]);
+        files.Templates["hut.prefab"] = LevelFiles.Hut;
+        List<string> told = [];
+        Enter(files, false);
+        files.Deliver(2);
+        facade.World!.CreateLeveStreamingLoadingMark(() => {
+            told.Add("first");
+            Scene.Find<LevelStreaming>()!.SceneObject.DestroyNow();
+        });
+        facade.World.CreateLeveStreamingLoadingMark(() => told.Add("second"));
+        files.Deliver();
+        Assert.Equal(["first"], told);
+    }
+
     sealed class Zone : Component {
         protected override void OnDisabled() => WS_WorldStreamProxy.SetViewRange(0, 55, 55, 55, 55, 55);
     }

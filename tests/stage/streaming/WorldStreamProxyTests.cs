@@ -34,6 +34,8 @@ public sealed class WorldStreamProxyTests : EngineTest {
             QS_DevicesLevel.GetInstance().SetHardwareLevel(grade);
             Assert.Equal(quality, Facade.Quality);
         }
+        WS_WorldStreamProxy.SetLOD(-1);                 // there is no such level: the next world would have no objects
+        Assert.Equal(2, Facade.Quality);
         WS_WorldStreamProxy.CustomTracePosition = static () => new(1, 2, 3);
         Assert.Equal(new(1, 2, 3), Facade.MainView!.GetViewPosition());
         WS_WorldStreamProxy.CustomTracePosition = static () => new(float.NaN);              // the world stays where it was

@@ -108,6 +108,22 @@ public sealed class ModelTests : EngineTest {
     }
 
     [Fact]
+    public void Who_listens_hears_only_of_models_that_are_there() {
+        var renamed = Model(1, 60);
+        renamed.m_iId = 5;
+        renamed.SceneObject.DestroyNow();
+        SceneModelBinding first = Model(1, 60), second = Model(2, 60);
+        Assert.Equal(first.SceneObject, Manager.FindObjById(1));
+        List<int> heard = [];
+        Manager.OnModelRegister = id => {
+            heard.Add(id);
+            (id == 1 ? second : first).SceneObject.DestroyNow();
+        };
+        Manager.ExecRegisteredModelHandler();
+        Assert.Single(heard);
+    }
+
+    [Fact]
     public void Who_stands_in_the_way_is_told_also_when_gone() {
         var looker = LC_CamOcclusionManager.Instance;
         List<(long, bool)> heard = [];

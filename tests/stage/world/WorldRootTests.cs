@@ -3,6 +3,7 @@ using Engine;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
+using Engine.UI;
 
 namespace Stage.Tests;
 
@@ -40,5 +41,15 @@ public sealed class WorldRootTests : EngineTest {
         Assert.Null(world.GetPlayer());
         world.UpdateLogic();
         Assert.Null(LC_WorldManager.TryRayCast(new Ray(default, System.Numerics.Vector3.UnitY)).Collider);
+    }
+
+    [Fact]
+    public void What_hovers_has_its_usual_place_again_after_a_scene_with_its_own() {
+        var usual = world.m_kUIHUDNode;
+        var own = new SceneObject("own").Add<Canvas>();
+        world.m_kUIHUDNode = own.Transform;
+        Assert.Same(own.Transform, world.m_kUIHUDRect);
+        own.SceneObject.DestroyNow();
+        Assert.Same(usual, world.m_kUIHUDRect);
     }
 }

@@ -123,6 +123,7 @@ public sealed class LateAtlasTests : ResourceTest {
         PutAtlas("board_scale", late: false, "small");
         PutAtlas("board", late: false, "large");
         Put("game/signs/red.png", new Texture2D(4, 4).ToPng());
+        Put("game/signs/blue.png", new Texture2D(8, 4).ToPng());
         Start();
         var agent = UI_HotSwapAtlasAgent.Instance;
         var heard = new List<string>();
@@ -160,6 +161,13 @@ public sealed class LateAtlasTests : ResourceTest {
         Assert.Equal("red.png", ((Sprite)agent.m_kResOperateDatas["red.png"].GetLoadedRes()!).Name);
         image.DestroyNow();
         Assert.Empty(agent.m_kResOperateDatas);
+
+        // Whoever gets one may be done with it at once, and want another.
+        agent.RequestRes("red.png", HotSwap_Res_Enum.OneSprite, red => {
+            ((ResOperate)red).RemoveRef(null);
+            agent.RequestRes("blue.png", HotSwap_Res_Enum.OneSprite, blue => heard.Add(((ResOperate)blue).GetKey()));
+        });
+        Run(() => heard[^1] == "blue.png");
         agent.m_kLinkAtlasDict.Clear();
         agent.m_Inited = false;
         AppConst.UseResources = true;

@@ -113,4 +113,18 @@ public class PagerTests : EngineTest {
                     Assert.Equal(0, PlaceOf(pager.CurrentPage), 0.001f);
                 }
     }
+
+    [Fact]
+    public void The_wheel_turns_whole_pages() {
+        App.RunFrames(1);
+        pager.SetItemNum(3);
+        App.RunFrames(5);
+        Take();
+        foreach (var (steps, page) in new[] { (-1, 1), (-1, 2), (-1, 2), (2, 1), (1, 0) }) {
+            rig.Scroll.OnPointerWheel(new() { Wheel = new(0, steps) });
+            App.RunFrames(60);
+            Assert.Equal((page, 0f), (pager.CurrentPage, MathF.Round(PlaceOf(page))));
+        }
+        Assert.Equal(["at 1", "at 2", "at 1", "at 0"], Take().Where(static call => call.StartsWith("at")));
+    }
 }

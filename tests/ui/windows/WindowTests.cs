@@ -104,6 +104,23 @@ public class WindowTests : EngineTest {
     }
 
     [Fact]
+    public void An_effect_that_was_used_before_lies_in_front_of_its_panel_too() {
+        var (panel, template) = (Mouse.NewCanvas(3000), new SceneObject("effect") { Active = false });
+        template.Add<MeshRenderer>().SortingOrder = 103;
+        template.Add<UI_Comm_OrderControl>();
+        var effect = template.CopyForReuse();
+        for (int user = 0; user < 2; user++) {
+            effect.Active = true;
+            effect.Transform.SetParent(panel.Transform, false);
+            App.RunFrames(1);
+            Assert.Equal(3003, effect.Get<MeshRenderer>()!.SortingOrder);
+            effect.Active = false;
+            effect.Transform.SetParent(null, false);
+            effect.Renew();
+        }
+    }
+
+    [Fact]
     public void Sprite_masks_keep_their_range_each_time_the_panel_moves() {
         var panel = Mouse.NewCanvas(2000);
         var mask = new SceneObject("mask", panel.Transform).Add<SpriteMask>();

@@ -14,7 +14,7 @@ public sealed partial class RD_FakerPointLight : Component {
     [Stored] float m_intensity = 1, m_range = 10;
     [Stored] Colour m_lightColor = Colour.White;
     /// <summary>Between these two shares of its range its light comes up; equal ones: it fades evenly.</summary>
-    [Stored] public Vector2 m_kSmoothStepRange;
+    [Stored] public Vector2 m_kSmoothStepRange { get; set => (field, m_bIsDirty) = (value, true); }
 
     bool m_bIsDirty;
     Vector3 m_kLastPosition;

@@ -13,6 +13,9 @@ public enum MirrorQuality { High, Medium, Low, VeryLow }
 public abstract partial class RD_MirrorCamera : Component {
     static readonly ValueName _ReflectionAlphaID = "_ReflectionAlpha";
 
+    /// <summary>What it tells all shaders, which ends with it.</summary>
+    protected readonly OwnValues values = new();
+
     Camera? reflectionCam, mainCam;
     RenderTexture? reflectionRT;
     (int Width, int Height) size;
@@ -34,11 +37,11 @@ public abstract partial class RD_MirrorCamera : Component {
     protected virtual Camera? Source => GetMainCam();
 
     protected override void OnUpdate() {
-        ShaderValues.Global.SetFloat(_ReflectionAlphaID, Wanted.Alpha);
-        if (!Wanted.IsOn) {
-            Close();
-            return;
-        }
+        if (!Wanted.IsOn) Close(); else Open();
+        values.SetFloat(_ReflectionAlphaID, Wanted.Alpha);
+    }
+
+    void Open() {
         if (!reflectionCam.Alive()) {
             Close();                                    // it may have gone with its scene
             reflectionCam = new SceneObject(CameraName).Add<Camera>();
@@ -52,16 +55,19 @@ public abstract partial class RD_MirrorCamera : Component {
         size = needed;
         reflectionRT = new(size.Width, size.Height) { Name = CameraName };
         reflectionCam.Target = reflectionRT;
-        ShaderValues.Global.SetTexture(TextureName, reflectionRT);
+        values.SetTexture(TextureName, reflectionRT);
     }
 
-    protected override void OnDisabled() => Close();
+    protected override void OnDisabled() {
+        Close();
+        values.Withdraw();
+    }
 
     void Close() {
         if (reflectionCam is null) return;
         Camera.Drawing -= Prepare;
         if (reflectionCam.Alive()) reflectionCam.SceneObject.Destroy();
-        if (reflectionRT != null && ShaderValues.Global.GetTexture(TextureName) == reflectionRT) ShaderValues.Global.SetTexture(TextureName, null);
+        values.Withdraw();
         reflectionRT?.DestroyNow();
         (reflectionCam, reflectionRT, size) = (null, null, default);
     }

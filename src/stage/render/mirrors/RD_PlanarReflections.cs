@@ -48,10 +48,10 @@ public sealed partial class RD_PlanarReflections : RD_MirrorCamera {
     }
 
     protected override void OnUpdate() {
-        var (values, s) = (ShaderValues.Global, m_settings);
+        base.OnUpdate();
+        var s = m_settings;
         foreach (var (name, value) in (ReadOnlySpan<(ValueName, float)>)[
             (_IsReflectionID, s.m_IsReflectionEnabled ? 1 : 0), (_IsReflAlphaID, s.m_IsReflectionAlpha ? 1 : 0), (_GlassDistortID, s.m_GlassDistort), (_SwitchGlassMapID, s.m_GlassSwitch ? 1 : 0),
             (_BokehToggleID, s.m_IsBokehEnabled ? 1 : 0), (_BokehID, s.m_Bokeh), (_ReflectionDistortID, s.m_ReflectionDistort), (_ReflectionScaleID, s.m_ReflectionScale), (_GlassScaleID, s.m_GlassScale)]) values.SetFloat(name, value);
-        base.OnUpdate();
     }
 }

@@ -29,7 +29,7 @@ public sealed partial class SceneModelBinding : Component, ISceneStaticModelBind
 
     protected override void OnEnabled() { if (m_iId > 0) SceneStaticModelManager.Instance.Register(m_iId, this); }
 
-    protected override void OnDisabled() { if (m_iId > 0) SceneStaticModelManager.Instance.Leave(this); }
+    protected override void OnDisabled() => SceneStaticModelManager.Instance.Leave(this);
 }
 
 /// <summary>A model of the scene that moves.</summary>
@@ -45,6 +45,6 @@ public sealed partial class GPUSkinningPlayerMonoWithBinding : Animator, ISceneS
 
     protected override void OnDisabled() {
         base.OnDisabled();
-        if (m_kId > 0) SceneStaticModelManager.Instance.Leave(this);
+        SceneStaticModelManager.Instance.Leave(this);
     }
 }

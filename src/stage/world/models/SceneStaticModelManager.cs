@@ -61,15 +61,21 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
         OnModelUnRegister.Tell(id);
     }
 
-    /// <summary>A model goes. If the number was its own, one that came too late for it gets it.</summary>
+    /// <summary>A model goes. If it had a number, which may have been changed meanwhile, one that came too late for that gets it.</summary>
     internal void Leave(ISceneStaticModelBinding model) {
         int id = model.ModelId;
+        foreach (var (number, known) in m_kObjMap) if (known == model) id = number;
         bool wasOwn = m_kObjMap.GetValueOrDefault(id) == model;
         late.Remove(model);
+        if (id < 1) return;
         UnRegister(id);
-        if (!wasOwn || late.Find(other => other.ModelId == id) is not { } next) return;
-        late.Remove(next);
-        Register(id, next);
+        for (int i = 0; wasOwn && i < late.Count; i++) {
+            if (late[i].ModelId != id) continue;
+            var next = late[i];
+            late.RemoveAt(i);
+            Register(id, next);
+            break;
+        }
     }
 
     /// <summary>The scripts end: what they have hidden or faded is seen again, and nobody is followed.</summary>
@@ -89,7 +95,7 @@ public sealed class SceneStaticModelManager : Singleton<SceneStaticModelManager>
     /// <summary>Tells of all that are there, for who listens late.</summary>
     public void ExecRegisteredModelHandler() {
         if (OnModelRegister == null) return;
-        foreach (int id in m_kObjMap.Keys.ToArray()) OnModelRegister.Tell(id);
+        foreach (int id in m_kObjMap.Keys.ToArray()) if (IsExist(id)) OnModelRegister.Tell(id);
     }
 
     public void PlayGPUSkiningAnim(int id, string clipName) => (Find(id) as GPUSkinningPlayerMonoWithBinding)?.Play(clipName, 0, 1);

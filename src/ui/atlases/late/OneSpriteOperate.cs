@@ -39,7 +39,6 @@ public sealed class OneSpriteOperate : ResOperate {
     void Take(Sprite sprite) {
         sprite.Name = m_kResName;
         m_kBigSprite = sprite;
-        ExecuteCallback(m_kCallbacks, this);
-        m_kCallbacks.Clear();
+        ExecuteCallback(m_kCallbacks, this, isLast: true);
     }
 }

@@ -22,9 +22,11 @@ public class ResOperate : IResOperate {
     public virtual void RemoveRef(string? canvasName) { }
     public virtual void ResetCanvas() { }
 
-    /// <summary>Hands something to all who wait. One that fails doesn't keep it from the others.</summary>
-    protected void ExecuteCallback<T>(List<Action<T>> callbacks, T loaded) {
-        for (int i = 0; i < callbacks.Count; i++) callbacks[i].Tell(loaded);
+    /// <summary>Hands something to all who wait; after the last thing they wait no more. One who hears of it may let go of all this.</summary>
+    protected void ExecuteCallback<T>(List<Action<T>> callbacks, T loaded, bool isLast) {
+        Action<T>[] all = [.. callbacks];
+        if (isLast) callbacks.Clear();
+        foreach (var callback in all) callback.Tell(loaded);
         m_kAgent?.Refresh(this);
     }
 

@@ -53,15 +53,14 @@ public sealed class SpriteAtlasOperate : ResOperate {
 
     void TakeSmall(SpriteAtlas atlas) {
         m_kSmallAtlas = atlas;
-        ExecuteCallback(m_kCallbacks, atlas);
-        CheckDownAtlas();
+        ExecuteCallback(m_kCallbacks, atlas, isLast: false);
+        if (m_kSmallAtlas == atlas) CheckDownAtlas();
     }
 
     void TakeBig(SpriteAtlas atlas) {
-        m_kBigAtlas = atlas;
-        ExecuteCallback(m_kCallbacks, atlas);
-        m_kCallbacks.Clear();
-        m_kSmallHandler?.Dispose();
-        (m_kSmallHandler, m_kSmallAtlas) = (null, null);
+        var small = m_kSmallHandler;
+        (m_kBigAtlas, m_kSmallHandler, m_kSmallAtlas) = (atlas, null, null);
+        ExecuteCallback(m_kCallbacks, atlas, isLast: true);
+        small?.Dispose();
     }
 }

@@ -79,18 +79,26 @@ public sealed class LC_CursorManager : Singleton<LC_CursorManager> {
         SetCursorType((int)m_eCurCursorType, false);
     }
 
-    /// <summary>Gives a type its picture, by the name of the asset.</summary>
+    /// <summary>Gives a type its picture, by the name of the asset; without a name it has the arrow again.</summary>
     public void RefreshCursorType(int eCursorType, string sPath) {
         if (!m_kCursorDic.TryGetValue((enum_CursorType)eCursorType, out var wanted)) return;
         wanted.m_sCursorPath = sPath;
         if (CoreSetting.m_kResourceLoader is not { } loader) return;
         long before = wanted.Load;
-        wanted.Load = loader.LoadUObjectAsync(sPath, asset => {
+        if (sPath.Length == 0) {
+            wanted.Load = 0;
+            Take(null);
+        } else wanted.Load = loader.LoadUObjectAsync(sPath, asset => {
             if (wanted.m_sCursorPath != sPath) return;
-            if ((wanted.Picture = asset as Texture) == null) Log.Warning($"The cursor \"{sPath}\" is no picture");
-            if ((int)m_eCurCursorType == eCursorType) Show();
+            if (asset is not Texture) Log.Warning($"The cursor \"{sPath}\" is no picture");
+            Take(asset as Texture);
         });
         if (before > 0) loader.UnLoadUObjectByID(before);
+
+        void Take(Texture? picture) {
+            wanted.Picture = picture;
+            if ((int)m_eCurCursorType == eCursorType) Show();
+        }
     }
 
     // Only when it is another one: the system takes its time.
