@@ -180,6 +180,35 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Where quay, pier and mole end she stops with both boots on them, also after a jump.</summary>
+    [Fact]
+    public void Nobody_stands_on_air_above_the_sea() {
+        run.Start();
+        App.RunFrames(30);
+        Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("""
+            local hero, out = require 'bay.hero', {}
+            hero.others, hero.crowd = {}, {}
+            local function walk(x, z, dx, dz)
+                assert(hero.stand(x, 1.3, z, 0))
+                for number = 1, 18 do hero.move(1 / 30, number < 13 and dx or 0, number < 13 and dz or 0, false, false, false) end
+                local isOn = false
+                for along = -0.06, 0.06, 0.12 do        -- one may lie between two planks
+                    local from = Vector3(hero.x + dx * 0.1 + dz * along, hero.y + 0.4, hero.z + dz * 0.1 + dx * along)
+                    isOn = isOn or Physics.hit(Ray(from, Vector3(0, -1, 0)), 1) ~= nil
+                end
+                if not isOn then out[#out + 1] = ('from %.2f, %.2f she comes to %.3f, %.2f, %.3f'):format(x, z, hero.x, hero.y, hero.z) end
+            end
+            for _, z in ipairs { 0.8, -0.06 } do for x = -25, 19, 1.3 do walk(x, z, 0, -1) end end
+            for z = 1, 11, 1.3 do walk(18.8, z, 1, 0) end
+            for z = -23, -1, 0.7 do for side = -1, 1, 2 do walk(2 + side * 0.5, z, side, 0) end end
+            walk(2, -23, 0, -1)
+            for x = -68, 70, 5.3 do walk(x, -86.5, 0, 1) end
+            return table.concat(out, '\n')
+            """)![0]);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Up to everything that stands in the town, from all sides, also past its middle: a post is narrower than she is.</summary>
     [Fact]
     public void She_stands_in_nothing_that_is_solid() {
@@ -289,8 +318,8 @@ public sealed class TownTests : IDisposable {
             ways.follow = function(where) for who, at in pairs(evening.places) do if where() == at then Meant = who end end return true end
             function Restore() ways.follow, ways.go, coast.travel = follow, go, travel end
             """);
-        int right = 0;
-        for (int round = 0; round < 20 && right < 3; round++) {
+        int quick = 0, slow = 0;
+        for (int round = 0; round < 20 && (quick < 2 || slow < 2); round++) {
             // Whoever stood near has said something, and the camera has looked at him.
             Assert.True(App.RunUntil(static () => Ask("not require('bay.eye').isListening") is [true]));
             Do("Look()");
@@ -298,14 +327,20 @@ public sealed class TownTests : IDisposable {
             foreach (string who in ((string)Ask("Seen()")[0]!).Split(' ', StringSplitOptions.RemoveEmptyEntries)) {
                 var at = Ask($"PlaceOf '{who}'");
                 if (at[2] is false) continue;           // somebody else is near, and may be meant
-                SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
+                bool isSlow = slow < quick;
+                SimulatedInput.MoveMouse(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
+                SimulatedInput.Press(Key.MouseLeft);
+                if (isSlow) App.RunFrames(50);          // he may walk on meanwhile
+                SimulatedInput.Release(Key.MouseLeft);
                 App.RunFrames(3);
                 string? meant = Ask("Meant")[0] as string;
                 Assert.True(meant is null or "" || meant == who, $"a click on the {who} means the {meant}");
-                if (meant == who) right++;
+                if (meant != who) continue;
+                if (isSlow) slow++;
+                else quick++;
             }
         }
-        Assert.True(right > 0, "no click meant anybody");
+        Assert.True(quick > 0 && slow > 0, $"{quick} quick clicks and {slow} slow ones meant somebody");
 
         Do("Restore() require('bay.evening').visit(require('bay.folk').of.porter) require('bay.coast').travel 'cove'");
         Assert.True(App.RunUntil(static () => Ask("not require('bay.coast').isAway()") is [true]));

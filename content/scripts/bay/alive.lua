@@ -79,13 +79,13 @@ local function creep()
     else mist = RD_Utils.AllocGfx("ground-mist.prefab", function(gfx) if gfx then put(gfx, 2, 0.05, 3.5) end end, high) end
 end
 
--- The boat goes round the bay, well away from the pier.
+-- The boat goes round the bay, well away from the pier, and between the town and the raft of "bay.roles".
 function alive.update(delta)
     if not isOpen then return end
     local time = Time.game
     local angle = time * 0.045
-    boat.position = { 4 + 34 * math.sin(angle), 0, -52 + 20 * math.cos(angle) }
-    boat.eulerAngles = { 0, math.deg(math.atan(34 * math.cos(angle), -20 * math.sin(angle))), 3 * math.sin(time * 0.9) }
+    boat.position = { 4 + 34 * math.sin(angle), 0, -45 + 13 * math.cos(angle) }
+    boat.eulerAngles = { 0, math.deg(math.atan(34 * math.cos(angle), -13 * math.sin(angle))), 3 * math.sin(time * 0.9) }
     frame = frame + 1
     if frame % looks == 1 then
         reflect()

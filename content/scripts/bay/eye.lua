@@ -35,6 +35,11 @@ local untilHidden = 0                                   -- seconds until it is f
 local besides, shunned, untilShun = 0, 0, 0             -- on which side walls stand, and how much the camera keeps away from them:
 local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees
 local shown, flight = {}, nil                           -- what is looked at, and from which side; and from where the camera comes round to that
+local restX, restZ = 0, 0                               -- where she was then
+local nearer, higher, wanted, tries, untilClear = 0, 0, nil, 0, 0       -- metres and degrees, once she rests, from where less stands before the camera
+local many <const>, most <const>, near <const> = 0.18, 0.08, 0.75       -- how much of the picture is too much, and is fine; and on which part of the way to her
+local vanished, filled = {}, 0                          -- small things that stand close before the camera; and how much others fill
+local few <const>, thin <const> = 3, Probe.sphere(0.45) -- in so many places of the picture something small is in the way
 local widest <const> = 130                              -- degrees
 local sudden, blink <const>, usual = 0, 0.25, nil       -- seconds after a cut in which what is in the way goes at once; how fast it fades otherwise
 local thick, heads <const>, beside <const> = 0, 10, 3.6 -- how much of a crowd is round her; from how high, in degrees, and from how near she is seen there
@@ -99,7 +104,7 @@ end
 -- With her back to a wall, no height helps: the view comes round to where there is room, unless the player turns or leads her.
 local function swing(delta, from)
     untouched = untouched + delta
-    if last.hasRoom ~= false or scene or untouched < settles or rested == 0 and hero.speed > 0.5 then aim = nil return end
+    if scene or untouched < settles or rested == 0 and hero.speed > 0.5 or last.hasRoom ~= false and not aim then aim = nil return end
     for off = 20, 160, 20 do
         for side = -1, 1, 2 do
             if aim then break end
@@ -170,6 +175,76 @@ local function past(x, y, z, yaw, away)
     local side = metres < 0 and -1 or 1
     local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, sides)
     return hit and math.max(0, hit.distance - 0.3) * side or metres
+end
+
+-- Small things that stand close before the camera go out of sight, wholly; those before its middle even if they are thin.
+local function vanish(follows)
+    local before = vanished
+    for _, node in pairs(before) do if node:alive() then HideOcclusionModel.Instance:RemoveFadeTrans(node) end end
+    vanished = {}
+    if not follows or scene or gaze or flight then return end
+    local at, far = Camera.main.transform, shownAway * near
+    local angles = at.eulerAngles
+    local part, things = view.filled(at.position, angles.y, (angles.x + 180) % 360 - 180, far)
+    for _, hit in ipairs(Physics.sweepAll(thin, Ray(at.position, at.forward), far, UT_Layer.MASK_SCENEOBJECT)) do
+        if things[hit.collider] then things[hit.collider] = few end
+    end
+    filled = part
+    for collider, count in pairs(things) do
+        if count >= (before[collider] and 1 or few) then         -- a lantern that sways doesn't come and go
+            vanished[collider] = collider.transform
+            HideOcclusionModel.Instance:AddFadeTrans(collider.transform)
+        end
+    end
+end
+
+-- How much would be filled if the camera stood so much nearer, higher and farther round.
+local function filledFrom(pitch, away, place)
+    local yaw, side = eye.yaw + place.turn - shunned * turns, math.rad(eye.yaw + place.turn)
+    local from = Vector3(hero.x + shownAside * math.cos(side), hero.y + head, hero.z - shownAside * math.sin(side))
+    pitch, away = pitch + place.higher, away - place.nearer
+    local more, hasRoom = rise(from, yaw, pitch, away)
+    if not hasRoom then return 1 end
+    away = roomAbove(from, yaw, pitch, more, away)
+    return view.filled(placeOf(from, yaw, pitch + more, away), yaw, pitch + more, away * near)
+end
+
+-- The least changes first.
+local places <const> = {}
+for _, metres in ipairs { 0, 1, 2, 2.8 } do
+    for _, up in ipairs { 0, 10, 20, 30 } do
+        for _, turn in ipairs { 0, 15, -15, 30, -30 } do places[#places + 1] = { nearer = metres, higher = up, turn = turn } end
+    end
+end
+local function cost(place) return place.nearer + place.higher / 12 + math.abs(place.turn) / 10 + (place.turn < 0 and 0.01 or 0) end
+table.sort(places, function(a, b) return cost(a) < cost(b) end)
+
+-- Once she rests, and the player leaves the view alone, no wall or stair beside the camera fills the picture: it comes nearer, rises or comes round a little.
+local function settle(delta, pitch, away)
+    local rests = hero.speed < 0.1 and untouched > settles and not aim and not flight and eye.aside == 0 and eye.free == 0.5
+    if (hero.x - restX) ^ 2 + (hero.z - restZ) ^ 2 > 0.3 ^ 2 then wanted, tries, restX, restZ = nil, 0, hero.x, hero.z
+    elseif untouched < settles then tries = 0 end
+    untilClear = rests and untilClear - delta or 0.3
+    if untilClear <= 0 and tries < 3 then
+        untilClear, tries = 1, tries + 1
+        if filled > many then
+            local least = math.huge
+            for _, place in ipairs(places) do
+                if away - place.nearer >= enough then
+                    local part = filledFrom(pitch, away, place)
+                    if part < least - 0.03 then wanted, least = place, part end
+                    if part <= most then break end
+                end
+            end
+            if wanted and wanted.turn ~= 0 then aim = eye.yaw + wanted.turn end
+        end
+    end
+    local part = math.min(1, delta * 3)
+    nearer, higher = nearer + ((wanted and wanted.nearer or 0) - nearer) * part, higher + ((wanted and wanted.higher or 0) - higher) * part
+    if math.abs((wanted and wanted.nearer or 0) - nearer) + math.abs((wanted and wanted.higher or 0) - higher) < 0.01 then
+        nearer, higher = wanted and wanted.nearer or 0, wanted and wanted.higher or 0
+    end
+    return pitch + higher, math.max(math.min(away, enough), away - nearer)
 end
 
 local function lookAtHer()
@@ -490,12 +565,14 @@ function eye.move(delta, follows)
     if scene then lookOn(delta) end
     if follows and not scene then swing(delta, Vector3(hero.x, hero.y + head, hero.z)) end
     local pitch, away = keepSight(delta)
+    if follows and not scene then pitch, away = settle(delta, pitch, away) end
     if not scene then stand(delta, hero.x, hero.y + head, hero.z, eye.yaw, pitch, away) end
     hurry(delta)
     untilHidden = untilHidden - delta
     if untilHidden <= 0 then
         untilHidden = again
         if scene then clear() end
+        vanish(follows)
         local isElsewhere = gaze or scene and scene.isFar
         quality.hide(not isElsewhere and isHidden())
         RD_RenderEffectController.Instance.enableModelFade = not isElsewhere           -- no house fades for her while something else is looked at

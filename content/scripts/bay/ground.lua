@@ -9,23 +9,24 @@ local sole <const> = { { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
 local steep <const>, flat <const> = 0.4, 0.8            -- how much a floor looks up at least, and one that bears a single side of a foot
 local taller <const> = 0.8                              -- metres above a step where no foot gets
 
-local function touch(x, y, z, depth)
+local function touch(x, y, z, depth, layers)
     local from = fall.origin
     from.x, from.y, from.z = x, y, z
-    local hit = Physics.hit(fall, depth, solid)
+    local hit = Physics.hit(fall, depth, layers)
     return hit and y - hit.distance, hit
 end
 
 -- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none. Beside the middle only a floor
 -- counts, and neither the side of a barrel nor what is inside of it: nobody climbs what a foot touches. What only one side is on bears her at an edge, where
 -- it goes down by more than a step: nobody hovers beside a low plinth, nor falls between two planks. Last comes whether it is no
--- floor, but the face of a wall, which leans a little, or the round edge above it.
-function ground.below(x, y, z, depth)
-    local top, on = touch(x, y, z, depth)
+-- floor, but the face of a wall, which leans a little, or the round edge above it. Boats may be left out.
+function ground.below(x, y, z, depth, isWithoutBoats)
+    local layers = isWithoutBoats and walls or solid
+    local top, on = touch(x, y, z, depth, layers)
     local edge, onEdge, before
     local least = math.huge
     for number, place in ipairs(sole) do
-        local height, hit = touch(x + place[1], y + taller, z + place[2], depth + taller)
+        local height, hit = touch(x + place[1], y + taller, z + place[2], depth + taller, layers)
         least = math.min(least, height or -math.huge)
         if not hit or height > y or hit.normal.y <= steep then height = nil end
         if height and hit.normal.y > flat and (not edge or height > edge) then edge, onEdge = height, hit end

@@ -124,6 +124,18 @@ local function isTooDeep(floor)
     return floor < 0 and drop > ledge and not leaps or floor < wades and drop < bank
 end
 
+-- Which way she has to step back, since a boot hangs over the sea; nowhere on what is narrower than she is.
+local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }       -- metres beside her where ground has to be, or close by
+local hangs = false                                     -- she has landed there
+local function inland(x, z)
+    local y, backX, backZ = sole() + ground.step, 0, 0
+    for _, corner in ipairs(corners) do
+        local floor = ground.below(x + corner[1], y, z + corner[2], 60, true)
+        if floor and floor < 0 and under - floor > ledge then backX, backZ = backX - corner[1], backZ - corner[2] end
+    end
+    return backX, backZ, backX ~= 0 or backZ ~= 0
+end
+
 -- Whether she would step up to where there is no room for her, as behind a house that nearly touches a terrace.
 local function isTooNarrow(x, floor, z)
     local foot = sole()
@@ -145,9 +157,16 @@ local function overEdge(x, z)
     return x, z
 end
 
--- Round whoever stands there and along walls; and where she can't go on, along the edge.
+-- A way that she wants, but for what leads farther out, and a part of the way back.
+local function back(at, want, way) return ((want - at) * way < 0 and at or want) + way / 3 end
+
+-- Round whoever stands there and along walls; and where she can't go on, along the edge. Who has landed on the very edge comes off it first.
 local edges <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- how far her way is bent, as an angle
 local function step(x, z)
+    local backX, backZ
+    hangs = false
+    if vy == 0 and not wet then backX, backZ, hangs = inland(hero.x, hero.z) end
+    if hangs then x, z = back(hero.x, x, backX), back(hero.z, z, backZ) end
     x, z = keepApart(x, z)
     local wantX, wantZ = x - hero.x, z - hero.z
     for _, angle in ipairs(edges) do
@@ -159,7 +178,7 @@ local function step(x, z)
             x, z = overEdge(x, z)
             floor = x and ground.below(x, sole() + ground.step, z, 60)
         end
-        if x and not isTooDeep(floor) and not isTooNarrow(x, floor, z) then
+        if x and not isTooDeep(floor) and not isTooNarrow(x, floor, z) and (hangs or vy ~= 0 or not select(3, inland(x, z))) then
             hero.x, hero.z = x, z
             return
         end
@@ -168,7 +187,7 @@ end
 
 -- Nobody leads her, nothing moves her, and nobody stands too close: the ground is as it was a moment ago.
 local function rests(top, wantsJump)
-    if top > 0 or wantsJump or wet or vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - under) > 0.001 then return false end
+    if top > 0 or wantsJump or wet or hangs or vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - under) > 0.001 then return false end
     local x, z = keepApart(hero.x, hero.z)
     return x == hero.x and z == hero.z
 end

@@ -125,6 +125,7 @@ function keys.init()
         input:AddKeyCodeChangeAction(name, function() isRenamed = true end)
     end
     MyInput.Init()
+    Gestures.longPressSeconds = math.huge               -- a slow hand clicks, too
     local function drag(by) if keys.leads and not Cursor.locked then eye.drag(by) end end
     MyInput.DragHandler, MyInput.SwipeEnd = drag, drag  -- of a quick stroke on a slow machine, the end tells the most
     MyInput.Scale = function(by) if keys.leads then eye.turn(0, 0, by / Screen.height * 120) end end

@@ -147,8 +147,11 @@ local function hasPassed(at)
     return isSame and Time.game < passer.untilGone and passer.who or nil
 end
 
+-- Under a mouse that hasn't moved lies what the player sees marked there.
+local function isMarked(at) return over and targets[over] and at.x == pointed.x and at.y == pointed.y end
+
 -- A tap that the game hasn't seen, since it fell on the room of the stick.
-function sight.tap(at) goal, meant = at, pick(at) or hasPassed(at) end
+function sight.tap(at) goal, meant = at, isMarked(at) and over or pick(at) or hasPassed(at) end
 
 -- A tap on a button that has nothing to do just now means what lies under it, but never the ground.
 function sight.tapThrough(at)
@@ -211,6 +214,7 @@ local function tell()
     isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
     frame = frame + 1
     if at.x == pointed.x and at.y == pointed.y and view == seenFrom and frame % rests ~= 0 then return end
+    if isMarked(at) and Input.isDown(Key.mouseLeft) then return end       -- a click means him until it ends, wherever he goes
     pointed, seenFrom = at, view
     local isPointing = keys.leads and not eye.isListening and not MyInput.m_bIsBlockTouch         -- nothing lies over what the view shows her for a moment
     if not isPointing or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil) then

@@ -3,6 +3,8 @@
 --     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
 --                                       the best of these directions, for those who are to be seen; and perhaps for a light, most of all one that is new
 --     view.between(eye, place)          all that stands before somebody
+--     view.filled(eye, yaw, pitch, far) how much of the picture houses, stairs and rocks fill that stand nearer, from 0 to 1
+--                                       and the colliders of small things there, which go out of sight
 local room, day, figure = require "bay.room", require "bay.day", require "bay.figure"
 
 local view = { wide = 48 }                              -- degrees, from the lower edge of the picture to the upper
@@ -72,6 +74,40 @@ local function lacks(eye, yaw, pitch, away, places, light)
         if dot(to, way) > 0.99 * to:length() * way:length() then return true end
     end
     return false
+end
+
+local columns <const>, rows <const>, flat <const> = 11, 7, 0.6
+local small <const>, close <const> = 2, 3               -- metres from its middle to its sides; and within which a house fills the picture
+
+local function isSmall(collider)
+    local half, layer = collider.bounds.extents, collider.sceneObject.layer
+    return layer == UT_Layer.ID_OBSTRUCT or layer == UT_Layer.ID_SCENEOBJECT and math.max(half.x, half.z) < small
+end
+
+-- What one looks down on is the way.
+function view.filled(eye, yaw, pitch, far)
+    local ahead, up, round, count, things = view.towards(yaw, pitch), view.towards(yaw, pitch - 90), math.rad(yaw), 0, {}
+    local right, high = Vector3(math.cos(round), 0, -math.sin(round)), math.tan(math.rad(view.wide / 2))
+    local wide = high * Screen.width / Screen.height
+    for column = 1, columns do
+        for row = 1, rows do
+            local way = ahead + right * (((column * 2 - 1) / columns - 1) * wide) + up * (((row * 2 - 1) / rows - 1) * high)
+            local from, left = eye, far
+            while left > 0 do
+                local hit = Physics.hit(Ray(from, way), left * way:length(), walls)
+                if not hit then break end
+                local collider = hit.collider
+                if isSmall(collider) then things[collider] = (things[collider] or 0) + 1
+                elseif hit.normal.y < flat and collider.sceneObject:get(MeshRenderer) then
+                    if far - left + hit.distance / way:length() < close then count = count + 1 end
+                    break
+                end
+                local past = hit.distance / way:length() + 0.2
+                from, left = from + way * past, left - past
+            end
+        end
+    end
+    return count / (columns * rows), things
 end
 
 local function faults(middle, away, yaw, pitch, places, light, isNew)

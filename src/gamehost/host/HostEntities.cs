@@ -8,6 +8,8 @@ namespace Kestrix.GameHost;
 
 /// <summary>How entities come to be: new, new and stored, or from the store.</summary>
 public sealed partial class GameServer {
+    readonly Dictionary<string, Action?> loads = []; // those under way, and what waits for them
+
     public BaseEntity? GetEntity(string entityId) => EntityManager.GetEntity(entityId);
 
     public T? GetEntity<T>(string entityId) where T : BaseEntity => EntityManager.GetEntity<T>(entityId);
@@ -65,6 +67,10 @@ public sealed partial class GameServer {
             return;
         }
         EndDuplicate(entityId);
+        if (!loads.TryAdd(entityId, null)) { // who comes of the first must be saved before the next one
+            loads[entityId] += () => CreateEntityFromDb(entityType, entityId, callback);
+            return;
+        }
         // The load raises the document's term. A save that is still on its way would be refused after that, and what it brings lost.
         SavingEntityManager.AfterSaves(entityId, () => Load(entityType, entityId, callback));
     }
@@ -83,7 +89,9 @@ public sealed partial class GameServer {
                     (ok, error) = (false, e.Message);
                 }
             }
+            loads.Remove(entityId, out Action? next);
             callback.Tell(ok, error, entity);
+            next.Tell();
         }, null);
     }
 

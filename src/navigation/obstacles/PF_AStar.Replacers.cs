@@ -40,6 +40,7 @@ public sealed partial class PF_AStar {
         foreach (int gridId in rep.m_kGrids.Keys) {
             if (!m_kAllRepacedGrids.TryGetValue(gridId, out var ids))
                 m_kAllRepacedGrids[gridId] = ids = m_kGridReplacerListPool.Take();
+            ids.Remove(rep.m_usId);                     // of cells that it has already
             ids.Insert(ids.FindLastIndex(id => m_kAllGridReplacers.TryGetValue(id, out var other) && other.m_iPriority < rep.m_iPriority) + 1, rep.m_usId);
         }
     }

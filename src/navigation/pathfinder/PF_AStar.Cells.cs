@@ -107,7 +107,7 @@ public sealed unsafe partial class PF_AStar {
 
     public bool IsWalkableXZHeight(int intX, int intZ, int heightLayer) {
         if (IsPosInValid(intX, intZ)) return false;
-        if (GetReplacer(intX, intZ) is { } replacer) return replacer.TryGeReplacerData(intX, intZ, out var covered) && covered.Walkable;
+        if (GetReplacer(intX, intZ) is { } replacer && replacer.TryGeReplacerData(intX, intZ, out var covered)) return covered.Walkable;
         var layer = LayerAt(intX, intZ, heightLayer);
         return layer != null && layer->Walkable;
     }
@@ -120,15 +120,15 @@ public sealed unsafe partial class PF_AStar {
     public bool IsShootAbleXZ(Vector3 pos) => TryNearest(pos, out int layer, out _, out _) && IsShootAbleXZInt(CellOf(pos.X), CellOf(pos.Z), layer);
 
     public bool IsShootAbleXZInt(int intX, int intZ, int height) {
-        if (GetReplacer(intX, intZ) is { } replacer) return replacer.TryGeReplacerData(intX, intZ, out var covered) && covered.GridLevel == 0;
+        if (GetReplacer(intX, intZ) is { } replacer && replacer.TryGeReplacerData(intX, intZ, out var covered)) return covered.GridLevel == 0;
         var layer = LayerAt(intX, intZ, height);
         return layer != null && layer->GridLevel < 2;
     }
 
     /// <summary>Whether a skill of this level passes a layer of a cell.</summary>
     public bool IsGridShootable(int intX, int intZ, int height, int skillLevel) {
-        if (GetReplacer(intX, intZ) is { } replacer)
-            return replacer.TryGeReplacerData(intX, intZ, out var covered) && (covered.Walkable || skillLevel >= covered.GridLevel);
+        if (GetReplacer(intX, intZ) is { } replacer && replacer.TryGeReplacerData(intX, intZ, out var covered))
+            return covered.Walkable || skillLevel >= covered.GridLevel;
         var layer = LayerAt(intX, intZ, height);
         return layer != null && (layer->Walkable || skillLevel >= layer->GridLevel);
     }

@@ -121,10 +121,7 @@ public static partial class TqSpace {
             return;
         }
         var places = new List<SpacePosition>();
-        for (int i = 1, count = posListTable.Length; i <= count; i++) {
-            using var place = posListTable.Get<LuaTable>(i);
-            if (place != null) places.Add(new Vector3(place.Get<float>("x"), place.Get<float>("y"), place.Get<float>("z")).ToSpacePos());
-        }
+        ReadPlaces(posListTable, places);
         ms_dictAirWallPosition[groupId] = places;
     }
 

@@ -165,7 +165,7 @@ public static partial class TqSpace {
         (reachableX, reachableY, reachableZ, targetIndex) = (0, 0, 0, -1);
         if (_sceneSpace == null) return false;
         var start = startPos.ToSpacePos();
-        ReadTargets(targets);
+        ReadPlaces(targets, _sharedPositionList);
         SpacePosition reached;
         try {
             targetIndex = _sceneSpace.FindMostReachableTarget(
@@ -185,11 +185,12 @@ public static partial class TqSpace {
         return true;
     }
 
-    static void ReadTargets(LuaTable targets) {
-        _sharedPositionList.Clear();
-        for (int i = 1, count = targets.Length; i <= count; i++) {
-            using var target = targets.Get<LuaTable>(i);
-            if (target != null) _sharedPositionList.Add(new Vector3(target.Get<float>("x"), target.Get<float>("y"), target.Get<float>("z")).ToSpacePos());
+    // Tables with x, y and z; what else stands there is passed over.
+    static void ReadPlaces(LuaTable table, List<SpacePosition> places) {
+        places.Clear();
+        for (int i = 1, count = table.Length; i <= count; i++) {
+            using var place = table.Get<LuaTable>(i);
+            if (place != null) places.Add(place.As<Vector3>().ToSpacePos());
         }
     }
 

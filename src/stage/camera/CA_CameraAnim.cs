@@ -41,6 +41,7 @@ public sealed partial class CA_CameraAnim : Component {
         FindParts();
         (m_iHanderId, m_fTotalTime, m_kCallback) = (iHanderId, fTotalTime, kCallBack);
         if (m_kCamera.Alive() && m_kAnimator.Alive()) {
+            m_kAnimator.Enabled = false;                // it may still be at the end of the last time
             Init();
             PlayCameraAnim();
             return;

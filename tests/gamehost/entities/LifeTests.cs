@@ -83,6 +83,20 @@ public sealed class LifeTests : IDisposable {
     }
 
     [Fact]
+    public void Of_two_loads_at_once_the_second_has_what_the_first_one_changed() {
+        End(Create(town));
+        var loaded = new List<Fisher>();
+        for (int i = 0; i < 2; i++) {
+            town.CreateEntityFromDb("Fisher", "f", (_, _, fisher) => {
+                loaded.Add((Fisher)fisher!);
+                loaded[^1].Coins++;
+            });
+        }
+        cluster.PollUntil(() => loaded.Count == 2);
+        Assert.Equal((2u, true), (loaded[1].Coins, loaded[0].IsDestroyed()));
+    }
+
+    [Fact]
     public void A_creation_that_fails_says_so_and_leaves_nobody() {
         Assert.Throws<InvalidOperationException>(() => town.CreateEntity<Fisher>("Fisher", "f"));
         Assert.Throws<ArgumentException>(() => town.CreateEntity<Talker>("Nobody", "f"));

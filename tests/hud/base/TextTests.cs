@@ -35,10 +35,12 @@ public sealed class TextTests : EngineTest {
     [InlineData(" xxxxx", 10, 47, 0, true, false, "4 2")]                   // a word that no line can hold breaks where it stands
     [InlineData("一二三四五六七八", 10, 50, 0, true, false, "5 3")]
     [InlineData("一二三四五，六七八", 10, 50, 0, true, false, "4 5")]       // no line begins with a comma
+    [InlineData("a bb\n……………", 10, 40, 0, true, false, "4 4 1")]            // which takes no word along from the line before
     [InlineData("a\nb", 10, 0, 0, true, false, "1 1")]
     [InlineData("a\nb", 10, 0, 0, false, false, "3")]
     [InlineData("a?b", 10, 0, 0, false, false, "3")]                        // what the font lacks takes no room
     [InlineData("abc", 10, 0, 0, false, true, "3")]
+    [InlineData("aaa bbbbbb", 10, 70, 0, true, true, "4 6")]                // words stay whole to the left, too
     [InlineData("", 10, 0, 0, true, false, "")]
     [InlineData(null, 10, 0, 0, true, false, "")]
     public void Lines_wrap_and_end_where_they_must(string? text, int advance, float width, float height, bool wraps, bool isLeft, string lines) {

@@ -64,6 +64,16 @@ public sealed class JobTests : DownloadTest {
         Assert.Equal(fault is DeliveryFault.None or DeliveryFault.Endless ? 0 : 1, Second.Answered);
     }
 
+    [Fact]
+    public void Large_files_that_one_server_has_wrong_leave_it_together() {
+        First.Misbehave(DeliveryFault.WrongBytes);
+        PatchMeta[] files = [.. Enumerable.Range(0, 4).Select(i => Record("large" + i, i * 100_000, 100_000))];
+        foreach (var file in files) Begin(Kind.InPieces, [file]);
+        Run(() => ends.Count == files.Length);
+        Assert.All(files, AssertIsHere);
+        Assert.InRange(First.Answered, 1, files.Length);
+    }
+
     [Theory]
     [InlineData(nameof(DeliveryFault.NotFound), Kind.OneAfterAnother, EDownloadError.RetryFailed)]
     [InlineData(nameof(DeliveryFault.Silence), Kind.Apart, EDownloadError.RetryFailed)]

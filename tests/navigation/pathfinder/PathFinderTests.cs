@@ -122,6 +122,31 @@ public sealed class PathFinderTests : NavigationTest {
     }
 
     [Fact]
+    public void A_wall_that_grows_and_moves_leaves_nothing_behind() {
+        Stand("""
+            0000
+            0000
+            0000
+            """);
+        string Walls() => string.Join(' ', Enumerable.Range(1, 3).Where(x => !finder.IsWalkableXZHeight(x, 1, 0)));
+        var wall = finder.CreateReplacer();
+        wall.AddGrid(1, 1, false, 0, 0);
+        finder.AddReplacer(wall, false);
+        wall.AddGrid(2, 1, false, 0, 0);
+        finder.UpdateReplacer(wall);
+        Assert.Equal("1 2", Walls());
+        finder.RemoveReplacer(wall, true);
+        Assert.Same(wall, finder.CreateReplacer());
+        wall.AddGrid(2, 1, false, 0, 0);
+        finder.AddReplacer(wall, false);
+        Assert.Equal("2", Walls());
+        wall.ClearGrids();
+        wall.AddGrid(3, 1, false, 0, 0);
+        finder.UpdateReplacer(wall);
+        Assert.Equal("3", Walls());
+    }
+
+    [Fact]
     public void A_bridge_is_as_high_as_it_says() {
         Stand("""
             00000

@@ -273,6 +273,18 @@ public sealed class WalkSpaceTests : NavigationTest {
     }
 
     [Fact]
+    public void Targets_are_where_scripts_say_or_nowhere() {
+        Stand("0000");
+        using var env = new Client.Scripts.LuaEnv();
+        (bool, int, float) Nearest(string targets) {
+            using var table = (Client.Scripts.LuaTable)env.DoString($"return {targets}")[0]!;
+            return (FindMostReachableTarget(new(0.5f, 0, 0.5f), table, 0, 0, out float x, out _, out _, out int target), target, x);
+        }
+        Assert.Equal((true, 1, 2.5f), Nearest("{ { x = 3.5, y = 0, z = 0.5 }, 'nothing', { x = '2.5', y = 0, z = '0.5' } }"));
+        Assert.Contains("x must be a number", Assert.ThrowsAny<Exception>(() => Nearest("{ { x = 0/0, y = 0, z = 0.5 } }")).Message);
+    }
+
+    [Fact]
     public void Air_walls_close_cells_and_open_them_again() {
         using var env = new Client.Scripts.LuaEnv();
         Use(Draw("""

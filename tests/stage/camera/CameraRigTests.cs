@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Stage;
 using Engine;
+using Engine.Assets;
 using Engine.Cameras;
 using Engine.Collisions;
 using Engine.Graphics;
@@ -127,6 +128,22 @@ public sealed class CameraRigTests : EngineTest {
         Assert.Equal(7, brain.DefaultBlend.Seconds);
         App.RunFrames(2, 0.1f);
         Assert.Equal(node.m_kLuaCamera, brain.Live);
+    }
+
+    [Fact]
+    public void An_animation_begins_anew_each_time() {
+        var holder = new SceneObject("Animation");
+        holder.Add<VirtualCamera>();
+        holder.Add<Animator>().Clip = Asset.Parse<MotionClip>("""
+            { "duration": 1, "curves": { "": { "position": [[0, 0, 0, 0], [1, 10, 0, 0]] } } }
+            """);
+        var animation = holder.Add<CA_CameraAnim>();
+        for (int i = 0; i < 2; i++) {
+            animation.ActiveCamera(0, 1.5f, null);
+            App.RunFrames(3, 0.1f);
+            Assert.InRange(holder.Transform.Position.X, 1, 4);
+            App.RunFrames(20, 0.1f);
+        }
     }
 
     [Fact]

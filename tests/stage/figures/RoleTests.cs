@@ -208,4 +208,21 @@ public sealed class RoleTests : EngineTest {
         Assert.True(IsSeen(figure));
         Assert.Equal(UT_Layer.ID_HIDE, ((RD_Renderer)figure.GetPart(RoleModelPartType.Head)!).GetRenderer()!.SceneObject.Layer);
     }
+
+    [Fact]
+    public void A_finer_mesh_takes_nothing_off() {
+        wardrobe.Things["fresneldata.asset"] = static () => new RD_RenderFresnelPoolAsset {
+            kKeys = [1], kFresnelParamGroup = [new() { m_kFresnelParamList = [new()] }]
+        };
+        RD_Utils.Init();
+        var figure = wardrobe.Dress("head");
+        var part = figure.Renderer!;
+        part.m_kData!.meshLODPath[0] = "body.mesh";
+        part.m_kMaterials[0].SetInt("_Selected", 0);
+        figure.ApplyFresnel(1, default);
+        wardrobe.Step();
+        figure.LoadLODAssets(RD_VisibleBase.LODLevels.LODX);
+        wardrobe.Step(3);
+        Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1), (part.LODLevel, part.m_kMaterials[0].GetInt("_Selected")));
+    }
 }

@@ -8,7 +8,8 @@ namespace Client.Content;
 /// Fetches a large file in pieces, which stay when a server fails, and joins them. When the whole isn't what its record says,
 /// the next server is asked. The callbacks run on other threads: the first for each piece that arrived, the second once, at the end.
 /// </summary>
-public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>? onPiece, Action<DownloadMeta> onEnd, IFileServer? server = null) {
+public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>? onPiece, Action<DownloadMeta> onEnd, IFileServer? server = null)
+    : IFileServer {
     readonly RemoteMeta source = server != null ? new() { server = server, offset = meta.Offset, size = meta.FileSize } : new() {
         filename = meta.PackageName, savePath = RuntimeUtils.CombinationFullDownloadPath(meta.PackageName),
         patchVerison = GameVersionProxy.RemotePatchVersion, offset = meta.Offset, size = meta.FileSize
@@ -19,6 +20,7 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
     Action? callOff;                                    // the jobs that work for it now
     bool isCancelled;
     int left, attempts;
+    string asked = "";                                  // the address that its pieces came from
     EDownloadError fault;
 
     /// <summary>Hears the number of each job that fetches for it; the first one before <see cref="Start"/> returns.</summary>
@@ -42,12 +44,13 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
             copy.Clone(chunk);
             return copy;
         });
+        var origin = source with { server = this };
         if (server == null) {
-            Run(RS_JobFileWorker.DownLoad(source, wanted, OnChunk, true)!);
+            Run(RS_JobFileWorker.DownLoad(origin, wanted, OnChunk, true)!);
             return;
         }
         // Whoever names a server has its pieces side by side.
-        foreach (var chunk in wanted) Run(RS_JobFileWorker.DownLoad(chunk, source with { offset = chunk.Offset, size = chunk.FileSize }, OnChunk));
+        foreach (var chunk in wanted) Run(RS_JobFileWorker.DownLoad(chunk, origin with { offset = chunk.Offset, size = chunk.FileSize }, OnChunk));
     }
 
     void Run(RS_JobFileWorker next) {
@@ -95,10 +98,13 @@ public sealed class LargeFileDownload(PatchMeta meta, bool isHigh, Action<uint>?
 
     void OnMerged(DownloadMeta merged) {
         if (merged.GetErrorType() == EDownloadError.ChecksumError && attempts <= DownloadConst.JobMaxRetry && !isCancelled) {
-            source.LeaveServer(source.GetDownLoadUrl());
+            source.LeaveServer(asked);
             Fetch();
         } else End(merged.GetErrorType());
     }
+
+    string IFileServer.GetDownLoadUrl() => asked = source.GetDownLoadUrl();
+    void IFileServer.Leave(string url) => source.LeaveServer(url);
 
     void End(EDownloadError outcome) {
         whole.SetErrorType(outcome);

@@ -65,10 +65,10 @@ public sealed class TextMeshBuilder {
         var (word, wordX) = (m_kRectList.Count, Cursor.X);          // the first letter of the present word, and where it stands
         bool isLineFull = false;                                    // a blank has found no room, so nothing else may stand there
         for (int i = 0; i < text.Length; i++) {
-            if (i > 0 && !NeverFirst.Contains(text[i]) && (text[i - 1] is ' ' or '\n' or >= FirstWithoutWords || text[i] >= FirstWithoutWords))
+            if (i > 0 && !NeverFirst.Contains(text[i]) && (text[i - 1] is ' ' or >= FirstWithoutWords || text[i] >= FirstWithoutWords))
                 (word, wordX) = (m_kRectList.Count, Cursor.X);
             if (text[i] == '\n' && AutoLineWarpping) {
-                (Cursor, isLineFull) = (new(0, Cursor.Y - height), false);
+                (Cursor, isLineFull, word, wordX) = (new(0, Cursor.Y - height), false, m_kRectList.Count, 0);
                 continue;
             }
             Font.GetCharacterInfo(text[i], out var info, FontSize, Style, i == 0 ? '\0' : text[i - 1]);
@@ -79,8 +79,8 @@ public sealed class TextMeshBuilder {
                     if (!AutoLineWarpping) return;
                     isLineFull = text[i] == ' ';
                     if (isLineFull) continue;
-                    bool takesWord = wordX > 0 && word < m_kRectList.Count
-                        && Cursor.X - wordX + advance <= TextArea.X && (TextArea.Y <= 0 || 2 * height - Cursor.Y <= TextArea.Y);
+                    bool takesWord = wordX != 0 && word < m_kRectList.Count
+                        && Math.Abs(Cursor.X - wordX + advance) <= TextArea.X && (TextArea.Y <= 0 || 2 * height - Cursor.Y <= TextArea.Y);
                     if (takesWord) MoveFrom(word, new(-wordX, -height));
                     Cursor = new(takesWord ? Cursor.X - wordX : 0, Cursor.Y - height);
                     wordX = 0;

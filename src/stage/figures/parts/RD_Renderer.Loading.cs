@@ -103,8 +103,9 @@ public sealed partial class RD_Renderer {
 
     // What was done to the materials before is done to the others too.
     void ChooseMaterials(LODLevels set) {
-        if (set == m_kMaterailLODLevel) return;
+        var before = Sources;
         m_kMaterailLODLevel = set;
+        if (Sources == before) return;
         var look = TakeLook();
         _destroyMaterials();
         _createMaterials();
