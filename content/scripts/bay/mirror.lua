@@ -57,7 +57,8 @@ local function show(isSeen)
     if isSeen and not look then
         look = SceneObject("Eye of the mirror"):add(Camera)
         look.clear, look.background, look.shadows, look.postProcessing = CameraClear.colour, "#00000000", false, false
-        look.far, look.layers, look.occlusionCulling = 20, UT_Layer.MASK_PLAYER | UT_Layer.MASK_GROUND, false          -- what stands behind the glass is before it
+        look.far, look.layers = 20, UT_Layer.MASK_PLAYER | UT_Layer.MASK_GROUND
+        look.occlusionCulling = false                   -- what stands behind the glass is before it
     end
     if isSeen then
         local target = look.target
