@@ -29,8 +29,7 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
     sealed record m_PerformanceInfo(string avgFps, string robotNumber);
     sealed record m_ResultInfo(string robotNumber, string sceneType, string deltaLoadTime, string sceneName);
 
-    static float sceneStartLoadTime = -1;
-    static bool sceneLoading;
+    static readonly PerRun<double?> sceneStartLoadTime = new();          // none while no scene loads
 
     readonly byte[] readBuffer = new byte[256], writeBuffer = new byte[256];
     TcpClient? tcpClient;
@@ -170,7 +169,7 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
                 SendDataToServer(MessageType.SceneType, KindOf(LoadedScene));
                 break;
             case MessageType.CheckResult:
-                double seconds = sceneLoading ? Time.Game - sceneStartLoadTime : -1;
+                double seconds = Time.Game - sceneStartLoadTime.Value ?? -1;
                 var result = new m_ResultInfo(Robots, KindOf(LoadedScene), seconds.ToString(CultureInfo.InvariantCulture), LoadedScene);
                 SendDataToServer(MessageType.CheckResult, JsonSerializer.Serialize(result));
                 break;
@@ -187,10 +186,9 @@ public sealed class UT_ConnectGm : SingletonBehaviour<UT_ConnectGm> {
 
     /// <summary>A scene begins to load.</summary>
     public static void StartRecordScene() {
-        sceneStartLoadTime = (float)Time.Game;
-        Log.Info($"StartRecordScene{sceneStartLoadTime}");
-        sceneLoading = true;
+        sceneStartLoadTime.Value = Time.Game;
+        Log.Info($"StartRecordScene{sceneStartLoadTime.Value}");
     }
 
-    public static void EndRecordScene() => (sceneStartLoadTime, sceneLoading) = (-1, false);
+    public static void EndRecordScene() => sceneStartLoadTime.Value = null;
 }

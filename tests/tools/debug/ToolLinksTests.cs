@@ -13,6 +13,9 @@ namespace Client.Tests;
 public sealed class ToolLinksTests : EngineTest {
     [Fact]
     public void The_test_server_asks_and_is_answered() {
+        UT_ConnectGm.StartRecordScene();                // a scene that never came in the run before
+        App.Stop();
+        App.Start(new() { Mode = AppMode.Headless, PersistentFolder = TemporaryFolder });
         using var listener = new TcpListener(IPAddress.Loopback, 0);
         listener.Start();
         UT_ConnectGm.Instance.ConnectGm("127.0.0.1", ((IPEndPoint)listener.LocalEndpoint).Port);
