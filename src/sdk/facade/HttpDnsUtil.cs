@@ -61,7 +61,7 @@ public static class HttpDnsUtil {
 
         void Answer(string? body, string? error) {
             if (body == null) Log.Warning($"{url} can't be fetched: {error}");
-            callback(body ?? "");
+            callback.Tell(body ?? "");
         }
     }
 

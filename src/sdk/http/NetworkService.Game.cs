@@ -58,7 +58,7 @@ public sealed partial class NetworkService {
             long startTime = DateTool.CurrentMilliSeconds();
             var answer = await send(host, address);
             ReportHttpStatus(startTime, url, answer, dataSource: GameHttpAsyncResult.Source);
-            if (callback == null) answer?.Dispose(); else callback(answer);
+            if (callback == null) answer?.Dispose(); else callback.Tell(answer);
         });
     }
 }

@@ -92,6 +92,9 @@ public sealed class RequestTests : EngineTest {
         var answer = ZkHttp.DoHttpDnsRequestFormGameTask($"http://localhost:{port}/file", true, httpRequestMessage: new());
         Assert.True(App.RunUntil(() => answer.IsCompleted));
         Assert.Equal(HttpStatusCode.OK, answer.Result!.StatusCode);
+        ZkHttp.DoHttpDnsRequestFormGame($"http://localhost:{port}/file", static _ => throw new IOException("can't be read"), true);
+        Assert.True(App.RunUntil(() => Errors.Count > 0));
+        Assert.Contains("can't be read", TakeError());  // its own fault, which ends nobody else
     }
 
     [Fact]

@@ -78,6 +78,15 @@ public sealed class TerrainToolsTests : EngineTest {
             plain.Active = false;
             Assert.Null(material.GetTexture("_SplatArr"));
         }
+        plain.Active = true;
+        var hill = new SceneObject("hill");
+        hill.Add<MeshRenderer>().Material = material;
+        hill.Add<TerrainSetter>().sourceTextures = [new(4, 4)];
+        hill.Active = false;
+        hill.Active = true;
+        Assert.Equal(1, Assert.IsType<TextureArray>(material.GetTexture("_SplatArr")).LayerCount);
+        hill.DestroyNow();                              // the other ground is still there
+        Assert.Equal(4, Assert.IsType<TextureArray>(material.GetTexture("_SplatArr")).LayerCount);
     }
 
     /// <summary>

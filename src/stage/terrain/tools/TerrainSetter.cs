@@ -25,12 +25,25 @@ public sealed partial class TerrainSetter : Component {
         normalScale = new float[Layers], useOpacityAsDensityParam = new float[Layers];
     [Stored] public Colour[] color = new Colour[Layers];
 
+    static readonly PerRun<List<TerrainSetter>> enabled = new(static () => []);
+
     Material? material;
     TextureArray? texture2DArray, normalTexture2DArray, mseTexture2DArray;
 
     protected override void OnCreated() => material = SceneObject.Get<Renderer>()?.Material;
-    protected override void OnEnabled() => RefreshMaterialData();
-    protected override void OnDisabled() => ReleaseTexture2DArray();
+
+    protected override void OnEnabled() {
+        enabled.Value.Add(this);
+        RefreshMaterialData();
+    }
+
+    /// <summary>Ground that is still there and has the same material shows its own layers again.</summary>
+    protected override void OnDisabled() {
+        enabled.Value.Remove(this);
+        bool isShown = texture2DArray != null && material.Alive() && material.GetTexture("_SplatArr") == texture2DArray;
+        ReleaseTexture2DArray();
+        if (isShown) enabled.Value.FindLast(other => other.material == material)?.RefreshMaterialData();
+    }
 
     public void RefreshMaterialData() {
         if (sourceTextures.Length == 0 || !material.Alive()) return;
