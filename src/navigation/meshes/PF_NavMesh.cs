@@ -49,6 +49,7 @@ public static class PF_NavMesh {
         resultY = yCenter;
         if (!(xzTolerance > 0)) throw new ArgumentOutOfRangeException(nameof(xzTolerance), xzTolerance, "It must be above 0");
         if (!enabled) return false;
+        xzTolerance = Math.Max(xzTolerance, SameHeight);                // finer steps would never get there
         for (float away = 0; away <= Math.Min(yRange, Farthest); away += 2 * xzTolerance)
             if (Hits(yCenter - away, out resultY) || away >= SameHeight && Hits(yCenter + away, out resultY)) return true;
         resultY = yCenter;

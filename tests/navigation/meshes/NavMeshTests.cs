@@ -19,7 +19,7 @@ public sealed class NavMeshTests : NavigationTest {
         Assert.Equal([2, 1, 2, 1, 8, 2, 8], corners.Slots[1..8]);
         Assert.True(PF_NavMesh.GetNearestValidPos(new(39, 2, 4), -1, out float x, out float y, out float z, out _));
         Assert.Equal((9, 2, 4), (x, y, z));
-        Assert.True(PF_NavMesh.IsWalkablePos2D(4, 4, 0, 3, -1, out y, 0.25f) && y == 2);
+        foreach (float tolerance in (float[])[0.25f, 1e-9f]) Assert.True(PF_NavMesh.IsWalkablePos2D(4, 4, 0, 3, -1, out y, tolerance) && y == 2);
         Assert.False(PF_NavMesh.IsWalkablePos2D(4, 4, 0, 0, -1, out _, 0.25f) || PF_NavMesh.IsWalkablePos2D(4, 4, 0, -1, -1, out _, 0.25f));
         surface.SceneObject.Active = false;
         Assert.False(PF_NavMesh.enabled || PF_NavMesh.IsPointValid(new(4, 2, 4), -1, 1, out _));

@@ -30,6 +30,12 @@ public sealed class PulledWidgetTests : EngineTest {
         Assert.Equal((new Vector2(600, 300), Vector2.Zero, -1), (Mouse.PlaceOf(stick), stick.Value, stick.PointerId));
 
         Mouse.Press(650, 350);
+        holder.Active = false;                          // only the stick, under the finger
+        Mouse.Release();
+        holder.Active = true;
+        Assert.Equal(new(600, 300), Mouse.PlaceOf(stick));
+
+        Mouse.Press(650, 350);
         Mouse.Pull(700, 350);
         area.SceneObject.Active = false;                // under the finger
         App.RunFrames(1);

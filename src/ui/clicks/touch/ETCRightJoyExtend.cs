@@ -23,9 +23,8 @@ public sealed partial class ETCRightJoyExtend : Component, IPointerPress, IPoint
 
     /// <inheritdoc/>
     public void OnPointerUp(PointerEvent e) {
-        if (!HandOn(e)) return;
-        m_kJoyStick!.OnPointerUp(e);
-        if (m_kJoyStick.PointerId < 0) PutBack();
+        if (HandOn(e)) m_kJoyStick!.OnPointerUp(e);
+        if (press?.PointerId == e.PointerId && m_kJoyStick is not { PointerId: >= 0 }) PutBack();       // it lets go by itself when it is hidden
     }
 
     // Its panel may close under the finger.
