@@ -186,10 +186,8 @@ public sealed partial class NW_VUVNetworkManager {
     /// <summary>Begins anew, with the ticket and the game server of last time.</summary>
     public void ReConnected() {
         var client = Renew();
-        if (client == EngineClient) m_bInitGameNetWork = false;
         LogIn(client, Tries, (token, failure) => {
             if (client != EngineClient) return;
-            m_bInitGameNetWork = true;
             if (token != null) EnterGame(client);
             else DealConnectServer((int)failure + 1);
         });

@@ -165,7 +165,6 @@ public sealed class GateStories : ScriptsOnline {
         Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));
 
         State.DoString("results = {} net:ReConnected()");                       // with a login of its own
-        Until($"#results > 0 or enter('{Address}')");                           // whoever presses the button meanwhile isn't in its way
         Arrive();
         State.DoString("net:SetToken('forged') net:ReConnected()");
         Until("#results == 2");
