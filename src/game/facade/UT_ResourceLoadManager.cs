@@ -165,7 +165,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
         return Resources.AsyncLoadAsset(sceneName + SceneExtension, LoadType.SceneNode, Calls.For<ResHandle>(callback, handle => {
             state.Tell(1);
-            callback.Tell(handle.HandleId, handle.IsError);
+            if (handle.HandleId != 0) callback.Tell(handle.HandleId, handle.IsError);       // else it was given back just now
             callback = null;
             GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneAsync End ", sceneName);
         }), LoadGroupTag.Default).HandleId;

@@ -87,4 +87,17 @@ public sealed class LoadsByNumberTests : ResourceTest {
         Assert.Equal([own], heard);
         Assert.Empty(Complaints);
     }
+
+    /// <summary>Whoever hears how far it is may have enough of it.</summary>
+    [Fact]
+    public void A_scene_given_back_as_it_comes_is_told_to_nobody() {
+        Put("game/pier.scene.json", """{ "objects": [ { "name": "Pier" } ] }""");
+        Start();
+        var heard = new List<long>();
+        long pier = 0;
+        pier = UT_ResourceLoadManager.Instance.LoadSceneToID("pier", 0, _ => UT_ResourceLoadManager.Instance.UnLoadUObjectByID(pier), (id, _) => heard.Add(id));
+        Run(() => UT_ResourceLoadManager.Instance.GetIDHandler(pier) == null);
+        Run(2);
+        Assert.Empty(heard);
+    }
 }
