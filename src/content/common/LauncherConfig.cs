@@ -139,8 +139,13 @@ public static class LauncherConfig {
         var document = new Dictionary<string, JsonElement>();
         if (!TryParseJsonToDict(text, document) || !document.TryGetValue("data", out var data) || data.ValueKind != JsonValueKind.Object
             || !data.TryGetProperty("client_config", out var config) || config.ValueKind != JsonValueKind.Object) return false;
-        foreach (var member in config.EnumerateObject()) values[member.Name] = TextOf(member.Value);
-        return true;
+        try {
+            foreach (var member in config.EnumerateObject()) values[member.Name] = TextOf(member.Value);
+            return true;
+        } catch (InvalidOperationException e) {         // half a letter, such as "\ud800"
+            Log.Error("Json解析失败：" + e.Message);
+            return false;
+        }
     }
 
     /// <summary>
