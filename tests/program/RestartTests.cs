@@ -93,8 +93,8 @@ public sealed partial class RestartTests : IDisposable {
             Restart();
             // What goes back and forth by itself, such as the rounds of the scripts' collector, was as at first at one of these moments.
             var others = first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value)
-                .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal)       // how much memory is in use
-                    && !one.Key.EndsWith("Translator>k__BackingField.used", StringComparison.Ordinal))              // and how many objects scripts had at the most
+                .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal))      // how much memory is in use
+                .Where(static one => !one.Key.EndsWith("Translator>k__BackingField.used", StringComparison.Ordinal))             // the most objects at once
                 .Where(static one => !slowClocks.Any(one.Key.EndsWith))
                 .ToList();
             for (int moments = 0; moments < 20 && others.Count > 0; moments++) {
