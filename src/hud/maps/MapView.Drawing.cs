@@ -6,6 +6,7 @@ namespace Client.Hud;
 // What a view draws in every second frame: its pictures, then what stands there, then the names.
 public sealed partial class MapView {
     const int MostIcons = 4096, MostNames = 400;        // of more than that the most important are shown
+    const int Patience = 30;                            // so many times a map stands still until its next picture comes; then it does without
     const float EdgeMargin = 15, Nothing = 1e-10f;
 
     /// <summary>How the sizes of a large map stand to each other.</summary>
@@ -26,6 +27,7 @@ public sealed partial class MapView {
     readonly List<ulong> m_kTextReleaseList = [];
     readonly List<Placed> placed = [];
     (Vector2 A, Vector2 B) pictured;                    // two ends of what the picture shows of the world
+    int stoodStill;
     Vector2 m_kTextUIOffset;
     float m_fTextFontSize = 1;
 
@@ -35,7 +37,8 @@ public sealed partial class MapView {
 
     public void Draw() {
         if (!m_bActive || m_kRenderer == null) return;
-        if (HasSize && m_kRenderer.BgMesh?.Awaits(m_kConfig.BackgroundImage) == true && IsPictured()) return;
+        stoodStill = HasSize && m_kRenderer.BgMesh?.Awaits(m_kConfig.BackgroundImage) == true && IsPictured() ? stoodStill + 1 : 0;
+        if (stoodStill is > 0 and < Patience) return;
         m_kActiveTextObjIds.Clear();
         m_kRenderer.BeginDraw();
         if (HasSize) {

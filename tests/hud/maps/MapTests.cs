@@ -84,6 +84,21 @@ public sealed class MapTests : EngineTest {
     }
 
     [Fact]
+    public void A_map_does_not_stand_still_for_a_picture_that_takes_long() {
+        using var stage = new MapStage();
+        stage.Pool.AddObj(Friend, 0, 5, 5, "icon");
+        stage.Frame();
+        stage.View.SetBg("late.png", "");
+        float before = stage.Icons[0].X;
+        stage.Player.Position = new(3, 0, 0);
+        for (int i = 0; i < 30; i++) stage.Frame();
+        Assert.True(stage.Icons[0].X < before);
+        stage.Bring!();
+        stage.Frame();
+        Assert.Equal(4, stage.View.Renderer!.BgMesh!.GetMeshVertexData().Vertices.Length);
+    }
+
+    [Fact]
     public void After_a_journey_the_old_place_is_gone_at_once() {
         using var stage = new MapStage();
         int Pictures() {
