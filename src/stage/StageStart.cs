@@ -39,6 +39,7 @@ public static class StageStart {
             TL_Manager.Instance.ForgetScripts();
             CA_TrackManager.Instance.UnLoad();
             Scene.Find<CA_VirtualCameraNode>(true)?.ForgetScripts();
+            RD_Utils.ForgetExtraRenders();
             RD_Utils.ForgetScripts();
             AutoSmoothPositionManager.Instance.ForgetScripts();
             QS_QualitySystem.Instance.UnInit();

@@ -155,7 +155,6 @@ public static partial class RD_Utils {
     internal static void ForgetScripts() {
         foreach (var request in m_kCallBackDic.Values.Where(static one => one.Callback == null || Calls.HasEnded(one.Callback)).ToArray()) CallOff(request);
         (forActions.Callback, forBuffs.Callback) = (null, null);
-        ForgetExtraRenders();
         ForgetUnits();
         ForgetNames();
     }

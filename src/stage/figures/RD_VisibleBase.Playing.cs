@@ -63,7 +63,7 @@ public partial class RD_VisibleBase {
         return waits;
     }
 
-    /// <summary>Tells who waits for the end of a play. What is asked for already counts more than what he asks for now.</summary>
+    /// <summary>Tells who waits for the end of a play. If the next play is chosen by then, he can't put another one in its place.</summary>
     internal void TellEnd(Action? waits) { if (m_bIsAnimDirty) TellReplaced(waits); else waits.Tell(); }
 
     /// <summary>The same when a newer play begins: whatever he wants to see next is over, too, and he hears of that as well.</summary>

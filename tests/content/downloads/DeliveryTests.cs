@@ -255,16 +255,21 @@ public sealed class DeliveryTests : ResourceTest {
         Assert.NotNull(Load("lamp.prefab").Asset);
     }
 
-    [Fact]
-    public void Groups_that_share_packages_or_are_misspelt_all_hear_of_their_end() {
-        Put("game/@120-lighthouse/log.txt", "all quiet");
-        Put("game/@121-island/tree.txt", "a palm");
+    // All that was built lies on the server only.
+    void BuildToFetch() {
         Assert.Empty(Build());
         File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
         Restart();
         Serve();
         foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
         Restart();
+    }
+
+    [Fact]
+    public void Groups_that_share_packages_or_are_misspelt_all_hear_of_their_end() {
+        Put("game/@120-lighthouse/log.txt", "all quiet");
+        Put("game/@121-island/tree.txt", "a palm");
+        BuildToFetch();
         var told = new List<string>();
         var packages = DynamicResManager.Instance;
         packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, null, null, group => told.Add($"error {group}"));
@@ -291,12 +296,7 @@ public sealed class DeliveryTests : ResourceTest {
     public void A_package_that_is_needed_now_passes_those_that_may_wait() {
         string[] all = ["lighthouse", "island", "reef"];
         for (int i = 0; i < all.Length; i++) Put($"game/@12{i}-{all[i]}/log.txt", all[i]);
-        Assert.Empty(Build());
-        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
-        Restart();
-        Serve();
-        foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
-        Restart();
+        BuildToFetch();
         var told = new List<string>();
         var packages = DynamicResManager.Instance;
         packages.RegisterActionCallBack(null, null, told.Add, null, null);
@@ -313,12 +313,7 @@ public sealed class DeliveryTests : ResourceTest {
     [Fact]
     public void Who_stops_a_package_takes_no_file_from_others() {
         foreach (string name in (string[])["a", "b"]) Put($"game/@120-lighthouse/{name}.txt", new string(name[0], 50_000));
-        Assert.Empty(Build());
-        File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");
-        Restart();
-        Serve();
-        foreach (string file in Directory.GetFiles(Vfs, "*.bytes")) File.Delete(file);
-        Restart();
+        BuildToFetch();
         var manager = DownloadManager.Instance;
         var before = (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold);
         (DownloadConst.MaxConcurrentJobsDm, DownloadConst.JobMaxRetry, DownloadConst.LargeFileThreshold) = (1, 1, 10);           // a request for each

@@ -28,7 +28,7 @@ public static partial class RD_Utils {
     }
 
     // Their objects may lie idle in a pool by now, where nobody takes them out of the picture.
-    static void ForgetExtraRenders() {
+    internal static void ForgetExtraRenders() {
         while (m_kExtraObjects.Count > 0) UnRegisterExtraRender(m_kExtraObjects[^1]);
         foreach (var data in m_kDatas.Values) ReleaseRenderInstanceData(data);
     }
