@@ -74,6 +74,7 @@ public sealed class DropTests : EngineTest {
         Assert.Single(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
         RD_Utils.UpdateUnitInfo(5, drop.Transform, true, true);
         drop.SceneObject.Active = false;                // its pool has it
+        RD_Utils.ForgetExtraRenders();
         RD_Utils.ForgetScripts();
         RD_Utils.LateUpdate();
         Assert.Empty(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
