@@ -22,8 +22,8 @@ function stalls.init()
     end
     local box, drawers = Scene.findObject "Crate", Scene.findObject "Drawers"
     sight.addThing(stand(crate[1], crate[2], crate[3], "leaf", almanac.open, "almanac", "star"), box, { 0, 0.6, 0 }, { 1, 1.2, 1 })
-    local top, at = box.transform:toWorld { 0, 0.92, 0 }, drawers.transform.position
-    finds.show("Book#B49AD8", top.x, top.y, top.z, 0.5)
+    local book, at = finds.build("Book#B49AD8", box.transform).transform, drawers.transform.position
+    book.localPosition, book.localEulerAngles, book.localScale = { 0.08, 0.99, -0.24 }, { -90, 160, 0 }, { 2, 2, 2 }      -- on its back
     local thing = stand(at.x, at.y, at.z, "drawer", bag.takeShells)
     thing.reach = 3.2                                   -- also from the end of the bridge
     sight.addThing(thing, drawers, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })

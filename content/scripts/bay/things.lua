@@ -11,6 +11,7 @@ local keeps <const> = 0.6                               -- whatever has the hint
 local last = { since = 0 }                              -- what the last hint was about: "thing"
 local remembers <const>, passes <const> = 0.6, 3        -- seconds in which the key still means that where nothing else is, and metres that she may run on
 local face <const> = 1.3                                -- metres over the ground
+local wares <const> = 1.4                               -- metres from where one uses something to the middle of what belongs to it
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
 local hint
@@ -19,6 +20,14 @@ local hint
 local function away(thing)
     local dx, dz = thing.place.x - hero.x, thing.place.z - hero.z
     return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
+end
+
+-- What can be used, and what it lies on, never goes out of sight before the camera.
+function eye.isOfUse(at)
+    for _, thing in ipairs(all) do
+        if not thing.figure and (thing.place.x - at.x) ^ 2 + (thing.place.z - at.z) ^ 2 < wares ^ 2 then return true end
+    end
+    return false
 end
 
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
