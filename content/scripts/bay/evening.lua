@@ -125,7 +125,7 @@ end
 function evening.pursue(one)
     local at = one.seek
     if has(one) or not at then return evening.visit(one) end
-    return evening.reach(at, function() return ways.go(Vector3(at.x, at.y, at.z)) end)
+    return evening.reach(at, function() return ways.follow(function() return at end, 1, function() eye.search(one.lies) end) end)
 end
 
 -- Who has asked and still waits stands out on both maps.

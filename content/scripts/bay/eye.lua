@@ -23,7 +23,7 @@ local wantedAside, isNarrow = 0, false                  -- metres beside her tha
 local untouched = 0                                     -- seconds since the player has turned the view
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
-local aim                                               -- where it comes round to, by itself
+local aim, isSearch                                     -- where it comes round to, by itself; and whether that is for what she looks for, also if she is pushed
 local last, untilLook = {}, 0                           -- what was asked for room last, and what there was
 local arms <const> = 2.4                                -- metres within which a wall counts as beside her
 local seen <const>, slim <const> = { 1.45, 0.8 }, Probe.sphere(0.2)          -- metres up to her face and her hips, and what has to be seen round them
@@ -33,7 +33,8 @@ local walls <const>, lens <const> = sides | UT_Layer.MASK_DEFAULT | UT_Layer.MAS
 local post <const> = 0.2                                -- metres: half as wide as what hides nobody
 local untilHidden = 0                                   -- seconds until it is found out again whether she is seen
 local besides, shunned, untilShun = 0, 0, 0             -- on which side walls stand, and how much the camera keeps away from them:
-local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees
+local steps <const>, turns <const> = 2.2, 8             -- at the most so many metres and degrees,
+local outer <const>, stepsAside = 0.3, 2.2              -- and so much of the way to her, or she would be at the edge of the picture; so many metres now
 local shown, flight = {}, nil                           -- what is looked at, and from which side; and from where the camera comes round to that
 local restX, restZ = 0, 0                               -- where she was then
 local nearer, higher, wanted, tries, untilClear = 0, 0, nil, 0, 0       -- metres and degrees, once she rests, from where less stands before the camera
@@ -41,6 +42,7 @@ local many <const>, most <const>, near <const> = 0.18, 0.08, 0.75       -- how m
 local vanished, filled = {}, 0                          -- small things that stand close before the camera; and how much others fill
 local few <const>, thin <const> = 3, Probe.sphere(0.45) -- in so many places of the picture something small is in the way
 local widest <const> = 130                              -- degrees
+local searches <const> = 8                              -- metres to what she looks for
 local sudden, blink <const>, usual = 0, 0.25, nil       -- seconds after a cut in which what is in the way goes at once; how fast it fades otherwise
 local thick, heads <const>, beside <const> = 0, 10, 3.6 -- how much of a crowd is round her; from how high, in degrees, and from how near she is seen there
 local company <const>, broad <const> = 5, 0.6           -- metres to those to whom she has come, and beside a line of sight that her back ends
@@ -104,7 +106,9 @@ end
 -- With her back to a wall, no height helps: the view comes round to where there is room, unless the player turns or leads her.
 local function swing(delta, from)
     untouched = untouched + delta
-    if scene or untouched < settles or rested == 0 and hero.speed > 0.5 or last.hasRoom ~= false and not aim then aim = nil return end
+    isSearch = isSearch and aim ~= nil
+    local isLed = rested == 0 and hero.speed > 0.5 and not isSearch
+    if scene or untouched < settles or isLed or last.hasRoom ~= false and not aim then aim = nil return end
     for off = 20, 160, 20 do
         for side = -1, 1, 2 do
             if aim then break end
@@ -160,6 +164,7 @@ local function shun(delta, x, y, z, yaw, pitch, away)
     untilShun = untilShun - delta
     if untilShun <= 0 then
         untilShun, besides = again, wallsBeside(x, y, z, yaw, away)
+        stepsAside = math.min(steps, roomBehind(Vector3(x, y, z), yaw, pitch, away) * outer)
         isNarrow = wantedAside ~= 0 and isNarrower(Vector3(x, y, z), yaw, pitch, away, wantedAside)
     end
     local wanted = (scene or eye.aside ~= 0) and 0 or besides
@@ -170,14 +175,14 @@ end
 -- Beside open windows she is seen in what they leave free, if nothing stands there.
 local function past(x, y, z, yaw, away)
     if scene then return 0 end
-    if eye.free == 0.5 then return eye.aside - shunned * steps end
+    if eye.free == 0.5 then return eye.aside - shunned * stepsAside end
     local metres, round = (1 - 2 * eye.free) * away * math.tan(math.rad(view.wide / 2)) * Screen.width / Screen.height, math.rad(yaw)
     local side = metres < 0 and -1 or 1
     local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, sides)
     return hit and math.max(0, hit.distance - 0.3) * side or metres
 end
 
--- Small things that stand close before the camera go out of sight, wholly; those before its middle even if they are thin.
+-- Small things that stand close before the camera and are of no use go out of sight, wholly; those before its middle even if they are thin.
 local function vanish(follows)
     local before = vanished
     for _, node in pairs(before) do if node:alive() then HideOcclusionModel.Instance:RemoveFadeTrans(node) end end
@@ -191,7 +196,7 @@ local function vanish(follows)
     end
     filled = part
     for collider, count in pairs(things) do
-        if count >= (before[collider] and 1 or few) then         -- a lantern that sways doesn't come and go
+        if count >= (before[collider] and 1 or few) and not eye.isOfUse(collider.bounds.centre) then         -- a lantern that sways doesn't come and go
             vanished[collider] = collider.transform
             HideOcclusionModel.Instance:AddFadeTrans(collider.transform)
         end
@@ -494,6 +499,22 @@ end
 function eye.arrive(pitch)
     eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, 0.9, true
     eye.greet()
+end
+
+-- She has come to where something is to be looked for: the view comes round until it is seen past her, if anything lets it be.
+function eye.search(at)
+    local dx, dz, from = at.x - hero.x, at.z - hero.z, Vector3(hero.x, hero.y + head, hero.z)
+    if dx * dx + dz * dz > searches ^ 2 or math.abs(at.y - hero.y) > 3 then return end
+    local ahead, least = math.deg(math.atan(dx, dz)), math.huge
+    for _, off in ipairs { 30, -30, 50, -50 } do
+        local turn = (ahead + off - eye.yaw + 540) % 360 - 180
+        local free = roomBehind(from, eye.yaw + turn, eye.pitch, eye.away)
+        local lens = placeOf(from, eye.yaw + turn, eye.pitch, free)
+        local way = Vector3(at.x - lens.x, at.y + 0.2 - lens.y, at.z - lens.z)
+        local sum = eye.away - free + math.abs(turn) / 90 + (Physics.hit(Ray(lens, way), way:length() - 0.5, walls) and 3 or 0)
+        for _, other in ipairs(hero.others) do if figure.isBetween(other, lens, at) then sum = sum + 2 end end
+        if sum < least then aim, isSearch, least = eye.yaw + turn, true, sum end
+    end
 end
 
 -- Whether neither her face nor her belt is seen. Who only has a post before her feet needs no outline.
