@@ -11,6 +11,7 @@ local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 Launch = {}
 
 local look <const> = 0.05                               -- seconds that she goes on a way before she looks again where it leads
+local brink <const> = 0.6                               -- seconds that she hesitates where the sea begins, before she jumps in
 local veil, goal
 local isReady, isPlaying = false, false
 local soon                                              -- what the next frame begins with
@@ -49,7 +50,8 @@ local function lead(delta)
         delta = delta - look
         x, z = ways.lead(math.min(delta, look), 0, 0)
     end
-    hero.move(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", not isAiming and keys.went "Jump", keys.isDown "Hurry")
+    local jumps = not isAiming and (keys.went "Jump" or not x and hero.dares > brink)
+    hero.move(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", jumps, keys.isDown "Hurry")
     if not isAiming and keys.went "Use" and not line.takesUse() then things.use() end
 end
 

@@ -1,5 +1,6 @@
 -- What lies about in the bay, and is there again each evening: whoever walks over it picks it up. "people/finds.txt" says what, and where.
---     local picture = finds.show("Cup#A8C8F0", x, y, z, 0.5)            anything out of ui/things.txt, standing on the ground
+--     local picture = finds.show("Cup#A8C8F0", x, y, z, 0.5)            anything out of ui/things.txt, standing on the ground,
+--                                                                       or lying on it, with the way that this looks up
 --     finds.hide(picture)
 --     finds.build("Cup#A8C8F0", node)   what somebody misses is solid, out of "people/found"
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
@@ -10,14 +11,16 @@ local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
 local reach <const>, size <const>, apart <const> = 0.7, 0.34, 2.4            -- metres
 local slight <const> = { Feather = 0.25 }               -- what would be too large so
+local upright <const>, solid <const> = { Mushroom = true, Pearl = true }, UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local shown, stands <const>, seen <const> = {}, 0.5, 12              -- pictures and their places; metres from which one may hide her: over the ground, and away
 local small <const> = 150                               -- metres from which nobody sees it any more: no more than 80 are drawn at a time
 local near <const>, rounds <const> = 70, 20             -- metres from where a place is laid out; how often it is gone round at most
 local wait, looks <const>, frame = 0, 4, 0              -- in so many frames it is found out once whether she walks over something
 
-function finds.show(key, x, y, z, wide)
+function finds.show(key, x, y, z, wide, up)
     local thing, object = bag.thing(key), SceneObject(key)
     object.transform.position = { x, y, z }
+    if up then object.transform.forward = up end
     local picture = object:add(DropObjRender)
     local r, g, b = thing.colour:match "#(%x%x)(%x%x)(%x%x)"
     picture:Build(thing.picture, Colour(tonumber(r, 16) / 255, tonumber(g, 16) / 255, tonumber(b, 16) / 255), Vector3(wide, wide, wide))
@@ -61,11 +64,18 @@ local function carry(delta)
     held = nil
 end
 
+-- Which way what lies flat there looks: as the ground does, and across a gap between planks straight up.
+local function slope(key, x, y, z)
+    if upright[key:match "^%a+"] then return end
+    local hit = Physics.hit(Ray(Vector3(x, y + 0.3, z), Vector3(0, -1, 0)), 0.6, solid)
+    return hit and hit.normal.y > 0.7 and hit.normal or Vector3(0, 1, 0)
+end
+
 local function lay(key, x, z, low, high)
     local y = ground.below(x, high + 1, z, high - low + 1)
     if not y or y < low then return false end
     local wide = slight[key] or size
-    local find = { name = key, picture = finds.show(key, x, y, z, wide), x = x, y = y, z = z }
+    local find = { name = key, picture = finds.show(key, x, y, z, wide, slope(key, x, y, z)), x = x, y = y, z = z }
     lying[#lying + 1] = find
     sight.addPlace(find, find, wide, wide)
     return true

@@ -1,14 +1,15 @@
 -- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
 local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
+local alive = require "bay.alive"
 
 -- Veil: how much hides the picture while the sea brings her back. Others, leaves, crowd: the places of those whom she walks round, of open doors, and of
 -- those in a crowd; held: how much that slows her, up to 1.
+-- Dares: for how many seconds she has wanted to go on where the sea begins.
 -- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her.
-local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {}, crowd = {}, held = 0 }
+local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {}, crowd = {}, held = 0, dares = 0 }
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
 local away <const>, arm <const> = 0.62, 1.2             -- metres that she keeps from others, and from whoever talks with her
--- How deep she wades and where she is fetched; what is higher is a pier, or an edge.
-local wades <const>, deep <const>, bank <const>, ledge <const> = -0.5, -0.6, 1.2, 0.6
+local wades <const>, deep <const>, ledge <const> = -0.5, -0.6, 0.6      -- how deep she wades and where she is fetched; what is higher is an edge
 local clear <const> = 0.3                               -- metres that she keeps from the wall below an edge
 local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
 local state, landed
@@ -115,18 +116,18 @@ local function keepApart(x, z) return passRound(hero.crowd, passRound(hero.leave
 -- From where no way leads on she is brought back in the same way.
 function hero.fetch() wet = wet or 0 end
 
--- From a shore she wades no deeper than this, and nobody walks off a pier or a quay: only a jump ends in the sea. Out on the coast ground may be on its
+-- Only a jump ends in the sea: from a shore she wades no deeper than this, and nobody walks off a pier or a quay. Out on the coast ground may be on its
 -- way: she waits for it.
 local function isTooDeep(floor)
     if under < wades then return false end
     if not floor then return isOut end
-    local drop = under - floor
-    return floor < 0 and drop > ledge and not leaps or floor < wades and drop < bank
+    return floor < 0 and not leaps and (floor < wades or under - floor > ledge)
 end
 
 -- Which way she has to step back, since a boot hangs over the sea; nowhere on what is narrower than she is.
 local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }       -- metres beside her where ground has to be, or close by
 local hangs = false                                     -- she has landed there
+local isByWater, brinkX, brinkZ = false, 0, 0           -- whether the sea keeps her from going on as she would like to, and where
 local function inland(x, z)
     local y, backX, backZ = sole() + ground.step, 0, 0
     for _, corner in ipairs(corners) do
@@ -166,6 +167,7 @@ local function step(x, z)
     local backX, backZ
     hangs = false
     if vy == 0 and not wet then backX, backZ, hangs = inland(hero.x, hero.z) end
+    isByWater = hangs
     if hangs then x, z = back(hero.x, x, backX), back(hero.z, z, backZ) end
     x, z = keepApart(x, z)
     local wantX, wantZ = x - hero.x, z - hero.z
@@ -178,10 +180,12 @@ local function step(x, z)
             x, z = overEdge(x, z)
             floor = x and ground.below(x, sole() + ground.step, z, 60)
         end
-        if x and not isTooDeep(floor) and not isTooNarrow(x, floor, z) and (hangs or vy ~= 0 or not select(3, inland(x, z))) then
+        local isOver = x and (isTooDeep(floor) or not hangs and vy == 0 and select(3, inland(x, z)))
+        if x and not isOver and not isTooNarrow(x, floor, z) then
             hero.x, hero.z = x, z
             return
         end
+        isByWater = isByWater or isOver
     end
 end
 
@@ -275,11 +279,14 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if hero.y < deep and not wet then
         wet, vy = 0, 0
         sounds.splash(hero.transform)
+        alive.once("splash.prefab", hero.x, 0, hero.z)
     end
 
     -- How far she came, not how far she would like to: legs stand still before a wall.
     if delta > 0 then hero.speed = math.min(math.sqrt(vx * vx + vz * vz), math.sqrt((hero.x - fromX) ^ 2 + (hero.z - fromZ) ^ 2) / math.min(delta, longest)) end
     if isCaught(delta, wantX, wantZ) then wet = 0 end
+    if wantsJump or want < 0.5 or (hero.x - brinkX) ^ 2 + (hero.z - brinkZ) ^ 2 > 0.1 then hero.dares, brinkX, brinkZ = 0, hero.x, hero.z
+    elseif isByWater then hero.dares = hero.dares + delta end
     landed = landed and landed > delta and landed - delta or nil
     if vy ~= 0 then play("Jump")
     elseif landed and hero.speed < 0.5 then play("Land")

@@ -59,9 +59,11 @@ local function refresh()
     parts:GetTmpText(0).text = tostring(bag.count "Coin")
     local name, has, all = evening.goal()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
-    parts:GetTmpText(1).text, parts:GetTmpText(2).text = name or words.nobodyElse, name and ("%d / %d"):format(has, all) or ""
+    local others = #evening.wants() - 1                 -- the note tells one of them
+    local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
+    parts:GetTmpText(1).text, parts:GetTmpText(2).text = (name or words.nobodyElse) .. more, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
-    parts.transform:find "Quest".sizeDelta = { 320, name and 88 or 60 }
+    parts.transform:find "Quest".sizeDelta = { 320, name and (others > 0 and 114 or 88) or 60 }
     parts:GetTmpText(1).transform.anchoredPosition = { -28, name and 11 or 0 }
 end
 
@@ -96,7 +98,7 @@ function hud.init()
     menu.sceneObject:getBelow(Label).fontSize = 20
     HUD_Helper.HUDKeepFree(menu.transform)
     deeds.follow(refresh)
-    words.follow(parts, refresh)
+    keys.follow(parts, refresh)
     hud.update()
 end
 

@@ -12,6 +12,7 @@ local guests <const> = {
     { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
 }
 local figures, chosen, manager, places, welcome, x, isLeaving, back, sheet = {}, 3, nil, nil, nil, 0, false, nil, nil
+local hasWaved = false                                  -- the chosen one has, and is awaited on the pier
 local load, missing = nil, #guests                      -- their raft, and how many haven't come
 
 local function choose(number)
@@ -24,7 +25,7 @@ local function leave()
     if isLeaving then return end
     manager:StopVideo()
     films.goOn()
-    roles.isOpen, manager.sceneObject.active = false, false
+    roles.isOpen, hasWaved, manager.sceneObject.active = false, false, false
     manager:ResetRoleFade()
     back()
 end
@@ -32,19 +33,13 @@ end
 local function become()
     if isLeaving then return end
     isLeaving, sheet.active = true, false
+    for place in pairs(looks.wardrobe) do looks.keep(place, guests[chosen][place]) end
+    hero.figure:dress(looks.mine())                     -- now: it takes a moment until she stands on the pier like that
     figures[chosen]:play("Wave", 1, true)
     manager:RoleFadeOut(chosen, 0.8)
     welcome.transform.localPosition = { places:child(chosen - 1).localPosition.x, 0.75, 0 }
     manager:PlayTimeline(welcome, function()
-        welcome.active = false
-        hero.figure:wear("skin", guests[chosen].skin)   -- first: another skin is another body, which takes the rest along
-        for place in pairs(looks.wardrobe) do
-            local name = guests[chosen][place]
-            looks.keep(place, name)
-            hero.figure:wear(place, name)
-        end
-        isLeaving = false
-        leave()
+        isLeaving, hasWaved, welcome.active = false, true, false
     end)
 end
 
@@ -117,6 +112,7 @@ end
 
 -- Whoever is chosen steps forward, and the camera goes along.
 function roles.watch(delta)
+    if hasWaved and hero.figure.isReady then return leave() end
     point()
     local near = math.min(1, delta * 5)
     for number, one in ipairs(figures) do

@@ -16,6 +16,7 @@ local looks <const>, gives <const> = 0.7, 8             -- seconds between two l
 -- How near she has come to where she is bound, for how long she has come no nearer and may do so, and until she looks again.
 local nearest, waits, most, untilLook = math.huge, 0, 0, 0
 local pace <const> = 3                                  -- metres a second
+local stuck <const>, arm <const> = 2, 1                 -- seconds without coming nearer, as behind others or a bench, after which so many metres more will do
 local level <const> = 1                                 -- metres between her feet and what the map knows there: farther down she is under a bridge
 local mark, ring
 
@@ -163,7 +164,7 @@ function ways.update(delta, leads)
     waits, untilLook = waits + delta, untilLook - delta
     if guest then
         far = farFrom(to)
-        if far < guest.near then
+        if far < guest.near or waits > stuck and far < guest.near + arm then
             rest()
             if hero.speed > 0.5 or not leads then       -- out of breath, or the player still reads something
                 if untilLook <= 0 and to.body then to.body:wait() end

@@ -36,7 +36,7 @@ public abstract class BaseHUDComponent : IGivesWay {
         m_bIsFinish = isToldLost = IsBehindWall = false;
         HasSeat = true;
         Shown = Wanted = BarsShown = BarsWanted = 1;
-        Shift = default;
+        (Shift, Rest) = (default, 0);
     }
 
     public virtual void OnAttachToTarget(Transform kOwner) {
@@ -69,14 +69,18 @@ public abstract class BaseHUDComponent : IGivesWay {
     internal bool HasSeat { get; private set; } = true;
     /// <summary>How much is seen of it now, and soon: less than 1 where it would cover somebody.</summary>
     internal float Shown = 1, Wanted = 1;
+    /// <summary>Seconds that there must still be room for it before it comes back.</summary>
+    internal float Rest;
     /// <summary>The same of its bars and marks: they give way to the interface and to what is solid, not to other plates.</summary>
     internal float BarsShown = 1, BarsWanted = 1;
     /// <summary>How much is seen of one of its elements.</summary>
     internal virtual float ShownOf(HUDBaseHelper.CellIndexRecorder? cell) => Shown;
     float IGivesWay.Wanted { get => Wanted; set => Wanted = value; }
+    float IGivesWay.Shown => Shown;
+    float IGivesWay.Rest { get => Rest; set => Rest = value; }
     internal bool IsBehindWall;
     bool IGivesWay.IsBehindWall { get => IsBehindWall; set => IsBehindWall = value; }
-    /// <summary>On the canvas: what somebody says stays in the picture.</summary>
+    /// <summary>On the canvas: what somebody says stays in the picture, and a small picture steps over signs.</summary>
     internal Vector2 Shift;
 
     /// <summary>How far away it is, in rings around the eye.</summary>

@@ -14,10 +14,11 @@ sealed partial class MeshUIGroup : IGivesWay, IRenewed {
     // Of the last frame that has worked out its scale; 0: there was none.
     public float Distance, Scale;
     /// <summary>Less than 1 while it is behind a wall, or would lie under the interface or over names and faces.</summary>
-    public float Shown = 1;
+    public float Shown { get; set; } = 1;
     /// <summary>The same of its marks, which don't give way to names and faces.</summary>
     public float MarksShown = 1;
     public float Wanted { get; set; } = 1;
+    public float Rest { get; set; }
     public bool IsBehindWall { get; set; }
 
     public partial void Renew();

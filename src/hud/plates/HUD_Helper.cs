@@ -25,7 +25,7 @@ public static partial class HUD_Helper {
         role.Number = ++last;
         role.Init();
         role.AttachToTarget(target, fHp, fMp, fSheild, kName, roleType, fHeight, isEnemy, showBg, campRelation, uiPosOffset);
-        role.Shown = role.Wanted = role.BarsShown = role.BarsWanted = 0;                   // it comes as soon as there is room for it
+        role.Shown = role.Wanted = role.BarsShown = role.BarsWanted = 0;                   // it comes as soon as there is room for it; so do emoji
         return Add(role);
     }
 
@@ -44,6 +44,7 @@ public static partial class HUD_Helper {
         emoji.Number = ++last;
         emoji.Init();
         emoji.PlayEmoji(target, emojiName, height);
+        emoji.Shown = emoji.Wanted = 0;
         return Add(emoji);
     }
 

@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using Client.Base;
 using Client.Stage;
 using Engine;
@@ -14,10 +15,11 @@ namespace Client.Hud;
 /// Sees to it that plates leave faces free, and that each can be read: a name that would lie over a nearer plate or face goes, one over a face
 /// farther away lets it shine through; bars and marks stay, as one fights by them. Under the interface there are none, nor behind walls if a game wishes so.
 /// All that happens slowly. Whoever speaks comes first, then who is selected, and what is said lies beside the interface and the faces of those who talk.
-/// Signs over places take part.
+/// Signs over places take part, and small pictures come last, but step over signs. What has gone comes back once there has been room for a while.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
-    const float FadesPerSecond = 5, Margin = 12;
+    const float FadesPerSecond = 5, StepsPerSecond = 12, Margin = 12, Gap = 4;
+    const float Rests = 0.6f;                            // seconds that there must be room for what comes back
     const int MostFaces = 10;                            // that words keep off: with each more it takes far longer to find their place
     // Metres from the head's anchor down to the middle of the face, and half of the face; down to hat and hips, and half of the shoulders.
     const float HeadTop = 0.35f, FaceSize = 0.15f, HatTop = 0.15f, HipsTop = 1.1f, Shoulders = 0.26f;
@@ -48,8 +50,6 @@ sealed unsafe class PlateRoom : IDisposable {
     readonly List<IGivesWay> owners = [];
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
     readonly List<Vector4> talking = [], standing = [];                          // faces of those who speak and of the player, and how they stand there
-    List<(Transform? Head, Vector4 Box)> names = [], wereNames = [];             // that can be read
-    readonly List<Vector4> marks = [];                   // where small pictures hover: of two at one place the one that came first is seen
     int nextLook;
     Vector3 lastEye;
     NativeList<Plate> plates;
@@ -60,28 +60,29 @@ sealed unsafe class PlateRoom : IDisposable {
     public void Update(in DrawView view, Camera eye, KeptPlaces kept) {
         if (!order.IsCreated) (plates, order) = (new(64), new(64));
         job.Wait();
-        for (int i = 0; i < owners.Count; i++) owners[i].Wanted = plates.Pointer[i].Wanted;
+        for (int i = 0; i < owners.Count; i++) (owners[i].Wanted, owners[i].Rest) = (plates.Pointer[i].Wanted, plates.Pointer[i].Rest);
         owners.Clear();
         plates.Clear();
         LookForWalls(view.MainCameraPos);
         inPicture.Clear();
-        (names, wereNames) = (wereNames, names);
-        names.Clear();
-        marks.Clear();
         float step = Time.RealDelta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
         var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
         LookWhoTalks(view, eye, unitsPerMetre);
         foreach (var one in HUD_Helper.Live) {
-            if (one is RoleEmojiComponent { HasSeat: true } picture) {           // small enough to lie over others, but not over the house before it
-                var (over, isOver) = picture.Anchor(true, view);
+            if (one is RoleEmojiComponent { HasSeat: true } picture) {
+                picture.Shown += Math.Clamp(picture.Wanted - picture.Shown, -step, step);
+                if (picture.Anchor(true, view) is not (var over, true)) continue;
                 var spot = view.ToCanvas(over);
                 var mark = picture.Extent * view.ScaleAt(over) + new Vector4(spot, spot.X, spot.Y);
-                bool isInWay = isOver && (IsCut(mark, view.HalfCanvasSize) || kept.Meet(mark) || IsTaken(mark, picture.HeadHUDTransform));
-                bool isSeenThere = !picture.IsBehindWall && !isInWay;
-                if (isOver && isSeenThere) marks.Add(mark);
-                picture.Shown += Math.Clamp((isSeenThere ? 1 : 0) - picture.Shown, -step, step);
-                if (isOver) inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
+                float up = StepOver(mark);
+                picture.Shift.Y += (up - picture.Shift.Y) * Math.Min(1, Time.RealDelta * StepsPerSecond);
+                mark += new Vector4(0, up, 0, up);
+                inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
+                Add(picture, picture.HeadHUDTransform ?? (object)picture, new() {
+                    Box = mark, IsMark = true, Depth = Vector3.Dot(over - view.MainCameraPos, ahead),
+                    IsOut = picture.IsBehindWall || IsCut(mark + Slack(picture.Wanted), view.HalfCanvasSize) || kept.Meet(mark + Slack(picture.Wanted))
+                });
             }
             if (one is not RoleHUDComponent { HasSeat: true } role) continue;
             role.Shown += Math.Clamp(role.Wanted - role.Shown, -step, step);
@@ -95,8 +96,9 @@ sealed unsafe class PlateRoom : IDisposable {
             float depth = Vector3.Dot(at - view.MainCameraPos, ahead), scale = view.ScaleAt(at), metre = unitsPerMetre / Math.Max(depth, eye.Near);
             var place = view.ToCanvas(at);
             var (face, faceSize) = (place - new Vector2(0, HeadTop * metre), role.HeadHUDTransform != null ? FaceSize * metre : 0);
+            object whose = role.HeadHUDTransform ?? (object)role;
             if (role.Extent == default) {
-                if (faceSize > 0) Add(role, new() { Box = nowhere, Wanted = 1, Depth = depth, Face = face, FaceSize = faceSize });
+                if (faceSize > 0) Add(role, whose, new() { Box = nowhere, Depth = depth, Face = face, FaceSize = faceSize });
                 continue;
             }
             if (role.Anchor(role.HeadHUDTransform != null, view) is (var head, true)) inPicture.Add((role, head, head - new Vector3(0, HeadTop, 0)));
@@ -109,40 +111,37 @@ sealed unsafe class PlateRoom : IDisposable {
             box += new Vector4(role.Shift, role.Shift.X, role.Shift.Y);
             role.BarsWanted = role.Speaks || (role.ComesFirst || !role.IsBehindWall) && !kept.Meet(box + Slack(role.BarsWanted)) ? 1 : 0;
             if (role.BarsWanted == 0) {
-                role.Wanted = 0;
+                (role.Wanted, role.Rest) = (0, Rests);
                 foreach (var sign in role.Signs) sign.Wanted = 0;
                 continue;
             }
             // A step farther to lose it than to read it.
-            bool isFar = !role.Speaks && IsCut(box + Slack(role.Wanted), view.HalfCanvasSize)
+            bool isOut = !role.Speaks && IsCut(box + Slack(role.Wanted), view.HalfCanvasSize)
                 || !role.ComesFirst && player != null && Vector3.Distance(at, player.Position) > NameDistance + role.Wanted;
-            if (role.Wanted > 0 && !isFar && role.PlateExtent != default) names.Add((role.HeadHUDTransform, BoxOf(role.PlateExtent)));
-            Add(role, new() {
-                Box = BoxOf(role.PlateExtent), Wanted = role.Wanted, Shown = role.Shown, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar,
-                Depth = depth, Face = face, FaceSize = faceSize
+            Add(role, whose, new() {
+                Box = BoxOf(role.PlateExtent), IsFirst = role.ComesFirst, Speaks = role.Speaks, IsOut = isOut, Depth = depth, Face = face, FaceSize = faceSize
             });
             foreach (var sign in role.Signs)
-                if (sign.IsThere) Add(sign, new() {
-                    Box = BoxOf(sign.Extent), Wanted = sign.Wanted, Shown = sign.Shown, IsFirst = role.ComesFirst, Speaks = role.Speaks, IsFar = isFar,
-                    Depth = depth
+                if (sign.IsThere) Add(sign, whose, new() {
+                    Box = BoxOf(sign.Extent), IsFirst = role.ComesFirst, Speaks = role.Speaks, IsOut = isOut, Depth = depth
                 });
 
             Vector4 BoxOf(Vector4 extent) =>
-                isFar || extent == default ? nowhere : extent * scale + new Vector4(place + role.Shift, place.X + role.Shift.X, place.Y + role.Shift.Y);
+                extent == default ? nowhere : extent * scale + new Vector4(place + role.Shift, place.X + role.Shift.X, place.Y + role.Shift.Y);
         }
         foreach (var (one, box, at, depth) in Signs) {
             var place = view.ToCanvas(at);
             float metre = unitsPerMetre / Math.Max(depth, eye.Near);
             inPicture.Add((one, End(box.X), End(box.Z)));
-            if (one.IsBehindWall || IsCut(box + Slack(one.Wanted), view.HalfCanvasSize)) one.Wanted = 0;
-            else Add(one, new() { Box = box, Wanted = one.Wanted, Shown = -1, Depth = depth });
+            var room = box + Slack(one.Wanted);
+            Add(one, one, new() { Box = box, Depth = depth, IsOut = one.IsBehindWall || IsCut(room, view.HalfCanvasSize) || kept.Meet(room) });
 
             Vector3 End(float x) => at + (eye.Transform.Right * (x - place.X) + eye.Transform.Up * ((box.Y + box.W) / 2 - place.Y)) / metre;
         }
         order.SetCount(owners.Count);
         for (int i = 0; i < owners.Count; i++) order.Pointer[i] = i;
         var sorted = Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer });
-        job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count }, owners.Count, sorted);
+        job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count, Delta = Time.RealDelta }, owners.Count, sorted);
     }
 
     /// <summary>Where words find no place but on somebody's body, they keep off the faces.</summary>
@@ -169,9 +168,19 @@ sealed unsafe class PlateRoom : IDisposable {
         standing.Add(light);
     }
 
-    void Add(IGivesWay owner, Plate plate) {
+    // What is of the same one doesn't give way to each other.
+    void Add(IGivesWay owner, object whose, Plate plate) {
         owners.Add(owner);
+        (plate.Of, plate.Wanted, plate.Shown, plate.Rest) = (RuntimeHelpers.GetHashCode(whose), owner.Wanted, owner.Shown, owner.Rest);
         plates.Add(plate);
+    }
+
+    // How far a small picture must rise to stand on the signs that it would meet; it begins beside them.
+    float StepOver(Vector4 mark) {
+        float up = 0, beside = (mark.Z - mark.X) / 2;
+        foreach (var (one, box, _, _) in Signs)
+            if (one.Wanted > 0 && KeptPlaces.Meet(mark + new Vector4(-beside, 0, beside, 0), box)) up = Math.Max(up, box.W - mark.Y + Gap);
+        return up;
     }
 
     // A few in each frame, in turn.
@@ -197,19 +206,12 @@ sealed unsafe class PlateRoom : IDisposable {
     // The edge of the picture would cut what stands there: half a name tells nothing.
     bool IsCut(Vector4 box, Vector2 half) => OnlyWhole && (box.X < -half.X || box.Y < -half.Y || box.Z > half.X || box.W > half.Y);
 
-    // By another small picture, or by the name of somebody else.
-    bool IsTaken(Vector4 box, Transform? head) {
-        foreach (var mark in marks) if (KeptPlaces.Meet(box, mark)) return true;
-        foreach (var name in wereNames) if (name.Head != head && KeptPlaces.Meet(box, name.Box)) return true;
-        return false;
-    }
-
     // How far a box must move to lie in the picture. One that is too large shows its left and upper end.
     static Vector2 IntoPicture(Vector4 box, Vector2 half) => new(
         Math.Max(-half.X - box.X, Math.Min(0, half.X - box.Z)), Math.Min(half.Y - box.W, Math.Max(0, -half.Y - box.Y)));
 
     /// <summary>Added to a box: coming back needs more room than staying.</summary>
-    public static Vector4 Slack(float wanted) => (wanted > 0 ? 3 : -3) * new Vector4(1, 1, -1, -1);
+    public static Vector4 Slack(float wanted) => (wanted > 0 ? Gap : 3 * Gap) * new Vector4(-1, -1, 1, 1);
 
     public void Dispose() {
         job.Wait();
@@ -227,12 +229,16 @@ sealed unsafe class PlateRoom : IDisposable {
         /// <summary>Only with the first of somebody's plates.</summary>
         public Vector2 Face;
         public float FaceSize, Depth, Wanted;
-        /// <summary>How much of it is seen now; below 0 where nobody knows.</summary>
+        /// <summary>How much of it is seen now.</summary>
         public float Shown;
-        public bool IsFirst, Speaks, IsFar;
+        /// <summary>Seconds until it may come back.</summary>
+        public float Rest;
+        /// <summary>The same for all that is somebody's.</summary>
+        public int Of;
+        public bool IsFirst, Speaks, IsMark, IsOut;
 
         // Who is seen keeps the place for a while, though somebody else has come a little nearer.
-        public readonly float Rank => Speaks ? Depth - 2e6f : IsFirst ? Depth - 1e6f : Wanted > 0 ? Depth * 0.85f : Depth;
+        public readonly float Rank => (Wanted > 0 ? Depth * 0.85f : Depth) + (Speaks ? -2e6f : IsFirst ? -1e6f : IsMark ? 1e6f : 0);
     }
 
     struct NearestFirst : IComparer<int> {
@@ -241,19 +247,26 @@ sealed unsafe class PlateRoom : IDisposable {
     }
 
     struct GiveWay : IJob {
-        const float SmallestFace = 8, Through = 0.4f, Beyond = 3;        // so many times as far away, faces don't count
+        const float SmallestFace = 8, Through = 0.7f, Beyond = 3;        // so many times as far away, faces don't count
 
         public Plate* Plates;
         public int* Order;
         public int Count;
+        public float Delta;
 
         public readonly void Run() {
             int taken = 0;                              // the order begins with those who keep their places
             for (int i = 0; i < Count; i++) {
                 ref var plate = ref Plates[Order[i]];
                 var box = plate.Box + Slack(plate.Wanted);
-                plate.Wanted = plate.IsFar ? 0 : Room(box, plate.Depth, taken, plate.IsFirst);
-                if (plate.Wanted > 0) (Order[taken++], Order[i]) = (Order[i], Order[taken - 1]);
+                float room = plate.IsOut ? 0 : Room(box, plate, taken);
+                if (room == 0) {
+                    (plate.Wanted, plate.Rest) = (0, Rests);
+                    continue;
+                }
+                bool rests = plate.Wanted == 0 && !plate.IsFirst && (plate.Rest -= Delta) > 0;
+                plate.Wanted = rests ? 0 : room;
+                (Order[taken++], Order[i]) = (Order[i], Order[taken - 1]);
             }
             // Whoever comes waits until the one before has gone: of two names over each other none can be read.
             for (int i = 0; i < Count; i++) if (Plates[i].Wanted > 0 && Plates[i].Shown == 0 && IsLeft(Plates[i])) Plates[i].Wanted = 0;
@@ -261,21 +274,24 @@ sealed unsafe class PlateRoom : IDisposable {
 
         readonly bool IsLeft(in Plate plate) {
             for (int i = 0; i < Count; i++)
-                if (Plates[i].Shown > 0 && Plates[i].Wanted == 0 && Plates[i].Depth != plate.Depth && KeptPlaces.Meet(plate.Box, Plates[i].Box)) return true;
+                if (Plates[i].Shown > 0 && Plates[i].Wanted == 0 && Plates[i].Of != plate.Of && KeptPlaces.Meet(plate.Box, Plates[i].Box)) return true;
             return false;
         }
 
-        readonly float Room(Vector4 box, float depth, int taken, bool isFirst) {
-            // As deep: of the same one.
-            for (int i = 0; i < taken; i++) if (Plates[Order[i]].Depth != depth && KeptPlaces.Meet(box, Plates[Order[i]].Box)) return 0;
-            if (isFirst) return 1;
+        readonly float Room(Vector4 box, in Plate plate, int taken) {
+            for (int i = 0; i < taken; i++) {
+                ref var other = ref Plates[Order[i]];
+                // Who is about to come keeps others from coming, not from staying.
+                if (other.Of != plate.Of && (other.Wanted > 0 || plate.Wanted == 0) && KeptPlaces.Meet(box, other.Box)) return 0;
+            }
+            if (plate.IsFirst || plate.IsMark) return 1;         // a small picture may lie over faces
             float room = 1;
             for (int i = 0; i < Count; i++) {
                 ref var other = ref Plates[i];
-                if (other.FaceSize < SmallestFace || other.Depth == depth || other.Depth > depth * Beyond) continue;
+                if (other.FaceSize < SmallestFace || other.Of == plate.Of || other.Depth > plate.Depth * Beyond) continue;
                 var face = new Vector4(other.Face - new Vector2(other.FaceSize), other.Face.X + other.FaceSize, other.Face.Y + other.FaceSize);
                 if (!KeptPlaces.Meet(box, face)) continue;
-                if (other.Depth < depth) return 0;
+                if (other.Depth < plate.Depth) return 0;
                 room = Through;
             }
             return room;

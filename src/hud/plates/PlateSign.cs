@@ -7,9 +7,9 @@ sealed class PlateSign(HUDBaseHelper.CellIndexRecorder ground, HUDBaseHelper.Cel
     /// <summary>Its room around the anchor: left, bottom, right, top. None while nothing stands there.</summary>
     public Vector4 Extent;
 
-    /// <summary>How much is seen of it now; and soon.</summary>
-    public float Shown;
+    public float Shown { get; set; }
     public float Wanted { get; set; }
+    public float Rest { get; set; }
     public bool IsBehindWall { get; set; }
 
     public bool IsThere => Extent != default;

@@ -377,7 +377,7 @@ public sealed class PlateTests : EngineTest {
 
     [Theory]
     [InlineData("somebody", 5, 0, 1, 0), InlineData("somebody", 20, 0, 0, 1)]       // over a name, the nearer one is seen
-    [InlineData("", 5, -22, 0.4f, 1), InlineData("", 20, -22, 0, 1)]                // a face needs no name
+    [InlineData("", 5, -22, 0.7f, 1), InlineData("", 20, -22, 0, 1)]                // a face needs no name
     [InlineData("", 20, 100, 1, 1)]
     public void Signs_and_plates_share_the_room(string name, float depth, float height, float ofSign, float ofPlate) {
         stage.Arrive();
@@ -391,6 +391,8 @@ public sealed class PlateTests : EngineTest {
 
     sealed class Sign : IGivesWay {
         public float Wanted { get; set; } = 1;
+        public float Shown => Wanted;
+        public float Rest { get; set; }
         public bool IsBehindWall { get; set; }
     }
 
@@ -503,6 +505,31 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void A_small_picture_steps_over_a_sign_and_what_has_gone_waits_before_it_comes_back() {
+        stage.Arrive();
+        var head = PlateStage.At(0, 0, 10);
+        HUD_Helper.ShowEmoji(head, "joy", 0);
+        var picture = HUD_Helper.Live.OfType<RoleEmojiComponent>().Single();
+        stage.Frame();
+        var (sign, box) = (new Sign(), picture.Extent + new Vector4(-50, 5, 50, 5));
+        Display.Room.Signs.Add((sign, box, new(0, 0, 5), 5));
+        stage.Settle();
+        Assert.Equal((1f, 1f), (sign.Wanted, picture.Shown));
+        Assert.InRange(picture.Extent.Y + picture.Shift.Y, box.W, box.W + 10);
+
+        var nearer = new Sign();
+        Display.Room.Signs.Add((nearer, box, new(0, 0, 3), 3));
+        stage.Settle();
+        Assert.Equal((0f, 1f), (sign.Wanted, nearer.Wanted));
+        Display.Room.Signs.RemoveAt(1);
+        for (int i = 0; i < 3; i++) stage.Frame();
+        Assert.Equal(0, sign.Wanted);
+        stage.Settle();
+        Assert.Equal(1, sign.Wanted);
+        Display.Room.Signs.Clear();
+    }
+
+    [Fact]
     public void Of_ten_thousand_the_nearest_are_shown_and_stay() {
         stage.Arrive();
         var ids = Enumerable.Range(0, 10_000).Select(i => stage.Show(PlateStage.At(i % 100 - 50, 0, i / 100 * 2 + 3), "x")).ToArray();
@@ -522,7 +549,7 @@ public sealed class PlateTests : EngineTest {
     public void Emoji_play_and_end() {
         stage.Arrive();
         int id = HUD_Helper.ShowEmoji(PlateStage.At(0, 0, 10), "joy", 1);
-        stage.Frame();
+        stage.Settle();
         Assert.Equal((1, new Vector2(-10, 40)), (Display.m_kEmojiHelper.QuadCount, Corner(Display.m_kEmojiHelper)));
         HUD_Helper.ReleaseHUDComponent(id);             // the wrong call
         Assert.Equal($"HUD {id} is not a plate", TakeError());
