@@ -60,7 +60,7 @@ public sealed class RideTests : IDisposable {
 
     /// <summary>Also on a machine that makes five pictures a second, and when the game ends before the coast has come.</summary>
     [Fact]
-    public void On_the_coast_stairs_carry_her_the_sea_stops_her_and_her_place_is_kept() {
+    public void On_the_coast_stairs_carry_her_the_sea_brings_her_back_and_her_place_is_kept() {
         run.Start();
         Do("require('bay.menu').onStart()");
         Do("require('bay.coast').travel 'cove'");
@@ -69,8 +69,12 @@ public sealed class RideTests : IDisposable {
         Assert.True(Is("not require('bay.map').isOpen"));
         Assert.True(App.RunUntil(IsThere));
         Stand(-418, 18);
-        Walk(180, 60);
-        Assert.True(Is("hero.y < 0 and hero.y > -0.6 and hero.veil == 0 and hero.speed < 0.2"), Place);
+        Do("require('bay.eye').yaw = 180");
+        SimulatedInput.Press(Key.W);
+        Assert.True(App.RunUntil(static () => Is("hero.veil > 0")), Place);
+        SimulatedInput.Release(Key.W);
+        Assert.True(App.RunUntil(static () => Is("hero.veil == 0 and hero.speed < 0.2")), Place);
+        Assert.True(Is("hero.y > -0.6"), Place);
 
         Do("require('bay.coast').travel 'mill'");
         Assert.True(App.RunUntil(IsThere));
