@@ -316,10 +316,9 @@ sealed class Tour(string folder) {
         if (!Is(has)) Log.Error($"Where the {who}'s words lead, nothing can be picked up");
     }
 
-    // With the key before it: without one it says what a click would do.
+    // With the key before it: else it says what a click would do.
     static bool CanTake() =>
-        Scene.FindAll<Label>().Exists(static l => l.Text != "Pick it up" && l.Text.EndsWith("Pick it up", StringComparison.Ordinal)
-            && l.SceneObject.ActiveInTree && IsOnScreen(l));
+        Scene.FindAll<Label>().Exists(static l => l.Text == "<b>E</b>  Pick it up" && l.SceneObject.ActiveInTree && IsOnScreen(l));
 
     static bool IsOnScreen(Label label) =>
         new Rect(0, 0, Screen.Width, Screen.Height).Contains(label.Transform.ToWorld(new(label.Rect.Area.Centre, 0)).AsVector2());

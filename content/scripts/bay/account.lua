@@ -49,6 +49,9 @@ function account.say(text, wait, seconds)
     plate.sceneObject.active = not wait
 end
 
+-- Up to which part of the picture's height words stand in its middle now.
+function account.top() return ui.phone and plate and plate.sceneObject.active and (120 + 80 * account.above) / ui.phone or 0 end
+
 function account.update(delta)
     if not plateTime then return end
     plateTime = isOfGame and windows.isWhole() and 0 or plateTime - delta

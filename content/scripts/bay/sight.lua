@@ -96,6 +96,15 @@ end
 
 local function isHidden(from, place, height) return ground.hides(from, Vector3(place.x, place.y + height, place.z), 0.3) end
 
+local function isCovered(from, target) return isHidden(from, target.at, target.tall) and isHidden(from, target.at, target.tall / 2) end
+
+-- Where something is drawn, how tall it is, and whether a wall or a hill hides it.
+function sight.find(one)
+    local target = targets[one]
+    if not target then return one.place, one.height, false end
+    return target.at, target.tall, isCovered(Camera.main.transform.position, target)
+end
+
 -- How far it reaches to each side, seen from there: a picture on a wall is narrow from beside it.
 local function breadth(target, from)
     if not target.turn then return target.side end
@@ -124,7 +133,7 @@ local function pick(at)
                 local pixels = math.sqrt(across ^ 2 + ((up - along) * size) ^ 2)
                 local isBeside = pixels < reach and (isFinger or pixels * metres < spare)
                 local counts = pixels == 0 and foot.z or isBeside and far + pixels * metres or math.huge
-                if counts < least and not (isHidden(from, place, tall) and isHidden(from, place, tall / 2)) then best, least = one, counts end
+                if counts < least and not isCovered(from, target) then best, least = one, counts end
             end
         end
     end
@@ -188,7 +197,7 @@ local function hover(_, unit, isClick)
     if not isClick then over = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID]) end
 end
 
--- Whoever is pointed at has an outline, also behind a wall.
+-- Whoever is pointed at has an outline, also behind a wall; without a pointer whom the key would greet: "sight.next".
 local function lineOut(visual) visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
 local function outline(visual)
     if visual == outlined then return end
@@ -229,8 +238,10 @@ local function tell()
     end
     local isTold = over and (over.isNear or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
     local says = over and not isTold and words[over:says()] or ""
+    if says ~= "" then says = words.click:format(says) end
     sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
-    outline(over and over.figure and over.plate.speech <= 0 and over.figure.visual or nil)       -- no glow over a face that speaks
+    local meant = over or sight.next
+    outline(meant and meant.figure and meant.plate.speech <= 0 and meant.figure:isVisible() and meant.figure.visual or nil)       -- no glow over a face that speaks
     sign.at(at.x, at.y + Screen.height * 0.03)
 end
 

@@ -1,7 +1,7 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
-local ground, day = require "bay.ground", require "bay.day"
+local ground, day, account = require "bay.ground", require "bay.day", require "bay.account"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
@@ -9,6 +9,9 @@ local hour <const> = 300                                -- seconds; they are sho
 local all, near = {}, nil
 local keeps <const> = 0.6                               -- whatever has the hint counts as so much nearer: it doesn't change under the player's hand
 local last = { since = 0 }                              -- what the last hint was about: "thing"
+local unseen <const> = 10                               -- what the player doesn't see counts as so much farther
+local edge <const>, passing <const> = 0.06, 0.5         -- of the picture, until somebody who comes in is seen; seconds that something may hide him
+local low <const> = ui.phone and 0.2 or 0.13            -- of the picture's height: no hint is lower, and there it stands for what isn't seen
 local remembers <const>, passes <const> = 0.6, 3        -- seconds in which the key still means that where nothing else is, and metres that she may run on
 local face <const> = 1.3                                -- metres over the ground
 local wares <const> = 1.4                               -- metres from where one uses something to the middle of what belongs to it
@@ -165,7 +168,18 @@ local function isBehindWall(thing)
     return thing.figure and ground.hides(Vector3(hero.x, hero.y + face, hero.z), Vector3(at.x, at.y + face, at.z))
 end
 
--- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera.
+-- Whether the player sees it, and its foot as it is drawn: a boat lies beside the place where one gets in. At the edge of the picture nothing changes
+-- to and fro, nor behind a post that she passes.
+local function look(thing)
+    local at, tall, isHidden = sight.find(thing)
+    local point, room = Camera.main:worldToScreen { at.x, at.y + tall * 0.6, at.z }, thing.isInView and 0 or edge
+    local x, y = point.x / Screen.width, point.y / Screen.height
+    if not isHidden then thing.seen = Time.game end
+    thing.isInView = point.z > 0 and x > room and x < 1 - room and y > room and y < 1 - room and Time.game - (thing.seen or 0) < passing
+    return thing.isInView, at
+end
+
+-- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera. What the player sees comes first.
 -- In a talk others give way, and can be greeted next.
 local function find()
     local before, best, x, z = near, math.huge, hero.x, hero.z
@@ -178,6 +192,7 @@ local function find()
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if thing == before then counts = counts * keeps end
+            if not look(thing) then counts = counts * unseen end
             if far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end
@@ -204,16 +219,16 @@ function things.update(delta, isPlaying)
     quality.light(isTold and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or words[near:says()])
+    sight.next = isTold and near or nil
     hint.set(isTold and keys.sign "Use" .. says or "")
 end
 
--- After the camera has moved. What lies outside of the picture is told beside her.
+-- After the camera has moved. It stands under its thing; what lies outside of the picture is told at a place of its own, where it can mean nothing else.
 function things.follow()
     if not near or hint.text == "" then return end
-    local place, height = near.place, near.plate and near.height * 0.6 or near.height
-    local at = Camera.main:worldToScreen { place.x, place.y + height, place.z }
-    local isSeen = at.z > 0 and at.x > 0 and at.x < Screen.width and at.y > 0 and at.y < Screen.height
-    if isSeen then hint.beside(place, hero, height) else hint.beside(hero, place, 1.1) end
+    Camera.main.sceneObject:get(CameraBrain):step()     -- else it would move after this, and the hint lag behind
+    local lowest, isSeen, at = Screen.height * math.max(low, account.top()), look(near)
+    if isSeen then hint.under(Vector3(at.x, at.y, at.z), Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(Screen.width / 2, lowest) end
 end
 
 return things

@@ -71,7 +71,7 @@ function ui.label(above, size, x, y, width, colour, align, corner)
     return ui.place(label, x, y, width, size * 1.4, corner)
 end
 
--- A dark plate, as large as its text, that stands over a point of the world.
+-- A dark plate, as large as its text, for something in the world.
 function ui.sign(above, size, widest)
     local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
     local label = ui.label(plate.transform, size, 0, 0, 0, ui.paper, TextAlign.centre)
@@ -100,23 +100,14 @@ function ui.sign(above, size, widest)
         plate.transform.position = { math.max(half, math.min(Screen.width - half, x)), math.max(0, math.min(Screen.height - high, y)), 0 }
     end
 
-    function sign.stand(x, y, z)
+    -- Under a place of the world, and under her where she stands before it; no lower than that on the screen, and on nothing that one taps.
+    function sign.under(place, her, lowest)
         if sign.text == "" then return end
-        local at = Camera.main:worldToScreen { x, y, z }
-        plate.colour = at.z > 0 and ui.ink or "#00000000"
-        label.colour = at.z > 0 and ui.paper or "#00000000"
-        sign.at(at.x, at.y)
-    end
-
-    -- At somebody's side, so high above the ground: away from the other one, never on either, nor on what one taps.
-    function sign.beside(place, other, height)
-        if sign.text == "" then return end
-        local yaw = math.rad(Camera.main.transform.eulerAngles.y)
-        local to = (place.x - other.x) * math.cos(yaw) - (place.z - other.z) * math.sin(yaw) < -0.1 and -1 or 1
-        local x, z = place.x + to * 0.45 * math.cos(yaw), place.z - to * 0.45 * math.sin(yaw)
-        sign.stand(x, place.y + height, z)
-        local at = plate.transform.position
-        sign.at(at.x + to * plate.transform.size.x * plate.transform.worldScale.x / 2, at.y)
+        local camera, size, scale = Camera.main, plate.transform.size, plate.transform.worldScale
+        local at, before = camera:worldToScreen(place), camera:worldToScreen(her)
+        local room = camera:worldToScreen(her + camera.transform.right * 0.35).x - before.x + size.x * scale.x / 2
+        local part = math.max(0, math.min(1, 4 - 4 * math.abs(at.x - before.x) / room))
+        sign.at(at.x, math.max(lowest, at.y - math.max(0, at.y - before.y) * part - size.y * scale.y))
         aside = HUD_Helper.HUDWayOut(plate.transform, aside)
         at = plate.transform.position
         sign.at(at.x + aside.x, at.y + aside.y)
