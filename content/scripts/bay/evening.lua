@@ -151,7 +151,7 @@ end
 -- Once all burn, both maps show the boat, and it comes before whoever stands beside it.
 local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
-    if evening.ferry then evening.ferry.weight = isDue and 0.002 or nil end
+    if evening.ferry then evening.ferry.weight = isDue and 0.02 or nil end
     if isDue == (toFeast ~= nil) then return end
     if isDue then toFeast = map.add("feast", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else

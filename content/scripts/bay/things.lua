@@ -192,7 +192,7 @@ local function find()
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if thing == before then counts = counts * keeps end
-            if not look(thing) then counts = counts * unseen end
+            if not thing.weight and not look(thing) then counts = counts * unseen end         -- who has news is told of wherever he stands
             if far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end
