@@ -172,8 +172,8 @@ local function shun(delta, x, y, z, yaw, pitch, away)
     if math.abs(wanted - shunned) < 0.001 then shunned = wanted end
 end
 
--- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees.
-local function turnPast() return math.deg(math.atan((1 - 2 * shownFree) * math.tan(math.rad(view.wide / 2)) * Screen.width / Screen.height)) end
+-- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees. Half: of how much it sees.
+local function turnPast(half) return math.deg(math.atan((1 - 2 * shownFree) * math.tan(half) * Screen.width / Screen.height)) end
 
 -- Small things that stand close before the camera and are of no use go out of sight, wholly; those before its middle even if they are thin.
 local function vanish(follows)
@@ -204,7 +204,7 @@ local function filledFrom(pitch, away, place)
     local more, hasRoom = rise(from, yaw, pitch, away)
     if not hasRoom then return 1 end
     away = roomAbove(from, yaw, pitch, more, away)
-    return view.filled(placeOf(from, yaw, pitch + more, away), yaw + turnPast(), pitch + more, away * near)
+    return view.filled(placeOf(from, yaw, pitch + more, away), yaw + turnPast(math.rad(view.wide / 2)), pitch + more, away * near)
 end
 
 -- The least changes first.
@@ -327,7 +327,7 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     local half = math.rad((view.wide + 10 * past) / 2)
     local feet = math.atan(head * math.cos(down), shownAway + head * math.sin(down))
     local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
-    local beside = turnPast()
+    local beside = turnPast(half)
     pov.yaw, pov.pitch = yaw + beside, pitch + lift - math.deg(lean)
     cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
     cameras:SetLuaVCFramingTransposerScreenOffset(shownFree, 0.5 - math.tan(lean) / math.tan(half) / 2)
