@@ -457,7 +457,7 @@ function eye.awaitsLight() return eye.light ~= nil and scene.since > comes end
 function eye.isHers() return not scene and not gaze and back <= 0 end
 function eye.goOn()
     if scene then
-        if eye.isHeld() then scene.seconds = scene.lights else turnAway() end
+        if eye.isHeld() and not scene.ahead then scene.seconds = scene.lights else turnAway() end
         return true
     end
     if not gaze or gaze.seconds <= 0 then return false end
