@@ -73,18 +73,20 @@ local function steer(delta, leads)
     end
 end
 
--- Twelve whose lanterns burn came early.
+-- Those whose lanterns burn came early, and friends came together.
 local function invite()
     for _, one in ipairs(folk.all) do
-        if one.wants then evening.guests[one.who] = feast.invite(one.looks[1], one.who) end
+        for which, look in ipairs(one.wants and one.looks or {}) do
+            local guest = feast.invite(look, one.who, which)
+            if which == 1 then evening.guests[one.who] = guest end
+        end
     end
 end
 
 local function celebrate(delta)
     if feast.friends == 0 and hero.z < feast.z + 30 and evening.isFeast() then invite() end
-    local view = Camera.main.transform
-    local from, ahead = view.position, view.forward
-    feast.update(delta, from.x + ahead.x * 4, from.z + ahead.z * 4, hero)         -- whoever stands behind the camera needs no body
+    local from = Camera.main.transform.position
+    feast.update(delta, from.x, from.z, hero)
     if not arrival.isOpen then feast.glow(evening.isOver() and day.isNight()) end
 end
 
@@ -123,6 +125,7 @@ require "bay.map".reach = evening.reach
 -- Wherever she stands, she sees all the lights of the town from the water, and nothing over them. The bell rings, and whoever is in sight waves.
 local lights <const> = { isWhole = true, leave = eye.goOn }
 function evening.onLast()
+    day.clear()
     local function comeBack()
         windows.uncover(lights)
         arrival.cut()
@@ -201,7 +204,8 @@ function LateUpdate()
     if roles.isOpen then safely(roles.watch, Time.delta)
     elseif not tools.isFlying then safely(eye.move, Time.delta, isPlaying and not arrival.isAwaited) end
     safely(things.follow)
-    goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
+    local place = eye.isGazing() and "town" or coast.goal           -- which is seen when it is no longer dark
+    goal.text, goal.alpha = place and words[place] or goal.text, eye.isGazing() and arrival.veil or coast.veil
     local dark = math.max(hero.veil, coast.veil, arrival.veil)
     if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels
     if dark > 0 then veil.colour = Colour(0.08, 0.1, 0.16, dark) end

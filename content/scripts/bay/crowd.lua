@@ -5,10 +5,10 @@
 --     feast:invite(12, 1.2, 40, 180, "wave", look)     somebody whom the player knows, in his own clothes: he never is a mere picture
 --     feast:call(true)                                 these have bodies from now on, wherever the camera is, until they are called no longer
 --     feast:isWhole()                                  whether all of them can be seen
---     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place
+--     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place, and seen from there
 --     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her; she keeps off them in turn
 --     feast:close()
-local figure, quality = require "bay.figure", require "bay.quality"
+local figure = require "bay.figure"
 
 local crowd = {}
 crowd.__index = crowd
@@ -31,11 +31,13 @@ local acts <const> = {                                  -- the first of eight pi
 local near <const> = 24                                 -- metres
 local looksAt <const>, made <const> = 24000, 120        -- in a second: how many it looks at, and how many it gives bodies to
 local atOnce <const> = 8                                -- most of these in a frame
-local lens <const> = 3                                  -- metres from the camera where nobody is a mere picture: there is no room for one
-local fewBodies <const>, mostBodies <const> = 48, 110   -- below the middle grade of quality, and from there on
+local lens <const> = 4.5                                -- metres from the camera where nobody is a mere picture: there is no room for one
+local most <const> = 100                                -- who have bodies: in the picture, all those who would be seen to be flat
 local stays <const> = 1.5                               -- metres that whoever has a body counts as nearer
+local unseen <const>, edge <const> = 6, 1               -- metres that whoever is outside of the picture counts as farther, and how far outside that is
 -- Metres that somebody needs to pass, and that nobody comes nearer; seconds that they see her coming; and how fast they step aside.
 local room <const>, touch <const>, sees <const>, steps <const> = 0.8, 0.44, 0.5, 2.6
+local yields <const> = 2.5                              -- metres from her up to which a crowd moves closer together, so that nobody steps into others
 local tight <const> = 1.2                               -- metres within which they hold her up, three of them as much as a crowd can
 local rests <const>, spare <const> = 2, 5               -- seconds without a look while all are far away, and metres that are walked meanwhile
 
@@ -60,7 +62,7 @@ local function paint(one)
         data:SetArrayData4(1, 1, 0)
     end
     picture:Place(one.x, one.y, one.z, one.turn, one.size)
-    one.picture = picture
+    one.picture, one.isAway = picture, false
 end
 
 function crowd:add(x, y, z, turn, act, random)
@@ -139,14 +141,17 @@ local function isNearer(a, b) return a.away < b.away end
 
 -- When all have been looked at: the nearest are to have bodies.
 function crowd:choose()
-    local beside, due = self.beside, {}
+    local beside, due, pictured = self.beside, {}, {}
     table.sort(beside, isNearer)
-    for i = 1, math.min(quality.number() < 3 and fewBodies or mostBodies, #beside) do
+    for i = 1, math.min(most, #beside) do
         beside[i].isChosen = true
         if not beside[i].figure then due[#due + 1] = beside[i] end
+        if beside[i].picture then pictured[#pictured + 1] = beside[i] end
     end
-    for _, one in ipairs(self.pictured) do put(one, false) end
-    self.pictured = table.move(due, 1, #due, 1, {})
+    for _, one in ipairs(self.pictured) do
+        if not one.isChosen then put(one, false) end
+    end
+    self.pictured = pictured
     for one in pairs(self.embodied) do if one.sheets and not one.isChosen then self:disembody(one) end end
     for _, one in ipairs(beside) do one.isChosen = nil end
     self.beside, self.due, self.next = {}, due, 0
@@ -164,17 +169,20 @@ function crowd:update(x, z, delta)
     if Time.game < self.untilLook and (x - self.restX) ^ 2 + (z - self.restZ) ^ 2 < self.room then return end
     local people, beside, closest = self.people, self.beside, self.closest
     local last = math.min(self.next + math.ceil(looksAt * delta), #people)
+    local aheadX, aheadZ, wide = figure.view()
     for number = self.next + 1, last do
         local one = people[number]
         local dx, dz = one.x - x, one.z - z
         local away = dx * dx + dz * dz
         if away < closest then closest = away end
         if away < near * near then
-            one.away = math.sqrt(away) - (one.figure and stays or 0)
+            local isOutside = math.abs(dx * aheadZ - dz * aheadX) > (dx * aheadX + dz * aheadZ) * wide + edge
+            one.away = math.sqrt(away) - (one.figure and stays or 0) + (isOutside and unseen or 0)
             beside[#beside + 1] = one
         end
     end
     self.next, self.closest = last, closest
+    for _ = 2, math.min(atOnce, delta * 40) do UT_PrefabPoolManager.Instance:UpdateLogic() end         -- few frames in a second: each brings more clothes
     for _ = 1, math.min(math.max(1, math.min(atOnce, math.floor(made * delta))), #self.due) do self:embody(table.remove(self.due, 1)) end
     if self.next >= #people then                        -- whoever has come nearer meanwhile goes before those who still wait
         self:choose()
@@ -189,17 +197,18 @@ function crowd:clear(eye)
     end
 end
 
--- To which side of her way he is to step, and how far. X and z: where he stands, seen from her; vx, vz: how fast she comes nearer.
-local function dodge(x, z, vx, vz)
+-- To which side of her way he is to step, and how far. X and z: where he stands, seen from her; vx, vz: how fast she comes nearer; reach: up to
+-- which distance he gives way.
+local function dodge(x, z, vx, vz, reach)
     local fast = math.sqrt(vx * vx + vz * vz)
     if fast > 0.3 then                                  -- he makes room where she will be, too
         local along = math.max(0, math.min(fast * sees, (x * vx + z * vz) / fast))
         x, z = x - vx / fast * along, z - vz / fast * along
     end
     local far = math.sqrt(x * x + z * z)
-    if far >= room then return 0, 0 end
+    if far >= reach then return 0, 0 end
     if far < 0.01 then x, z, far = 0.01, 0.01, 0.0141 end
-    return x * (room / far - 1), z * (room / far - 1)
+    return x * (room / far - room / reach), z * (room / far - room / reach)
 end
 
 function crowd:letPass(guest, delta)
@@ -210,7 +219,7 @@ function crowd:letPass(guest, delta)
         one.figure:giveWay(delta, one, eye, true)
         local x, z, way = one.x - guest.x, one.z - guest.z, (one.way or 0) * 1.2
         local wantX, wantZ = 0, 0
-        if x * x + z * z < 16 and math.abs(one.y - guest.y) < 1.5 then wantX, wantZ = dodge(x, z, vx - way, vz) end
+        if x * x + z * z < 16 and math.abs(one.y - guest.y) < 1.5 then wantX, wantZ = dodge(x, z, vx - way, vz, one.look and room or yields) end
         local stepX, stepZ = wantX - one.asideX, wantZ - one.asideZ
         local far = math.sqrt(stepX * stepX + stepZ * stepZ)
         if far > 0.01 or one.asideX ~= 0 or one.asideZ ~= 0 then

@@ -55,6 +55,7 @@ local soft                                              -- smoke, spray and flak
 local flash, untilThunder, isHeard = nil, -1, false
 local rest                                              -- of the last word to the light
 local wait, holdsTime, holdsWeather, isSettled = 0, false, false, false
+local blended = 0                                       -- when the weather last came nearer to what it becomes
 local town, ahead = nil, 0                              -- whose hour and weather these are; hours by which she is ahead of it
 local past                                              -- weather of that town that she has left behind: until it changes hers stays
 
@@ -192,7 +193,7 @@ local function apply(pause)
 end
 
 local function change(kind)
-    day.weather, isSettled = kind, false
+    day.weather, isSettled, blended = kind, false, Time.game
     local lightning = kinds[kind].lightning or { 1e6, 1e6 }
     rain.minInterval, rain.maxInterval = lightning[1], lightning[2]
 end
@@ -277,6 +278,16 @@ function day.set(hour, weather)
     apply(atOnce)
 end
 
+-- The sky clears, and stays so until the weather of the town is another one; at once while nobody sees it.
+function day.clear(isUnseen)
+    change "clear"
+    past = town and town.Weather or nil
+    if not isUnseen then return end
+    rest = nil
+    fill(mood, kinds.clear)
+    apply(atOnce)
+end
+
 -- The lightning is seen first. Its light is off in between.
 local function listen(delta)
     if flash.intensity > 2 and untilThunder < 0 then untilThunder = 0.6 + math.random() * 2.5 end
@@ -305,7 +316,8 @@ function day.update(delta)
         return
     end
     wait, isSettled = told, holdsTime
-    local part = 1 - 0.05 ^ (told / settles)
+    local part = 1 - 0.05 ^ ((Time.game - blended) / settles)
+    blended = Time.game
     for name, value in pairs(kinds[day.weather]) do
         if type(value) == "number" and mood[name] ~= value then
             mood[name] = math.abs(value - mood[name]) < 0.002 and value or mood[name] + (value - mood[name]) * part

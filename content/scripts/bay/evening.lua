@@ -15,7 +15,7 @@
 --     evening.guests.angler             where he stands at the feast
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
-local hero, account, ways, eye = require "bay.hero", require "bay.account", require "bay.ways", require "bay.eye"
+local hero, account, ways, eye, day = require "bay.hero", require "bay.account", require "bay.ways", require "bay.eye", require "bay.day"
 
 local evening = { moods = {}, places = {}, eager = {}, guests = {} }
 local wishes = {}
@@ -251,7 +251,7 @@ end
 
 function evening.travel(place, afterwards)
     if place == "feast" and not evening.isFeast() then account.say(words.feastWaits:format(#wishes - count())); return end
-    coast.travel(place, nil, afterwards)
+    coast.travel(place, place == "feast" and not evening.isOver() and function() day.clear(true) end, afterwards)
     return true
 end
 

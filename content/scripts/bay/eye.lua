@@ -338,7 +338,7 @@ end
 -- ---- a moment that is looked at ----
 
 local tall <const>, chest <const> = 1.5, 1.3            -- metres up to a face and to a chest
--- Seconds until it is there, and that nothing ends it while a lantern is lit, or while she shows what she has found.
+-- Seconds until it is there, and that nothing ends it while lanterns are seen to be lit, or while she shows what she has found.
 local comes <const>, lights <const>, finds <const> = 0.9, 2.4, 1.2
 
 -- To the side where nothing comes between: what fades in the middle of a talk is seen more than he who speaks.
@@ -461,7 +461,7 @@ function eye.goOn()
         return true
     end
     if not gaze or gaze.seconds <= 0 then return false end
-    gaze.seconds = 0
+    if gaze.seconds < gaze.leaves then gaze.seconds = 0 end
     return true
 end
 
@@ -554,9 +554,10 @@ local function jump()
 end
 
 -- The whole town, seen from the water, for so many seconds or until a click, while nobody leads her. Calls at its end.
+-- Before it has been seen, as in the dark before it, a click isn't meant for it.
 function eye.gaze(seconds, done)
     if scene then turnAway(0) end
-    gaze, eye.isListening = { seconds = seconds, done = done }, true
+    gaze, eye.isListening = { seconds = seconds, leaves = seconds - lights, done = done }, true
 end
 
 function eye.isGazing() return gaze ~= nil end

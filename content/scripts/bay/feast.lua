@@ -7,7 +7,7 @@ local path <const>, brink <const> = 2.7, 0.3            -- metres on the side of
 local strollers <const>, each <const> = 40, 120         -- those who walk about, and how many come in a frame
 local landing <const>, wide <const>, deep <const> = { x = -32, z = -87.2 }, 8, 4.6       -- where the boat puts in, and how much room there is
 -- Who plays, on a stage across from there, and what is kept free for those who dance and look.
-local stage <const>, floor <const>, hears <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }, 3, 70
+local stage <const>, floor <const>, hears <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }, 3.4, 70
 local band <const> = {
     { -1.25, act = "Standby Lute", skin = "tan", head = "head_tan", hair = "hair-short_black", hat = "straw-hat_red", top = "vest_plum", legs = "trousers_cream", seat = "stool_wood", back = "lute_wood" },
     { 0.1, act = "Standby Drumming", skin = "dark", head = "head_dark", hair = "hair-knot_black", top = "coat_rust", legs = "trousers_slate", over = "neckerchief_yellow", seat = "stool_wood", back = "drum_red" },
@@ -32,10 +32,11 @@ end
 local function arrive()
     local number = arrived
     arrived = arrived + 1
-    local columns = math.ceil(math.sqrt(feast.count * length / width))
+    local broad = width - path - brink
+    local columns = math.ceil(math.sqrt(feast.count * length / broad))
     local column, row, rows = number % columns, number // columns, math.ceil(feast.count / columns)
-    local x = feast.x + ((column + 0.5 + 0.7 * (math.random() - 0.5)) / columns - 0.5) * length
-    local z = feast.z + ((row + 0.5 + 0.6 * (math.random() - 0.5)) / rows - 0.5) * (width - path - brink) + (brink - path) / 2
+    local x = feast.x + ((column + 0.5 + 0.3 * (math.random() - 0.5)) / columns - 0.5) * length
+    local z = feast.z + ((row + 0.25 + column % 2 * 0.5 + 0.3 * (math.random() - 0.5)) / rows - 0.5) * broad + (brink - path) / 2
     if ((x - landing.x) / wide) ^ 2 + ((z - landing.z) / deep) ^ 2 < 1 or toFloor(x, z) < floor then return end
     local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
     if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then              -- whoever can see them play does
@@ -44,10 +45,12 @@ local function arrive()
     people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
 end
 
--- Those whom she knows stand nearest, on both sides of her way from the landing to the stage.
-function feast.invite(look, who)
+-- Those whom she knows stand nearest, on both sides of her way from the landing to the stage; the second of two beside the first.
+function feast.invite(look, who, which)
     local dx, dz = stage.x - landing.x, stage.z - landing.z
-    local along, side = 0.12 + feast.friends // 2 * 0.13, (feast.friends % 2 * 2 - 1) * 2.3 / math.sqrt(dx * dx + dz * dz)
+    if which > 1 then feast.friends = feast.friends - 1 end
+    local along = 0.18 + feast.friends // 2 * 0.13 - which * 0.06
+    local side = (feast.friends % 2 * 2 - 1) * (1.75 + which * 0.55) / math.sqrt(dx * dx + dz * dz)
     local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
     feast.friends = feast.friends + 1
     local act = (look.right or look.mount or look.rests or feast.friends % 3 == 0) and "idle" or "wave"         -- nobody waves a broom
@@ -55,7 +58,7 @@ function feast.invite(look, who)
     for place, name in pairs(look) do wears[place] = name == "rod_wood" and "rod-upright_wood" or name end          -- nobody fishes at a feast
     wears.seat = nil                                    -- all stand there
     local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
-    one.who = who
+    one.who, one.which = who, which
     return one
 end
 
@@ -83,7 +86,7 @@ local function stroll(one, delta)
     one.x, one.z = x, one.z + (drift > delta and delta or drift < -delta and -delta or drift)
     if x - feast.x > length / 2 or x - feast.x < -length / 2 then one.way = -one.way end
     one.turn = one.way * 90
-    if one.picture then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end
+    if one.picture and not one.isAway then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end
     if one.figure then
         one.figure.transform.position = { one.x, one.y, one.z }
         one.figure.transform.eulerAngles = { 0, one.turn, 0 }

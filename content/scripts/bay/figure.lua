@@ -253,6 +253,13 @@ local function look()
     return view
 end
 
+-- Where the picture looks over the ground, as a way of a metre, and how much of what is a metre ahead it shows to each side.
+function figure.view()
+    local seen = look()
+    local far = math.max(0.01, math.sqrt(seen.ahead.x ^ 2 + seen.ahead.z ^ 2))
+    return seen.ahead.x / far, seen.ahead.z / far, seen.wide / far
+end
+
 -- Whether the edge of the picture cuts somebody, at a side or at the feet. Whoever comes in is there once all of him is.
 local function isCut(one, isThere)
     local seen, room = look(), isThere and 0.3 or 0.45

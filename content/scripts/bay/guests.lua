@@ -43,7 +43,7 @@ local function draw(one)
     mark.transform.position = { one.x, one.y, one.z }
     local dot = map.follow(mark.transform, function() return one end)
     if dot then
-        map.call(dot, function() return plates.nameOf(one.who, 1) end)
+        map.call(dot, function() return plates.nameOf(one.who, one.which) end)
         map.draw(dot, evening.dot(one.who))
     end
     return mark
@@ -56,9 +56,9 @@ function guests.meet(one)
     local tall = 1.95 * size + (look.mount and 0.6 or 0)
     local self = setmetatable({ place = one, figure = one.figure, height = tall, reach = 3.2 }, guest)
     if one.who then
-        self.plate, one.body = plates.add(one.figure.object, tall, one.who, one.which or 1), self
+        self.plate, one.body = plates.add(one.figure.object, tall, one.who, one.which), self
         one.figure.plate = self.plate
-        if not one.which then self.mark = draw(one) end
+        if one.who ~= "band" then self.mark = draw(one) end
         things.add(self)
         sight.addThing(self, one.figure.object, { 0, tall / 2, 0 }, { 0.55 * size, tall * 0.93, 0.55 * size })
     else sight.addPlace(self, one, tall * 0.93, 0.5 * size) end
