@@ -30,5 +30,6 @@ void main() {
     float away = _Band > 0 ? abs(uv.y) : _Star > 0 ? sqrt(abs(uv.x)) + sqrt(abs(uv.y)) : length(uv);
     if (_Ring > 0) away = abs(away - 1 + _Ring) / _Ring;
     float soft = clamp(1 - away, 0, 1);
+    if (_Ring > 0) soft *= smoothstep(0, 0.5, uv.y);    // an arc: further down the ground would cut it off
     pixel = limited(vec4(tint.rgb, tint.a * pow(soft, _Core)), place);
 }

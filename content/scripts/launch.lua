@@ -204,7 +204,8 @@ function LateUpdate()
     if roles.isOpen then safely(roles.watch, Time.delta)
     elseif not tools.isFlying then safely(eye.move, Time.delta, isPlaying and not arrival.isAwaited) end
     safely(things.follow)
-    goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
+    local place = eye.isGazing() and "town" or coast.goal           -- which is seen when it is no longer dark
+    goal.text, goal.alpha = place and words[place] or goal.text, eye.isGazing() and arrival.veil or coast.veil
     local dark = math.max(hero.veil, coast.veil, arrival.veil)
     if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels
     if dark > 0 then veil.colour = Colour(0.08, 0.1, 0.16, dark) end

@@ -119,8 +119,10 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is("evening.isLit 'angler'"));
         Greet(30);
         Assert.True(App.RunUntil(static () => Is("require('bay.eye').isGazing()")), "all lanterns burn, and she doesn't see them");
+        SimulatedInput.Click(Screen.Width / 2f, Screen.Height * 0.8f);          // before there is anything to see
         Assert.True(App.RunUntil(static () => Is("require('bay.arrival').veil < 1")) && Is("require('bay.people').isWhole()"), "the town is empty");
-        App.RunFrames(30);
+        App.RunFrames(160);
+        Assert.True(Is("require('bay.eye').isGazing()"));
         SimulatedInput.Click(Screen.Width / 2f, Screen.Height * 0.8f);
         App.RunFrames(5);
         Assert.False(Is("require('bay.eye').isGazing()"));

@@ -1,6 +1,6 @@
 -- What stands too far off to be seen from the quay comes when she is near: from the disk, or from the content server of a game that came
 -- without it. She never waits for it.
-local hero, ground, turns = require "bay.hero", require "bay.ground", require "bay.turns"
+local hero, turns = require "bay.hero", require "bay.turns"
 local loader = UT_ResourceLoadManager.Instance
 
 local far = {}
@@ -10,12 +10,14 @@ local stores <const> = {                                -- of the lighthouse, on
     { name = "creel", 29.2, 36.6, 0 }, { name = "creel", 30.1, 36.3, 40 }, { name = "creel", 29.6, 36.4, 15, up = 0.62 },
     { name = "bush", 33.4, 39.2, 40 }, { name = "bush", 35.2, 38.4, 150 },
 }
+local sinks <const> = 0.15                              -- metres into the slope, or its lower edge would be over the grass
 local wait, isOpen = 0, false                           -- one goes ahead, the others follow when it has come
 
 local function stand(store, object)
     local x, z, turn = store[1], store[2], store[3]
+    local hit = Physics.hit(Ray(Vector3(x, 12, z), Vector3(0, -1, 0)), 20, UT_Layer.MASK_GROUND)          -- not on what has come before it
     store.transform, store.age = object.transform, 0
-    store.transform.position = { x, (ground.below(x, 12, z, 20) or 4.8) + (store.up or 0), z }
+    store.transform.position = { x, (hit and hit.point.y or 4.8) - sinks + (store.up or 0), z }
     store.transform.eulerAngles = { 0, turn, 0 }
     store.transform.localScale = { 0.01, 0.01, 0.01 }
 end

@@ -16,19 +16,22 @@ local names <const> = {
 }
 local input, stick
 local began, ended, onScreen, followers = {}, {}, {}, {}
-local isRenamed, tilted, wasTilted = false, nil, false
+local isRenamed, tilted, wasTilted, isMenuDue = false, nil, false, false
 
 -- ---- actions ----
 
-function keys.went(name) return began[name] == Time.frame or tilted == name end
+function keys.went(name)
+    if name == "Menu" and isMenuDue and not eye.isHeld() then began.Menu, isMenuDue = Time.frame, false end
+    return began[name] == Time.frame or tilted == name
+end
 
 function keys.ended(name) return ended[name] == Time.frame end
 
 function keys.isDown(name) return onScreen[name] or input:GetInputKey(name) end
 
--- For buttons on the screen. Who taps the menu means it, in a talk, too.
+-- For buttons on the screen. Who taps the menu means it, in a talk, too: it comes once a lantern that is being lit has been seen.
 function keys.press(name)
-    if name == "Menu" then eye.goOn() end
+    isMenuDue = name == "Menu" and eye.goOn() and eye.isHeld()
     began[name], onScreen[name] = Time.frame, true
 end
 

@@ -24,6 +24,7 @@ local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the mid
 local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
 -- Beside what is drawn a hand still means it: so much of the picture's height, with a finger and a mouse, and with that no more than so many metres.
 local finger <const>, mouse <const>, spare <const> = 0.05, 0.035, 0.35
+local passing <const> = 2                               -- metres that what she picks up in passing counts as farther off than what one goes for
 
 -- Gives somebody something to hit.
 function sight.add(body)
@@ -123,7 +124,7 @@ local function pick(at)
                 local across = math.max(0, math.abs(px * y - py * x) / size - breadth(target, from) / metres)
                 local pixels = math.sqrt(across ^ 2 + ((up - along) * size) ^ 2)
                 local isBeside = pixels < reach and (isFinger or pixels * metres < spare)
-                local counts = pixels == 0 and foot.z or isBeside and far + pixels * metres or math.huge
+                local counts = pixels == 0 and foot.z + (one.use and 0 or passing) or isBeside and far + pixels * metres or math.huge
                 if counts < least and not (isHidden(from, place, tall) and isHidden(from, place, tall / 2)) then best, least = one, counts end
             end
         end
