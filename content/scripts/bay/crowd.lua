@@ -30,9 +30,9 @@ local acts <const> = {                                  -- the first of eight pi
 }
 local near <const> = 24                                 -- metres
 local looksAt <const>, made <const> = 24000, 120        -- in a second: how many it looks at, and how many it gives bodies to
-local atOnce <const> = 8                                -- most of these in a frame
+local atOnce <const>, hurries <const> = 10, 6           -- most of these in a frame; and how often more than elsewhere the pool hands out what they wear
 local lens <const> = 4.5                                -- metres from the camera where nobody is a mere picture: there is no room for one
-local most <const> = 100                                -- who have bodies: in the picture, all those who would be seen to be flat
+local most <const> = 130                                -- who have bodies: in the picture, all those who would be seen to be flat
 local stays <const> = 1.5                               -- metres that whoever has a body counts as nearer
 local unseen <const>, edge <const> = 6, 1               -- metres that whoever is outside of the picture counts as farther, and how far outside that is
 -- Metres that somebody needs to pass, and that nobody comes nearer; seconds that they see her coming; and how fast they step aside.
@@ -182,7 +182,7 @@ function crowd:update(x, z, delta)
         end
     end
     self.next, self.closest = last, closest
-    for _ = 2, math.min(atOnce, delta * 40) do UT_PrefabPoolManager.Instance:UpdateLogic() end         -- few frames in a second: each brings more clothes
+    for _ = 1, hurries do UT_PrefabPoolManager.Instance:UpdateLogic() end         -- she is there soon
     for _ = 1, math.min(math.max(1, math.min(atOnce, math.floor(made * delta))), #self.due) do self:embody(table.remove(self.due, 1)) end
     if self.next >= #people then                        -- whoever has come nearer meanwhile goes before those who still wait
         self:choose()

@@ -12,7 +12,7 @@ local follow <const>, title <const> = 1, 3              -- the cameras by their 
 local head <const>, grown <const> = 1.45, 1.95         -- metres up to where it looks, and to the name of somebody as tall as she is
 local enough <const> = 2.2                              -- metres that show her and what is ahead of her
 local steepest <const>, eaves <const> = 50, 3.2         -- degrees; metres over her feet: from higher up one looks at roofs, not past them
-local cameras, shownAway, shownAside, lift = nil, 5.2, 0, 0
+local cameras, shownAway, shownAside, shownFree, lift = nil, 5.2, 0, 0.5, 0
 local scene, hasBegun, isTitle                          -- what she is seen with for a moment: from where, and how long still
 local gaze                                              -- while she sees the whole town: for how long still, and what comes then
 local drifts <const> = 1.5                              -- degrees in a second, so that such a picture lives
@@ -172,15 +172,8 @@ local function shun(delta, x, y, z, yaw, pitch, away)
     if math.abs(wanted - shunned) < 0.001 then shunned = wanted end
 end
 
--- Beside open windows she is seen in what they leave free, if nothing stands there.
-local function past(x, y, z, yaw, away)
-    if scene then return 0 end
-    if eye.free == 0.5 then return eye.aside - shunned * stepsAside end
-    local metres, round = (1 - 2 * eye.free) * away * math.tan(math.rad(view.wide / 2)) * Screen.width / Screen.height, math.rad(yaw)
-    local side = metres < 0 and -1 or 1
-    local hit = Physics.hit(Ray(Vector3(x, y, z), Vector3(math.cos(round) * side, 0, -math.sin(round) * side)), metres * side + 0.3, sides)
-    return hit and math.max(0, hit.distance - 0.3) * side or metres
-end
+-- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees. Half: of how much it sees.
+local function turnPast(half) return math.deg(math.atan((1 - 2 * shownFree) * math.tan(half) * Screen.width / Screen.height)) end
 
 -- Small things that stand close before the camera and are of no use go out of sight, wholly; those before its middle even if they are thin.
 local function vanish(follows)
@@ -211,7 +204,7 @@ local function filledFrom(pitch, away, place)
     local more, hasRoom = rise(from, yaw, pitch, away)
     if not hasRoom then return 1 end
     away = roomAbove(from, yaw, pitch, more, away)
-    return view.filled(placeOf(from, yaw, pitch + more, away), yaw, pitch + more, away * near)
+    return view.filled(placeOf(from, yaw, pitch + more, away), yaw + turnPast(math.rad(view.wide / 2)), pitch + more, away * near)
 end
 
 -- The least changes first.
@@ -226,7 +219,7 @@ table.sort(places, function(a, b) return cost(a) < cost(b) end)
 
 -- Once she rests, and the player leaves the view alone, no wall or stair beside the camera fills the picture: it comes nearer, rises or comes round a little.
 local function settle(delta, pitch, away)
-    local rests = hero.speed < 0.1 and untouched > settles and not aim and not flight and eye.aside == 0 and eye.free == 0.5
+    local rests = hero.speed < 0.1 and untouched > settles and not aim and not flight and eye.aside == 0
     if (hero.x - restX) ^ 2 + (hero.z - restZ) ^ 2 > 0.3 ^ 2 then wanted, tries, restX, restZ = nil, 0, hero.x, hero.z
     elseif untouched < settles then tries = 0 end
     untilClear = rests and untilClear - delta or 0.3
@@ -320,10 +313,12 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
     shun(delta, x, y, z, yaw, pitch, away)
     yaw = yaw - shunned * turns
-    wantedAside = past(x, y, z, yaw, away)
+    wantedAside = scene and 0 or eye.aside - shunned * stepsAside
     local pov, side, aside = cameras:GetLuaVirtualCameraPOV(), math.rad(yaw), isNarrow and 0 or wantedAside
     shownAside = shownAside + (aside - shownAside) * math.min(1, delta * 8)
     if math.abs(aside - shownAside) < 0.001 then shownAside = aside end
+    local middle = scene and 0.5 or eye.free
+    shownFree = math.abs(middle - shownFree) < 0.001 and middle or shownFree + (middle - shownFree) * math.min(1, delta * 8)
     local free = look(delta, Vector3(x + shownAside * math.cos(side), y, z - shownAside * math.sin(side)), yaw, pitch, away)
     shownAway = free < shownAway and free or shownAway + (free - shownAway) * math.min(1, delta * 4)
 
@@ -332,17 +327,19 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     local half = math.rad((view.wide + 10 * past) / 2)
     local feet = math.atan(head * math.cos(down), shownAway + head * math.sin(down))
     local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
-    pov.yaw, pov.pitch = yaw, pitch + lift - math.deg(lean)
+    local beside = turnPast(half)
+    pov.yaw, pov.pitch = yaw + beside, pitch + lift - math.deg(lean)
     cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
-    cameras:SetLuaVCFramingTransposerScreenOffset(0.5, 0.5 - math.tan(lean) / math.tan(half) / 2)
-    cameras:SetLuaVirtualCameraDistance(shownAway * math.cos(lean))
+    cameras:SetLuaVCFramingTransposerScreenOffset(shownFree, 0.5 - math.tan(lean) / math.tan(half) / 2)
+    cameras:SetLuaVirtualCameraDistance(shownAway * math.cos(lean) * math.cos(math.rad(beside)))
     cameras:SetLuaVirtualCameraPosOffset(shownAside, 0, 0)
 end
 
 -- ---- a moment that is looked at ----
 
 local tall <const>, chest <const> = 1.5, 1.3            -- metres up to a face and to a chest
-local comes <const>, lights <const> = 0.9, 2.4          -- seconds until it is there, and that nothing ends it while lanterns are seen to be lit
+-- Seconds until it is there, and that nothing ends it while lanterns are seen to be lit, or while she shows what she has found.
+local comes <const>, lights <const>, finds <const> = 0.9, 2.4, 1.2
 
 -- To the side where nothing comes between: what fades in the middle of a talk is seen more than he who speaks.
 local function drift(middle, away, yaw, pitch, seconds, places)
@@ -416,6 +413,14 @@ function eye.listen(place, seconds, light, isNew)
     begin(from, away, seconds, turns, { hero, place, middle, beside = place.beside }, false, light, isNew)
 end
 
+-- So much past the camera she looks with what she holds up, also while it comes round her: else her arm would be before her face.
+local aslant <const> = 25
+local function face(place)
+    local round = math.rad(shown.yaw + aslant)
+    place.x, place.z = hero.x - math.sin(round), hero.z - math.cos(round)
+    return place
+end
+
 -- At her, who turns to it with what she holds up: with the light, so that shadows fall behind her, but not from beyond her. It gives where she has to look.
 function eye.meet(seconds)
     local turns, most = {}, 100
@@ -423,8 +428,9 @@ function eye.meet(seconds)
     for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do turns[number] = eye.yaw + round + turn end
     local hand = { x = hero.x, y = hero.y + 0.45, z = hero.z }                   -- so much higher than a chest
     begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero, hand })    -- from her boots to what she holds up
-    local face = math.rad((scene and scene.yaw or eye.yaw) + 25)
-    return { x = hero.x - math.sin(face), z = hero.z - math.cos(face) }
+    local ahead = face {}
+    if scene then scene.ahead, scene.lights = ahead, finds end          -- who runs comes to rest
+    return ahead
 end
 
 -- A lantern elsewhere that is lit now, for so many seconds.
@@ -451,7 +457,7 @@ function eye.awaitsLight() return eye.light ~= nil and scene.since > comes end
 function eye.isHers() return not scene and not gaze and back <= 0 end
 function eye.goOn()
     if scene then
-        if eye.isHeld() then scene.seconds = scene.lights else turnAway() end
+        if eye.isHeld() and not scene.ahead then scene.seconds = scene.lights else turnAway() end
         return true
     end
     if not gaze or gaze.seconds <= 0 then return false end
@@ -463,6 +469,7 @@ local function lookOn(delta)
     scene.since = scene.since + delta
     if scene.since > scene.seconds or scene.since > 0.4 and hero.speed > 0.5 and not eye.isHeld() then return turnAway() end       -- she may have come running
     stand(delta, scene.middle.x, scene.middle.y, scene.middle.z, turned(), scene.pitch, scene.away)
+    if scene.ahead then face(scene.ahead) end
 end
 
 -- Whether her back hides somebody to whom she has come.
@@ -594,8 +601,8 @@ function eye.move(delta, follows)
     if untilHidden <= 0 then
         untilHidden = again
         if scene then clear() end
-        vanish(follows)
-        local isElsewhere = gaze or scene and scene.isFar
+        vanish(follows and not hero.isAway)
+        local isElsewhere = hero.isAway or gaze or scene and scene.isFar
         quality.hide(not isElsewhere and isHidden())
         RD_RenderEffectController.Instance.enableModelFade = not isElsewhere           -- no house fades for her while something else is looked at
     end

@@ -282,7 +282,7 @@ function figure:giveWay(delta, place, eye, mayHide)
     asked[self], self.place, self.mayHide = true, place, mayHide
     local first, from, least, cuts = shown[1], shown.from, close, false
     if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) - apart
-    elseif first then
+    elseif first and not first.isAway then
         local far = away(first, eye)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
         cuts = far < sees and place ~= first and place ~= shown[2] and away(place, eye) < far - apart and isCut(place, self.alpha > 0.5)

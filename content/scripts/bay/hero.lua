@@ -55,8 +55,9 @@ function hero.stand(x, y, z, face)
     return true
 end
 
--- She looks there. For so many seconds she holds up what she has in her hand.
+-- She looks there. Or she stops, and holds up for so many seconds what she has in her hand.
 function hero.wave(place, holds)
+    if holds then vx, vz, hero.speed = 0, 0, 0 end
     if hero.speed > 0.5 then return end                 -- both hands are busy
     waving, waved = holds or 1.8, place
     hero.figure:play(holds and "Show" or "Wave", 1, not holds)
