@@ -242,7 +242,8 @@ local function tell()
     if says ~= "" then says = words.click:format(says) end
     sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
     local meant = over or sight.next
-    outline(meant and meant.figure and meant.plate.speech <= 0 and meant.figure:isVisible() and meant.figure.visual or nil)       -- no glow over a face that speaks
+    local isLined = meant and meant.figure and meant.figure:isVisible() and meant.plate.speech <= 0          -- no glow over a face that speaks
+    outline(isLined and meant.figure.visual or nil)
     sign.at(at.x, at.y + Screen.height * 0.03)
 end
 
