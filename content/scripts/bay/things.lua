@@ -174,25 +174,25 @@ local function look(thing)
     local at, tall, isHidden = sight.find(thing)
     local point, room = Camera.main:worldToScreen { at.x, at.y + tall * 0.6, at.z }, thing.isInView and 0 or edge
     local x, y = point.x / Screen.width, point.y / Screen.height
-    if not isHidden then thing.seen = Time.game end
+    if not isHidden and (not thing.figure or thing.figure:isVisible()) then thing.seen = Time.game end
     thing.isInView = point.z > 0 and x > room and x < 1 - room and y > room and y < 1 - room and Time.game - (thing.seen or 0) < passing
     return thing.isInView, at
 end
 
 -- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera. What the player sees comes first.
--- In a talk others give way, and can be greeted next.
+-- Who has news can be greeted wherever he stands. In a talk others give way, and can be greeted next.
 local function find()
     local before, best, x, z = near, math.huge, hero.x, hero.z
     near = nil
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
-        local isOut = thing.figure and thing.figure.isInWay and not eye.isListening
+        local isOut = thing.figure and thing.figure.isInWay and not thing.weight and not eye.isListening
         if dx * dx + dz * dz < reach * reach and not isOut then         -- few are: only these are looked at closely
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if thing == before then counts = counts * keeps end
-            if not thing.weight and not look(thing) then counts = counts * unseen end         -- who has news is told of wherever he stands
+            if not thing.weight and not look(thing) then counts = counts * unseen end
             if far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end
@@ -214,9 +214,10 @@ function things.update(delta, isPlaying)
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(not eye.isListening) end
     if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
-    local isTold = isPlaying and near and not eye.isListening and (not near.figure or near.figure:isVisible())
+    local isVisible = near and (not near.figure or near.figure:isVisible())
+    local isTold = isPlaying and near and not eye.isListening and (isVisible or near.weight)
     -- Whoever would answer now; by night as much light would make a ghost of him.
-    quality.light(isTold and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
+    quality.light(isTold and isVisible and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or words[near:says()])
     sight.next = isTold and near or nil
