@@ -39,6 +39,7 @@ local unseen <const>, edge <const> = 6, 1               -- metres that whoever i
 local room <const>, touch <const>, sees <const>, steps <const> = 0.8, 0.44, 0.5, 2.6
 local yields <const> = 2.5                              -- metres from her up to which a crowd moves closer together, so that nobody steps into others
 local tight <const> = 1.2                               -- metres within which they hold her up, three of them as much as a crowd can
+local named <const> = 10                                -- metres from her within which somebody's name is seen
 local rests <const>, spare <const> = 2, 5               -- seconds without a look while all are far away, and metres that are walked meanwhile
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
@@ -47,7 +48,8 @@ function crowd.open(meet)
     local host = SceneObject("Crowd"):add(TestUpdate)
     host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
     return setmetatable({
-        meet = meet, host = host, people = {}, known = {}, next = 0, beside = {}, due = {}, pictured = {}, embodied = {}, closest = math.huge, untilLook = 0,
+        meet = meet, host = host, people = {}, known = {}, next = 0, beside = {}, due = {}, pictured = {}, embodied = {}, closest = math.huge,
+        untilLook = 0, turn = 0,
     }, crowd)
 end
 
@@ -211,10 +213,26 @@ local function dodge(x, z, vx, vz, reach)
     return x * (room / far - room / reach), z * (room / far - room / reach)
 end
 
+-- The name of somebody who stands behind others would be taken for theirs. One in four is looked at in each frame.
+function crowd:cover(guest, eye)
+    self.turn = self.turn % 4 + 1
+    for number = self.turn, #self.known, 4 do
+        local one = self.known[number]
+        if one.figure and (one.x - guest.x) ^ 2 + (one.z - guest.z) ^ 2 < named * named then
+            local up, isCovered = one.figure:face(), false
+            for other in pairs(self.embodied) do
+                if other ~= one and figure.covers(other, one, eye, up) and other.figure:isVisible() then isCovered = true break end
+            end
+            one.isCovered = isCovered
+        end
+    end
+end
+
 function crowd:letPass(guest, delta)
     local eye, round, beside, count = Camera.main.transform.position, math.rad(guest.face), {}, 0
     local vx, vz = math.sin(round) * guest.speed, math.cos(round) * guest.speed
     self:clear(eye)
+    self:cover(guest, eye)
     for one in pairs(self.embodied) do
         one.figure:giveWay(delta, one, eye, true)
         local x, z, way = one.x - guest.x, one.z - guest.z, (one.way or 0) * 1.2

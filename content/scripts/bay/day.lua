@@ -56,6 +56,7 @@ local flash, untilThunder, isHeard = nil, -1, false
 local rest                                              -- of the last word to the light
 local wait, holdsTime, holdsWeather, isSettled = 0, false, false, false
 local blended = 0                                       -- when the weather last came nearer to what it becomes
+local isDry = false                                     -- no rain comes before the morning
 local town, ahead = nil, 0                              -- whose hour and weather these are; hours by which she is ahead of it
 local past                                              -- weather of that town that she has left behind: until it changes hers stays
 
@@ -250,6 +251,7 @@ end
 -- As the player has chosen; an evening that begins anew does so at its first hour. No rain comes at once after a clear night.
 function day.goOn(isNew)
     if isNew then day.hour = first end
+    isDry = not isNew and not day.isShared
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
     past = town and not day.isShared and town.Weather or nil
 end
@@ -261,7 +263,7 @@ end
 
 function day.chooseWeather(number)
     Settings.setInt("weather", number)
-    holdsWeather, past = not day.isShared and kinds[day.weathers[number]] ~= nil, nil
+    holdsWeather, past, isDry = not day.isShared and kinds[day.weathers[number]] ~= nil, nil, false
     if holdsWeather then change(day.weathers[number]) end
 end
 
@@ -278,10 +280,10 @@ function day.set(hour, weather)
     apply(atOnce)
 end
 
--- The sky clears, and stays so until the weather of the town is another one; at once while nobody sees it.
+-- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it.
 function day.clear(isUnseen)
     change "clear"
-    past = town and town.Weather or nil
+    past, isDry = town and town.Weather or nil, not day.isShared
     if not isUnseen then return end
     rest = nil
     fill(mood, kinds.clear)
@@ -309,7 +311,8 @@ function day.update(delta)
     end
     if wait > 0 then return end
     if town and town.Weather ~= past then past = nil end
-    if town and not past and not holdsWeather and town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
+    isDry = isDry and (day.hour < 4.5 or day.hour > 15)
+    if town and not past and not isDry and not holdsWeather and town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
     if isSettled then
         wait = told
         greetGlows()

@@ -38,7 +38,7 @@ local function has(one) return bag.count(one.wants) > 0 end
 local function pickUp(one)
     bag.take(one.wants)
     hero.wave(eye.meet(shows), shows)
-    finds.hold(one.wants, shows)
+    finds.hold(one.wants, shows + 0.4)                   -- until her arm is down
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
 

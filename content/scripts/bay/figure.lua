@@ -23,6 +23,7 @@ local models <const> = PrefabType.PT_MODEL
 -- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture, unless she is as near.
 local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
 local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- metres up to a face, beside her middle, and up to the top of her head
+local rests <const>, coarse <const> = 1, 0.4            -- seconds that whoever was in the way stays gone; and a step of a fade that is no fade any more
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local poses <const>, fresh = 5, {}                      -- frames from the first state that jobs are told until a body is seen in it; who waits for that
 local last = 0
@@ -232,15 +233,18 @@ function figure.isBefore(one, eye)
     return hides, hidesFirst
 end
 
--- Whether she stands before something, so many metres over a place: words there would lie on her. Wide: half of them, in metres beside her.
-function figure.isBehindHer(one, eye, up, wide)
-    local her = shown[1]
-    if not her or her == one or shown.from then return false end
-    local x, z, dx, dz = one.x - eye.x, one.z - eye.z, her.x - eye.x, her.z - eye.z
+-- Whether somebody stands before something, so many metres over a place: words there would lie on him. Wide: half of them, in metres beside him.
+function figure.covers(other, one, eye, up, wide)
+    local x, z, dx, dz = one.x - eye.x, one.z - eye.z, other.x - eye.x, other.z - eye.z
     local far, along = x * x + z * z, x * dx + z * dz
     if along <= 0 or along >= far or (x * dz - z * dx) ^ 2 > (wide or broad) ^ 2 * far then return false end
-    local height = eye.y + (one.y + up - eye.y) * along / far            -- of the line of sight, where she stands
-    return height > her.y and height < her.y + tall
+    local height = eye.y + (one.y + up - eye.y) * along / far            -- of the line of sight, where he stands
+    return height > other.y and height < other.y + tall * (other.size or 1)
+end
+
+function figure.isBehindHer(one, eye, up, wide)
+    local her = shown[1]
+    return her ~= nil and her ~= one and not shown.from and figure.covers(her, one, eye, up, wide)
 end
 
 -- From where the picture is seen, found once in a frame; tall and wide: how much of what is a metre ahead lies above the middle, and beside it.
@@ -276,6 +280,9 @@ function figure.inWay(eye)
     return shown.from and (math.sqrt(most) + away(shown.from, eye)) ^ 2 or most
 end
 
+-- Metres up to its face.
+function figure:face() return face * (self.look.size or 1) end
+
 -- Fades, so that the camera sees past it: gone when it stands right before the camera, or nearer than she does and half outside of the picture,
 -- or before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
@@ -289,14 +296,18 @@ function figure:giveWay(delta, place, eye, mayHide)
     end
     local isNear = away(place, from or eye) < least or from and (away(place, eye) < close or shown[2] and figure.isBetween(place, first, shown[2]))
     self.isClose = isNear and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
-    if from and (place == first or place == shown[2] or place == shown.beside) then self.isClose, mayHide = false, false end         -- the camera only passes
+    if from and (place == first or place == shown[2] or place == shown.beside) then         -- the camera only passes
+        self.isClose, self.free, mayHide = false, nil, false
+    end
     local hides, hidesFirst = false, false
     if mayHide then hides, hidesFirst = figure.isBefore(place, eye) end
     self.isInWay = self.isClose or hidesFirst
-    local wanted, step = (self.isClose or cuts or hides) and 0 or 1, delta * 8
+    self.free = not (self.isClose or cuts or hides) and (self.free or rests) + delta or 0
+    local wanted, step = self.free < rests and 0 or 1, delta * 8
+    if step > coarse then step = 1 end                  -- few pictures in a second: each of them would show him dotted
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
     local plate = self.plate
-    if plate then plate:hide(not self:isVisible() or plate.speech <= 0 and figure.isBehindHer(place, eye, face * (self.look.size or 1))) end
+    if plate then plate:hide(not self:isVisible() or plate.speech <= 0 and (place.isCovered or figure.isBehindHer(place, eye, self:face()))) end
 end
 
 -- After a cut all do so at once: else they would fade right before the camera.
