@@ -16,8 +16,8 @@ void main() {
     vec3 middle = toWorld(vertexPosition), ray = normalize(camera.position - middle), side = normalize(cross(vec3(0, 1, 0), ray));
     float day = dot(light.sky.rgb + light.equator.rgb, vec3(0.5)) / 3 + dot(light.sunColour.rgb, vec3(0.2));
     shows = 1 - smoothstep(0.1, 0.6, day);
-    float before = min(_Size, distance(camera.position, middle) / 2);          // a ball of air, which no ceiling over it cuts off
-    gl_Position = toClip(middle + ray * before + (side * uv.x + cross(ray, side) * uv.y) * _Size);
+    float away = distance(camera.position, middle), before = min(_Size, away / 2);       // a ball of air, which no ceiling over it cuts off
+    gl_Position = toClip(middle + ray * before + (side * uv.x + cross(ray, side) * uv.y) * _Size * (1 - before / away));
 }
 #fragment
 void main() {
