@@ -100,6 +100,15 @@ function ui.sign(above, size, widest)
         plate.transform.position = { math.max(half, math.min(Screen.width - half, x)), math.max(0, math.min(Screen.height - high, y)), 0 }
     end
 
+    -- Over a point of the world.
+    function sign.stand(x, y, z)
+        if sign.text == "" then return end
+        local at = Camera.main:worldToScreen { x, y, z }
+        plate.colour = at.z > 0 and ui.ink or "#00000000"
+        label.colour = at.z > 0 and ui.paper or "#00000000"
+        sign.at(at.x, at.y)
+    end
+
     -- Under a place of the world, and under her where she stands before it; no lower than that on the screen, and on nothing that one taps.
     function sign.under(place, her, lowest)
         if sign.text == "" then return end
