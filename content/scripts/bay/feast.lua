@@ -84,7 +84,7 @@ local function stroll(one, delta)
     local aside = far < 10 and far > -10 and 3.2 * math.min(1, (10 - math.abs(far)) / 5) or 0        -- behind whoever lands there, not before her face
     local drift = feast.z + lane(one.way) - aside - one.z
     one.x, one.z = x, one.z + (drift > delta and delta or drift < -delta and -delta or drift)
-    if x - feast.x > length / 2 or x - feast.x < -length / 2 then one.way = -one.way end
+    if x - feast.x > length / 2 then one.way = -1 elseif x - feast.x < -length / 2 then one.way = 1 end      -- back, also if it takes some frames
     one.turn = one.way * 90
     if one.picture and not one.isAway then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end
     if one.figure then
