@@ -153,7 +153,7 @@ local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
     if evening.ferry then evening.ferry.weight = isDue and 0.02 or nil end
     if isDue == (toFeast ~= nil) then return end
-    if isDue then toFeast = map.add("feast", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
+    if isDue then toFeast = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else
         map.remove(toFeast)
         toFeast = nil
