@@ -229,7 +229,7 @@ function things.follow()
     if not near or hint.text == "" then return end
     Camera.main.sceneObject:get(CameraBrain):step()     -- else it would move after this, and the hint lag behind
     local lowest, isSeen, at = Screen.height * math.max(low, account.top()), look(near)
-    if isSeen then hint.under(Vector3(at.x, at.y, at.z), Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(Screen.width / 2, lowest) end
+    if isSeen then hint.under(Vector3(at.x, at.y, at.z), near.height, Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(Screen.width / 2, lowest) end
 end
 
 return things
