@@ -2,7 +2,7 @@
 -- Who misses what, and where it lies, stands in "people/town.txt"; what has happened already, in "bay.deeds".
 --     evening.greet "angler"            what he says now; he takes what he misses as soon as she greets him with it, also before he has ever asked
 --     evening.lantern "angler"          where his lantern is, if he stands near it, and whether it is to be lit now
---     evening.hasNews "angler"          whether he has never asked yet, or she has what he misses: nothing smaller comes before that
+--     evening.hasNews "angler"          whether he has never asked yet, she has what he misses, or he hasn't told of the feast: nothing smaller comes before
 --     evening.wants()                   who has asked for what and still waits, those first to whom she can bring it
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
@@ -47,7 +47,7 @@ local function lay(one)
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
     object.name, object.transform.position = "Wanted by " .. one.who, { at.x, at.y, at.z }
     one.thing = {
-        place = at, height = 0.45, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
+        place = at, height = 0.6, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
     }
     local solid = finds.build(one.wants, object.transform).transform
     solid.localScale, solid.localEulerAngles = { large, large, large }, fallen[one.wants:match "^%a+"] or { 0, 205, 8 }
@@ -153,7 +153,7 @@ local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
     if evening.ferry then evening.ferry.weight = isDue and 0.02 or nil end
     if isDue == (toFeast ~= nil) then return end
-    if isDue then toFeast = map.add("feast", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
+    if isDue then toFeast = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else
         map.remove(toFeast)
         toFeast = nil
@@ -210,9 +210,15 @@ local function ask(one)
     return one.asks[words.number()]
 end
 
+-- What he has still to tell of the feast, there or elsewhere: "feast" or "later".
+local function tale(one)
+    local which = coast.nearest(hero) == "feast" and "feast" or "later"
+    return evening.isOver() and one[which] and deeds.get(which .. " " .. one.who) == 0 and which
+end
+
 function evening.hasNews(who)
     local one = folk.of[who]
-    return one ~= nil and one.wants ~= nil and not isLit(one) and (has(one) or not hasAsked(one))
+    return one ~= nil and (tale(one) or one.wants ~= nil and not isLit(one) and (has(one) or not hasAsked(one)))
 end
 
 function evening.greet(who)
@@ -220,6 +226,11 @@ function evening.greet(who)
     if not one then return end
     if one.wants and not isLit(one) and has(one) then return take(one) end
     if one.wants and not isLit(one) and not hasAsked(one) then return ask(one) end
+    local which = tale(one)
+    if which then
+        deeds.set(which .. " " .. who, 1)
+        return one[which][words.number()]
+    end
     local says = one.wants and (isLit(one) and one.after or one.waits) or one.says
     return says and says[words.number()]
 end
@@ -268,6 +279,8 @@ function evening.anew()
         for _, one in ipairs(wishes) do
             deeds.set("asked " .. one.who, 0)
             deeds.set("lit " .. one.who, 0)
+            deeds.set("feast " .. one.who, 0)
+            deeds.set("later " .. one.who, 0)
         end
         deeds.set("feast", 0)
         bag.pack()

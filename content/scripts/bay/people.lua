@@ -14,6 +14,7 @@ local bodies, talker = {}, nil                          -- and the plate of whoe
 local seenX, seenZ, since = 0, 0, 0                     -- from where she sees them, and for how many seconds she has been there
 local leaving = {}                                      -- bodies of those who have gone
 local absent = {}                                       -- and on the maps what stands for whoever lives here and is out of sight
+local attends = {}                                      -- where those stand who are at the feast while she is there
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const>, hears <const>, together <const>, beside <const> = 0.7, 7, 2, 45         -- metres; degrees
@@ -212,11 +213,16 @@ local function place(who)
     evening.places[who] = first and first.place
 end
 
--- On the maps he is where he lives, or was seen last.
+local function put(one)
+    local at = attends[one.who .. one.which] or folk.of[one.who].homes[one.which]
+    one.object.transform.position = { at.x, at.y, at.z }
+end
+
+-- On the maps he is at the feast, or else where he lives or was seen last.
 local function miss(who, which)
-    local at, object = folk.of[who].homes[which], SceneObject("Absent " .. who)
-    object.transform.position = { at.x, at.y, at.z }
-    local one = { who = who, which = which, object = object, dot = map.follow(object.transform, function() return evening.places[who] or at end) }
+    local one = { who = who, which = which, object = SceneObject("Absent " .. who) }
+    one.dot = map.follow(one.object.transform, function() return attends[who .. which] or evening.places[who] or folk.of[who].homes[which] end)
+    put(one)
     map.call(one.dot, function() return plates.nameOf(who, which) end)
     map.draw(one.dot, evening.dot(who))
     absent[#absent + 1] = one
@@ -229,6 +235,12 @@ local function find(who, which)
             return table.remove(absent, number)
         end
     end
+end
+
+-- Somebody whom she knows stands there at the feast; without a place he is in town again.
+function people.attend(who, which, place)
+    attends[who .. which] = place
+    for _, one in ipairs(absent) do if one.who == who and one.which == which then put(one) end end
 end
 
 local function come(neighbour)
