@@ -444,8 +444,10 @@ end
 local function turnAway(seconds)
     seconds = seconds or scene.isFar and 0 or 0.8
     if scene then unclear() end
+    local partner = hero.partner
     scene, eye.isListening, eye.light, hero.partner, back = nil, false, nil, nil, seconds
     figure.keepSeen(hero)
+    if partner and hero.speed <= 0.5 then eye.greet(partner) end
     comeRound(seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away)
     if not flight then lookAtHer() end
 end
@@ -480,22 +482,25 @@ local function hides(other, x, z)
     return toHerX * toX + toHerZ * toZ > toHerX ^ 2 + toHerZ ^ 2 and (toHerX * toZ - toHerZ * toX) ^ 2 < broad ^ 2 * (toX ^ 2 + toZ ^ 2)
 end
 
--- Whether somebody stands between her and the camera, or behind her where she gets out.
-local function isTaken(yaw)
+-- Whether somebody stands between her and the camera, or behind her where she gets out. After a talk only he who has talked with her counts.
+local function isTaken(yaw, partner)
     local from, round = placeOf(Vector3(hero.x, hero.y + head, hero.z), yaw, eye.pitch, eye.away), math.rad(yaw)
     local x, z = from.x + eye.aside * math.cos(round), from.z - eye.aside * math.sin(round)
-    for _, other in ipairs(hero.others) do if figure.isBefore(other, from) or arrives and hides(other, x, z) then return true end end
+    for _, other in ipairs(partner and { partner } or hero.others) do
+        if figure.isBefore(other, from) or (arrives or partner) and hides(other, x, z) then return true end
+    end
     return false
 end
 
 -- She begins, or gets out somewhere: if somebody would be taken for her, or isn't seen, she is seen from the nearest side where nobody is, and room enough.
-function eye.greet()
-    if not isTaken(eye.yaw) then return end
-    local from = Vector3(hero.x, hero.y + head, hero.z)
+-- After a talk from that side from which both were seen.
+function eye.greet(partner)
+    if not isTaken(eye.yaw, partner) then return end
+    local from, first = Vector3(hero.x, hero.y + head, hero.z), partner and (shown.yaw - eye.yaw + 540) % 360 > 180 and 1 or -1
     for off = 20, 180, 20 do
-        for side = -1, 1, 2 do
+        for side = first, -first, -2 * first do
             local yaw = eye.yaw + off * side
-            if not isTaken(yaw) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
+            if not isTaken(yaw, partner) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
                 eye.yaw = yaw
                 return
             end

@@ -22,6 +22,7 @@ local leap <const>, answers <const> = 20, 0.5           -- metres that nobody wa
 local pier <const> = { x = 2, y = 1.33, z = -9 }
 local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
+local off <const> = 30                                  -- degrees that an angler turns to somebody before his line would be out of the water
 
 -- How a mount leans on stairs and slopes, in degrees, and how much higher its middle stands than the ground there.
 local function lean(x, y, z, face)
@@ -111,9 +112,11 @@ local function body(neighbour)
         neighbour.Waved:remove(answer)
         if isPlayer then neighbour.Dressed:remove(change) end
     end
+    local home = look.rests == "Standby Fishing" and folk.of[who].homes[which]
     function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
-        if look.right and self.plate.speech <= 0 then one:wear("right", look.right) end
+        local isTurned = home and math.abs((neighbour.Face - home.face + 540) % 360 - 180) > off
+        if look.right and self.plate.speech <= 0 then one:wear("right", isTurned and upright[look.right] or look.right) end
         local wasBusy = self.busy > 0
         self.busy = math.max(0, self.busy - delta)
         self.plate.wish = evening.moods[who]
@@ -123,7 +126,7 @@ local function body(neighbour)
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
-        elseif self.busy == 0 then one:play(look.rests or "Idle", 1)
+        elseif self.busy == 0 then one:play(not isTurned and look.rests or "Idle", 1)
         elseif one.state == "Walking" or one.state == "Running0" then one:play("Idle", 1) end         -- greeted in the middle of a step
         local place = self.place
         if x ~= neighbour.X or y ~= neighbour.Y or z ~= neighbour.Z then
