@@ -55,13 +55,15 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is(friends), "whom she knows comes after her");
         Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen")), "nothing happens at the feast");
         Do("require('bay.bag').add('Fish#C4CCD8', 6) evening.guests.fisher.body:use()");
+        Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 6"), "he doesn't speak of the feast first");
+        Do("evening.guests.fisher.body:use()");
         Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 0"), "what he wants he only takes in town");
         Do("require('bay.tasks').anew()");
         App.RunFrames(600);                             // the camera is far out by now
         Assert.True(Is(friends));
         Do("require('bay.arrival').leave()");
         App.RunFrames(30);
-        Assert.True(Is("evening.isOver() and not require('bay.arrival').isOpen"));
+        Assert.True(Is("evening.isOver() and not require('bay.arrival').isOpen and say('keeper') == 'feast' and say('keeper') == 'after'"));
 
         Assert.True(FindsShell());
         string first = Next();
@@ -309,8 +311,8 @@ public sealed class EveningTests : IDisposable {
             return all
         end
         local function say(who)
-            local says = evening.greet(who)
-            for _, key in ipairs { "asks", "waits", "thanks", "after" } do if says:sub(-#folk.of[who][key][1]) == folk.of[who][key][1] then return key end end
+            local says, keys = evening.greet(who), { "asks", "waits", "thanks", "after", "feast" }
+            for _, key in ipairs(keys) do if says:sub(-#folk.of[who][key][1]) == folk.of[who][key][1] then return key end end
         end
         local function find(who)
             local thing = folk.of[who].thing

@@ -97,8 +97,9 @@ end
 -- What he says to her, wherever they meet: the evening comes first, then what she has for him. Whose lantern burns speaks of smaller things every other time.
 local isTold = {}
 function tasks.greet(who)
-    local says = not evening.hasNews(who) and (take(who) or isTold[who] and tasks.ask(who)) or evening.greet(who)
-    isTold[who] = not isTold[who] and evening.isLit(who)
+    local hasNews = evening.hasNews(who)
+    local says = not hasNews and (take(who) or isTold[who] and tasks.ask(who)) or evening.greet(who)
+    isTold[who] = (hasNews or not isTold[who]) and evening.isLit(who)
     return says
 end
 

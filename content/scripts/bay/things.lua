@@ -1,7 +1,7 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
-local ground, day, account = require "bay.ground", require "bay.day", require "bay.account"
+local ground, day, account, view = require "bay.ground", require "bay.day", require "bay.account", require "bay.view"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
@@ -25,8 +25,8 @@ local function away(thing)
     return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
 end
 
--- What can be used, and what it lies on, never goes out of sight before the camera.
-function eye.isOfUse(at)
+-- It never goes out of sight before the camera.
+function view.isOfUse(at)
     for _, thing in ipairs(all) do
         if not thing.figure and (thing.place.x - at.x) ^ 2 + (thing.place.z - at.z) ^ 2 < wares ^ 2 then return true end
     end
@@ -229,7 +229,7 @@ function things.follow()
     if not near or hint.text == "" then return end
     Camera.main.sceneObject:get(CameraBrain):step()     -- else it would move after this, and the hint lag behind
     local lowest, isSeen, at = Screen.height * math.max(low, account.top()), look(near)
-    if isSeen then hint.under(Vector3(at.x, at.y, at.z), Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(Screen.width / 2, lowest) end
+    if isSeen then hint.under(Vector3(at.x, at.y, at.z), near.height, Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(Screen.width / 2, lowest) end
 end
 
 return things

@@ -3,6 +3,7 @@ local words, sounds = require "bay.words", require "bay.sounds"
 
 local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
 
+local small <const> = 1                                 -- metres; what is less tall would be hidden by a sign
 local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
 
 ui.told = 15000                                         -- order of what is told for a while: over all windows
@@ -109,14 +110,17 @@ function ui.sign(above, size, widest)
         sign.at(at.x, at.y)
     end
 
-    -- Under a place of the world, and under her where she stands before it; no lower than that on the screen, and on nothing that one taps.
-    function sign.under(place, her, lowest)
+    -- Under a thing so many metres tall, and under her where she stands before it; no lower than that on the screen, and on nothing that one taps.
+    -- There it would hide what is small, and stands over that instead.
+    function sign.under(place, tall, her, lowest)
         if sign.text == "" then return end
         local camera, size, scale = Camera.main, plate.transform.size, plate.transform.worldScale
         local at, before = camera:worldToScreen(place), camera:worldToScreen(her)
         local room = camera:worldToScreen(her + camera.transform.right * 0.35).x - before.x + size.x * scale.x / 2
         local part = math.max(0, math.min(1, 4 - 4 * math.abs(at.x - before.x) / room))
-        sign.at(at.x, math.max(lowest, at.y - math.max(0, at.y - before.y) * part - size.y * scale.y))
+        local y = at.y - math.max(0, at.y - before.y) * part - size.y * scale.y
+        if y < lowest and tall < small then y = camera:worldToScreen(place + Vector3(0, tall, 0)).y end
+        sign.at(at.x, math.max(lowest, y))
         aside = HUD_Helper.HUDWayOut(plate.transform, aside)
         at = plate.transform.position
         sign.at(at.x + aside.x, at.y + aside.y)
