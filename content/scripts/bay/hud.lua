@@ -63,7 +63,7 @@ local function refresh()
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
     parts:GetTmpText(1).text, parts:GetTmpText(2).text = (name or words.nobodyElse) .. more, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
-    parts.transform:find "Quest".sizeDelta = { 320, name and (others > 0 and 114 or 88) or 60 }
+    parts.transform:find "Quest".sizeDelta = { 320, name and (others > 0 and 120 or 88) or 60 }
     parts:GetTmpText(1).transform.anchoredPosition = { -28, name and 11 or 0 }
 end
 
