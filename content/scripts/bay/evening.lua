@@ -7,7 +7,7 @@
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
---     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
+--     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 --     evening.ferry                     what takes her to the feast, among the things
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
@@ -22,7 +22,7 @@ local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
 local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there
 local walked <const> = 150                              -- metres that she goes on foot rather than by boat or cart
-local fallen <const> = { Flower = -62 }                 -- degrees that it lies back, where others stand
+local fallen <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }      -- how what lies there is turned, where others stand
 local untilHeard, hasBegun = 0, false
 local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
 local unseen                                            -- whose lantern is to be lit as soon as she can look there
@@ -57,7 +57,7 @@ local function lay(one)
         place = at, height = 0.6, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
     }
     local solid = finds.build(one.wants, object.transform).transform
-    solid.localScale, solid.localEulerAngles = { large, large, large }, { fallen[one.wants:match "^%a+"] or 0, 205, 8 }
+    solid.localScale, solid.localEulerAngles = { large, large, large }, fallen[one.wants:match "^%a+"] or { 0, 205, 8 }
     if one.heard then
         one.thing.solid = solid
         one.thing.rings = Asset.load("people/heard", ObjectTemplate):instantiate(object.transform):get(ParticleEmitter)
@@ -161,7 +161,7 @@ local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
     if evening.ferry then evening.ferry.weight = isDue and 0.02 or nil end
     if isDue == (toFeast ~= nil) then return end
-    if isDue then toFeast = map.add("feast", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
+    if isDue then toFeast = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else
         map.remove(toFeast)
         toFeast = nil
@@ -261,7 +261,8 @@ function evening.goal()
     if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
     if lit == #wishes then return words.toFeast, lit, #wishes end
     if not best then return lit == 0 and words.whoMisses or words.whoElse, lit, #wishes end
-    return (has(best) and words.bring or words.find):format(bag.thing(best.wants).names[words.number()]), lit, #wishes
+    local name, where = bag.thing(best.wants).names[words.number()], best.goes and best.goes[words.number()]
+    return has(best) and words.bring:format(name) or words.find:format(name) .. (where and "\n" .. where or ""), lit, #wishes
 end
 
 -- ---- its end ----

@@ -38,6 +38,7 @@ local outer <const>, stepsAside = 0.3, 2.2              -- and so much of the wa
 local shown, flight = {}, nil                           -- what is looked at, and from which side; and from where the camera comes round to that
 local restX, restZ = 0, 0                               -- where she was then
 local nearer, higher, wanted, tries, untilClear = 0, 0, nil, 0, 0       -- metres and degrees, once she rests, from where less stands before the camera
+local cleared = eye.free                                -- for which free part of the picture there was looked for room last
 local many <const>, most <const>, near <const> = 0.18, 0.08, 0.75       -- how much of the picture is too much, and is fine; and on which part of the way to her
 local vanished, filled = {}, 0                          -- small things that stand close before the camera; and how much others fill
 local few <const>, thin <const> = 3, Probe.sphere(0.45) -- in so many places of the picture something small is in the way
@@ -54,7 +55,7 @@ function eye.init()
 end
 
 function eye.turn(right, up, wheel)
-    if right ~= 0 or up ~= 0 then rested, untouched = 0, 0 end
+    if right ~= 0 or up ~= 0 then rested, untouched, hero.watched = 0, 0, nil end
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
@@ -173,7 +174,7 @@ local function shun(delta, x, y, z, yaw, pitch, away)
 end
 
 -- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees. Half: of how much it sees.
-local function turnPast(half) return math.deg(math.atan((1 - 2 * shownFree) * math.tan(half) * Screen.width / Screen.height)) end
+local function turnPast(half, free) return math.deg(math.atan((1 - 2 * free) * math.tan(half) * Screen.width / Screen.height)) end
 
 -- Small things that stand close before the camera and are of no use go out of sight, wholly; those before its middle even if they are thin.
 local function vanish(follows)
@@ -189,7 +190,7 @@ local function vanish(follows)
     end
     filled = part
     for collider, count in pairs(things) do
-        if count >= (before[collider] and 1 or few) and not eye.isOfUse(collider.bounds.centre) then         -- a lantern that sways doesn't come and go
+        if count >= (before[collider] and 1 or few) then         -- a lantern that sways doesn't come and go
             vanished[collider] = collider.transform
             HideOcclusionModel.Instance:AddFadeTrans(collider.transform)
         end
@@ -204,7 +205,7 @@ local function filledFrom(pitch, away, place)
     local more, hasRoom = rise(from, yaw, pitch, away)
     if not hasRoom then return 1 end
     away = roomAbove(from, yaw, pitch, more, away)
-    return view.filled(placeOf(from, yaw, pitch + more, away), yaw + turnPast(math.rad(view.wide / 2)), pitch + more, away * near)
+    return view.filled(placeOf(from, yaw, pitch + more, away), yaw + turnPast(math.rad(view.wide / 2), eye.free), pitch + more, away * near)
 end
 
 -- The least changes first.
@@ -327,7 +328,7 @@ local function stand(delta, x, y, z, yaw, pitch, away)
     local half = math.rad((view.wide + 10 * past) / 2)
     local feet = math.atan(head * math.cos(down), shownAway + head * math.sin(down))
     local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
-    local beside = turnPast(half)
+    local beside = turnPast(half, shownFree)
     pov.yaw, pov.pitch = yaw + beside, pitch + lift - math.deg(lean)
     cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
     cameras:SetLuaVCFramingTransposerScreenOffset(shownFree, 0.5 - math.tan(lean) / math.tan(half) / 2)
@@ -443,8 +444,10 @@ end
 local function turnAway(seconds)
     seconds = seconds or scene.isFar and 0 or 0.8
     if scene then unclear() end
+    local partner = hero.partner
     scene, eye.isListening, eye.light, hero.partner, back = nil, false, nil, nil, seconds
     figure.keepSeen(hero)
+    if partner and hero.speed <= 0.5 then eye.greet(partner) end
     comeRound(seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away)
     if not flight then lookAtHer() end
 end
@@ -479,22 +482,25 @@ local function hides(other, x, z)
     return toHerX * toX + toHerZ * toZ > toHerX ^ 2 + toHerZ ^ 2 and (toHerX * toZ - toHerZ * toX) ^ 2 < broad ^ 2 * (toX ^ 2 + toZ ^ 2)
 end
 
--- Whether somebody stands between her and the camera, or behind her where she gets out.
-local function isTaken(yaw)
+-- Whether somebody stands between her and the camera, or behind her where she gets out. After a talk only he who has talked with her counts.
+local function isTaken(yaw, partner)
     local from, round = placeOf(Vector3(hero.x, hero.y + head, hero.z), yaw, eye.pitch, eye.away), math.rad(yaw)
     local x, z = from.x + eye.aside * math.cos(round), from.z - eye.aside * math.sin(round)
-    for _, other in ipairs(hero.others) do if figure.isBefore(other, from) or arrives and hides(other, x, z) then return true end end
+    for _, other in ipairs(partner and { partner } or hero.others) do
+        if figure.isBefore(other, from) or (arrives or partner) and hides(other, x, z) then return true end
+    end
     return false
 end
 
 -- She begins, or gets out somewhere: if somebody would be taken for her, or isn't seen, she is seen from the nearest side where nobody is, and room enough.
-function eye.greet()
-    if not isTaken(eye.yaw) then return end
-    local from = Vector3(hero.x, hero.y + head, hero.z)
+-- After a talk from that side from which both were seen.
+function eye.greet(partner)
+    if not isTaken(eye.yaw, partner) then return end
+    local from, first = Vector3(hero.x, hero.y + head, hero.z), partner and (shown.yaw - eye.yaw + 540) % 360 > 180 and 1 or -1
     for off = 20, 180, 20 do
-        for side = -1, 1, 2 do
+        for side = first, -first, -2 * first do
             local yaw = eye.yaw + off * side
-            if not isTaken(yaw) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
+            if not isTaken(yaw, partner) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
                 eye.yaw = yaw
                 return
             end
@@ -508,17 +514,21 @@ function eye.arrive(pitch)
     eye.greet()
 end
 
--- She has come to where something is to be looked for: the view comes round until it is seen past her, if anything lets it be.
+-- She has come to where something is to be looked for, and turns to it: the view comes round until it is seen past her, if anything lets it be.
 function eye.search(at)
     local dx, dz, from = at.x - hero.x, at.z - hero.z, Vector3(hero.x, hero.y + head, hero.z)
     if dx * dx + dz * dz > searches ^ 2 or math.abs(at.y - hero.y) > 3 then return end
-    local ahead, least = math.deg(math.atan(dx, dz)), math.huge
+    hero.watched = at
+    local ahead, least, half = math.deg(math.atan(dx, dz)), math.huge, math.rad(view.wide / 2)
     for _, off in ipairs { 30, -30, 50, -50 } do
         local turn = (ahead + off - eye.yaw + 540) % 360 - 180
         local free = roomBehind(from, eye.yaw + turn, eye.pitch, eye.away)
         local lens = placeOf(from, eye.yaw + turn, eye.pitch, free)
-        local way = Vector3(at.x - lens.x, at.y + 0.2 - lens.y, at.z - lens.z)
+        local way, yaw = Vector3(at.x - lens.x, at.y + 0.1 - lens.y, at.z - lens.z), eye.yaw + turn + turnPast(half, eye.free)
+        local x = 0.5 + math.tan(math.atan(way.x, way.z) - math.rad(yaw)) / math.tan(half) * Screen.height / Screen.width / 2
+        local isOutside = x < math.max(0, eye.free * 2 - 1) + 0.05 or x > math.min(1, eye.free * 2) - 0.05         -- or under a window
         local sum = eye.away - free + math.abs(turn) / 90 + (Physics.hit(Ray(lens, way), way:length() - 0.5, walls) and 3 or 0)
+            + view.filled(lens, yaw, eye.pitch, free * near) * 10 + (isOutside and 2 or 0)
         for _, other in ipairs(hero.others) do if figure.isBetween(other, lens, at) then sum = sum + 2 end end
         if sum < least then aim, isSearch, least = eye.yaw + turn, true, sum end
     end
@@ -590,6 +600,10 @@ function eye.move(delta, follows)
         if follows then eye.yaw = hero.face end
     end
     if arrives and hero.speed > 0.5 then arrives, eye.aside = false, 0 end
+    if eye.free ~= cleared then                         -- windows cover another part of it now
+        cleared, tries = eye.free, 0
+        if hero.watched then eye.search(hero.watched) end
+    end
     back = back - delta
     if scene then lookOn(delta) end
     if follows and not scene then swing(delta, Vector3(hero.x, hero.y + head, hero.z)) end

@@ -55,7 +55,7 @@ for _, row in ipairs(Asset.rows "people/town") do
         folk.of[row.who], folk.all[#folk.all + 1] = one, one
     end
     local x, y, z = row.places:match "(%S+)%s+(%S+)%s+(%S+)"
-    one.homes[#one.homes + 1] = { x = tonumber(x), y = tonumber(y), z = tonumber(z) }
+    one.homes[#one.homes + 1] = { x = tonumber(x), y = tonumber(y), z = tonumber(z), face = row.face }
     one.home = one.homes[1]
     for _, below in ipairs(row.below or {}) do take(one, below) end
 end

@@ -2,7 +2,7 @@
 --     feast.init(guests.meet)           somebody has a body now; what it gives is closed when he loses it
 local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
 local sounds, words, tasks = require "bay.sounds", require "bay.words", require "bay.tasks"
-local people, eye, map, evening = require "bay.people", require "bay.eye", require "bay.map", require "bay.evening"
+local people, eye = require "bay.people", require "bay.eye"
 
 local guests, guest = {}, {}
 guest.__index = guest
@@ -32,21 +32,9 @@ function guest:close()
     sight.removeThing(self)
     if not self.plate then return end
     self.place.body = nil
-    if self.mark then self.mark:destroy() end
+    people.attend(self.place.who, self.place.which, nil)
     things.remove(self)
     if self.plate:alive() then self.plate:close() end
-end
-
--- Those whom she knows are on the maps.
-local function draw(one)
-    local mark = SceneObject("Guest " .. one.who)
-    mark.transform.position = { one.x, one.y, one.z }
-    local dot = map.follow(mark.transform, function() return one end)
-    if dot then
-        map.call(dot, function() return plates.nameOf(one.who, one.which) end)
-        map.draw(dot, evening.dot(one.who))
-    end
-    return mark
 end
 
 -- One: where he is, with his figure; and who it is, if she hears his name.
@@ -58,7 +46,7 @@ function guests.meet(one)
     if one.who then
         self.plate, one.body = plates.add(one.figure.object, tall, one.who, one.which), self
         one.figure.plate = self.plate
-        if one.who ~= "band" then self.mark = draw(one) end
+        people.attend(one.who, one.which, one)
         things.add(self)
         sight.addThing(self, one.figure.object, { 0, tall / 2, 0 }, { 0.55 * size, tall * 0.93, 0.55 * size })
     else sight.addPlace(self, one, tall * 0.93, 0.5 * size) end

@@ -5,7 +5,7 @@ local alive = require "bay.alive"
 -- Veil: how much hides the picture while the sea brings her back. Others, leaves, crowd: the places of those whom she walks round, of open doors, and of
 -- those in a crowd; held: how much that slows her, up to 1.
 -- Dares: for how many seconds she has wanted to go on where the sea begins.
--- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her.
+-- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her. Watched: what she looks at until she does anything else.
 local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {}, crowd = {}, held = 0, dares = 0 }
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
 local away <const>, arm <const> = 0.62, 1.2             -- metres that she keeps from others, and from whoever talks with her
@@ -50,7 +50,7 @@ end
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + ground.step, z, 3)
     if not floor or floor < 0.3 then return false end
-    hero.x, hero.y, hero.z, hero.face, waving = x, floor, z, face, 0
+    hero.x, hero.y, hero.z, hero.face, hero.watched, waving = x, floor, z, face, nil, 0
     dry = { x = x, y = floor, z = z }
     return true
 end
@@ -59,7 +59,7 @@ end
 function hero.wave(place, holds)
     if holds then vx, vz, hero.speed = 0, 0, 0 end
     if hero.speed > 0.5 then return end                 -- both hands are busy
-    waving, waved = holds or 1.8, place
+    waving, waved, hero.watched = holds or 1.8, place, nil
     hero.figure:play(holds and "Show" or "Wave", 1, not holds)
 end
 
@@ -267,8 +267,11 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     end
     local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
     local top = (isSlow and walk or (isFast and sprint or run) * (1 - 0.5 * hero.held)) * want
-    if want > 0.01 then turn(wantX, wantZ, delta * 14)
-    elseif waving > 0 and waved then turn(waved.x - hero.x, waved.z - hero.z, delta * 8) end
+    if want > 0.01 then
+        hero.watched = nil
+        turn(wantX, wantZ, delta * 14)
+    elseif waving > 0 and waved then turn(waved.x - hero.x, waved.z - hero.z, delta * 8)
+    elseif hero.watched then turn(hero.watched.x - hero.x, hero.watched.z - hero.z, delta * 8) end
     local fromX, fromZ = hero.x, hero.z
     local ways = math.max(1, math.ceil(math.min(delta, longest) / short - 0.01))
     untilLook = rests(top, wantsJump) and untilLook - delta or 0

@@ -14,6 +14,7 @@ local bodies, talker = {}, nil                          -- and the plate of whoe
 local seenX, seenZ, since = 0, 0, 0                     -- from where she sees them, and for how many seconds she has been there
 local leaving = {}                                      -- bodies of those who have gone
 local absent = {}                                       -- and on the maps what stands for whoever lives here and is out of sight
+local attends = {}                                      -- where those stand who are at the feast while she is there
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const>, hears <const>, together <const>, beside <const> = 0.7, 7, 2, 45         -- metres; degrees
@@ -21,6 +22,7 @@ local leap <const>, answers <const> = 20, 0.5           -- metres that nobody wa
 local pier <const> = { x = 2, y = 1.33, z = -9 }
 local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
+local off <const> = 30                                  -- degrees that an angler turns to somebody before his line would be out of the water
 
 -- How a mount leans on stairs and slopes, in degrees, and how much higher its middle stands than the ground there.
 local function lean(x, y, z, face)
@@ -110,9 +112,11 @@ local function body(neighbour)
         neighbour.Waved:remove(answer)
         if isPlayer then neighbour.Dressed:remove(change) end
     end
+    local home = look.rests == "Standby Fishing" and folk.of[who].homes[which]
     function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
-        if look.right and self.plate.speech <= 0 then one:wear("right", look.right) end
+        local isTurned = home and math.abs((neighbour.Face - home.face + 540) % 360 - 180) > off
+        if look.right and self.plate.speech <= 0 then one:wear("right", isTurned and upright[look.right] or look.right) end
         local wasBusy = self.busy > 0
         self.busy = math.max(0, self.busy - delta)
         self.plate.wish = evening.moods[who]
@@ -122,7 +126,7 @@ local function body(neighbour)
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
-        elseif self.busy == 0 then one:play(look.rests or "Idle", 1)
+        elseif self.busy == 0 then one:play(not isTurned and look.rests or "Idle", 1)
         elseif one.state == "Walking" or one.state == "Running0" then one:play("Idle", 1) end         -- greeted in the middle of a step
         local place = self.place
         if x ~= neighbour.X or y ~= neighbour.Y or z ~= neighbour.Z then
@@ -209,11 +213,16 @@ local function place(who)
     evening.places[who] = first and first.place
 end
 
--- On the maps he is where he lives, or was seen last.
+local function put(one)
+    local at = attends[one.who .. one.which] or folk.of[one.who].homes[one.which]
+    one.object.transform.position = { at.x, at.y, at.z }
+end
+
+-- On the maps he is at the feast, or else where he lives or was seen last.
 local function miss(who, which)
-    local at, object = folk.of[who].homes[which], SceneObject("Absent " .. who)
-    object.transform.position = { at.x, at.y, at.z }
-    local one = { who = who, which = which, object = object, dot = map.follow(object.transform, function() return evening.places[who] or at end) }
+    local one = { who = who, which = which, object = SceneObject("Absent " .. who) }
+    one.dot = map.follow(one.object.transform, function() return attends[who .. which] or evening.places[who] or folk.of[who].homes[which] end)
+    put(one)
     map.call(one.dot, function() return plates.nameOf(who, which) end)
     map.draw(one.dot, evening.dot(who))
     absent[#absent + 1] = one
@@ -226,6 +235,12 @@ local function find(who, which)
             return table.remove(absent, number)
         end
     end
+end
+
+-- Somebody whom she knows stands there at the feast; without a place he is in town again.
+function people.attend(who, which, place)
+    attends[who .. which] = place
+    for _, one in ipairs(absent) do if one.who == who and one.which == which then put(one) end end
 end
 
 local function come(neighbour)

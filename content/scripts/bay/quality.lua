@@ -69,6 +69,9 @@ function quality.hide(isNow)
     QS_QualitySystem.Instance:GetQSType(0):SetObstructedOutline(grades[quality.number()].outline and isHidden)
 end
 
+-- Whether the player's figure stands before whoever has an outline: that lies behind her.
+function quality.cover(isBefore) feature("PlayerBeforeOutline").active = isBefore end
+
 -- The world as if somebody had gone over it with a pen. What the player chooses is kept.
 function quality.isDrawn() return Settings.getInt("ink", 0) == 1 end
 

@@ -4,6 +4,7 @@
 local hero, ways = require "bay.hero", require "bay.ways"
 local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
 local figure, turns, eye, ground = require "bay.figure", require "bay.turns", require "bay.eye", require "bay.ground"
+local quality = require "bay.quality"
 
 local sight = {}
 local bodies, inWay = {}, {}
@@ -222,6 +223,8 @@ function sight.rehearse()
     for _, visual in ipairs(all) do visual:CloseOutLine() end
 end
 
+local function fromView(one) return (one.x - view.x) ^ 2 + (one.z - view.z) ^ 2 end
+
 local function tell()
     local at, right, ahead = Input.mousePosition, keys.way()
     isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
@@ -247,6 +250,7 @@ local function tell()
     local meant = over or sight.next
     local isLined = meant and meant.figure and meant.figure:isVisible() and meant.plate.speech <= 0          -- no glow over a face that speaks
     outline(isLined and meant.figure.visual or nil)
+    quality.cover(isLined and fromView(hero) < fromView(meant.place) or false)
     sign.at(at.x, at.y + Screen.height * 0.03)
 end
 

@@ -1,7 +1,8 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
-local ground, day, account, ways = require "bay.ground", require "bay.day", require "bay.account", require "bay.ways"
+local ground, day, account = require "bay.ground", require "bay.day", require "bay.account"
+local view, ways = require "bay.view", require "bay.ways"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
@@ -25,8 +26,8 @@ local function away(thing)
     return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
 end
 
--- What can be used, and what it lies on, never goes out of sight before the camera.
-function eye.isOfUse(at)
+-- It never goes out of sight before the camera.
+function view.isOfUse(at)
     for _, thing in ipairs(all) do
         if not thing.figure and (thing.place.x - at.x) ^ 2 + (thing.place.z - at.z) ^ 2 < wares ^ 2 then return true end
     end

@@ -4,7 +4,7 @@
 --                                       the best of these directions, for those who are to be seen; and perhaps for a light, most of all one that is new
 --     view.between(eye, place)          all that stands before somebody
 --     view.filled(eye, yaw, pitch, far) how much of the picture houses, stairs and rocks fill that stand nearer, from 0 to 1
---                                       and the colliders of small things there, which go out of sight
+--                                       and the colliders of small things there, which go out of sight if they are of no use
 local room, day, figure = require "bay.room", require "bay.day", require "bay.figure"
 
 local view = { wide = 48 }                              -- degrees, from the lower edge of the picture to the upper
@@ -79,14 +79,17 @@ end
 local columns <const>, rows <const>, flat <const> = 11, 7, 0.6
 local small <const>, close <const> = 2, 3               -- metres from its middle to its sides; and within which a house fills the picture
 
+-- Whether something that can be used is there, or what it lies on.
+function view.isOfUse() return false end
+
 local function isSmall(collider)
     local half, layer = collider.bounds.extents, collider.sceneObject.layer
-    return layer == UT_Layer.ID_OBSTRUCT or layer == UT_Layer.ID_SCENEOBJECT and math.max(half.x, half.z) < small
+    return (layer == UT_Layer.ID_OBSTRUCT or layer == UT_Layer.ID_SCENEOBJECT and math.max(half.x, half.z) < small) and not view.isOfUse(collider.bounds.centre)
 end
 
 -- What one looks down on is the way.
 function view.filled(eye, yaw, pitch, far)
-    local ahead, up, round, count, things = view.towards(yaw, pitch), view.towards(yaw, pitch - 90), math.rad(yaw), 0, {}
+    local ahead, up, round, count, things, known = view.towards(yaw, pitch), view.towards(yaw, pitch - 90), math.rad(yaw), 0, {}, {}
     local right, high = Vector3(math.cos(round), 0, -math.sin(round)), math.tan(math.rad(view.wide / 2))
     local wide = high * Screen.width / Screen.height
     for column = 1, columns do
@@ -97,7 +100,8 @@ function view.filled(eye, yaw, pitch, far)
                 local hit = Physics.hit(Ray(from, way), left * way:length(), walls)
                 if not hit then break end
                 local collider = hit.collider
-                if isSmall(collider) then things[collider] = (things[collider] or 0) + 1
+                if known[collider] == nil then known[collider] = isSmall(collider) end
+                if known[collider] then things[collider] = (things[collider] or 0) + 1
                 elseif hit.normal.y < flat and collider.sceneObject:get(MeshRenderer) then
                     if far - left + hit.distance / way:length() < close then count = count + 1 end
                     break
