@@ -14,6 +14,7 @@ varying vec3 away;
 varying float across;
 varying vec3 lamps;
 varying vec4 tint;
+varying float open;                         // how much light comes down to them between all the others
 #pass Forward
 #vertex
 const vec2 cell = vec2(36, 64);
@@ -43,6 +44,7 @@ void main() {
     // Clothes lie over bodies, and heads over both.
     float over = _DataVector.x == 0 ? 0 : _DataVector.x == 5 ? 1 : 2;
     place = stands + right * (across * 0.5 * cell.x * scale.x) + vec3(0, (corner.y * cell.y - foot) * scale.y, 0) - away * over * 0.015;
+    open = mix(1, 0.45 + 0.6 * corner.y, smoothstep(24.0, 60.0, distance(stands, camera.position)));          // close by each is seen by himself
     lamps = lampsAt(place, normalize(vec3(0, 0.25, 0) - away));           // the same for all that is seen of them, nearly
     gl_Position = toClip(place);
 }
@@ -54,5 +56,5 @@ void main() {
     knowsLamps = true;
     knownLamps = lamps;
     vec3 normal = normalize(right * across * 1.7 - away + vec3(0, 0.25, 0));
-    pixel = vec4(fogged(seen.rgb * tint.rgb * untintedLightAt(place, normal) * light._PlayerLightColor.rgb, place), 1);
+    pixel = vec4(fogged(seen.rgb * tint.rgb * untintedLightAt(place, normal) * light._PlayerLightColor.rgb * open, place), 1);
 }

@@ -17,10 +17,10 @@ local bodies <const> = { "human_fair trousers_brown", "human_fair skirt_blue", "
     "human_tan skirt_green", "human_brown trousers_sand", "human_brown skirt_sand", "human_dark trousers_cream", "human_dark skirt_blue" }
 local clothes <const> = { "shirt_teal", "shirt_rust", "shirt_navy", "shirt_mustard", "shirt_plum", "shirt_cream", "vest_green", "vest_teal", "vest_plum",
     "coat_rust", "coat_plum", "coat_slate", "sailor-jacket_navy", "sailor-jacket_teal" }
-local heads <const> = {                                 -- by the skin that they go with
+local heads <const> = {                                 -- by the skin that they go with; the last of each is none for a child
     fair = { "head_fair hair-fringe_brown", "head_fair hair-long_red", "head_fair hair-knot_black" },
     rosy = { "head_rosy hair-tail_blond", "head_rosy hair-short_brown cap_navy", "head_rosy hair-long_brown" },
-    tan = { "head_tan hair-fringe_grey", "head_tan hair-short_black straw-hat_red", "head_tan hair-knot_red" },
+    tan = { "head_tan hair-short_black straw-hat_red", "head_tan hair-knot_red", "head_tan hair-fringe_grey" },
     brown = { "head_brown hair-long_black", "head_brown hair-short_black straw-hat_blue", "head_brown hair-fringe_black" },
     dark = { "head_dark hair-knot_black", "head_dark hair-short_black scarf_yellow" },
 }
@@ -30,7 +30,8 @@ local acts <const> = {                                  -- the first of eight pi
 }
 local near <const> = 24                                 -- metres
 local looksAt <const>, made <const> = 24000, 120        -- in a second: how many it looks at, and how many it gives bodies to
-local atOnce <const>, hurries <const> = 10, 6           -- most of these in a frame; and how often more than elsewhere the pool hands out what they wear
+local atOnce <const> = 10                               -- most of these in a frame
+local hurried <const>, usual <const> = 1, 0.2           -- how much of what waits the pool hands out in a frame, while she is there and else
 local lens <const> = 4.5                                -- metres from the camera where nobody is a mere picture: there is no room for one
 local most <const> = 130                                -- who have bodies: in the picture, all those who would be seen to be flat
 local stays <const> = 1.5                               -- metres that whoever has a body counts as nearer
@@ -71,10 +72,11 @@ function crowd:add(x, y, z, turn, act, random)
     random = random or math.random
     local below = bodies[random(#bodies)]
     local skin = below:match "human_(%a+)"
-    local above, shade = heads[skin][random(#heads[skin])], 0.9 + 0.1 * random()
+    local isChild, shade = random(7) == 1, 0.9 + 0.1 * random()
+    local above = heads[skin][random(#heads[skin] - (isChild and 1 or 0))]
     local one = {
         x = x, y = y, z = z, turn = turn, act = act,
-        size = random(7) == 1 and 0.66 or 0.95 + 0.1 * random(), pace = 0.9 + 0.2 * random(),
+        size = isChild and 0.6 + 0.15 * random() or 0.9 + 0.17 * random(), pace = 0.9 + 0.2 * random(),
         colour = Colour(shade, shade, shade, 1),
         sheets = { [body] = below, [dress] = clothes[random(#clothes)], [head] = above },
     }
@@ -165,6 +167,7 @@ function crowd:rest(x, z)
     self.closest = math.huge
     if far < spare or #self.due > 0 or next(self.embodied) then return end
     self.restX, self.restZ, self.room, self.untilLook = x, z, far * far, Time.game + rests
+    UT_PrefabPoolManager.Instance.PartPerFrame = usual
 end
 
 function crowd:update(x, z, delta)
@@ -184,7 +187,7 @@ function crowd:update(x, z, delta)
         end
     end
     self.next, self.closest = last, closest
-    for _ = 1, hurries do UT_PrefabPoolManager.Instance:UpdateLogic() end         -- she is there soon
+    UT_PrefabPoolManager.Instance.PartPerFrame = hurried
     for _ = 1, math.min(math.max(1, math.min(atOnce, math.floor(made * delta))), #self.due) do self:embody(table.remove(self.due, 1)) end
     if self.next >= #people then                        -- whoever has come nearer meanwhile goes before those who still wait
         self:choose()

@@ -7,7 +7,7 @@
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
---     evening.goal()                    what she looks for, how many lanterns burn, and of how many; no text once the feast has been
+--     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 --     evening.ferry                     what takes her to the feast, among the things
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
@@ -255,7 +255,8 @@ function evening.goal()
     if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
     if lit == #wishes then return words.toFeast, lit, #wishes end
     if not best then return lit == 0 and words.whoMisses or words.whoElse, lit, #wishes end
-    return (has(best) and words.bring or words.find):format(bag.thing(best.wants).names[words.number()]), lit, #wishes
+    local name, where = bag.thing(best.wants).names[words.number()], best.goes and best.goes[words.number()]
+    return has(best) and words.bring:format(name) or words.find:format(name) .. (where and "\n" .. where or ""), lit, #wishes
 end
 
 -- ---- its end ----

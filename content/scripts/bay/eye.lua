@@ -524,7 +524,7 @@ function eye.search(at)
         local turn = (ahead + off - eye.yaw + 540) % 360 - 180
         local free = roomBehind(from, eye.yaw + turn, eye.pitch, eye.away)
         local lens = placeOf(from, eye.yaw + turn, eye.pitch, free)
-        local way, yaw = Vector3(at.x - lens.x, at.y + 0.2 - lens.y, at.z - lens.z), eye.yaw + turn + turnPast(half, eye.free)
+        local way, yaw = Vector3(at.x - lens.x, at.y + 0.1 - lens.y, at.z - lens.z), eye.yaw + turn + turnPast(half, eye.free)
         local x = 0.5 + math.tan(math.atan(way.x, way.z) - math.rad(yaw)) / math.tan(half) * Screen.height / Screen.width / 2
         local isOutside = x < math.max(0, eye.free * 2 - 1) + 0.05 or x > math.min(1, eye.free * 2) - 0.05         -- or under a window
         local sum = eye.away - free + math.abs(turn) / 90 + (Physics.hit(Ray(lens, way), way:length() - 0.5, walls) and 3 or 0)

@@ -1,8 +1,11 @@
 -- The feast on the mole, far out in the harbour: two thousand people. From the town they are small; whoever comes near sees no difference.
 local crowd, figure = require "bay.crowd", require "bay.figure"
 
-local feast = { x = 2, y = 1.3, z = -92, count = 2200, friends = 0 }
+local feast = { x = 2, y = 1.3, z = -92, friends = 0 }
 local length <const>, width <const> = 148, 10.4         -- metres
+local town <const> = { x = 2, z = -12 }                 -- from where they are seen far away
+local wall <const> = { y = 0.85, z = -6.4 }             -- its top, from the middle of the mole
+local places <const> = 3000                             -- where somebody could stand, also between the groups
 local path <const>, brink <const> = 2.7, 0.3            -- metres on the side of the town where nobody stands, and before the other edge
 local strollers <const>, each <const> = 40, 120         -- those who walk about, and how many come in a frame
 local landing <const>, wide <const>, deep <const> = { x = -32, z = -87.2 }, 8, 4.6       -- where the boat puts in, and how much room there is
@@ -28,16 +31,23 @@ local function toFloor(x, z)
     return math.sqrt((x - landing.x - dx * along) ^ 2 + (z - landing.z - dz * along) ^ 2)
 end
 
+-- They stand in groups, and few between those: else they would look like a wall from the town.
+local function isFree(x, z)
+    local seen = (x - town.x) / (town.z - z) * (town.z - feast.z)
+    local many = 0.8 - 0.45 * (math.sin(seen * 0.37) + math.sin(seen * 0.83 + 1))
+    return many < 0 or math.random() > many * many
+end
+
 -- Side by side, but not in rows.
 local function arrive()
     local number = arrived
     arrived = arrived + 1
     local broad = width - path - brink
-    local columns = math.ceil(math.sqrt(feast.count * length / broad))
-    local column, row, rows = number % columns, number // columns, math.ceil(feast.count / columns)
+    local columns = math.ceil(math.sqrt(places * length / broad))
+    local column, row, rows = number % columns, number // columns, math.ceil(places / columns)
     local x = feast.x + ((column + 0.5 + 0.3 * (math.random() - 0.5)) / columns - 0.5) * length
     local z = feast.z + ((row + 0.25 + column % 2 * 0.5 + 0.3 * (math.random() - 0.5)) / rows - 0.5) * broad + (brink - path) / 2
-    if ((x - landing.x) / wide) ^ 2 + ((z - landing.z) / deep) ^ 2 < 1 or toFloor(x, z) < floor then return end
+    if ((x - landing.x) / wide) ^ 2 + ((z - landing.z) / deep) ^ 2 < 1 or toFloor(x, z) < floor or isFree(x, z) then return end
     local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
     if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then              -- whoever can see them play does
         turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15)
@@ -60,6 +70,16 @@ function feast.invite(look, who, which)
     local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
     one.who, one.which = who, which
     return one
+end
+
+-- Some have climbed onto the wall to see more.
+local function climb()
+    local x = feast.x - length / 2
+    while true do
+        x = x + (math.random(5) == 1 and 1.5 + 4.5 * math.random() or 0.5 + 0.9 * math.random())
+        if x > feast.x + length / 2 then return end
+        if math.abs(x - stage.x) > 6 then people:add(x, feast.y + wall.y, feast.z + wall.z, math.random(-40, 40), math.random(3) == 1 and "wave" or "idle") end
+    end
 end
 
 -- Those whom she knows and those who play have bodies while somebody could hear them.
@@ -104,6 +124,7 @@ function feast.init(meet)
         one.who, one.which = "band", number
         if number == 2 then drummer = one end
     end
+    climb()
     for number = 1, strollers do
         local way = number % 2 * 2 - 1
         local one = people:add(feast.x + (number / strollers - 0.5) * length, feast.y, feast.z + lane(way), 90, "walk")
@@ -115,7 +136,7 @@ end
 -- X and z: who looks from near by. Guest: who walks there, if anybody does.
 function feast.update(delta, x, z, guest)
     if not people then return end
-    for _ = 1, math.min(each, feast.count - arrived) do arrive() end
+    for _ = 1, math.min(each, places - arrived) do arrive() end
     local apart = math.abs(z - feast.z) > afar and turns or 1
     frame = frame + 1
     for number = frame % apart + 1, #walking, apart do stroll(walking[number], delta * apart) end

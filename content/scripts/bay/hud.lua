@@ -61,10 +61,11 @@ local function refresh()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
     local others = #evening.wants() - 1                 -- the note tells one of them
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
-    parts:GetTmpText(1).text, parts:GetTmpText(2).text = (name or words.nobodyElse) .. more, name and ("%d / %d"):format(has, all) or ""
+    local text = parts:GetTmpText(1)
+    text.text, parts:GetTmpText(2).text = (name or words.nobodyElse) .. more, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
-    parts.transform:find "Quest".sizeDelta = { 320, name and (others > 0 and 114 or 88) or 60 }
-    parts:GetTmpText(1).transform.anchoredPosition = { -28, name and 11 or 0 }
+    parts.transform:find "Quest".sizeDelta = { 320, name and math.max(88, 40 + text:measure(text.text, 232).y) or 60 }
+    text.transform.anchoredPosition = { -28, name and 11 or 0 }
 end
 
 function hud.init()

@@ -13,7 +13,7 @@ function Update(delta)
     eye.position = { x, 4.6 + 3 * (1 - way), z }
     eye.eulerAngles = { 9 - 2 * way, 160 - 14 * way, 0 }
     feast.update(delta, x, z)
-    panel:show(feast.count)
+    panel:show(feast.people())
 end
 
 function Close() feast.close() end

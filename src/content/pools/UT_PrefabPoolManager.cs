@@ -46,6 +46,9 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     bool m_bInited;
     float updateCheck;
 
+    /// <summary>How much of what waits is handed out in a frame, from 0 to 1.</summary>
+    public float PartPerFrame { get; set; } = 0.2f;
+
     /// <summary>Copies that wait for the next request, and all that there are.</summary>
     public (int Idle, int All) Counts => (m_kPooledSceneNodeMap.Values.Sum(static idle => idle.Count), m_kAllSceneNodes.Count);
 
@@ -165,8 +168,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     public void UpdateLogic() {
         int effects = m_callbackResGfxId.Count, others = m_callbackResId.Count;
-        Deliver(m_callbackResGfxId, Math.Min(effects, Math.Max(Fifth(effects), m_CallBackGfxMax)));
-        Deliver(m_callbackResId, Math.Min(others, Math.Min(Math.Max(Fifth(others), 1), m_CallBackMax)));
+        Deliver(m_callbackResGfxId, Math.Min(effects, Math.Max(PartOf(effects), m_CallBackGfxMax)));
+        Deliver(m_callbackResId, Math.Min(others, Math.Min(Math.Max(PartOf(others), 1), m_CallBackMax)));
         for (int failed = m_kErrorCall.Count; failed > 0; failed--) m_kErrorCall.Dequeue().Tell(-1);
         updateCheck += Time.Delta;
         if (updateCheck <= CheckPoolInterval) return;
@@ -174,7 +177,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         ReleaseByTimeNew();
     }
 
-    static int Fifth(int count) => (int)MathF.Ceiling(0.2f * count);
+    int PartOf(int count) => (int)MathF.Ceiling(PartPerFrame * count);
 
     void Deliver(Queue<long> ids, int count) {
         for (; count > 0 && ids.TryDequeue(out long id); count--) {

@@ -73,9 +73,11 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
     }
 
     [Theory]
-    [InlineData(Kind.PT_GFX, new[] { 40, 32, 30, 30, 30, 30, 8 })]
-    [InlineData(Kind.PT_MODEL, new[] { 30, 30, 28, 23, 18, 15, 12, 9, 7, 6, 5, 4, 3, 2, 2, 2, 1, 1, 1, 1 })]
-    public void Callbacks_are_spread_over_frames(Kind kind, int[] expected) {
+    [InlineData(Kind.PT_GFX, 0.2f, new[] { 40, 32, 30, 30, 30, 30, 8 })]
+    [InlineData(Kind.PT_MODEL, 0.2f, new[] { 30, 30, 28, 23, 18, 15, 12, 9, 7, 6, 5, 4, 3, 2, 2, 2, 1, 1, 1, 1 })]
+    [InlineData(Kind.PT_MODEL, 1f, new[] { 30, 30, 30, 30, 30, 30, 20 })]
+    public void Callbacks_are_spread_over_frames(Kind kind, float part, int[] expected) {
+        pool.PartPerFrame = part;
         int called = 0;
         for (int i = 0; i < 200; i++) pool.AllocAsyncToID(kind, "spark", _ => called++);
         shelf.Deliver();
