@@ -10,9 +10,16 @@ local hearths <const> = {                               -- a house, and where it
 }
 local quay <const> = { { -11, 0.1, 0.7 }, { -4.5, 0.1, 0.7 }, { 6.5, 0.1, 0.7 }, { 12, 0.1, 0.7 }, { 19, 0.2, -2 } }
 local boat, wait, isOpen = nil, 0, false
-local looks <const>, frame = 8, 0                       -- in so many frames it is found out once what mirrors, and where mist lies
+local looks <const>, frame = 8, 0                       -- in so many frames it is found out once what mirrors, and what comes and goes
 local lasting = {}                                      -- numbers of those that stay until the end
-local floor, wetQuay, mist
+local floor, wetQuay
+-- What comes and goes with the hour: mist lies on the quay in the morning, and whenever the air is thick; fireflies glow when lamps do.
+local passing <const> = {
+    { "ground-mist.prefab", places = { { 2, 0.05, 3.5 } }, isDue = function()
+        return quality.number() >= 3 and (day.weather == "mist" or day.hour > 4.5 and day.hour < 7.5 and day.weather == "clear")
+    end },
+    { "fireflies.prefab", places = { { 17.5, 6.2, 21 }, { 21, 6.6, 29 } }, isDue = function() return day.lamps > 0.7 end },
+}
 
 -- Weak machines get simpler ones.
 local function level() return quality.number() <= 2 and low or high end
@@ -22,9 +29,8 @@ local function put(gfx, x, y, z, turn)
     gfx.transform.eulerAngles = { 0, turn or 0, 0 }
 end
 
-local function stay(name, x, y, z)
-    lasting[#lasting + 1] = RD_Utils.AllocGfx(name, function(gfx) if gfx then put(gfx, x, y, z) end end, level())
-end
+local function bring(name, x, y, z) return RD_Utils.AllocGfx(name, function(gfx) if gfx then put(gfx, x, y, z) end end, level()) end
+local function stay(...) lasting[#lasting + 1] = bring(...) end
 
 function alive.init()
     isOpen = true
@@ -41,8 +47,6 @@ function alive.init()
     stay("cookfire.prefab", -324.1, 87.4, 497.5)        -- by the watchtower
     local kettle = Scene.findObject("Tea house").transform:toWorld { 2.6, 1.55, -1.6 }
     stay("steam.prefab", kettle.x, kettle.y, kettle.z)
-    stay("fireflies.prefab", 17.5, 6.2, 21)
-    stay("fireflies.prefab", 21, 6.6, 29)
     floor, wetQuay = Scene.findObject("Terrace").transform:find("Floor mirror").sceneObject, Scene.findObject("Town mirrors").transform:find("Quay").sceneObject
     boat = Scene.findObject("Out for the evening").transform
     lasting[#lasting + 1] = RD_Utils.AllocGfx("wake.prefab", function(gfx)
@@ -69,14 +73,20 @@ local function reflect()
     wetQuay.active = isRich and (day.wet or 0) > 0.15 and math.abs(eye.x) < 30 and eye.z > -22 and eye.z < 14
 end
 
--- Mist lies on the quay in the morning, and whenever the air is thick.
-local function creep()
-    local isThere = quality.number() >= 3 and (day.weather == "mist" or day.hour > 4.5 and day.hour < 7.5 and day.weather == "clear")
-    if isThere == (mist ~= nil) then return end
-    if mist then
-        RD_Utils.DeallocGfxHandle(mist)
-        mist = nil
-    else mist = RD_Utils.AllocGfx("ground-mist.prefab", function(gfx) if gfx then put(gfx, 2, 0.05, 3.5) end end, high) end
+local function leave(one)
+    for _, handle in ipairs(one.handles or {}) do RD_Utils.DeallocGfxHandle(handle) end
+    one.handles = nil
+end
+
+local function comeAndGo()
+    for _, one in ipairs(passing) do
+        local isDue = one.isDue()
+        if one.handles and not isDue then leave(one)
+        elseif isDue and not one.handles then
+            one.handles = {}
+            for i, at in ipairs(one.places) do one.handles[i] = bring(one[1], at[1], at[2], at[3]) end
+        end
+    end
 end
 
 -- The boat goes round the bay, well away from the pier, and between the town and the raft of "bay.roles".
@@ -89,7 +99,7 @@ function alive.update(delta)
     frame = frame + 1
     if frame % looks == 1 then
         reflect()
-        creep()
+        comeAndGo()
     end
     wait = wait - delta
     if wait > 0 then return end
@@ -101,8 +111,8 @@ end
 function alive.close()
     isOpen = false
     for _, handle in ipairs(lasting) do RD_Utils.DeallocGfxHandle(handle) end
-    if mist then RD_Utils.DeallocGfxHandle(mist) end
-    lasting, mist = {}, nil
+    for _, one in ipairs(passing) do leave(one) end
+    lasting = {}
 end
 
 return alive
