@@ -75,10 +75,11 @@ end
 -- Some have climbed onto the wall to see more.
 local function climb()
     local x = feast.x - length / 2
-    while true do
+    while x < feast.x + length / 2 do
+        if math.abs(x - stage.x) > 6 then
+            people:add(x, feast.y + wall.y, feast.z + wall.z, math.random(-40, 40), math.random(3) == 1 and "wave" or "idle").isFirm = true
+        end
         x = x + (math.random(5) == 1 and 1.5 + 4.5 * math.random() or 0.5 + 0.9 * math.random())
-        if x > feast.x + length / 2 then return end
-        if math.abs(x - stage.x) > 6 then people:add(x, feast.y + wall.y, feast.z + wall.z, math.random(-40, 40), math.random(3) == 1 and "wave" or "idle") end
     end
 end
 
