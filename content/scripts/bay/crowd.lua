@@ -17,7 +17,8 @@ crowd.__index = crowd
 local bodies <const> = { "human_fair trousers_brown", "human_fair skirt_blue", "human_rosy trousers_cream", "human_rosy skirt_rust", "human_tan trousers_slate",
     "human_tan skirt_green", "human_brown trousers_sand", "human_brown skirt_sand", "human_dark trousers_cream", "human_dark skirt_blue" }
 local clothes <const> = { "shirt_teal", "shirt_rust", "shirt_navy", "shirt_mustard", "shirt_plum", "shirt_cream", "vest_green", "vest_teal", "vest_plum",
-    "coat_rust", "coat_plum", "coat_slate", "sailor-jacket_navy", "sailor-jacket_teal" }
+    "sailor-jacket_navy", "sailor-jacket_teal", "coat_rust", "coat_plum", "coat_slate" }
+local coats <const> = 3                                 -- the last ones, which are too long over a skirt
 local heads <const> = {                                 -- by the skin that they go with; the last of each is none for a child
     fair = { "head_fair hair-fringe_brown", "head_fair hair-long_red", "head_fair hair-knot_black" },
     rosy = { "head_rosy hair-tail_blond", "head_rosy hair-short_brown cap_navy", "head_rosy hair-long_brown" },
@@ -79,7 +80,7 @@ function crowd:add(x, y, z, turn, act, random)
         x = x, y = y, z = z, turn = turn, act = act,
         size = isChild and 0.6 + 0.15 * random() or 0.9 + 0.17 * random(), pace = 0.9 + 0.2 * random(),
         colour = Colour(shade, shade, shade, 1),
-        sheets = { [body] = below, [dress] = clothes[random(#clothes)], [head] = above },
+        sheets = { [body] = below, [dress] = clothes[random(#clothes - (below:find "skirt" and coats or 0))], [head] = above },
     }
     self.people[#self.people + 1] = one
     self.untilLook = 0
