@@ -33,6 +33,13 @@ local function hasAsked(one) return asked(one) > 0 end
 local function isLit(one) return deeds.get("lit " .. one.who) > 0 end
 local function has(one) return bag.count(one.wants) > 0 end
 
+-- What she has heard of last, or sets out for, stands before all else that she looks for.
+local function putFirst(one)
+    local last = 0
+    for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
+    deeds.set("asked " .. one.who, last + 1)
+end
+
 -- ---- what stands and lies in the world ----
 
 local function pickUp(one)
@@ -123,6 +130,7 @@ end
 
 -- To where one looks for what he misses, as far as his words have told it; once she has it, or where they tell nothing, to him.
 function evening.pursue(one)
+    putFirst(one)
     local at = one.seek
     if has(one) or not at then return evening.visit(one) end
     return evening.reach(at, function() return ways.follow(function() return at end, 1, function() eye.search(one.lies) end) end)
@@ -204,9 +212,7 @@ local function take(one)
 end
 
 local function ask(one)
-    local last = 0
-    for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
-    deeds.set("asked " .. one.who, last + 1)
+    putFirst(one)
     return one.asks[words.number()]
 end
 

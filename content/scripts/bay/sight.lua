@@ -187,7 +187,10 @@ end
 function sight.meet(one)
     local at = targets[one].at
     if not one.use then return ways.tell(ways.go(Vector3(at.x, at.y, at.z))) end
-    if one.plate and away(one) < talks or one:isInReach() then return one:use() end
+    if one.plate and away(one) < talks or one:isInReach() then
+        ways.stop()
+        return one:use()
+    end
     ways.tell(ways.follow(function() return targets[one] and one.place end, one.reach * 0.8, function() one:use() end))
 end
 

@@ -1,7 +1,8 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whoever is added.
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
-local ground, day, account, view = require "bay.ground", require "bay.day", require "bay.account", require "bay.view"
+local ground, day, account = require "bay.ground", require "bay.day", require "bay.account"
+local view, ways = require "bay.view", require "bay.ways"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
@@ -151,7 +152,9 @@ end
 function things.use()
     if eye.isListening and not (near and near.plate and near.place ~= hero.partner) then return eye.goOn() end
     local thing = near or Time.game - last.since < remembers and last.thing
-    if thing and away(thing) < (thing.reach + passes) ^ 2 then thing:use() else sight.meetPointed() end
+    if not thing or away(thing) >= (thing.reach + passes) ^ 2 then return sight.meetPointed() end
+    if thing.plate then ways.stop() end                 -- she stays to listen, wherever she was bound
+    thing:use()
 end
 
 -- All bells, for a moment that everybody hears.

@@ -56,6 +56,14 @@ public sealed class LightTests {
     }
 
     [Fact]
+    public void Close_to_a_bright_lamp_its_light_keeps_its_colour() {
+        byte[] pixels = Baker(new Builder.Lamp(new(21, 2, 21), new(9, 3, 0.9f), 12)).LampLight(Side);
+        int at = (10 * Side + 10) * 4;
+        Assert.InRange(pixels[at], 200, 254);
+        Assert.Equal(pixels[at] / 3f, pixels[at + 1], 1f);
+    }
+
+    [Fact]
     public void Pages_lie_as_their_header_says() {
         var pixels = new byte[256 * 256 * 4];
         for (int i = 0; i < pixels.Length; i += 4) (pixels[i], pixels[i + 1]) = ((byte)(i / 4 % 256), (byte)(i / 4 / 256));

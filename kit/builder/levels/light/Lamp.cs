@@ -8,7 +8,8 @@ namespace Builder;
 
 /// <summary>A lamp whose light is stored. One in a wall shines only away from that.</summary>
 readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector3 Facing = default) {
-    const float Near = 1.2f, WindowRange = 14, Bright = 6, Soft = 7;     // metres; soft, since a pixel of stored light is wide
+    const float Near = 1.2f, Soft = 7;                  // metres; soft, since a pixel of stored light is wide
+    const float WindowBright = 6, WindowRange = 14, LanternBright = 2.5f, LanternRange = 9;
 
     /// <summary>What arrives at a place, and from where.</summary>
     public Vector3 At(Vector3 place, out Vector3 way) {
@@ -17,6 +18,12 @@ readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector
         way = way.Normalized();
         if (Facing != default) left *= MathF.Sqrt(Math.Max(0, -Vector3.Dot(way, Facing)));
         return Light * (left * left * Soft / (Soft + square));
+    }
+
+    /// <summary>What of a light fits into a picture: where it is too bright all of it gives way, or close to a lantern grass would turn green.</summary>
+    public static Vector3 Fitted(Vector3 light) {
+        float most = Math.Max(light.X, Math.Max(light.Y, light.Z));
+        return most > 0.5f ? light * ((1 - 0.25f / most) / most) : light;
     }
 
     public bool Reaches(Vector3 place) => Vector3.DistanceSquared(Position, place) <= Range * Range;
@@ -36,11 +43,12 @@ readonly record struct Lamp(Vector3 Position, Vector3 Light, float Range, Vector
             if (at < 0) heaps.Add((middle * area, front, area));
             else heaps[at] = (heaps[at].Sum + middle * area, heaps[at].Front + front, heaps[at].Area + area);
         }
-        var light = new Vector3(glow.Linear.R, glow.Linear.G, glow.Linear.B) * Bright;
+        var light = new Vector3(glow.Linear.R, glow.Linear.G, glow.Linear.B);
         return heaps.ConvertAll(h => {
+            var (middle, front) = (h.Sum / h.Area, h.Front.Normalized());
             // A lantern shines to all sides, a window to one.
-            var facing = h.Front.Length() > h.Area * 0.6f ? h.Front.Normalized() : default;
-            return new Lamp(h.Sum / h.Area + facing * 0.4f, light, WindowRange, facing);
+            return h.Front.Length() > h.Area * 0.6f
+                ? new Lamp(middle + front * 0.4f, light * WindowBright, WindowRange, front) : new Lamp(middle, light * LanternBright, LanternRange);
         });
     }
 

@@ -12,7 +12,7 @@ namespace Builder;
 /// shares those of the level, so that it is still drawn together.
 /// </summary>
 sealed class LevelThings(Source file, string path, string shadowKey, LightRays rays, LightBaker baker, List<Lamp> lamps, Func<ScenePiece, LitMesh> meshOf) {
-    const string Version = "6";
+    const string Version = "7";
     const int Many = 4;                                 // subscenes with the same mesh
     const float Near = 10, Step = 2;                    // metres round a thing in which others shade it; and between the points of the ground there
 
@@ -99,7 +99,10 @@ sealed class LevelThings(Source file, string path, string shadowKey, LightRays r
                     var sun = baker.Probe(boxes[n], false)[7];
                     var (picture, number) = homes[(s, i)];
                     picture.Page.Write(number, picture.Shade, at => (sun.X, sun.Y, sun.Z * light[at].W, 1));
-                    picture.Page.Write(number, picture.Lamps, at => (light[at].X, light[at].Y, light[at].Z, 1));
+                    picture.Page.Write(number, picture.Lamps, at => {
+                        var fitted = Lamp.Fitted(light[at].AsVector3());
+                        return (fitted.X, fitted.Y, fitted.Z, 1);
+                    });
                 });
             });
             return [.. pictures.SelectMany(static p => p.Shade.Concat(p.Lamps))];

@@ -50,10 +50,8 @@ sealed class LightBaker(LightRays rays, Bounds whole, SunWay sun, List<Lamp> lam
         }
         var pixels = new byte[side * side * 4];
         for (int i = 0; i < light.Length; i++) {
-            pixels[i * 4] = Byte(light[i].X);
-            pixels[i * 4 + 1] = Byte(light[i].Y);
-            pixels[i * 4 + 2] = Byte(light[i].Z);
-            pixels[i * 4 + 3] = 255;
+            var fitted = Lamp.Fitted(light[i]);
+            (pixels[i * 4], pixels[i * 4 + 1], pixels[i * 4 + 2], pixels[i * 4 + 3]) = (Byte(fitted.X), Byte(fitted.Y), Byte(fitted.Z), 255);
         }
         return pixels;
     }
