@@ -6,6 +6,7 @@
 #blend source-alpha 1-source-alpha
 #keyword _USE_SCREENTEX
 uniform sampler2D _CameraColourTexture = black;
+uniform sampler2D _CameraDepthTexture = black;
 varying vec2 uv;
 varying vec3 place;
 varying float strength;
@@ -23,7 +24,9 @@ void main() {
 #ifdef _USE_SCREENTEX
     float soft = clamp(1 - dot(uv, uv), 0, 1) * strength, t = camera.time;
     vec4 clip = toClip(place);
+    vec2 at = clip.xy / clip.w * 0.5 + 0.5;
+    if (placeOf(at, textureLod(_CameraDepthTexture, at, 0).r).y < 0) return;        // the sea lies before that, which comes after the picture was kept
     vec2 waves = vec2(sin(place.y * 19 - t * 8 + 2 * sin(place.x * 11 + t * 3)), 0.6 * sin(place.x * 17 + t * 5 - place.y * 9));
-    pixel = vec4(textureLod(_CameraColourTexture, clip.xy / clip.w * 0.5 + 0.5 + waves * (0.03 * soft / clip.w), 0).rgb, smoothstep(0, 0.25, soft));
+    pixel = vec4(textureLod(_CameraColourTexture, at + waves * (0.03 * soft / clip.w), 0).rgb, smoothstep(0, 0.25, soft));
 #endif
 }

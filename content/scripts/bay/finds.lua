@@ -11,7 +11,8 @@ local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
 local reach <const>, size <const>, apart <const> = 0.7, 0.34, 2.4            -- metres
 local slight <const> = { Feather = 0.25 }               -- what would be too large so
-local upright <const>, solid <const> = { Mushroom = true, Pearl = true }, UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
+local upright <const>, grows <const> = { Pearl = true }, { Mushroom = true }         -- others lie flat
+local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local shown, stands <const>, seen <const> = {}, 0.5, 12              -- pictures and their places; metres from which one may hide her: over the ground, and away
 local small <const> = 150                               -- metres from which nobody sees it any more: no more than 80 are drawn at a time
 local near <const>, rounds <const> = 70, 20             -- metres from where a place is laid out; how often it is gone round at most
@@ -75,7 +76,11 @@ local function lay(key, x, z, low, high)
     local y = ground.below(x, high + 1, z, high - low + 1)
     if not y or y < low then return false end
     local wide = slight[key] or size
-    local find = { name = key, picture = finds.show(key, x, y, z, wide, slope(key, x, y, z)), x = x, y = y, z = z }
+    local find = { name = key, x = x, y = y, z = z }
+    if grows[key:match "^%a+"] then
+        find.body = finds.build(key)
+        find.body.transform.position, find.body.transform.eulerAngles = { x, y, z }, { 0, x * 90, 0 }
+    else find.picture = finds.show(key, x, y, z, wide, slope(key, x, y, z)) end
     lying[#lying + 1] = find
     sight.addPlace(find, find, wide, wide)
     return true
@@ -109,7 +114,7 @@ end
 
 local function clear(find)
     sight.removePlace(find)
-    finds.hide(find.picture)
+    if find.body then find.body:destroy() else finds.hide(find.picture) end
 end
 
 -- A new evening: all of it lies there once more.

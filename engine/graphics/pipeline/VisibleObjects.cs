@@ -68,8 +68,9 @@ public sealed unsafe class VisibleObjects {
             if (item.Queue < minQueue || item.Queue > maxQueue) continue;
             ref var slot = ref Drawables.At(item.Slot);
             if (slot.Owner is not { } owner) continue;  // it went after the culling
-            // What one renderer shows stays together, so all of it is sorted like its first part.
+            // What one renderer shows stays together, so all of it is sorted like its first part, if that is drawn here, too.
             int queue = item.Queued >= 0 ? Queue[Queue.FirstOf(item.Queued)].Material.Queue : slot.Part > 0 ? Drawables.At(owner.Slots[0]).Queue : item.Queue;
+            if (queue < minQueue) queue = item.Queue;
             var key = new SortKey {
                 Layer = owner.SortingLayer, Order = owner.SortingOrder, Queue = queue,
                 Distance = Distance(item.Slot), Stamp = owner.Owner.Stamp,

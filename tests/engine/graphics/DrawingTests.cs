@@ -182,6 +182,20 @@ public sealed class DrawingTests : EngineTest {
     }
 
     [Fact]
+    public void A_transparent_part_of_a_solid_thing_comes_in_its_own_queue() {
+        LookAtFields();
+        Material Of(string name, int queue) => new(Shader.Find("Standard")) { Name = name, Queue = queue };
+        var parts = new Mesh { Name = "Parts", Positions = quad.Positions, Indices = quad.Indices };
+        parts.SetIndices(quad.Indices, 1);
+        var (lantern, sea) = (new SceneObject("lantern").Add<MeshRenderer>(), new SceneObject("sea").Add<MeshRenderer>());
+        (lantern.Mesh, lantern.Materials, sea.Mesh, sea.Materials) = (parts, [Of("paper", 2000), Of("glow", 3000)], parts, [Of("sea", 2501)]);
+        (lantern.Transform.Position, sea.Transform.Position) = (new(2, 2, 9), new(2, 2, 5));
+        CommandList.Trace = [];
+        App.RunFrames(1);
+        Assert.Equal("paper sea glow", string.Join(' ', CommandList.Trace.Where(l => l.StartsWith("Draw Parts")).Select(l => l.Split(' ')[3].Split('/')[0])));
+    }
+
+    [Fact]
     public void Sprites_are_cut_by_the_masks_around_them() {
         LookAtFields();
         var sheet = new Texture2D(4, 2) { Filter = TextureFilter.Point };
