@@ -2,6 +2,7 @@
 -- clothes. Nobody needs to see where one ends and the other begins.
 --     local feast = crowd.open(meet)                   hears of each who gets a body; what it gives is closed when he loses it
 --     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
+--                                                      isFirm in what it gives: he has no room to step aside
 --     feast:invite(12, 1.2, 40, 180, "wave", look)     somebody whom the player knows, in his own clothes: he never is a mere picture
 --     feast:call(true)                                 these have bodies from now on, wherever the camera is, until they are called no longer
 --     feast:isWhole()                                  whether all of them can be seen
@@ -16,7 +17,8 @@ crowd.__index = crowd
 local bodies <const> = { "human_fair trousers_brown", "human_fair skirt_blue", "human_rosy trousers_cream", "human_rosy skirt_rust", "human_tan trousers_slate",
     "human_tan skirt_green", "human_brown trousers_sand", "human_brown skirt_sand", "human_dark trousers_cream", "human_dark skirt_blue" }
 local clothes <const> = { "shirt_teal", "shirt_rust", "shirt_navy", "shirt_mustard", "shirt_plum", "shirt_cream", "vest_green", "vest_teal", "vest_plum",
-    "coat_rust", "coat_plum", "coat_slate", "sailor-jacket_navy", "sailor-jacket_teal" }
+    "sailor-jacket_navy", "sailor-jacket_teal", "coat_rust", "coat_plum", "coat_slate" }
+local coats <const> = 3                                 -- the last ones, which are too long over a skirt
 local heads <const> = {                                 -- by the skin that they go with; the last of each is none for a child
     fair = { "head_fair hair-fringe_brown", "head_fair hair-long_red", "head_fair hair-knot_black" },
     rosy = { "head_rosy hair-tail_blond", "head_rosy hair-short_brown cap_navy", "head_rosy hair-long_brown" },
@@ -78,7 +80,7 @@ function crowd:add(x, y, z, turn, act, random)
         x = x, y = y, z = z, turn = turn, act = act,
         size = isChild and 0.6 + 0.15 * random() or 0.9 + 0.17 * random(), pace = 0.9 + 0.2 * random(),
         colour = Colour(shade, shade, shade, 1),
-        sheets = { [body] = below, [dress] = clothes[random(#clothes)], [head] = above },
+        sheets = { [body] = below, [dress] = clothes[random(#clothes - (below:find "skirt" and coats or 0))], [head] = above },
     }
     self.people[#self.people + 1] = one
     self.untilLook = 0
@@ -107,6 +109,7 @@ end
 function crowd:embody(one)
     self.embodied[one] = true
     one.figure, one.asideX, one.asideZ = figure.make(one.look or look(one)), 0, 0
+    one.face = one.turn
     one.figure.transform.position = { one.x, one.y, one.z }
     one.figure.transform.eulerAngles = { 0, one.turn, 0 }
     one.figure:play(acts[one.act] and acts[one.act][3] or one.act, one.pace)
@@ -231,6 +234,16 @@ function crowd:cover(guest, eye)
     end
 end
 
+-- Whoever speaks with somebody turns to her, unless he sits or rides.
+local function attend(one, guest, delta)
+    if not one.figure.plate or one.look.seat or one.look.mount then return end
+    local wanted = one.figure.plate.speech > 0 and math.deg(math.atan(guest.x - one.x, guest.z - one.z)) or one.turn
+    local off = (wanted - one.face + 540) % 360 - 180
+    if math.abs(off) < 0.5 then return end
+    one.face = one.face + off * math.min(1, delta * 6)
+    one.figure.transform.eulerAngles = { 0, one.face, 0 }
+end
+
 function crowd:letPass(guest, delta)
     local eye, round, beside, count = Camera.main.transform.position, math.rad(guest.face), {}, 0
     local vx, vz = math.sin(round) * guest.speed, math.cos(round) * guest.speed
@@ -238,9 +251,10 @@ function crowd:letPass(guest, delta)
     self:cover(guest, eye)
     for one in pairs(self.embodied) do
         one.figure:giveWay(delta, one, eye, true)
+        if one.look then attend(one, guest, delta) end
         local x, z, way = one.x - guest.x, one.z - guest.z, (one.way or 0) * 1.2
-        local wantX, wantZ = 0, 0
-        if x * x + z * z < 16 and math.abs(one.y - guest.y) < 1.5 then wantX, wantZ = dodge(x, z, vx - way, vz, one.look and room or yields) end
+        local wantX, wantZ, isLevel = 0, 0, math.abs(one.y - guest.y) < (one.isFirm and 0.5 or 1.5)
+        if x * x + z * z < 16 and isLevel and not one.isFirm then wantX, wantZ = dodge(x, z, vx - way, vz, one.look and room or yields) end
         local stepX, stepZ = wantX - one.asideX, wantZ - one.asideZ
         local far = math.sqrt(stepX * stepX + stepZ * stepZ)
         if far > 0.01 or one.asideX ~= 0 or one.asideZ ~= 0 then
@@ -249,7 +263,7 @@ function crowd:letPass(guest, delta)
             one.figure.transform.position = { one.x + one.asideX, one.y, one.z + one.asideZ }
         end
         x, z = x + one.asideX, z + one.asideZ
-        if x * x + z * z < tight * tight then
+        if x * x + z * z < tight * tight and isLevel then
             beside[#beside + 1] = { x = guest.x + x, y = one.y, z = guest.z + z, room = touch }
             if x * vx + z * vz > 0 then count = count + 1 end
         end

@@ -175,7 +175,7 @@ local function look()
         if lies and not one.thing then lay(one) elseif not lies and one.thing then clear(one) end
         if one ~= unseen then burn(one, isLit(one)) end
         mark(one, hasAsked(one) and not isLit(one))
-        evening.eager[one.who] = evening.hasNews(one.who)
+        evening.eager[one.who] = not evening.isOver() and evening.hasNews(one.who)
         evening.moods[one.who] = not isLit(one) and (hasAsked(one) and "ask" or "surprise") or nil
     end
     hasBegun = true

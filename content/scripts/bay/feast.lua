@@ -5,7 +5,7 @@ local feast = { x = 2, y = 1.3, z = -92, friends = 0 }
 local length <const>, width <const> = 148, 10.4         -- metres
 local town <const> = { x = 2, z = -12 }                 -- from where they are seen far away
 local wall <const> = { y = 0.85, z = -6.4 }             -- its top, from the middle of the mole
-local places <const> = 3000                             -- where somebody could stand, also between the groups
+local places <const> = 3450                             -- where somebody could stand, also between the groups
 local path <const>, brink <const> = 2.7, 0.3            -- metres on the side of the town where nobody stands, and before the other edge
 local strollers <const>, each <const> = 40, 120         -- those who walk about, and how many come in a frame
 local landing <const>, wide <const>, deep <const> = { x = -32, z = -87.2 }, 8, 4.6       -- where the boat puts in, and how much room there is
@@ -75,10 +75,11 @@ end
 -- Some have climbed onto the wall to see more.
 local function climb()
     local x = feast.x - length / 2
-    while true do
-        x = x + (math.random(5) == 1 and 1.5 + 4.5 * math.random() or 0.5 + 0.9 * math.random())
-        if x > feast.x + length / 2 then return end
-        if math.abs(x - stage.x) > 6 then people:add(x, feast.y + wall.y, feast.z + wall.z, math.random(-40, 40), math.random(3) == 1 and "wave" or "idle") end
+    while x < feast.x + length / 2 do
+        if math.abs(x - stage.x) > 6 then
+            people:add(x, feast.y + wall.y, feast.z + wall.z, math.random(-40, 40), math.random(3) == 1 and "wave" or "idle").isFirm = true
+        end
+        x = x + (math.random(7) == 1 and 1.5 + 4.5 * math.random() or 0.5 + 0.9 * math.random())
     end
 end
 

@@ -17,7 +17,7 @@ function guest:use()
     hero.wave(self.place)
     sounds.greet(self.figure.object, self.figure.id % 11 / 10)
     if self.plate then
-        local says = tasks.greet(self.place.who) or words.bandSays
+        local says = tasks.greet(self.place.who, true) or words.bandSays
         local seconds = 4 + #says * 0.05
         people.listen(self.plate)
         eye.listen(self.place, seconds + 0.2)

@@ -94,11 +94,12 @@ function tasks.ask(one)
     end
 end
 
--- What he says to her, wherever they meet: the evening comes first, then what she has for him. Whose lantern burns speaks of smaller things every other time.
+-- What he says to her, wherever they meet: the evening comes first, then what she has for him. Whose lantern burns speaks of smaller things every other time,
+-- but not as a guest of the feast.
 local isTold = {}
-function tasks.greet(who)
+function tasks.greet(who, isGuest)
     local hasNews = evening.hasNews(who)
-    local says = not hasNews and (take(who) or isTold[who] and tasks.ask(who)) or evening.greet(who)
+    local says = not hasNews and (take(who) or isTold[who] and not isGuest and tasks.ask(who)) or evening.greet(who)
     isTold[who] = (hasNews or not isTold[who]) and evening.isLit(who)
     return says
 end
