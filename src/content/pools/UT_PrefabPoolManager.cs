@@ -13,6 +13,7 @@ namespace Client.Content;
 /// </summary>
 public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManager> {
     const int MaxPerFrameRelease = 8, MinPoolTypeCheckCount = 10, MaxIdleFrames = 600, MostCallbacks = 30;
+    const float UsualPart = 0.2f;
     const float CheckPoolInterval = 0.5f;
 
     public enum PrefabType {
@@ -47,7 +48,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     float updateCheck;
 
     /// <summary>How much of what waits is handed out in a frame, from 0 to 1.</summary>
-    public float PartPerFrame { get; set; } = 0.2f;
+    public float PartPerFrame { get; set; } = UsualPart;
 
     /// <summary>Copies that wait for the next request, and all that there are.</summary>
     public (int Idle, int All) Counts => (m_kPooledSceneNodeMap.Values.Sum(static idle => idle.Count), m_kAllSceneNodes.Count);
@@ -268,7 +269,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     /// After the scripts have ended: what they had, or have asked for, comes back. Copies that were destroyed in place of that leave their records.
     /// </summary>
     internal void ForgetScripts() {
-        (m_CallBackGfxMax, m_CallBackMax) = (MostCallbacks, MostCallbacks);
+        (m_CallBackGfxMax, m_CallBackMax, PartPerFrame) = (MostCallbacks, MostCallbacks, UsualPart);
         var gone = m_kAllSceneNodes.Where(node => node.Value.m_inUse && !m_kResourceLoader!.GetIDObject(node.Key).Alive()).Select(static node => node.Key);
         foreach (long id in gone.ToArray()) DestroySceneNodeById(id);
         var left = m_kAllSceneNodes.Concat(m_preAllocSceneNodes)
