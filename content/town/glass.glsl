@@ -2,8 +2,6 @@
 #shader Town/Glass
 #include "give-way.glsl"
 uniform sampler2D _Seen = white;                        // as wide as 16 : 9, 48 degrees high, and from 13 degrees above
-uniform sampler2D _Her = black;                         // who dresses up beside it, as an eye behind it sees her
-uniform float _HasHer = 0;
 const float edge = 0.62;                                // how far it reaches to a side, as an angle: beyond it goes on as its own mirror image
 varying vec3 normal;
 varying vec3 place;
@@ -23,11 +21,6 @@ void main() {
     vec2 level = vec2(sin(side), cos(side)) * length(way.xz);
     vec2 at = vec2(level.x / 0.792, (way.y * 0.974 + level.y * 0.225) / 0.445) / max(level.y * 0.974 - way.y * 0.225, 0.1);
     vec3 seen = texture(_Seen, at * 0.5 + 0.5).rgb * light.fogColour.rgb / vec3(0.811, 0.558, 0.388);
-    if (_HasHer > 0) {
-        vec2 on = gl_FragCoord.xy / camera.size;
-        vec4 her = texture(_Her, vec2(1 - on.x, on.y));
-        seen = mix(seen, her.rgb, her.a);
-    }
     pixel = vec4(fogged(seen * vec3(0.68, 0.76, 0.8), place), 1);
 }
 #pass Shadow
