@@ -304,7 +304,11 @@ local function goRound(delta, x, y, z, yaw, pitch)
     local part = math.min(1, flight.since / flight.seconds)
     x, y, z, yaw, pitch = between(part * part * (3 - 2 * part), x, y, z, yaw, pitch)
     if part == 1 then flight = nil end
-    if flight or scene then lookAt(x, y, z) else lookAtHer() end
+    if flight or scene then lookAt(x, y, z)
+    else
+        lookAtHer()
+        figure.allGiveWay(Camera.main.transform.position)       -- who stood before the camera is back when it is
+    end
     return x, y, z, yaw, pitch
 end
 

@@ -303,7 +303,7 @@ function figure:giveWay(delta, place, eye, mayHide)
     if mayHide then hides, hidesFirst = figure.isBefore(place, eye) end
     self.isInWay = self.isClose or hidesFirst
     self.free = not (self.isClose or cuts or hides) and (self.free or rests) + delta or 0
-    local wanted, step = self.free < rests and 0 or 1, delta * 8
+    local wanted, step = self.free < rests and 0 or 1, delta * 15
     if step > coarse then step = 1 end                  -- few pictures in a second: each of them would show him dotted
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
     local plate = self.plate
