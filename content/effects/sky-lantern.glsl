@@ -20,7 +20,7 @@ void main() {
 void main() {
     // Open and narrow below, round above.
     float up = (uv.y + 0.46) / 0.94, wide = mix(0.25, 0.37, smoothstep(0, 0.6, up)) * sqrt(max(0, 1 - pow(max(up - 0.55, 0) / 0.45, 2.6)));
-    float soft = max(fwidth(uv.x), 0.02), paper = smoothstep(-soft, soft, wide - abs(uv.x)) * smoothstep(0, soft, up);
+    float soft = max(fwidth(uv.x), 0.02), paper = smoothstep(-soft, soft, wide - abs(uv.x)) * smoothstep(0, soft, min(up, 1 - up));
     float heart = exp(-dot(uv - vec2(0, -0.28), (uv - vec2(0, -0.28)) * vec2(11, 5)));
     float across = uv.x / max(wide, 0.01), rib = smoothstep(0.12, 0.03, abs(abs(across) - 0.45)) + smoothstep(0.16, 0.04, 1 - abs(across));
     vec3 lit = mix(tint.rgb * vec3(0.8, 0.42, 0.2), vec3(1.5, 1.1, 0.62), heart) * (1 - 0.3 * min(rib, 1) * (1 - heart));
