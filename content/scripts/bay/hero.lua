@@ -17,7 +17,8 @@ local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump
 local vx, vy, vz = 0, 0, 0
 local leaps = false                                     -- she has jumped, and not come down yet
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
-local dry, untilDry, wet                                -- the last place with dry feet from which a way leads on; wet: seconds since she fell into the sea
+local dry, untilDry, wet                                -- the last place with dry feet from which a way leads on; wet: seconds since it grows dark, as she is in the sea
+local splashes <const> = 0.7                            -- seconds that this is seen before the picture darkens
 local caught = 0                                        -- seconds that she has tried in vain to get on in the water
 local again <const> = 0.2                               -- seconds between two looks at the ground while she stands still
 local untilLook, on = 0, nil                            -- on: the name of what is below her
@@ -25,6 +26,7 @@ local spot <const>, turned <const>, foot <const> = {}, { 0, nil, 0 }, { 0, 0, 0 
 local shaded                                            -- the body whose shadow lies there
 
 local waving, waved = 0, nil                            -- seconds left, and at whom
+local runsOut <const>, greets, untilStill = 1, nil, 0   -- seconds within which who is greeted by a runner still sees her wave; he, and what is left of them
 
 local function play(name)
     if state == name then return end
@@ -58,7 +60,8 @@ end
 -- She looks there. Or she stops, and holds up for so many seconds what she has in her hand.
 function hero.wave(place, holds)
     if holds then vx, vz, hero.speed = 0, 0, 0 end
-    if hero.speed > 0.5 then return end                 -- both hands are busy
+    greets, untilStill = hero.speed > 0.5 and place or nil, runsOut
+    if greets then return end                           -- both hands are busy
     waving, waved, hero.watched = holds or 1.8, place, nil
     hero.figure:play(holds and "Show" or "Wave", 1, not holds)
 end
@@ -281,9 +284,9 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     end
 
     if hero.y < deep and not wet then
-        wet, vy = 0, 0
+        wet, vy = -splashes, 0
         sounds.splash(hero.transform)
-        alive.once("splash.prefab", hero.x, 0, hero.z)
+        alive.once("plunge.prefab", hero.x, 0, hero.z)
     end
 
     -- How far she came, not how far she would like to: legs stand still before a wall.
@@ -301,6 +304,8 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if waving <= 0 then hero.figure:play(states[state], pace) end
     hero.figure:tread(sounds.ground(on, hero.y))
 
+    untilStill = untilStill - delta
+    if greets and untilStill < 0 then greets = nil elseif greets and hero.speed <= 0.5 then hero.wave(greets) end
     if waving > 0 then
         waving = hero.speed > 0.5 and 0 or waving - delta
         if waving <= 0 then hero.figure:play(states[state]) end
