@@ -41,7 +41,7 @@ local function lead(delta)
     local right, ahead = keys.way()
     local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)
     if isAiming then right, ahead = 0, 0 end
-    local yaw = math.rad(eye.yaw)
+    local yaw = math.rad(eye.leads(right, ahead))
     local s, c = math.sin(yaw), math.cos(yaw)
     local x, z = ways.lead(math.min(delta, look), right, ahead)
     eye.trail(delta, x ~= nil)

@@ -23,7 +23,9 @@ local wantedAside, isNarrow = 0, false                  -- metres beside her tha
 local untouched = 0                                     -- seconds since the player has turned the view
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
-local aim, isSearch                                     -- where it comes round to, by itself; and whether that is for what she looks for, also if she is pushed
+local aim, isSearch                                     -- where it comes round to, by itself; and whether it does so also while she is led
+local unseen, late <const>, close <const> = 0, 0.15, 1.2 -- seconds that it has been so near that she isn't seen, and after how many it comes round
+local cameRound, heldRight, heldAhead = 0, 0, 0         -- degrees, while the player has held the same way
 local last, untilLook = {}, 0                           -- what was asked for room last, and what there was
 local arms <const> = 2.4                                -- metres within which a wall counts as beside her
 local seen <const>, slim <const> = { 1.45, 0.8 }, Probe.sphere(0.2)          -- metres up to her face and her hips, and what has to be seen round them
@@ -104,10 +106,17 @@ local function rise(from, yaw, pitch, away)
     return best, hasRoom
 end
 
--- With her back to a wall, no height helps: the view comes round to where there is room, unless the player turns or leads her.
+-- From where the way counts that the player holds: it stays the same when the view comes round by itself.
+function eye.leads(right, ahead)
+    if math.abs(right - heldRight) + math.abs(ahead - heldAhead) > 0.3 then heldRight, heldAhead, cameRound = right, ahead, 0 end
+    return eye.yaw - cameRound
+end
+
+-- With her back to a wall, no height helps: the view comes round to where there is room, unless the player turns it, or leads her and sees her.
 local function swing(delta, from)
     untouched = untouched + delta
-    isSearch = isSearch and aim ~= nil
+    unseen = shownAway < close and unseen + delta or 0
+    isSearch = isSearch and aim ~= nil or unseen > late
     local isLed = rested == 0 and hero.speed > 0.5 and not isSearch
     if scene or untouched < settles or isLed or last.hasRoom ~= false and not aim then aim = nil return end
     for off = 20, 160, 20 do
@@ -118,7 +127,10 @@ local function swing(delta, from)
         end
     end
     if not aim then return end
-    eye.yaw = eye.yaw + math.max(-swings * delta, math.min(swings * delta, aim - eye.yaw))
+    local most = swings * delta * (unseen > late and 3 or 1)
+    local turn = math.max(-most, math.min(most, aim - eye.yaw))
+    eye.yaw = eye.yaw + turn
+    if hero.speed > 0.5 then cameRound = cameRound + turn end
     if eye.yaw == aim then aim = nil end                -- if that isn't enough, it goes on
 end
 
