@@ -17,8 +17,8 @@ local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump
 local vx, vy, vz = 0, 0, 0
 local leaps = false                                     -- she has jumped, and not come down yet
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
-local dry, untilDry, wet                                -- the last place with dry feet from which a way leads on; wet: seconds since it grows dark, as she is in the sea
-local splashes <const> = 0.7                            -- seconds that this is seen before the picture darkens
+local dry, untilDry, wet                                -- the last place with dry feet from which a way leads on; wet: seconds since the sea has begun to take her
+local splashes <const> = 0.7                            -- seconds before that in which she is seen to fall into it
 local caught = 0                                        -- seconds that she has tried in vain to get on in the water
 local again <const> = 0.2                               -- seconds between two looks at the ground while she stands still
 local untilLook, on = 0, nil                            -- on: the name of what is below her
@@ -26,7 +26,7 @@ local spot <const>, turned <const>, foot <const> = {}, { 0, nil, 0 }, { 0, 0, 0 
 local shaded                                            -- the body whose shadow lies there
 
 local waving, waved = 0, nil                            -- seconds left, and at whom
-local runsOut <const>, greets, untilStill = 1, nil, 0   -- seconds within which who is greeted by a runner still sees her wave; he, and what is left of them
+local soon <const>, greets, untilLate = 1, nil, 0       -- whom she has greeted while she ran: she waves if she stands within so many seconds
 
 local function play(name)
     if state == name then return end
@@ -60,7 +60,7 @@ end
 -- She looks there. Or she stops, and holds up for so many seconds what she has in her hand.
 function hero.wave(place, holds)
     if holds then vx, vz, hero.speed = 0, 0, 0 end
-    greets, untilStill = hero.speed > 0.5 and place or nil, runsOut
+    greets, untilLate = hero.speed > 0.5 and place or nil, soon
     if greets then return end                           -- both hands are busy
     waving, waved, hero.watched = holds or 1.8, place, nil
     hero.figure:play(holds and "Show" or "Wave", 1, not holds)
@@ -304,8 +304,8 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if waving <= 0 then hero.figure:play(states[state], pace) end
     hero.figure:tread(sounds.ground(on, hero.y))
 
-    untilStill = untilStill - delta
-    if greets and untilStill < 0 then greets = nil elseif greets and hero.speed <= 0.5 then hero.wave(greets) end
+    untilLate = untilLate - delta
+    if greets and untilLate < 0 then greets = nil elseif greets and hero.speed <= 0.5 then hero.wave(greets) end
     if waving > 0 then
         waving = hero.speed > 0.5 and 0 or waving - delta
         if waving <= 0 then hero.figure:play(states[state]) end
