@@ -64,7 +64,7 @@ public sealed class TownTests : IDisposable {
         App.RunFrames(3, 0.1f);
         Assert.Equal([false, "Throw"], Ask("require('bay.stones').isAiming, require('bay.hero').act"));
         SimulatedInput.Press(Key.W);
-        App.RunFrames(12, 0.25f);
+        App.RunFrames(3, 0.25f);
         Assert.True(Hero.Y > 1, "she walks off the pier");
         SimulatedInput.Press(Key.Space);
         float lowest = 2;
