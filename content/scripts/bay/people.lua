@@ -20,17 +20,25 @@ local told <const> = 0.2                                -- seconds that a body g
 local apart <const>, hears <const>, together <const>, beside <const> = 0.7, 7, 2, 45         -- metres; degrees
 local leap <const>, answers <const> = 20, 0.5           -- metres that nobody walks in a frame; seconds until the town has said who is there
 local pier <const> = { x = 2, y = 1.33, z = -9 }
-local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind
+local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind; and from one step to the next
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
 local off <const> = 30                                  -- degrees that an angler turns to somebody before his line would be out of the water
 
--- How a mount leans on stairs and slopes, in degrees, and how much higher its middle stands than the ground there.
+-- How the ground falls below a mount from its tail to its head, in degrees, and how high its middle lies. Steps count as the slope that they make.
 local function lean(x, y, z, face)
-    local s, c = math.sin(math.rad(face)) * long, math.cos(math.rad(face)) * long
-    local high = y + ground.step
-    local ahead, behind, here = ground.below(x + s, high, z + c, 2), ground.below(x - s, high, z - c, 2), ground.below(x, high, z, 2)
-    if not ahead or not behind or not here or math.abs(ahead - behind) > long * 2 then return 0, 0 end
-    return math.deg(math.atan(behind - ahead, long * 2)), (ahead + behind) / 2 - here
+    local s, c = math.sin(math.rad(face)), math.cos(math.rad(face))
+    local function mean(way)
+        local last, sum = y, 0
+        for number = 1, 4 do
+            local far = way * long * (number - 0.5) / 4
+            local floor = ground.below(x + s * far, last + ground.step, z + c * far, ground.step * 2)
+            last = floor or last
+            sum = sum + last
+        end
+        return sum / 4
+    end
+    local ahead, behind = mean(1), mean(-1)
+    return math.deg(math.atan(behind - ahead, long)), (ahead + behind) / 2
 end
 
 -- She listens to one at a time.
@@ -57,7 +65,7 @@ local function body(neighbour)
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, lift, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
-    local wide, reined, slope = 0, 0, 0                 -- degrees that his mount stays turned away from her while he speaks, and now; and of the ground
+    local wide, reined, slope, tilt = 0, 0, 0, 0        -- degrees that his mount stays turned away from her while he speaks, and now; of the ground, and of the mount
     local body = {
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = look.mount and 0.95 },
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
@@ -122,7 +130,7 @@ local function body(neighbour)
         self.plate.wish = evening.moods[who]
         local known = changes
         changes = neighbour.Changes                     -- most stand about, and are asked nothing else
-        if changes == known and walks <= 0 and not wasBusy and reined == 0 and turn[1] == slope then return self.isNear end
+        if changes == known and walks <= 0 and not wasBusy and reined == 0 and tilt == slope then return self.isNear end
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
@@ -136,9 +144,9 @@ local function body(neighbour)
                 lift = floor and math.abs(floor - y) < ground.step and floor - y or 0
                 if floor then one:tread(sounds.ground(on, floor)) end
             end
-            local high = 0
-            if look.mount then slope, high = lean(x, y + lift, z, neighbour.Face) end
-            mover:Set(x, y + lift + high, z, told)
+            local floor = y + lift
+            if look.mount then slope, floor = lean(x, floor, z, neighbour.Face) end
+            mover:Set(x, floor, z, told)
             walks = told * 2
         end
         if walks > 0 then
@@ -149,10 +157,11 @@ local function body(neighbour)
         if look.mount then
             local wanted = self.plate.speech > 0 and wide or 0
             reined = math.abs(wanted - reined) < 0.1 and wanted or reined + (wanted - reined) * math.min(1, delta * 4)
-            turn[1] = math.abs(slope - turn[1]) < 0.1 and slope or turn[1] + (slope - turn[1]) * math.min(1, delta * 6)
+            local now = math.abs(slope - tilt) < 0.1 and slope or tilt + (slope - tilt) * math.min(1, delta * 8)
+            if now ~= tilt and one:lean(now) then tilt = now end
         end
         local face = neighbour.Face + reined
-        isTurning = math.abs(face - (turn[2] or math.huge)) > 0.01 or turn[1] ~= slope
+        isTurning = math.abs(face - (turn[2] or math.huge)) > 0.01 or tilt ~= slope
         if isTurning then
             turn[2] = face
             object.transform.eulerAngles = turn
