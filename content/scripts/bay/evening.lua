@@ -20,7 +20,8 @@ local hero, account, ways, eye, day = require "bay.hero", require "bay.account",
 local evening = { moods = {}, places = {}, eager = {}, guests = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
-local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there
+local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there,
+local own <const> = { Cup = 1 }                         -- but for what would seem to be something else
 local walked <const> = 150                              -- metres that she goes on foot rather than by boat or cart
 local fallen <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }      -- how what lies there is turned, where others stand
 local untilHeard, hasBegun = 0, false
@@ -57,7 +58,9 @@ local function lay(one)
         place = at, height = 0.6, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
     }
     local solid = finds.build(one.wants, object.transform).transform
-    solid.localScale, solid.localEulerAngles = { large, large, large }, fallen[one.wants:match "^%a+"] or { 0, 205, 8 }
+    local kind = one.wants:match "^%a+"
+    local size = own[kind] or large
+    solid.localScale, solid.localEulerAngles = { size, size, size }, fallen[kind] or { 0, 205, 8 }
     if one.heard then
         one.thing.solid = solid
         one.thing.rings = Asset.load("people/heard", ObjectTemplate):instantiate(object.transform):get(ParticleEmitter)
