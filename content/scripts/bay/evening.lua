@@ -133,7 +133,7 @@ function evening.pursue(one)
     putFirst(one)
     local at = one.seek
     if has(one) or not at then return evening.visit(one) end
-    return evening.reach(at, function() return ways.follow(function() return at end, 1, function() eye.search(one.lies) end) end)
+    return evening.reach(at, function() return ways.follow(function() return at end, 0.5, function() eye.search(one.lies) end) end)
 end
 
 -- Who has asked and still waits stands out on both maps.
