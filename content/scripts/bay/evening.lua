@@ -95,7 +95,7 @@ local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
 local function reveal()
     local one = unseen
     unseen = nil
-    eye.show(paper(one), shown)
+    eye.show(paper(one), one.lantern.turn, shown)
     burn(one, isLit(one))
 end
 

@@ -434,10 +434,11 @@ function eye.meet(seconds)
     return ahead
 end
 
--- A lantern elsewhere that is lit now, for so many seconds.
-function eye.show(at, seconds)
+-- A lantern elsewhere that is lit now, for so many seconds. Across: the view in which its arm reaches to the side; along the arm it would stick to its post.
+function eye.show(at, across, seconds)
     local turns, ahead = {}, math.deg(math.atan(at.x - hero.x, at.z - hero.z))
-    for number, turn in ipairs { 0, 30, -30, 60, -60, 100, -100, 140, -140, 180 } do turns[number] = ahead + turn end
+    if math.cos(math.rad(across - ahead)) < 0 then across = across + 180 end
+    for number, turn in ipairs { 0, 25, -25, 45, -45, 180, 155, -155, 135, -135 } do turns[number] = across + turn end
     begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true, nil, true)
 end
 
