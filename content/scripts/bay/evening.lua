@@ -7,6 +7,7 @@
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
+--     evening.next()                    who still misses something and hasn't been met, once nobody waits for her; not at the start, when all are
 --     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 --     evening.ferry                     what takes her to the feast, among the things
@@ -98,7 +99,7 @@ local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
 local function reveal()
     local one = unseen
     unseen = nil
-    eye.show(paper(one), shown)
+    eye.show(paper(one), one.lantern.turn, shown)
     burn(one, isLit(one))
 end
 
@@ -136,7 +137,7 @@ function evening.pursue(one)
     putFirst(one)
     local at = one.seek
     if has(one) or not at then return evening.visit(one) end
-    return evening.reach(at, function() return ways.follow(function() return at end, 1, function() eye.search(one.lies) end) end)
+    return evening.reach(at, function() return ways.follow(function() return at end, 0.5, function() eye.search(one.lies) end) end)
 end
 
 -- Who has asked and still waits stands out on both maps.
@@ -191,9 +192,6 @@ function evening.dot(who)
 end
 
 function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) end
-
--- Whether somebody has told her this evening what he misses.
-function evening.hasMet(one) return hasAsked(one) or isLit(one) end
 
 -- ---- what is said ----
 
@@ -258,12 +256,19 @@ function evening.isFeast() return #wishes > 0 and count() == #wishes end
 
 function evening.isOver() return deeds.get "feast" > 0 end
 
+function evening.next()
+    if count() == 0 or #evening.wants() > 0 then return end
+    for _, one in ipairs(wishes) do if not isLit(one) then return one end end
+end
+
 -- What she has with her comes first, then what she heard of last.
 function evening.goal()
     local lit, best = count(), evening.wants()[1]
     if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
     if lit == #wishes then return words.toFeast, lit, #wishes end
-    if not best then return lit == 0 and words.whoMisses or words.whoElse, lit, #wishes end
+    local one = evening.next()
+    if one then return ("%s\n%s: %s"):format(words.whoElse, folk.both(one), words[coast.nearest(one.home)]), lit, #wishes end
+    if not best then return words.whoMisses, lit, #wishes end
     local name, where = bag.thing(best.wants).names[words.number()], best.goes and best.goes[words.number()]
     return has(best) and words.bring:format(name) or words.find:format(name) .. (where and "\n" .. where or ""), lit, #wishes
 end

@@ -13,7 +13,7 @@ local settling = false                                  -- from then on and from
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local seenX, seenZ, since = 0, 0, 0                     -- from where she sees them, and for how many seconds she has been there
 local leaving = {}                                      -- bodies of those who have gone
-local absent = {}                                       -- and on the maps what stands for whoever lives here and is out of sight
+local marks = {}                                        -- on the maps, by who it is: whoever lives here has one, wherever he is
 local attends = {}                                      -- where those stand who are at the feast while she is there
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
@@ -77,13 +77,6 @@ local function body(neighbour)
         body.plate:call(neighbour.Name)
         neighbour.Dressed:add(change)
     end
-    -- Out of sight he is still somewhere: she goes on to where he was, and sees him again on the way.
-    body.dot = map.follow(object.transform, function()
-        return object:alive() and body.place or not isPlayer and (evening.places[who] or body.place) or nil
-    end)
-    if not isPlayer then map.draw(body.dot, evening.dot(who)) end
-
-    map.call(body.dot, function() return body.plate:name() end)
     function body:says() return "greet" end
     -- She is on her way to him.
     function body:wait() world:Approach(neighbour) end
@@ -222,39 +215,38 @@ local function place(who)
     evening.places[who] = first and first.place
 end
 
-local function put(one)
-    local at = attends[one.who .. one.which] or folk.of[one.who].homes[one.which]
-    one.object.transform.position = { at.x, at.y, at.z }
+-- Out of sight he is at the feast, or else where he lives or was seen last: she goes on to there, and sees him again on the way.
+local function placeOf(mark)
+    if mark.body then return mark.body.place end
+    local home = folk.of[mark.who]
+    return attends[mark.who .. mark.which] or home and home.homes[mark.which]
 end
 
--- On the maps he is at the feast, or else where he lives or was seen last.
-local function miss(who, which)
-    local one = { who = who, which = which, object = SceneObject("Absent " .. who) }
-    one.dot = map.follow(one.object.transform, function() return attends[who .. which] or evening.places[who] or folk.of[who].homes[which] end)
-    put(one)
-    map.call(one.dot, function() return plates.nameOf(who, which) end)
-    map.draw(one.dot, evening.dot(who))
-    absent[#absent + 1] = one
+local function newMark(who, which)
+    local mark = { who = who, which = which, transform = SceneObject("Mark of " .. who).transform }
+    mark.dot = map.follow(mark.transform, function() return placeOf(mark) end)
+    map.call(mark.dot, function() return mark.body and mark.body.plate:name() or plates.nameOf(who, which) end)
+    return mark
 end
 
-local function find(who, which)
-    for number, one in ipairs(absent) do
-        if one.who == who and one.which == which then
-            one.object:destroy()
-            return table.remove(absent, number)
-        end
-    end
+-- It hangs on his body while he has one.
+local function put(mark)
+    mark.transform:setParent(mark.body and mark.body.object.transform)
+    local at = placeOf(mark)
+    mark.transform.position = { at.x, at.y, at.z }
 end
 
 -- Somebody whom she knows stands there at the feast; without a place he is in town again.
 function people.attend(who, which, place)
     attends[who .. which] = place
-    for _, one in ipairs(absent) do if one.who == who and one.which == which then put(one) end end
+    if marks[who .. which] then put(marks[who .. which]) end
 end
 
 local function come(neighbour)
-    find(neighbour.Who, neighbour.Which)
-    bodies[neighbour] = body(neighbour)
+    local one = body(neighbour)
+    bodies[neighbour], one.mark = one, marks[neighbour.Who .. neighbour.Which] or newMark(neighbour.Who, neighbour.Which)
+    one.mark.body = one
+    put(one.mark)
     if settling and neighbour.Who == "hero" then settling = settles end
     place(neighbour.Who)
     things.add(bodies[neighbour])
@@ -263,10 +255,11 @@ local function come(neighbour)
 end
 
 local function leave(neighbour)
-    local home, at = folk.of[neighbour.Who] and folk.of[neighbour.Who].homes[neighbour.Which], bodies[neighbour].place
-    if home then
-        home.x, home.y, home.z = at.x, at.y, at.z
-        miss(neighbour.Who, neighbour.Which)
+    local home, at, mark = folk.of[neighbour.Who] and folk.of[neighbour.Who].homes[neighbour.Which], bodies[neighbour].place, bodies[neighbour].mark
+    if home then home.x, home.y, home.z = at.x, at.y, at.z end
+    if mark.body == bodies[neighbour] then              -- else he has come again already
+        mark.body = nil
+        if home then put(mark) else mark.transform.sceneObject:destroy() end
     end
     things.remove(bodies[neighbour])
     sight.remove(bodies[neighbour])
@@ -282,7 +275,7 @@ end
 -- Somebody comes and goes, far below, before anybody looks: whatever happens for the first time takes several times as long.
 local function rehearse()
     local silent = { add = function() end, remove = function() end }
-    local passer = { Who = "hero", Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Waved = silent, Dressed = silent }
+    local passer = { Who = "hero", Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Which = 1, Waved = silent, Dressed = silent }
     come(passer)
     bodies[passer].figure:whenReady(function() if bodies[passer] then leave(passer) end end)
 end
@@ -296,8 +289,7 @@ function people.init()
     things.onDoor = function(number, isOpen) world:Swing(number, isOpen) end
     world.DoorsChanged:add(function() things.recall(function(number) return world:IsOpen(number) end) end)
     deeds.follow(function()
-        for neighbour, body in pairs(bodies) do if neighbour.Who ~= "hero" then map.draw(body.dot, evening.dot(neighbour.Who)) end end
-        for _, one in ipairs(absent) do map.draw(one.dot, evening.dot(one.who)) end
+        for _, mark in pairs(marks) do map.draw(mark.dot, evening.dot(mark.who)) end
     end)
     world.Came:add(come)
     world.Left:add(leave)
@@ -309,7 +301,14 @@ function people.init()
         if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)
     world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
-    for _, one in ipairs(folk.all) do for which in ipairs(one.homes) do miss(one.who, which) end end
+    for _, one in ipairs(folk.all) do
+        for which in ipairs(one.homes) do
+            local mark = newMark(one.who, which)
+            marks[one.who .. which] = mark
+            map.draw(mark.dot, evening.dot(one.who))
+            put(mark)
+        end
+    end
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
     rehearse()
 end
