@@ -204,6 +204,7 @@ function LateUpdate()
     if roles.isOpen then safely(roles.watch, Time.delta)
     elseif not tools.isFlying then safely(eye.move, Time.delta, isPlaying and not arrival.isAwaited) end
     safely(things.follow)
+    safely(sight.follow)
     local place = eye.isGazing() and "town" or coast.goal           -- which is seen when it is no longer dark
     goal.text, goal.alpha = place and words[place] or goal.text, eye.isGazing() and arrival.veil or coast.veil
     local dark = math.max(hero.veil, coast.veil, arrival.veil)

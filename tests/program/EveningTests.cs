@@ -55,9 +55,7 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is(friends), "whom she knows comes after her");
         Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen")), "nothing happens at the feast");
         Do("require('bay.bag').add('Fish#C4CCD8', 6) evening.guests.fisher.body:use()");
-        Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 6"), "he doesn't speak of the feast first");
-        Do("evening.guests.fisher.body:use()");
-        Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 0"), "what he wants he only takes in town");
+        Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 0 and say('fisher') == 'after'"), "he takes what he wants, or speaks of the feast, only later");
         Do("require('bay.tasks').anew()");
         App.RunFrames(600);                             // the camera is far out by now
         Assert.True(Is(friends));
@@ -184,10 +182,10 @@ public sealed class EveningTests : IDisposable {
         Assert.True(App.RunUntil(static () => Is("not coast.isAway() and evening.places.friend ~= nil")));
         const string first = "evening.places.friend.body.plate:name() == 'Finn' and math.abs(evening.places.friend.x - folk.of.friend.home.x) < 0.1";
         Assert.True(Is(first));
-        Assert.False(Is("evening.hasMet(folk.of.friend)"));
+        Assert.True(Is("#evening.wants() == 0"));
         Do("evening.places.friend.body:use()");
         App.RunFrames(20);
-        Assert.True(Is("evening.hasMet(folk.of.friend) and require('bay.eye').isListening"));
+        Assert.True(Is("evening.wants()[1] == folk.of.friend and require('bay.eye').isListening"));
 
         // The key that greets ends the talk, too, whatever lies beside her; only then it is for that.
         Do("""

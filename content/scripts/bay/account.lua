@@ -49,8 +49,13 @@ function account.say(text, wait, seconds)
     plate.sceneObject.active = not wait
 end
 
--- Up to which part of the picture's height words stand in its middle now.
-function account.top() return ui.phone and plate and plate.sceneObject.active and (120 + 80 * account.above) / ui.phone or 0 end
+-- Up to which height words stand now, below a sign of the screen with its middle at x.
+function account.top(x, sign)
+    if not plate or not plate.sceneObject.active then return 0 end
+    local rect, scale = plate.transform, plate.transform.worldScale.x
+    local left, half = rect.position.x - rect.pivot.x * rect.size.x * scale, sign.size.x * sign.worldScale.x / 2
+    return x + half > left and x - half < left + rect.size.x * scale and rect.position.y + (rect.size.y + 8) * scale or 0
+end
 
 function account.update(delta)
     if not plateTime then return end

@@ -7,7 +7,7 @@ local coast = { veil = 0, places = { "town", "feast", "cove", "mill", "tower", "
 local stops <const> = {
     town = { 2, -9, 0, pitch = 4 }, feast = { -32, -87.2, 200 },
     cove = { -418, 18, 270, view = { -425.3, -22, -4, pitch = 5 } }, mill = { 91, 311, 0, view = { 111, 303, 309.5, pitch = -10 } },
-    tower = { -312, 500, 320, view = { -309, 492.5, 330, pitch = -10 } }, shrine = { 618, -166, 160, view = { 611.5, -146.5, 160, pitch = -5 } },
+    tower = { -312, 500, 320, view = { -309, 492.5, 330, pitch = -10 } }, shrine = { 618, -166, 160, view = { 608.9, -146.5, 155, pitch = -5 } },
 }
 coast.stops = stops
 function coast.onThere() end                            -- all of it has come, and the splash screen goes next

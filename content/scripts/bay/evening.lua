@@ -7,6 +7,7 @@
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
+--     evening.next()                    who still misses something and hasn't been met, once nobody waits for her; not at the start, when all are
 --     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 --     evening.ferry                     what takes her to the feast, among the things
@@ -20,7 +21,8 @@ local hero, account, ways, eye, day = require "bay.hero", require "bay.account",
 local evening = { moods = {}, places = {}, eager = {}, guests = {} }
 local wishes = {}
 local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
-local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there
+local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there,
+local own <const> = { Cup = 1 }                         -- but for what would seem to be something else
 local walked <const> = 150                              -- metres that she goes on foot rather than by boat or cart
 local fallen <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }      -- how what lies there is turned, where others stand
 local untilHeard, hasBegun = 0, false
@@ -57,7 +59,9 @@ local function lay(one)
         place = at, height = 0.6, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
     }
     local solid = finds.build(one.wants, object.transform).transform
-    solid.localScale, solid.localEulerAngles = { large, large, large }, fallen[one.wants:match "^%a+"] or { 0, 205, 8 }
+    local kind = one.wants:match "^%a+"
+    local size = own[kind] or large
+    solid.localScale, solid.localEulerAngles = { size, size, size }, fallen[kind] or { 0, 205, 8 }
     if one.heard then
         one.thing.solid = solid
         one.thing.rings = Asset.load("people/heard", ObjectTemplate):instantiate(object.transform):get(ParticleEmitter)
@@ -95,7 +99,7 @@ local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
 local function reveal()
     local one = unseen
     unseen = nil
-    eye.show(paper(one), shown)
+    eye.show(paper(one), one.lantern.turn, shown)
     burn(one, isLit(one))
 end
 
@@ -133,7 +137,7 @@ function evening.pursue(one)
     putFirst(one)
     local at = one.seek
     if has(one) or not at then return evening.visit(one) end
-    return evening.reach(at, function() return ways.follow(function() return at end, 1, function() eye.search(one.lies) end) end)
+    return evening.reach(at, function() return ways.follow(function() return at end, 0.5, function() eye.search(one.lies) end) end)
 end
 
 -- Who has asked and still waits stands out on both maps.
@@ -188,9 +192,6 @@ function evening.dot(who)
 end
 
 function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) end
-
--- Whether somebody has told her this evening what he misses.
-function evening.hasMet(one) return hasAsked(one) or isLit(one) end
 
 -- ---- what is said ----
 
@@ -255,12 +256,19 @@ function evening.isFeast() return #wishes > 0 and count() == #wishes end
 
 function evening.isOver() return deeds.get "feast" > 0 end
 
+function evening.next()
+    if count() == 0 or #evening.wants() > 0 then return end
+    for _, one in ipairs(wishes) do if not isLit(one) then return one end end
+end
+
 -- What she has with her comes first, then what she heard of last.
 function evening.goal()
     local lit, best = count(), evening.wants()[1]
     if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
     if lit == #wishes then return words.toFeast, lit, #wishes end
-    if not best then return lit == 0 and words.whoMisses or words.whoElse, lit, #wishes end
+    local one = evening.next()
+    if one then return ("%s\n%s: %s"):format(words.whoElse, folk.both(one), words[coast.nearest(one.home)]), lit, #wishes end
+    if not best then return words.whoMisses, lit, #wishes end
     local name, where = bag.thing(best.wants).names[words.number()], best.goes and best.goes[words.number()]
     return has(best) and words.bring:format(name) or words.find:format(name) .. (where and "\n" .. where or ""), lit, #wishes
 end

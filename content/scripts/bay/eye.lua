@@ -45,7 +45,7 @@ local many <const>, most <const>, near <const> = 0.18, 0.08, 0.75       -- how m
 local vanished, filled = {}, 0                          -- small things that stand close before the camera; and how much others fill
 local few <const>, thin <const> = 3, Probe.sphere(0.45) -- in so many places of the picture something small is in the way
 local widest <const> = 130                              -- degrees
-local searches <const> = 8                              -- metres to what she looks for
+local searches <const>, slant <const> = 8, 14           -- metres to what she looks for, and from how high it is seen, in degrees
 local sudden, blink <const>, usual = 0, 0.25, nil       -- seconds after a cut in which what is in the way goes at once; how fast it fades otherwise
 local thick, heads <const>, beside <const> = 0, 10, 3.6 -- how much of a crowd is round her; from how high, in degrees, and from how near she is seen there
 local company <const>, broad <const> = 5, 0.6           -- metres to those to whom she has come, and beside a line of sight that her back ends
@@ -450,10 +450,11 @@ function eye.meet(seconds)
     return ahead
 end
 
--- A lantern elsewhere that is lit now, for so many seconds.
-function eye.show(at, seconds)
+-- A lantern elsewhere that is lit now, for so many seconds. Across: the view in which its arm reaches to the side; along the arm it would stick to its post.
+function eye.show(at, across, seconds)
     local turns, ahead = {}, math.deg(math.atan(at.x - hero.x, at.z - hero.z))
-    for number, turn in ipairs { 0, 30, -30, 60, -60, 100, -100, 140, -140, 180 } do turns[number] = ahead + turn end
+    if math.cos(math.rad(across - ahead)) < 0 then across = across + 180 end
+    for number, turn in ipairs { 0, 25, -25, 45, -45, 180, 155, -155, 135, -135 } do turns[number] = across + turn end
     begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true, nil, true)
 end
 
@@ -530,21 +531,21 @@ function eye.arrive(pitch)
     eye.greet()
 end
 
--- She has come to where something is to be looked for, and turns to it: the view comes round until it is seen past her, if anything lets it be.
+-- She has come to where something is to be looked for, and turns to it: the view comes round until it is seen right beside her, if anything lets it be,
+-- and from a little higher up, where no grass covers it.
 function eye.search(at)
     local dx, dz, from = at.x - hero.x, at.z - hero.z, Vector3(hero.x, hero.y + head, hero.z)
-    if dx * dx + dz * dz > searches ^ 2 or math.abs(at.y - hero.y) > 3 then return end
-    hero.watched = at
-    local ahead, least, half = math.deg(math.atan(dx, dz)), math.huge, math.rad(view.wide / 2)
-    for _, off in ipairs { 30, -30, 50, -50 } do
-        local turn = (ahead + off - eye.yaw + 540) % 360 - 180
-        local free = roomBehind(from, eye.yaw + turn, eye.pitch, eye.away)
-        local lens = placeOf(from, eye.yaw + turn, eye.pitch, free)
-        local way, yaw = Vector3(at.x - lens.x, at.y + 0.1 - lens.y, at.z - lens.z), eye.yaw + turn + turnPast(half, eye.free)
-        local x = 0.5 + math.tan(math.atan(way.x, way.z) - math.rad(yaw)) / math.tan(half) * Screen.height / Screen.width / 2
-        local isOutside = x < math.max(0, eye.free * 2 - 1) + 0.05 or x > math.min(1, eye.free * 2) - 0.05         -- or under a window
+    local far = math.sqrt(dx * dx + dz * dz)
+    if far > searches or math.abs(at.y - hero.y) > 3 then return end
+    local ahead, least, pitch = math.deg(math.atan(dx, dz)), math.huge, math.max(slant, eye.pitch)
+    hero.watched, restX, restZ, wanted = at, hero.x, hero.z, { nearer = 0, higher = pitch - eye.pitch, turn = 0 }
+    for _, aside in ipairs { 1, -1, 1.5, -1.5 } do      -- metres to the side of her back
+        local turn = (ahead + math.deg(math.asin(math.max(-0.9, math.min(0.9, aside / far)))) - eye.yaw + 540) % 360 - 180
+        local free = roomBehind(from, eye.yaw + turn, pitch, eye.away)
+        local lens = placeOf(from, eye.yaw + turn, pitch, free)
+        local way, yaw = Vector3(at.x - lens.x, at.y + 0.1 - lens.y, at.z - lens.z), eye.yaw + turn + turnPast(math.rad(view.wide / 2), eye.free)
         local sum = eye.away - free + math.abs(turn) / 90 + (Physics.hit(Ray(lens, way), way:length() - 0.5, walls) and 3 or 0)
-            + view.filled(lens, yaw, eye.pitch, free * near) * 10 + (isOutside and 2 or 0)
+            + view.filled(lens, yaw, pitch, free * near) * 10
         for _, other in ipairs(hero.others) do if figure.isBetween(other, lens, at) then sum = sum + 2 end end
         if sum < least then aim, isSearch, least = eye.yaw + turn, true, sum end
     end

@@ -30,7 +30,7 @@ local last = 0
 local asked = {}                                        -- who has ever been asked to give way, until he is closed
 local ground <const> = Sound.idOf("Ground")
 
--- Figures are moved by jobs, all at the same time. Those without jobs have bones that one can reach.
+-- Figures are moved by jobs, all at the same time. Those without jobs, as all who ride, have bones that one can reach.
 figure.byJobs = false
 
 -- Some are broader, some slighter: the bones that carry the clothes are, if there are any.
@@ -54,7 +54,7 @@ end
 function figure.make(look, isPlayer)
     local one = setmetatable({
         look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1,
-        isSeen = true, byJobs = figure.byJobs and not isPlayer, followers = {},
+        isSeen = true, byJobs = figure.byJobs and not isPlayer and not look.mount, followers = {},
     }, figure)
     for _, worn in ipairs { decent, look } do
         for place, name in pairs(worn) do one.look[place] = name end
@@ -319,6 +319,16 @@ end
 
 -- Whether the player sees it: outlines, plates, hints and the pointer mean nobody else.
 function figure:isVisible() return self.isReady and self.isSeen and self.alpha > 0.5 end
+
+-- Its mount goes down a slope of so many degrees, on upright legs; who rides leans half as much. False until he sits there.
+function figure:lean(degrees)
+    local seat = self.isReady and self.visual.transform.parent
+    local trunk = seat and seat.parent
+    if not trunk then return false end
+    trunk.localEulerAngles, seat.localEulerAngles = { degrees, 0, 0 }, { -degrees / 2, 0, 0 }
+    trunk:find "Front".localEulerAngles, trunk:find "Back".localEulerAngles = { -degrees, 0, 0 }, { -degrees, 0, 0 }
+    return true
+end
 
 -- Her right hand, as soon as there is one.
 function figure:grip() return self.isReady and self.visual.transform:find "Hips/Spine/Chest/Arm R/Forearm R/Hand R/DGripR" or nil end

@@ -82,6 +82,7 @@ function hud.init()
             window.toggle()
         end)
     end
+    HUD_Helper.HUDKeepFree(parts:GetRectTransform(0))
     row = parts:GetDynamicContainer(0)
     row.m_kTargetCanvas, row.generateFunc = loose, make
     local out = recall()

@@ -13,24 +13,32 @@ local settling = false                                  -- from then on and from
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
 local seenX, seenZ, since = 0, 0, 0                     -- from where she sees them, and for how many seconds she has been there
 local leaving = {}                                      -- bodies of those who have gone
-local absent = {}                                       -- and on the maps what stands for whoever lives here and is out of sight
+local marks = {}                                        -- on the maps, by who it is: whoever lives here has one, wherever he is
 local attends = {}                                      -- where those stand who are at the feast while she is there
 local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const>, hears <const>, together <const>, beside <const> = 0.7, 7, 2, 45         -- metres; degrees
 local leap <const>, answers <const> = 20, 0.5           -- metres that nobody walks in a frame; seconds until the town has said who is there
 local pier <const> = { x = 2, y = 1.33, z = -9 }
-local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind
+local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind; and from one step to the next
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
 local off <const> = 30                                  -- degrees that an angler turns to somebody before his line would be out of the water
 
--- How a mount leans on stairs and slopes, in degrees, and how much higher its middle stands than the ground there.
+-- How the ground falls below a mount from its tail to its head, in degrees, and how high its middle lies. Steps count as the slope that they make.
 local function lean(x, y, z, face)
-    local s, c = math.sin(math.rad(face)) * long, math.cos(math.rad(face)) * long
-    local high = y + ground.step
-    local ahead, behind, here = ground.below(x + s, high, z + c, 2), ground.below(x - s, high, z - c, 2), ground.below(x, high, z, 2)
-    if not ahead or not behind or not here or math.abs(ahead - behind) > long * 2 then return 0, 0 end
-    return math.deg(math.atan(behind - ahead, long * 2)), (ahead + behind) / 2 - here
+    local s, c = math.sin(math.rad(face)), math.cos(math.rad(face))
+    local function mean(way)
+        local last, sum = y, 0
+        for number = 1, 4 do
+            local far = way * long * (number - 0.5) / 4
+            local floor = ground.below(x + s * far, last + ground.step, z + c * far, ground.step * 2)
+            last = floor or last
+            sum = sum + last
+        end
+        return sum / 4
+    end
+    local ahead, behind = mean(1), mean(-1)
+    return math.deg(math.atan(behind - ahead, long)), (ahead + behind) / 2
 end
 
 -- She listens to one at a time.
@@ -57,7 +65,7 @@ local function body(neighbour)
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, lift, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
-    local wide, reined, slope = 0, 0, 0                 -- degrees that his mount stays turned away from her while he speaks, and now; and of the ground
+    local wide, reined, slope, tilt = 0, 0, 0, 0        -- degrees that his mount stays turned away from her while he speaks, and now; of the ground, and of the mount
     local body = {
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = look.mount and 0.95 },
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
@@ -69,13 +77,6 @@ local function body(neighbour)
         body.plate:call(neighbour.Name)
         neighbour.Dressed:add(change)
     end
-    -- Out of sight he is still somewhere: she goes on to where he was, and sees him again on the way.
-    body.dot = map.follow(object.transform, function()
-        return object:alive() and body.place or not isPlayer and (evening.places[who] or body.place) or nil
-    end)
-    if not isPlayer then map.draw(body.dot, evening.dot(who)) end
-
-    map.call(body.dot, function() return body.plate:name() end)
     function body:says() return "greet" end
     -- She is on her way to him.
     function body:wait() world:Approach(neighbour) end
@@ -122,7 +123,7 @@ local function body(neighbour)
         self.plate.wish = evening.moods[who]
         local known = changes
         changes = neighbour.Changes                     -- most stand about, and are asked nothing else
-        if changes == known and walks <= 0 and not wasBusy and reined == 0 and turn[1] == slope then return self.isNear end
+        if changes == known and walks <= 0 and not wasBusy and reined == 0 and tilt == slope then return self.isNear end
         local speed = neighbour.Speed
         if speed > 2.2 then one:play("Running0", speed / 4 / size)
         elseif speed > 0.15 then one:play("Walking", speed / 1.3 / size)
@@ -136,9 +137,9 @@ local function body(neighbour)
                 lift = floor and math.abs(floor - y) < ground.step and floor - y or 0
                 if floor then one:tread(sounds.ground(on, floor)) end
             end
-            local high = 0
-            if look.mount then slope, high = lean(x, y + lift, z, neighbour.Face) end
-            mover:Set(x, y + lift + high, z, told)
+            local floor = y + lift
+            if look.mount then slope, floor = lean(x, floor, z, neighbour.Face) end
+            mover:Set(x, floor, z, told)
             walks = told * 2
         end
         if walks > 0 then
@@ -149,10 +150,11 @@ local function body(neighbour)
         if look.mount then
             local wanted = self.plate.speech > 0 and wide or 0
             reined = math.abs(wanted - reined) < 0.1 and wanted or reined + (wanted - reined) * math.min(1, delta * 4)
-            turn[1] = math.abs(slope - turn[1]) < 0.1 and slope or turn[1] + (slope - turn[1]) * math.min(1, delta * 6)
+            local now = math.abs(slope - tilt) < 0.1 and slope or tilt + (slope - tilt) * math.min(1, delta * 8)
+            if now ~= tilt and one:lean(now) then tilt = now end
         end
         local face = neighbour.Face + reined
-        isTurning = math.abs(face - (turn[2] or math.huge)) > 0.01 or turn[1] ~= slope
+        isTurning = math.abs(face - (turn[2] or math.huge)) > 0.01 or tilt ~= slope
         if isTurning then
             turn[2] = face
             object.transform.eulerAngles = turn
@@ -213,39 +215,38 @@ local function place(who)
     evening.places[who] = first and first.place
 end
 
-local function put(one)
-    local at = attends[one.who .. one.which] or folk.of[one.who].homes[one.which]
-    one.object.transform.position = { at.x, at.y, at.z }
+-- Out of sight he is at the feast, or else where he lives or was seen last: she goes on to there, and sees him again on the way.
+local function placeOf(mark)
+    if mark.body then return mark.body.place end
+    local home = folk.of[mark.who]
+    return attends[mark.who .. mark.which] or home and home.homes[mark.which]
 end
 
--- On the maps he is at the feast, or else where he lives or was seen last.
-local function miss(who, which)
-    local one = { who = who, which = which, object = SceneObject("Absent " .. who) }
-    one.dot = map.follow(one.object.transform, function() return attends[who .. which] or evening.places[who] or folk.of[who].homes[which] end)
-    put(one)
-    map.call(one.dot, function() return plates.nameOf(who, which) end)
-    map.draw(one.dot, evening.dot(who))
-    absent[#absent + 1] = one
+local function newMark(who, which)
+    local mark = { who = who, which = which, transform = SceneObject("Mark of " .. who).transform }
+    mark.dot = map.follow(mark.transform, function() return placeOf(mark) end)
+    map.call(mark.dot, function() return mark.body and mark.body.plate:name() or plates.nameOf(who, which) end)
+    return mark
 end
 
-local function find(who, which)
-    for number, one in ipairs(absent) do
-        if one.who == who and one.which == which then
-            one.object:destroy()
-            return table.remove(absent, number)
-        end
-    end
+-- It hangs on his body while he has one.
+local function put(mark)
+    mark.transform:setParent(mark.body and mark.body.object.transform)
+    local at = placeOf(mark)
+    mark.transform.position = { at.x, at.y, at.z }
 end
 
 -- Somebody whom she knows stands there at the feast; without a place he is in town again.
 function people.attend(who, which, place)
     attends[who .. which] = place
-    for _, one in ipairs(absent) do if one.who == who and one.which == which then put(one) end end
+    if marks[who .. which] then put(marks[who .. which]) end
 end
 
 local function come(neighbour)
-    find(neighbour.Who, neighbour.Which)
-    bodies[neighbour] = body(neighbour)
+    local one = body(neighbour)
+    bodies[neighbour], one.mark = one, marks[neighbour.Who .. neighbour.Which] or newMark(neighbour.Who, neighbour.Which)
+    one.mark.body = one
+    put(one.mark)
     if settling and neighbour.Who == "hero" then settling = settles end
     place(neighbour.Who)
     things.add(bodies[neighbour])
@@ -254,10 +255,11 @@ local function come(neighbour)
 end
 
 local function leave(neighbour)
-    local home, at = folk.of[neighbour.Who] and folk.of[neighbour.Who].homes[neighbour.Which], bodies[neighbour].place
-    if home then
-        home.x, home.y, home.z = at.x, at.y, at.z
-        miss(neighbour.Who, neighbour.Which)
+    local home, at, mark = folk.of[neighbour.Who] and folk.of[neighbour.Who].homes[neighbour.Which], bodies[neighbour].place, bodies[neighbour].mark
+    if home then home.x, home.y, home.z = at.x, at.y, at.z end
+    if mark.body == bodies[neighbour] then              -- else he has come again already
+        mark.body = nil
+        if home then put(mark) else mark.transform.sceneObject:destroy() end
     end
     things.remove(bodies[neighbour])
     sight.remove(bodies[neighbour])
@@ -273,7 +275,7 @@ end
 -- Somebody comes and goes, far below, before anybody looks: whatever happens for the first time takes several times as long.
 local function rehearse()
     local silent = { add = function() end, remove = function() end }
-    local passer = { Who = "hero", Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Waved = silent, Dressed = silent }
+    local passer = { Who = "hero", Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Which = 1, Waved = silent, Dressed = silent }
     come(passer)
     bodies[passer].figure:whenReady(function() if bodies[passer] then leave(passer) end end)
 end
@@ -287,8 +289,7 @@ function people.init()
     things.onDoor = function(number, isOpen) world:Swing(number, isOpen) end
     world.DoorsChanged:add(function() things.recall(function(number) return world:IsOpen(number) end) end)
     deeds.follow(function()
-        for neighbour, body in pairs(bodies) do if neighbour.Who ~= "hero" then map.draw(body.dot, evening.dot(neighbour.Who)) end end
-        for _, one in ipairs(absent) do map.draw(one.dot, evening.dot(one.who)) end
+        for _, mark in pairs(marks) do map.draw(mark.dot, evening.dot(mark.who)) end
     end)
     world.Came:add(come)
     world.Left:add(leave)
@@ -300,7 +301,14 @@ function people.init()
         if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)
     world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
-    for _, one in ipairs(folk.all) do for which in ipairs(one.homes) do miss(one.who, which) end end
+    for _, one in ipairs(folk.all) do
+        for which in ipairs(one.homes) do
+            local mark = newMark(one.who, which)
+            marks[one.who .. which] = mark
+            map.draw(mark.dot, evening.dot(one.who))
+            put(mark)
+        end
+    end
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
     rehearse()
 end

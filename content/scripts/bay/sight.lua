@@ -223,6 +223,8 @@ function sight.rehearse()
     for _, visual in ipairs(all) do visual:CloseOutLine() end
 end
 
+local function isPerson() return over and over.plate end
+
 local function fromView(one) return (one.x - view.x) ^ 2 + (one.z - view.z) ^ 2 end
 
 local function tell()
@@ -246,12 +248,20 @@ local function tell()
     local isTold = over and (over.isNear or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
     local says = over and not isTold and words[over:says()] or ""
     if says ~= "" then says = words.click:format(says) end
-    sign.set(over and not isTold and over.plate and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
+    sign.set(isPerson() and not isTold and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
     local meant = over or sight.next
     local isLined = meant and meant.figure and meant.figure:isVisible() and meant.plate.speech <= 0          -- no glow over a face that speaks
     outline(isLined and meant.figure.visual or nil)
     quality.cover(isLined and fromView(hero) < fromView(meant.place) or false)
-    sign.at(at.x, at.y + Screen.height * 0.03)
+    if not isPerson() then sign.at(at.x, at.y + Screen.height * 0.03) end
+end
+
+-- After the camera has moved: under whomever the mouse is over, as the hint with the key is, so that his face is free.
+function sight.follow()
+    if not isPerson() or sign.text == "" then return end
+    Camera.main.sceneObject:get(CameraBrain):step()
+    local at = over.place
+    sign.under(Vector3(at.x, at.y, at.z), over.height, Vector3(hero.x, hero.y, hero.z), 0)
 end
 
 function sight.init()

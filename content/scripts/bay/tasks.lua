@@ -1,4 +1,4 @@
--- The quest log: first whatever people miss this evening and have asked for, with their words; then the small wants of those whom she has met, and what
+-- The quest log: first whatever people miss this evening and have asked for, with their words; then the small things that she was asked for, and what
 -- she has of them. Those stand in content/ui/tasks.txt; whoever wants something says so, and takes it when she greets him.
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
 local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening", require "bay.ways"
@@ -16,6 +16,7 @@ local function read()
 end
 
 local function isDone(task) return deeds.get("task " .. task.names[1]) > 0 end
+local function wasAsked(task) return deeds.get("asked " .. task.names[1]) > 0 end
 local function has(task) return math.min(task.wanted, bag.count(task.key)) end
 
 local function press(row, text, isLit)
@@ -23,12 +24,12 @@ local function press(row, text, isLit)
     ui.mark(row.button, row.says, isLit, "#5C6C94")
 end
 
--- All lanterns burn: the feast comes before everything else. And as long as she has met nobody, all that there is to do is to ask.
+-- All lanterns burn: the feast comes before everything else. And as long as nobody waits for anything, all that there is to do is to ask.
 local feast <const>, first <const> = {}, {}
 local function fillFeast(row, button)
     local invitation = bag.thing "Letter"
     row.picture.sprite, row.picture.colour = invitation.picture, invitation.colour
-    row.name.text, row.text.text, row.name.colour, row.text.colour = words.feast, evening.goal(), ui.accent, ui.paper
+    row.name.text, row.text.text, row.name.colour, row.text.colour = words.feast, evening.goal() or words.nobodyElse, ui.accent, ui.paper
     press(row, button, true)
 end
 
@@ -44,7 +45,11 @@ end
 
 local function fill(row, number)
     local task, language = shown[number], words.number()
-    if task == feast or task == first then return fillFeast(row, task == feast and words.toBoat or "") end
+    if task == feast then return fillFeast(row, words.toBoat) end
+    if task == first then
+        local one = evening.next()
+        return fillFeast(row, one and words.goTo:format(folk.short(one)) or "")
+    end
     if task.wants then return fillWant(row, task) end
     local thing, isIt = bag.thing(task.key), isDone(task)
     local who, counts = folk.both(task.who), ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
@@ -59,14 +64,15 @@ end
 local function go(number)
     local task = shown[number]
     windows.close()
-    if task == feast then ways.tell(evening.goToPier()) else ways.tell(task.wants and evening.pursue(task) or not task.wants and evening.visit(task.who)) end
+    if task == feast then return ways.tell(evening.goToPier()) end
+    ways.tell(task.wants and evening.pursue(task) or not task.wants and evening.visit(task == first and evening.next() or task.who))
 end
 
 local function refresh(isNew)
     shown = evening.wants()
-    if evening.isFeast() and not evening.isOver() then shown[1] = feast end
+    if #shown == 0 and evening.goal() then shown[1] = evening.isFeast() and feast or first end
     for _, isOver in ipairs { false, true } do
-        for _, task in ipairs(all) do if isDone(task) == isOver and evening.hasMet(task.who) then shown[#shown + 1] = task end end
+        for _, task in ipairs(all) do if isDone(task) == isOver and (isOver or wasAsked(task)) then shown[#shown + 1] = task end end
     end
     if #shown == 0 then shown[1] = first end
     if isNew then list.open(#shown) else list.show(#shown) end
@@ -89,19 +95,21 @@ function tasks.ask(one)
     for number, task in ipairs(all) do
         if task.who.who == one and not isDone(task) then
             deeds.set("small", number)
+            deeds.set("asked " .. task.names[1], 1)
             return task.texts[words.number()]
         end
     end
 end
 
--- What he says to her, wherever they meet: the evening comes first, then what she has for him. Whose lantern burns speaks of smaller things every other time,
--- but not as a guest of the feast.
+-- What he says to her, wherever they meet: what he misses comes first, then what she has for him, and what he tells of the feast goes with that. Whose lantern
+-- burns speaks of smaller things every other time, but not as a guest of the feast.
 local isTold = {}
 function tasks.greet(who, isGuest)
     local hasNews = evening.hasNews(who)
-    local says = not hasNews and (take(who) or isTold[who] and not isGuest and tasks.ask(who)) or evening.greet(who)
+    local thanks = (evening.isOver() or not hasNews) and take(who)
+    local says = not hasNews and (thanks or isTold[who] and not isGuest and tasks.ask(who)) or evening.greet(who)
     isTold[who] = (hasNews or not isTold[who]) and evening.isLit(who)
-    return says
+    return hasNews and thanks and thanks .. " " .. says or says
 end
 
 -- At its end the evening is over: nothing small is left to do until somebody asks her for it.
@@ -126,7 +134,12 @@ local function bringFormer()
     end
 end
 
-function tasks.anew() for _, task in ipairs(all) do deeds.set("task " .. task.names[1], 0) end end
+function tasks.anew()
+    for _, task in ipairs(all) do
+        deeds.set("task " .. task.names[1], 0)
+        deeds.set("asked " .. task.names[1], 0)
+    end
+end
 
 function tasks.update()
     if keys.went "Quests" and (windows.isOpen or not windows.top()) then window.toggle() end

@@ -231,8 +231,10 @@ end
 function things.follow()
     if not near or hint.text == "" then return end
     Camera.main.sceneObject:get(CameraBrain):step()     -- else it would move after this, and the hint lag behind
-    local lowest, isSeen, at = Screen.height * math.max(low, account.top()), look(near)
-    if isSeen then hint.under(Vector3(at.x, at.y, at.z), near.height, Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(Screen.width / 2, lowest) end
+    local isSeen, at = look(near)
+    local x = isSeen and Camera.main:worldToScreen({ at.x, at.y, at.z }).x or Screen.width / 2
+    local lowest = math.max(Screen.height * low, account.top(x, hint.place))
+    if isSeen then hint.under(Vector3(at.x, at.y, at.z), near.height, Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(x, lowest) end
 end
 
 return things

@@ -4,7 +4,7 @@ local hud, arrange, almanac, deeds = require "bay.hud", require "bay.arrange", r
 
 bag.init()
 for thing in Asset.load("ui/things", TextAsset).text:gmatch "\n(%u%a+#?%x*) %d" do bag.add(thing, 1 + #thing % 5) end
-for _, row in ipairs(Asset.rows "ui/tasks") do deeds.set("asked " .. row.who, 1) end     -- quests are of those whom she has met
+for _, row in ipairs(Asset.rows "ui/tasks") do deeds.set("asked " .. row.name[1], 1) end      -- quests are what she was asked for
 tasks.init()
 shop.init()
 almanac.init()

@@ -84,6 +84,9 @@ public sealed partial class RD_RenderEffectController : Component, IRenderLevel_
     [Stored] public bool enableGfxShowInSceneRange;
     [Stored] public Vector2 GfxShowRangeMinXY = Vector2.One, GfxShowRangeMaxXY = Vector2.One;
 
+    /// <summary>Windows and lamps of a level that streams have the light and colour that these have now: each like the one with its shader.</summary>
+    [Stored] public List<Material?> glowing = [];
+
     /// <summary>The most lamps of the game's own that shaders get, up to 8.</summary>
     [Stored] public int m_kFakerPLMaxCount = 3;
 

@@ -27,6 +27,7 @@ public class SubsceneRenderer : IDisposable {
     public void Update() {
         UpdateSimpleMotion();
         GiveWay();
+        if (RD_RenderEffectController.Instance is { } look) MaterialManager.GlowLike(look.glowing);
         BatchManager.UpdateBatches();
     }
 

@@ -11,12 +11,13 @@ namespace Vexmoor.CustomScene.Runtime.Rendering;
 /// <summary>Makes materials of what files say, and shares them. Main thread only.</summary>
 public sealed class MaterialManager : IDisposable {
     const string NotManaged = "Material not managed by MaterialManager", Fades = "_OCCLUDE_FADEHALF_ON";
-    static readonly ValueName followed = "_Followed";
+    static readonly ValueName followed = "_Followed", glow = "_Glow", colour = "_Color";
 
     readonly Dictionary<MaterialKey, Material> _materialDict = new(256);
     readonly Dictionary<MaterialKey, int> _refCountDict = new(256);
     readonly Dictionary<Material, MaterialKey> _materialKeyDict = new(256);
     readonly Dictionary<Material, Material> fading = [];
+    readonly List<Material> glowing = [];
     readonly Dictionary<Material, List<EngineObject?>> lacking = [];         // something was missing among these assets: other pieces may have it
     int apart;
     (MaterialKey Key, Material? Material) latest;       // thousands are asked for at once, and neighbours are mostly alike
@@ -39,6 +40,7 @@ public sealed class MaterialManager : IDisposable {
         _materialDict.Add(key, made);
         _refCountDict.Add(key, 1);
         _materialKeyDict.Add(made, key);
+        if (made.GetVector(glow) is { X: > 0 }) glowing.Add(made);
         if (made.HasKeyword(Fades)) {
             fading.Add(made, made.Copy());
             made.SetKeyword(Fades, false);
@@ -63,6 +65,18 @@ public sealed class MaterialManager : IDisposable {
 
     /// <summary>Whom the camera follows; the last number is 0 while it follows nobody.</summary>
     internal void Follow(Vector4 place) { foreach (var one in fading.Values) one.SetVector(followed, place); }
+
+    /// <summary>What glows by itself does so like the one of these that has the same shader.</summary>
+    internal void GlowLike(List<Material?> these) {
+        foreach (var one in these) {
+            if (!one.Alive()) continue;
+            foreach (var material in glowing) {
+                if (material.Shader.Name != one.Shader.Name) continue;
+                material.SetColour(glow, one.GetColour(glow));
+                material.SetColour(colour, one.GetColour(colour));
+            }
+        }
+    }
 
     static Material CreateMaterial(MaterialData data, CustomLightingMode lightingMode, List<EngineObject?> assets, out bool lacks) {
         var shader = AssetAt<Shader>(assets, data.ShaderAssetIndex);
@@ -131,6 +145,7 @@ public sealed class MaterialManager : IDisposable {
         if (!_materialDict.Remove(key, out var material)) return;
         _materialKeyDict.Remove(material);
         lacking.Remove(material);
+        glowing.Remove(material);
         if (fading.Remove(material, out var twin)) twin.Destroy();
         material.Destroy();
     }
@@ -139,6 +154,7 @@ public sealed class MaterialManager : IDisposable {
         foreach (var material in _materialDict.Values) material.Destroy();
         foreach (var material in fading.Values) material.Destroy();
         fading.Clear();
+        glowing.Clear();
         lacking.Clear();
         latest = default;
         _materialDict.Clear();
