@@ -147,10 +147,9 @@ function things.recall(isOpen)
     bar()
 end
 
--- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does, unless
--- she greets somebody else.
+-- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does.
 function things.use()
-    if eye.isListening and not (near and near.plate and near.place ~= hero.partner) then return eye.goOn() end
+    if eye.isListening then return eye.goOn() end
     local thing = near or Time.game - last.since < remembers and last.thing
     if not thing or away(thing) >= (thing.reach + passes) ^ 2 then return sight.meetPointed() end
     if thing.plate then ways.stop() end                 -- she stays to listen, wherever she was bound
