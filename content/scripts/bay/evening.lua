@@ -17,6 +17,7 @@
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
 local hero, account, ways, eye, day = require "bay.hero", require "bay.account", require "bay.ways", require "bay.eye", require "bay.day"
+local windows = require "bay.windows"
 
 local evening = { moods = {}, places = {}, eager = {}, guests = {} }
 local wishes = {}
@@ -56,7 +57,7 @@ local function lay(one)
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
     object.name, object.transform.position = "Wanted by " .. one.who, { at.x, at.y, at.z }
     one.thing = {
-        place = at, height = 0.6, reach = 2.8, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
+        place = at, height = 0.6, reach = 3.2, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
     }
     local solid = finds.build(one.wants, object.transform).transform
     local kind = one.wants:match "^%a+"
@@ -345,7 +346,8 @@ function evening.update(delta, leads)
     elseif unseen and eye.awaitsLight() then
         burn(unseen, true)
         unseen = nil
-    elseif unseen and leads and not eye.isListening then reveal()
+    elseif unseen and leads and not eye.isListening then
+        if not windows.isOpen then reveal() end         -- it would shine behind them
     elseif isLast and leads and not eye.isListening then         -- however she has left whoever thanked her
         isLast = false
         evening.onLast()
