@@ -26,6 +26,7 @@ local again <const> = 0.1                               -- seconds between two l
 local aim, isSearch                                     -- where it comes round to, by itself; and whether it does so also while she is led
 local unseen, late <const>, close <const> = 0, 0.15, 1.2 -- seconds that it has been so near that she isn't seen, and after how many it comes round
 local cameRound, heldRight, heldAhead = 0, 0, 0         -- degrees, while the player has held the same way
+local settled                                           -- the frame in which the camera has its place already
 local last, untilLook = {}, 0                           -- what was asked for room last, and what there was
 local arms <const> = 2.4                                -- metres within which a wall counts as beside her
 local seen <const>, slim <const> = { 1.45, 0.8 }, Probe.sphere(0.2)          -- metres up to her face and her hips, and what has to be seen round them
@@ -529,6 +530,13 @@ end
 function eye.arrive(pitch)
     eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, 0.9, true
     eye.greet()
+end
+
+-- The camera is where it will be in this picture, for signs that follow the world: else it would move after them, and they lag behind.
+function eye.settle()
+    if settled == Time.frame then return end
+    settled = Time.frame
+    Camera.main.sceneObject:get(CameraBrain):step()
 end
 
 -- She has come to where something is to be looked for, and turns to it: the view comes round until it is seen right beside her, if anything lets it be,

@@ -259,7 +259,7 @@ end
 -- After the camera has moved: under whomever the mouse is over, as the hint with the key is, so that his face is free.
 function sight.follow()
     if not isPerson() or sign.text == "" then return end
-    Camera.main.sceneObject:get(CameraBrain):step()
+    eye.settle()
     local at = over.place
     sign.under(Vector3(at.x, at.y, at.z), over.height, Vector3(hero.x, hero.y, hero.z), 0)
 end

@@ -229,7 +229,7 @@ end
 -- After the camera has moved. It stands under its thing; what lies outside of the picture is told at a place of its own, where it can mean nothing else.
 function things.follow()
     if not near or hint.text == "" then return end
-    Camera.main.sceneObject:get(CameraBrain):step()     -- else it would move after this, and the hint lag behind
+    eye.settle()
     local isSeen, at = look(near)
     local x = isSeen and Camera.main:worldToScreen({ at.x, at.y, at.z }).x or Screen.width / 2
     local lowest = math.max(Screen.height * low, account.top(x, hint.place))
