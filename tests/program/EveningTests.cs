@@ -55,7 +55,7 @@ public sealed class EveningTests : IDisposable {
         Assert.True(Is(friends), "whom she knows comes after her");
         Assert.True(App.RunUntil(static () => Is("require('bay.arrival').isOpen")), "nothing happens at the feast");
         Do("require('bay.bag').add('Fish#C4CCD8', 6) evening.guests.fisher.body:use()");
-        Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 0 and say('fisher') == 'after'"), "he takes what he wants, or speaks of the feast, only later");
+        Assert.True(Is("require('bay.bag').count 'Fish#C4CCD8' == 0 and say('fisher') == 'after'"), "he takes what he wants, or speaks of the feast, too late");
         Do("require('bay.tasks').anew()");
         App.RunFrames(600);                             // the camera is far out by now
         Assert.True(Is(friends));

@@ -17,7 +17,7 @@ local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump
 local vx, vy, vz = 0, 0, 0
 local leaps = false                                     -- she has jumped, and not come down yet
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
-local dry, untilDry, wet                                -- the last place with dry feet from which a way leads on; wet: seconds since the sea has begun to take her
+local dry, untilDry, wet                                -- where she last had dry feet and a way leads on; wet: seconds since the sea has begun to take her
 local splashes <const> = 0.7                            -- seconds before that in which she is seen to fall into it
 local caught = 0                                        -- seconds that she has tried in vain to get on in the water
 local again <const> = 0.2                               -- seconds between two looks at the ground while she stands still

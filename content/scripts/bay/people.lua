@@ -65,7 +65,7 @@ local function body(neighbour)
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local mover, x, y, z, lift, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
-    local wide, reined, slope, tilt = 0, 0, 0, 0        -- degrees that his mount stays turned away from her while he speaks, and now; of the ground, and of the mount
+    local wide, reined, slope, tilt = 0, 0, 0, 0        -- degrees that his mount stays turned away while he speaks, and now; of the ground, and of the mount
     local body = {
         object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = look.mount and 0.95 },
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,

@@ -33,7 +33,7 @@ public sealed partial class CrowdShowcase : Component {
 
     static readonly (Key Key, string Clip, float Speed)[] clips = [
         (Key.Digit1, "walk", ClipSpeed), (Key.Digit2, "run", RunSpeed), (Key.Digit3, "idle", 0),
-        (Key.Digit4, "wave", 0), (Key.Digit5, "sweep", 0), (Key.Digit6, "hammer", 0),
+        (Key.Digit4, "greet", 0), (Key.Digit5, "sweep", 0), (Key.Digit6, "hammer", 0),
         (Key.Digit7, "fish", 0), (Key.Digit8, "sit", 0)
     ];
 
