@@ -64,7 +64,7 @@ void main() {
     gl_Position = toClip(place);
 }
 #fragment
-#include materials/sun-depth.glsl
+#include "sun-depth.glsl"
 void main() {
     vec3 lit = lightAt(place, normal);
     pixel = vec4(fogged(tint * max(lit - keptOffAt(place, normalize(normal)) * liveLight(light.sunColour.w), 0), place), 1);

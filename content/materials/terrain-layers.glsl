@@ -328,7 +328,7 @@ vec4 surfaceAt(vec2 uv, float lod) {
 }
 #endif
 
-#include sun-depth.glsl
+#include "sun-depth.glsl"
 
 void main() {
     vec2 uv = ground / _SquareTerrainSize.xz;

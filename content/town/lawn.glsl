@@ -14,7 +14,7 @@ void main() {
 }
 #fragment
 #include "many-lamps.glsl"
-#include materials/sun-depth.glsl
+#include "sun-depth.glsl"
 void main() {
     vec2 at = place.xz / 5;                             // metres of a picture
     float dark = smoothstep(0.5, 0.9, patchesAt(place.xz * 0.4)), tone = patchesAt(place.xz * 1.3) + patchesAt(place.zx * 0.21) - 1;
