@@ -1,7 +1,7 @@
 // The looking glass on the quay. Whoever stands before it is seen by an eye of its own; behind them lie the quay, the sea and the sky, softly, as they are from there.
 #shader Town/Glass
 #include "give-way.glsl"
-uniform sampler2D _ReflectionRT = black;
+uniform sampler2D _Seen = black;
 const float quay = 1.27, sees = 9;                      // how high that lies; metres from which one is seen in the glass, as in "scripts/bay/mirror.lua"
 varying vec3 normal;
 varying vec3 place;
@@ -22,11 +22,11 @@ void main() {
         vec3 sea = mix(light.sky.rgb * vec3(0.2, 0.9, 0.5), air, 0.04 + 0.96 * pow(1 + way.y, 6));
         seen = mix(sea, litAt(vec3(0.52, 0.43, 0.31), met, up, 0), smoothstep(-0.2, 0.2, met.z));
     }
-    float near = textureSize(_ReflectionRT, 0).x > 8 ? smoothstep(sees, sees - 2, distance(place, camera.position)) : 0;
+    float near = textureSize(_Seen, 0).x > 8 ? smoothstep(sees, sees - 2, distance(place, camera.position)) : 0;
     if (near > 0) {
-        vec2 at = gl_FragCoord.xy / camera.size, wide = 0.7 / vec2(textureSize(_ReflectionRT, 0));
+        vec2 at = gl_FragCoord.xy / camera.size, wide = 0.7 / vec2(textureSize(_Seen, 0));
         vec3 soft = vec3(0);
-        for (int i = 0; i < 4; i++) soft += textureLod(_ReflectionRT, at + wide * vec2((i & 1) * 2 - 1, (i & 2) - 1), 0).rgb;
+        for (int i = 0; i < 4; i++) soft += textureLod(_Seen, at + wide * vec2((i & 1) * 2 - 1, (i & 2) - 1), 0).rgb;
         seen = mix(seen, soft / 4, near);
     }
     pixel = vec4(fogged(seen * vec3(0.8, 0.86, 0.88), place), 1);
