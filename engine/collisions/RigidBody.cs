@@ -23,7 +23,10 @@ public enum BodyAxes {
     Turns = 56
 }
 
-/// <summary>Hands its object over to the simulation, with all colliders here and below, down to the next body.</summary>
+/// <summary>
+/// Hands its object over to the simulation, with all colliders here and below, down to the next body. That moves things only while
+/// <see cref="Physics.AutoStep"/> is on, or when <see cref="Physics.Step"/> is called.
+/// </summary>
 public sealed partial class RigidBody : Component {
     const float Lightest = 1e-4f, Heaviest = 1e9f, ToDegrees = 180 / MathF.PI, FastestTurn = 1e6f;
 

@@ -76,6 +76,8 @@ public sealed class EveningTests : IDisposable {
         Assert.True(FindsShell(), "what lay about is gone on the second evening");
         // Who has it before he asks needn't be told where to look, nor greet him twice.
         Assert.True(Is("find('angler') and say('angler') == 'thanks' and evening.isLit 'angler' and say('angler') == 'after'"));
+        Do("for _ = 1, 4 do require('bay.tasks').greet 'keeper' end");
+        Assert.True(Is("evening.isLit 'keeper' and require('bay.deeds').get 'small' == 0"), "who has just thanked her asks for more");
         run.End();
         Assert.Empty(run.Errors);
     }

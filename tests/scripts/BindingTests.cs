@@ -175,6 +175,7 @@ public class BindingTests : EngineTest {
     [InlineData("return require 'bay.nowhere'", "test.lua:1: module 'bay.nowhere' not found: no such file 'bay.nowhere' in CustomLoaders! It would be content/scripts/bay/nowhere.lua")]
     [InlineData("SceneObject('a'):add(Button).clicked = function() end", "test.lua:1: Button has no clicked that can be set: write clicked:add(function() … end)")]
     [InlineData("Material(nil).keywords = {}", "Material has no keywords that can be set: write :setKeyword(…)")]
+    [InlineData("Material(nil).keywords:add('WET')", "test.lua:1: the list always has 0 elements")]
     [InlineData("App.memoryLow = print", "App has no memoryLow that can be set: write memoryLow:add(function() … end)")]
     [InlineData("SceneObject('a'):add(Button).clicked(print)", "write clicked:add(function() … end)")]
     [InlineData("SceneObject('a').transform.parent = SceneObject('b')", "Transform has no parent that can be set: write :setParent(…)")]

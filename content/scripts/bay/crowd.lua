@@ -33,7 +33,7 @@ local acts <const> = {                                  -- the first of eight pi
 local near <const> = 24                                 -- metres
 local looksAt <const>, made <const> = 24000, 120        -- in a second: how many it looks at, and how many it gives bodies to
 local atOnce <const> = 10                               -- most of these in a frame
-local hurried <const>, usual <const> = 1, 0.2           -- how much of what waits the pool hands out in a frame, while she is there and else
+local hurried <const> = 1                               -- how much of what waits the pool hands out in a frame while she is there
 local lens <const> = 4.5                                -- metres from the camera where nobody is a mere picture: there is no room for one
 local most <const> = 130                                -- who have bodies: in the picture, all those who would be seen to be flat
 local stays <const> = 1.5                               -- metres that whoever has a body counts as nearer
@@ -170,7 +170,7 @@ function crowd:rest(x, z)
     self.closest = math.huge
     if far < spare or #self.due > 0 or next(self.embodied) then return end
     self.restX, self.restZ, self.room, self.untilLook = x, z, far * far, Time.game + rests
-    UT_PrefabPoolManager.Instance.PartPerFrame = usual
+    UT_PrefabPoolManager.Instance.PartPerFrame = UT_PrefabPoolManager.UsualPart
 end
 
 function crowd:update(x, z, delta)

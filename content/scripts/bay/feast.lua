@@ -63,10 +63,9 @@ function feast.invite(look, who, which)
     local side = (feast.friends % 2 * 2 - 1) * (1.75 + which * 0.55) / math.sqrt(dx * dx + dz * dz)
     local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
     feast.friends = feast.friends + 1
-    local act = (look.right or look.mount or look.rests or feast.friends % 3 == 0) and "idle" or "wave"         -- nobody waves a broom
-    local wears = {}
-    for place, name in pairs(look) do wears[place] = name == "rod_wood" and "rod-upright_wood" or name end          -- nobody fishes at a feast
-    wears.seat = nil                                    -- all stand there
+    local act, wears = (look.mount or feast.friends % 3 == 0) and "idle" or "wave", {}
+    for place, name in pairs(look) do wears[place] = name end
+    wears.right, wears.back, wears.seat = nil, nil, nil -- nobody works at a feast, or carries anything there, and all stand
     local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
     one.who, one.which = who, which
     return one

@@ -10,7 +10,7 @@ function gate.init()
     local object = Scene.findObject("Barrier")
     if not object then return end
     local beam, stop = object.transform:find("Beam"), object.transform:find("Stop").sceneObject
-    local place = object.transform:toWorld { 1.4, 0, 0 }
+    local place = object.transform:toWorld { 1.7, 0, 0 }
     local thing = { number = number, place = place, height = 1.5, reach = 2.6, wants = 0, down = 0 }
     local cells = {}
     for along = -0.2, 3, 0.4 do

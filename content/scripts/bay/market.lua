@@ -83,7 +83,7 @@ local function arrange()
     for _, x in ipairs { -17.8, -10.4, 12.6 } do add(x, 0.95, 180 + x, "Standby Fishing") end
     add(-8, 4.25, 200, "Standby Sweeping")
     add(10.8, 4.1, 160, "Standby Sweeping")
-    add(-19.4, 0.95, 60, "Standby Hammering")
+    add(-19.4, 0.9, 183, "Standby Hammering", nil, 1.36)
     for number = 1, 12 do                               -- one way near the water, and back beside it
         local x = west + (number - 0.5) * (east - west) / 6 % (east - west)
         local one = add(x, 0, 0, "Walking", number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil)

@@ -5,6 +5,7 @@ local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk"
 
 local tasks = {}
 local all, list, window = {}, nil, nil
+local peace <const> = 90                                -- seconds
 local shown = {}                                        -- in the order of the list: a want of the evening, or one of "all"
 
 local function read()
@@ -107,13 +108,14 @@ function tasks.ask(one)
 end
 
 -- What he says to her, wherever they meet: what he misses comes first, then what she has for him, and what he tells of the feast goes with that. Whose lantern
--- burns speaks of smaller things every other time, but not as a guest of the feast.
-local isTold = {}
+-- burns speaks of smaller things every other time, but not as a guest of the feast, nor soon after he or his friend has thanked her.
+local isTold, thanked = {}, {}
 function tasks.greet(who, isGuest)
-    local hasNews = evening.hasNews(who)
+    local hasNews, rests = evening.hasNews(who), Time.game - (thanked[who] or -math.huge) < peace
     local thanks = (evening.isOver() or not hasNews) and take(who)
-    local says = not hasNews and (thanks or isTold[who] and not isGuest and tasks.ask(who)) or evening.greet(who)
-    isTold[who] = (hasNews or not isTold[who]) and evening.isLit(who)
+    local says = not hasNews and (thanks or isTold[who] and not rests and not isGuest and tasks.ask(who)) or evening.greet(who)
+    if hasNews or thanks then thanked[who] = Time.game end
+    isTold[who] = (hasNews or rests or not isTold[who]) and evening.isLit(who)
     return hasNews and thanks and thanks .. " " .. says or says
 end
 

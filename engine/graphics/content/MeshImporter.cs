@@ -5,7 +5,7 @@ internal static class MeshImporter {
     internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin", "light"];
     internal static readonly string[] ShapesNames = ["shapes", "skin", "light"];
     internal static readonly string[] ShapeNames =
-        ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "holds", "squares", "sides", "bevel", "taper", "uneven", "flat", "open"];
+        ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "beside", "holds", "squares", "sides", "bevel", "taper", "uneven", "flat", "open"];
     internal static readonly string[] SkinNames = ["bones", "weights"], BoneNames = ["name", "position", "rotation"];
 
     public static byte[] Import(ContentNode file) => MeshFile.Write(Read(file));
@@ -63,7 +63,7 @@ internal static class MeshImporter {
         file.Allow(ShapesNames);
         var bones = file.Get("skin") is { } skin ? Bones(skin) : ([], []);
         var builder = new ShapeBuilder();
-        var bonesOf = new List<(byte Moves, byte Holds)>();
+        var bonesOf = new List<(byte Moves, byte Beside, byte Holds)>();
         foreach (var shape in file.Get("shapes")!.List) {
             shape.Allow(ShapeNames);
             var turn = shape.Get("rotation")?.Vector3 ?? default;
@@ -93,24 +93,31 @@ internal static class MeshImporter {
             }
             builder.Finish(first, shape.Get("taper")?.Number ?? 1, shape.Get("uneven")?.Number ?? 0,
                 shape.Get("foot")?.Colour, shape.Get("flat")?.Bool ?? false);
-            byte bone = shape.Get("bone") is { } moves ? Bone(moves) : (byte)0, other = shape.Get("holds") is { } holds ? Bone(holds) : bone;
-            while (bonesOf.Count < builder.VertexCount) bonesOf.Add((bone, other));
+            byte bone = Bone(shape.Get("bone"), 0), beside = Bone(shape.Get("beside"), bone), holds = Bone(shape.Get("holds"), bone);
+            while (bonesOf.Count < builder.VertexCount) bonesOf.Add((bone, beside, holds));
         }
         var mesh = builder.ToMesh();
         mesh.ComputeTangents();
         if (bones.Item1.Length > 0) {
-            var (indices, weights) = (new byte[bonesOf.Count * 4], new float[bonesOf.Count * 4]);
+            var (indices, weights, places) = (new byte[bonesOf.Count * 4], new float[bonesOf.Count * 4], mesh.Positions);
             for (int v = 0; v < bonesOf.Count; v++) {
-                (indices[v * 4], indices[v * 4 + 1]) = bonesOf[v];
-                (weights[v * 4], weights[v * 4 + 1]) = bonesOf[v].Moves == bonesOf[v].Holds ? (1, 0) : (0.5f, 0.5f);
+                var (moves, beside, holds) = (indices[v * 4], indices[v * 4 + 1], indices[v * 4 + 2]) = bonesOf[v];
+                float held = moves == holds ? 0 : 0.5f, across = moves == beside ? 0 : Across(places[v], bones.Item2[moves], bones.Item2[beside]);
+                (weights[v * 4], weights[v * 4 + 1], weights[v * 4 + 2]) = ((1 - across) * (1 - held), across * (1 - held), held);
             }
             mesh.Skin = new(bones.Item1, bones.Item2, indices, weights);
         }
         return mesh;
 
-        byte Bone(ContentNode name) => Array.IndexOf(bones.Item1, name.Text) is >= 0 and var found
+        byte Bone(ContentNode? name, byte usual) => name == null ? usual : Array.IndexOf(bones.Item1, name.Text) is >= 0 and var found
             ? (byte)found
             : throw name.Fault($"there is no bone \"{name.Text}\" in \"skin\"");
+    }
+
+    // How far a place lies on the way from one bone to another, from 0 to 1. Both are given as the mesh sees them.
+    static float Across(Vector3 place, in Matrix4 from, in Matrix4 to) {
+        Vector3 start = from.Inverse.Point(default), way = to.Inverse.Point(default) - start;
+        return Math.Clamp(Vector3.Dot(place - start, way) / Math.Max(1e-6f, way.LengthSquared()), 0, 1);
     }
 
     // One number means the same in all directions.

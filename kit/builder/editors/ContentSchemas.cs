@@ -181,6 +181,7 @@ sealed class ContentSchemas {
             },
             ["position"] = Numbers(3), ["rotation"] = Numbers(3, "Degrees about x, y and z"),
             ["part"] = Whole("The number of its material"), ["colour"] = Colour(), ["foot"] = Colour("At its lower end"), ["bone"] = Text(),
+            ["beside"] = Text("Another bone, which moves what lies on its side: both legs swing a skirt"),
             ["holds"] = Text("Another bone, with which it goes half of the way: a skirt is held by the hips"),
             ["squares"] = Numbers(2, "Of a grid"), ["sides"] = Whole("Of what is round"), ["bevel"] = Number("Of a box"),
             ["taper"] = Number("How wide its upper end is beside the lower one"), ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light"),

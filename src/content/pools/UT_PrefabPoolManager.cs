@@ -13,7 +13,6 @@ namespace Client.Content;
 /// </summary>
 public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManager> {
     const int MaxPerFrameRelease = 8, MinPoolTypeCheckCount = 10, MaxIdleFrames = 600, MostCallbacks = 30;
-    const float UsualPart = 0.2f;
     const float CheckPoolInterval = 0.5f;
 
     public enum PrefabType {
@@ -47,7 +46,10 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     bool m_bInited;
     float updateCheck;
 
-    /// <summary>How much of what waits is handed out in a frame, from 0 to 1.</summary>
+    /// <summary>How much of what waits is handed out in a frame, unless somebody is in a hurry.</summary>
+    public const float UsualPart = 0.2f;
+
+    /// <summary>How much of it is handed out now, from 0 to 1.</summary>
     public float PartPerFrame { get; set; } = UsualPart;
 
     /// <summary>Copies that wait for the next request, and all that there are.</summary>

@@ -125,14 +125,21 @@ static unsafe class Collections {
         return 3;
     }
 
-    static int Add(nint state) {
+    /// <summary>For whatever adds elements or takes some out.</summary>
+    static IList Changing(nint state) {
         var list = Read.Owner<IList>(state);
+        if (!list.IsFixedSize) return list;
+        throw new ArgumentException($"the list always has {list.Count} elements: its owner takes a whole new one, or has a function that changes it");
+    }
+
+    static int Add(nint state) {
+        var list = Changing(state);
         list.Add(Read.As(state, 2, ElementType(list)));
         return 0;
     }
 
     static int Remove(nint state) {
-        var list = Read.Owner<IList>(state);
+        var list = Changing(state);
         int place = list.IndexOf(Read.As(state, 2, ElementType(list)));
         if (place >= 0) list.RemoveAt(place);
         lua_pushboolean(state, place >= 0 ? 1 : 0);
@@ -140,13 +147,13 @@ static unsafe class Collections {
     }
 
     static int RemoveAt(nint state) {
-        Read.Owner<IList>(state).RemoveAt(checked((int)(Read.Integer(state, 2) - 1)));
+        Changing(state).RemoveAt(checked((int)(Read.Integer(state, 2) - 1)));
         return 0;
     }
 
     static int Clear(nint state) {
         if (ObjectTranslator.At(state, 1) is IDictionary map) map.Clear();
-        else Read.Owner<IList>(state).Clear();
+        else Changing(state).Clear();
         return 0;
     }
 

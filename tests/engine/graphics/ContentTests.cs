@@ -109,6 +109,22 @@ public sealed class ContentTests() : EngineTest(new AppOptions { Mode = AppMode.
         Assert.Equal(-Vector3.UnitZ, lists.Normals[2]);
     }
 
+    [Fact]
+    public void Cloth_between_two_legs_goes_with_the_nearer_one_and_is_held_by_the_hips() {
+        var mesh = MeshImporter.Read(Node("""
+            { "skin": { "bones": [ { "name": "Hips" }, { "name": "Left", "position": [-0.1, 0, 0] }, { "name": "Right", "position": [0.1, 0, 0] } ] },
+              "shapes": [ { "shape": "Grid", "size": [0.4, 0.4], "squares": [4, 1], "bone": "Left", "beside": "Right", "holds": "Hips" } ] }
+            """));
+        float[] right = [0, 0, 0.25f, 0.5f, 0.5f];
+        for (int v = 0; v < right.Length; v++) {
+            Assert.Equal(0.5f, PartOf(0, v), 0.01f);
+            Assert.Equal(0.5f - right[v], PartOf(1, v), 0.01f);
+            Assert.Equal(right[v], PartOf(2, v), 0.01f);
+        }
+        float PartOf(int bone, int vertex) =>
+            Enumerable.Range(vertex * 4, 4).Where(i => mesh.Skin!.Indices[i] == bone).Sum(i => mesh.Skin!.Weights[i] / 255f);
+    }
+
     [Theory]
     [InlineData("{\n \"formt\": \"Bc3\" }", 2, "there is no \"formt\" here; there are format, mips")]
     [InlineData("{\n\n \"format\": \"Bc9\" }", 3, "expected one of R8, Rg8")]
