@@ -64,4 +64,8 @@ void main() {
     gl_Position = toClip(place);
 }
 #fragment
-void main() { pixel = vec4(fogged(tint * lightAt(place, normal), place), 1); }
+#include "sun-depth.glsl"
+void main() {
+    vec3 lit = lightAt(place, normal);
+    pixel = vec4(fogged(tint * max(lit - keptOffAt(place, normalize(normal)) * liveLight(light.sunColour.w), 0), place), 1);
+}

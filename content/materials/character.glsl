@@ -81,21 +81,9 @@ void main() {
 }
 #fragment
 #include "many-lamps.glsl"
-uniform float _OpenLDepth = 0;                          // metres from the near to the far end of what a light saw; 0: there is no such picture
-uniform mat4 light_VP;
-uniform sampler2D _LightDepthTex = white;
+#include "sun-depth.glsl"
 
-// Where the sun casts no live shadows, a picture of depths tells whether it sees a place.
-vec3 lightOn(vec3 n) {
-    vec3 sum = untintedLightAt(place, n) + manyLampsAt(place, n);
-    float facing = dot(n, light.sunDirection.xyz);
-    if (_OpenLDepth > 0 && light.sunDirection.w == 0 && facing > 0) {
-        vec4 seen = light_VP * vec4(place, 1);
-        vec3 at = seen.xyz / seen.w * 0.5 + 0.5;
-        if (all(greaterThan(at, vec3(0))) && all(lessThan(at, vec3(1))) && texture(_LightDepthTex, at.xy).r < at.z - 0.25 / _OpenLDepth) sum -= light.sunColour.rgb * (facing * cloudsOver(place));
-    }
-    return sum * light._PlayerLightColor.rgb;
-}
+vec3 lightOn(vec3 n) { return (untintedLightAt(place, n) + manyLampsAt(place, n) - keptOffAt(place, n)) * light._PlayerLightColor.rgb; }
 
 void main() {
     if (lid > 0.5 && abs(uv.y - 0.4) > 0.11) discard;

@@ -7,7 +7,7 @@ uniform sampler2D _CameraColourTexture = black;
 float hiddenBy(vec3 at, out vec2 seen) {
     vec4 clip = toClip(at);
     seen = clip.w > 0 ? clip.xy / clip.w * 0.5 + 0.5 : vec2(-1);
-    return clip.w - distanceOf(textureLod(_CameraDepthTexture, seen, 0).r);
+    return clip.w - 1 / (camera.fromClip * vec4(seen * 2 - 1, textureLod(_CameraDepthTexture, seen, 0).r, 1)).w;         // also where a looking glass cuts the picture off
 }
 
 // Nothing that mirrors is quite even: the farther away, the less sharp. Drawn up and down, as waves do it.

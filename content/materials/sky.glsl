@@ -15,6 +15,7 @@ varying vec3 place;
 void main() {
     place = toWorld(vertexPosition);
     gl_Position = toClip(place);
+    gl_Position.z = 0;                      // behind everything, also where a mirror cuts its picture off aslant
 }
 #fragment
 float spot(vec2 p) { return fract(sin(dot(p, vec2(127.1, 311.7))) * 43758.5453); }

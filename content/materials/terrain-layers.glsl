@@ -328,6 +328,8 @@ vec4 surfaceAt(vec2 uv, float lod) {
 }
 #endif
 
+#include "sun-depth.glsl"
+
 void main() {
     vec2 uv = ground / _SquareTerrainSize.xz;
 #ifdef _ALPHATEST_ON
@@ -351,7 +353,8 @@ void main() {
     vec3 ray = normalize(place - camera.position), mirrored = mirroredAt(reflect(ray, normal)) * mix(vec3(1), colour, clamp(surface.w, 0, 1));
     colour = mix(litAt(colour, place, normal, 1), mirrored, clamp(surface.z, 0, 1) * mix(0.15, 1, pow(1 - max(dot(normal, -ray), 0), 4)));
 #else
-    colour = litAt(colour, place, normal, 1);
+    vec3 lit = litAt(colour, place, normal, 1);
+    colour = max(lit - colour * keptOffAt(place, normal) * liveLight(light.sunColour.w), 0);
 #endif
     pixel = vec4(fogged(colour, place), 1);
 }

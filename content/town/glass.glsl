@@ -1,8 +1,8 @@
-// The looking glass on the quay. What is seen in it was drawn once, on an evening, and takes the colour of the hour.
+// The looking glass on the quay. Whoever stands before it is seen by an eye of its own; behind them lie the quay, the sea and the sky, softly, as they are from there.
 #shader Town/Glass
 #include "give-way.glsl"
-uniform sampler2D _Seen = white;                        // as wide as 16 : 9, 48 degrees high, and from 13 degrees above
-const float edge = 0.62;                                // how far it reaches to a side, as an angle: beyond it goes on as its own mirror image
+uniform sampler2D _ReflectionRT = black;
+const float quay = 1.27, sees = 9;                      // how high that lies; metres from which one is seen in the glass, as in "scripts/bay/mirror.lua"
 varying vec3 normal;
 varying vec3 place;
 #pass Forward
@@ -15,13 +15,21 @@ void main() {
 #fragment
 void main() {
     giveWay(place.y);
-    vec3 n = normalize(normal), way = reflect(normalize(place - camera.position), n), up = vec3(0, 1, 0);
-    vec3 front = normalize(vec3(n.x, 0, n.z));
-    float turned = mod(atan(dot(way, cross(up, front)), dot(way, front)) / edge + 1, 4), side = (turned < 2 ? turned - 1 : 3 - turned) * edge;
-    vec2 level = vec2(sin(side), cos(side)) * length(way.xz);
-    vec2 at = vec2(level.x / 0.792, (way.y * 0.974 + level.y * 0.225) / 0.445) / max(level.y * 0.974 - way.y * 0.225, 0.1);
-    vec3 seen = texture(_Seen, at * 0.5 + 0.5).rgb * light.fogColour.rgb / vec3(0.811, 0.558, 0.388);
-    pixel = vec4(fogged(seen * vec3(0.68, 0.76, 0.8), place), 1);
+    vec3 way = reflect(normalize(place - camera.position), normalize(normal)), up = vec3(0, 1, 0);
+    vec3 air = light.fogColour.rgb, seen = mix(air, light.sky.rgb * light.sky.rgb, smoothstep(0, 0.6, way.y));        // the sky is deeper than its light
+    if (way.y < 0) {
+        vec3 met = place + way * ((place.y - quay) / max(-way.y, 0.001));
+        vec3 sea = mix(light.sky.rgb * vec3(0.2, 0.9, 0.5), air, 0.04 + 0.96 * pow(1 + way.y, 6));
+        seen = mix(sea, litAt(vec3(0.52, 0.43, 0.31), met, up, 0), smoothstep(-0.2, 0.2, met.z));
+    }
+    float near = textureSize(_ReflectionRT, 0).x > 8 ? smoothstep(sees, sees - 2, distance(place, camera.position)) : 0;
+    if (near > 0) {
+        vec2 at = gl_FragCoord.xy / camera.size, wide = 0.7 / vec2(textureSize(_ReflectionRT, 0));
+        vec3 soft = vec3(0);
+        for (int i = 0; i < 4; i++) soft += textureLod(_ReflectionRT, at + wide * vec2((i & 1) * 2 - 1, (i & 2) - 1), 0).rgb;
+        seen = mix(seen, soft / 4, near);
+    }
+    pixel = vec4(fogged(seen * vec3(0.8, 0.86, 0.88), place), 1);
 }
 #pass Shadow
 #vertex

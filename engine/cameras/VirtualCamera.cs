@@ -8,6 +8,7 @@ namespace Engine.Cameras;
 public sealed partial class VirtualCamera : Component {
     static readonly List<VirtualCamera> enabled = [];
 
+    readonly List<CastHit> touched = [];
     int workedOut = -2;                                 // the frame
 
     /// <summary>The highest is shown.</summary>
@@ -65,13 +66,17 @@ public sealed partial class VirtualCamera : Component {
             OverlayImage, OverlayColour, OverlayAlpha);
     }
 
-    // However it trails its target, and wherever the picture was moved.
+    // However it trails its target, and wherever the picture was moved. Beside a wall it keeps off so far that no corner of the picture is behind that.
     Vector3 BeforeWalls(Vector3 place) {
         if (Walls.Bits == 0 || !Follow.Alive() || Body is not FramingBody body) return place;
         Vector3 from = Follow.ToWorld(body.TargetOffset), way = place - from;
-        float far = way.Length();
-        if (!Physics.RayCast(new(from, way), out var hit, far + Near, Walls, triggers: false)) return place;
-        return from + way * (Math.Max(0, hit.Distance - Near) / far);
+        float room = Near * new Vector3(CameraBody.HalfSize(this), 1).Length();
+        var lens = Probe.Sphere(room);
+        if (Physics.SweepAll(lens, new(from, way), way.Length(), Walls, triggers: false, 1, touched) is not [var wall]) return place;
+        if (Physics.RayCast(new(from, way), out var hit, way.Length(), Walls, triggers: false)) place = hit.Point;
+        var beside = place + wall.Normal * 2 * room;
+        Physics.SweepAll(lens, new(beside, -wall.Normal), 2 * room, Walls, triggers: false, 1, touched);
+        return touched is [var near] ? beside - wall.Normal * near.Distance : place;
     }
 
     internal static void Forget() => enabled.Clear();

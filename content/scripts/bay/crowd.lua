@@ -105,6 +105,8 @@ local function unpaint(one)
     one.picture = nil
 end
 
+local function stateOf(one) return acts[one.act] and acts[one.act][3] or one.act end
+
 -- The picture stays until the body is whole.
 function crowd:embody(one)
     self.embodied[one] = true
@@ -112,7 +114,7 @@ function crowd:embody(one)
     one.face = one.turn
     one.figure.transform.position = { one.x, one.y, one.z }
     one.figure.transform.eulerAngles = { 0, one.turn, 0 }
-    one.figure:play(acts[one.act] and acts[one.act][3] or one.act, one.pace)
+    one.figure:play(stateOf(one), one.pace)
     one.guest = self.meet and self.meet(one)
     local made = one.figure
     made:whenReady(function() if one.figure == made then unpaint(one) end end)
@@ -234,10 +236,12 @@ function crowd:cover(guest, eye)
     end
 end
 
--- Whoever speaks with somebody turns to her, unless he sits or rides.
+-- Whoever speaks with somebody turns to her and lets his arm down, unless he sits or rides.
 local function attend(one, guest, delta)
     if not one.figure.plate or one.look.seat or one.look.mount then return end
-    local wanted = one.figure.plate.speech > 0 and math.deg(math.atan(guest.x - one.x, guest.z - one.z)) or one.turn
+    local speaks = one.figure.plate.speech > 0
+    one.figure:play(speaks and "Idle" or stateOf(one), one.pace)
+    local wanted = speaks and math.deg(math.atan(guest.x - one.x, guest.z - one.z)) or one.turn
     local off = (wanted - one.face + 540) % 360 - 180
     if math.abs(off) < 0.5 then return end
     one.face = one.face + off * math.min(1, delta * 6)

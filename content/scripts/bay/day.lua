@@ -99,10 +99,11 @@ local function readHour()
     sun.transform.eulerAngles = { now.high, day.light, 0 }
 end
 
--- Under clouds colours turn into a cool grey of the same brightness.
+-- Under clouds colours turn into a cool grey of the same brightness, and at night into a deep blue, against which lamps are warm.
 local function clouded(colour, share)
-    local grey = (colour[1] * 0.3 + colour[2] * 0.59 + colour[3] * 0.11) * (0.55 + 0.45 * mood.light)
-    return { colour[1] + (grey * 0.94 - colour[1]) * share, colour[2] + (grey - colour[2]) * share, colour[3] + (grey * 1.08 - colour[3]) * share, 1 }
+    local grey, night = (colour[1] * 0.3 + colour[2] * 0.59 + colour[3] * 0.11) * (0.55 + 0.45 * mood.light), now.stars
+    local red, green, blue = grey * (0.94 - 0.36 * night), grey * (1 - 0.11 * night), grey * (1.08 + 0.54 * night)
+    return { colour[1] + (red - colour[1]) * share, colour[2] + (green - colour[2]) * share, colour[3] + (blue - colour[3]) * share, 1 }
 end
 
 -- Another scene gets its materials as their files say.

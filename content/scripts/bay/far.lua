@@ -6,11 +6,11 @@ local loader = UT_ResourceLoadManager.Instance
 local far = {}
 local near <const>, grows <const>, patience <const> = 34, 0.4, 10        -- metres, seconds, seconds until a silent server is asked again
 local stores <const> = {                                -- of the lighthouse, on the grass before it
-    { name = "anchor", 33.2, 34.6, 70 }, { name = "buoy", 29.4, 38.4, 20 }, { name = "buoy", 30.7, 37.7, -8, size = 0.8 },
+    { name = "anchor", 33.2, 34.4, 10 }, { name = "buoy", 29.4, 38.4, 20 }, { name = "buoy", 30.7, 37.7, -8, size = 0.8 },
     { name = "creel", 29.2, 36.6, 0 }, { name = "creel", 30.1, 36.3, 40 }, { name = "creel", 29.6, 36.4, 15, up = 0.62 },
     { name = "bush", 33.4, 39.2, 40 }, { name = "bush", 35.2, 38.4, 150 },
 }
-local sinks <const> = 0.15                              -- metres into the slope, or its lower edge would be over the grass
+local sinks <const> = 0.25                              -- metres into the slope, or its lower edge would be over the grass
 local wait, isOpen = 0, false                           -- one goes ahead, the others follow when it has come
 
 local function stand(store, object)

@@ -11,7 +11,7 @@ local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
 local reach <const>, size <const>, apart <const> = 0.7, 0.34, 2.4            -- metres
 local slight <const> = { Feather = 0.25 }               -- what would be too large so
-local upright <const>, grows <const> = { Pearl = true }, { Mushroom = true }         -- others lie flat
+local upright <const> = { Mushroom = true, Pearl = true }                 -- others lie flat
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local shown, stands <const>, seen <const> = {}, 0.5, 12              -- pictures and their places; metres from which one may hide her: over the ground, and away
 local small <const> = 150                               -- metres from which nobody sees it any more: no more than 80 are drawn at a time
@@ -66,8 +66,7 @@ local function carry(delta)
 end
 
 -- Which way what lies flat there looks: as the ground does, and across a gap between planks straight up.
-local function slope(key, x, y, z)
-    if upright[key:match "^%a+"] then return end
+local function slope(x, y, z)
     local hit = Physics.hit(Ray(Vector3(x, y + 0.3, z), Vector3(0, -1, 0)), 0.6, solid)
     return hit and hit.normal.y > 0.7 and hit.normal or Vector3(0, 1, 0)
 end
@@ -77,10 +76,10 @@ local function lay(key, x, z, low, high)
     if not y or y < low then return false end
     local wide = slight[key] or size
     local find = { name = key, x = x, y = y, z = z }
-    if grows[key:match "^%a+"] then
+    if upright[key:match "^%a+"] then
         find.body = finds.build(key)
         find.body.transform.position, find.body.transform.eulerAngles = { x, y, z }, { 0, x * 90, 0 }
-    else find.picture = finds.show(key, x, y, z, wide, slope(key, x, y, z)) end
+    else find.picture = finds.show(key, x, y, z, wide, slope(x, y, z)) end
     lying[#lying + 1] = find
     sight.addPlace(find, find, wide, wide)
     return true

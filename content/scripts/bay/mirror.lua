@@ -2,13 +2,15 @@
 -- She steps before it, and is seen as from the glass; she can be turned. Nobody stands before her meanwhile.
 local hero, things, looks, ui, words = require "bay.hero", require "bay.things", require "bay.looks", require "bay.ui", require "bay.words"
 local eye, windows, sight = require "bay.eye", require "bay.windows", require "bay.sight"
-local figure, view = require "bay.figure", require "bay.view"
+local figure, view, quality = require "bay.figure", require "bay.view", require "bay.quality"
 
 local mirror = { isOpen = false, isWhole = true }
 local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
 local aslant <const>, stands <const>, away <const> = 27, 4.0, 3.5       -- degrees beside the way out of the glass; metres from it, and from the camera
+local sees <const> = 9                                  -- metres from which the glass shows who stands before it
 local page, plate, place                                -- place: where she stands
+local glass                                             -- its own eye
 
 local function numberOf(place)
     for number, name in ipairs(looks.wardrobe[place]) do
@@ -42,7 +44,16 @@ local function build()
     mirror.inside = plate.transform
 end
 
+-- It sees only whoever could see that, and where the machine has the time: all it looks at is drawn once more.
+local function look()
+    local camera = Camera.main.transform
+    local away = camera:toLocal(glass.transform.position)
+    glass.active = quality.number() > 2 and away.z > 0 and away.x ^ 2 + away.y ^ 2 + away.z ^ 2 < sees ^ 2
+        and glass.transform:toLocal(camera.position).x > 0
+end
+
 function mirror.update()
+    look()
     if not mirror.isOpen then return end
     if Input.isDown(Key.mouseLeft) and not plate.rect:contains(Input.mousePosition) then hero.face = hero.face - Input.mouseMovement.x * 0.5 end
 end
@@ -50,6 +61,7 @@ end
 function mirror.init()
     local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
+    glass = object.transform:find "Glass".sceneObject
     local round = math.rad(aslant)
     place = object.transform:toWorld { stands * math.sin(round), 0, stands * math.cos(round) }
     local before = object.transform:toWorld { 0, 0, 0.3 }

@@ -68,6 +68,11 @@ public sealed class CameraBrainTests : EngineTest {
             App.RunFrames(1);
             Assert.InRange(brain.Transform.Position.Z, -2, 5);
         }
+
+        // Nor does a corner of the picture when it stands close beside one.
+        (wall.Transform.Position, camera.PictureOffset) = (new(10.6f, 0, -4), new(0.55f, 0, 0));
+        App.RunFrames(1);
+        Assert.InRange(brain.Transform.Position.X, 0.1f, 0.25f);
     }
 
     [Fact]

@@ -60,7 +60,8 @@ public sealed class TextureCompressorTests() : EngineTest(new AppOptions { Mode 
     [Fact]
     public void Packed_ground_lies_where_the_plain_one_does() {
         if (!GPUTextureCompressor.Supports(6)) return;
-        string ground = Text("game/terrain/ground.glsl").Replace("#include materials/terrain-layers.glsl", Text("materials/terrain-layers.glsl"));
+        string ground = Text("game/terrain/ground.glsl").Replace("#include materials/terrain-layers.glsl", Text("materials/terrain-layers.glsl"))
+            .Replace("#include \"sun-depth.glsl\"", Text("../engine/builtin/shaders/sun-depth.glsl"));
         var material = new Material(Asset.Parse<Shader>(ground));
         var (cover, atlas) = (new Texture2D(1, 1, linear: true), new Texture2D(256, 256, linear: true));
         cover.SetPixel(0, 0, new(1, 0, 0, 0));

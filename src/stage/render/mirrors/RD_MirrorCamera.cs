@@ -33,6 +33,9 @@ public abstract partial class RD_MirrorCamera : Component {
     /// <summary>The mirror, and where the picture begins: planes of the world.</summary>
     protected abstract (Vector4 Mirror, Vector4 Clip) Planes { get; }
 
+    /// <summary>Behind all that is mirrored; else nothing is there.</summary>
+    protected virtual bool ShowsSky => false;
+
     /// <summary>Another camera that stands in for the main one while that is off.</summary>
     protected virtual Camera? Source => GetMainCam();
 
@@ -76,7 +79,8 @@ public abstract partial class RD_MirrorCamera : Component {
     void Prepare(Camera camera) {
         if (camera != reflectionCam || Source is not { } source) return;
         camera.CopyFrom(source);
-        (camera.Clear, camera.Background, camera.Target, camera.Layers) = (CameraClear.Colour, new(0, 0, 0, 0), reflectionRT, Wanted.Layers);
+        (camera.Clear, camera.Background) = (ShowsSky ? CameraClear.Sky : CameraClear.Colour, new(0, 0, 0, 0));
+        (camera.Target, camera.Layers) = (reflectionRT, Wanted.Layers);
         (camera.Shadows, camera.PostProcessing, camera.Smooth, camera.Viewport) = (false, false, false, new(0, 0, 1, 1));
         camera.ResetMatrices();
         var (mirror, clip) = Planes;

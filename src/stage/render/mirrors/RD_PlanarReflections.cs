@@ -5,7 +5,7 @@ using Engine.Scenes;
 
 namespace Client.Stage;
 
-/// <summary>Vertical: a floor, which mirrors upwards. Horizontal: a wall, which mirrors along X.</summary>
+/// <summary>Vertical: a floor, which mirrors upwards. Horizontal: a wall, which mirrors along the X of its object.</summary>
 public enum ReflectionDirection { Vertical, Horizontal }
 
 /// <summary>One mirror, at the place of its object, seen in _ReflectionRT. What else is said here goes to the shaders that read it.</summary>
@@ -13,7 +13,7 @@ public sealed partial class RD_PlanarReflections : RD_MirrorCamera {
     /// <summary>How it looks.</summary>
     [Stored]
     public sealed partial class ReflectionSetting {
-        public bool m_IsReflectionEnabled = true, m_IsReflectionAlpha = true;
+        public bool m_IsReflectionEnabled = true, m_IsReflectionAlpha = true, renderSkybox;
         public MirrorQuality m_ReflectionQuality = MirrorQuality.Medium;
         public LayerMask ReflectionLayer = 1 << 23;
         public float m_ClipPlaneOffset, m_planeOffset, m_Alpha = 0.7f;
@@ -34,6 +34,7 @@ public sealed partial class RD_PlanarReflections : RD_MirrorCamera {
         (m_settings.m_IsReflectionEnabled, m_settings.m_ReflectionQuality, m_settings.ReflectionLayer, m_settings.m_Alpha);
     protected override ValueName TextureName { get; } = "_ReflectionRT";
     protected override string CameraName => "ReflectionsCamera";
+    protected override bool ShowsSky => m_settings.renderSkybox;
 
     /// <summary>While a panel hides the world, the camera of its models looks into the mirror.</summary>
     protected override Camera? Source => base.Source is { EnabledInTree: true } main ? main : RD_RenderSetting.ModelCamera.Ask(base.Source);
@@ -41,7 +42,7 @@ public sealed partial class RD_PlanarReflections : RD_MirrorCamera {
     protected override (Vector4, Vector4) Planes {
         get {
             bool isWall = m_settings.m_ReflectionDirection == ReflectionDirection.Horizontal;
-            var (normal, place) = (isWall ? Vector3.UnitX : Vector3.UnitY, Transform.Position);
+            var (normal, place) = (isWall ? Transform.Right : Vector3.UnitY, Transform.Position);
             float at = Vector3.Dot(normal, place), clip = at + (isWall ? m_settings.m_ClipPlaneOffset / 2 : m_settings.m_ClipPlaneOffset - 0.1f);
             return (new(normal, m_settings.m_planeOffset / 2 - at), new(normal, -clip));
         }
