@@ -383,7 +383,7 @@ sealed class Tour(string folder) {
             Click(says);
             if (!IsOpen(name)) Log.Error($"\"{says}\" in the bar opens nothing");
         }
-        for (int i = 0; i < 5; i++) Press(Key.Escape);        // the first one closes the guide
+        for (int i = 0; i < 5 && Scene.FindAll<UIWindow>().Count > 0; i++) Press(Key.Escape);
         if (Scene.FindAll<UIWindow>().Count > 0) Log.Error("Escape didn't close all the windows");
         App.RunFrames(60);
     }

@@ -7,6 +7,7 @@ local stars, guide, bag = require "bay.stars", require "bay.guide", require "bay
 
 local almanac = {}
 local window, parts, tabs, months, pager, rest, prize
+local wasRead, reads <const> = 0, 7                     -- seconds that she has had the first page before her, and that it takes
 local days, sheets = {}, {}
 local prizes <const> = { "Snail", "Glass", "Feather", "Candle", "Cup", "Bell#C8C8D8", "Pearl", "Star" }
 
@@ -108,22 +109,26 @@ local function readKeys()
     end
 end
 
+-- Who has read the first page of her first almanac is shown the ticket, unless she has found it by herself.
+local function showTicket(delta)
+    if Settings.getInt("almanac.seen", 0) == 1 or tabs.number == 3 then return end
+    wasRead = wasRead + delta
+    if tabs.number == 1 and wasRead < reads then return end
+    Settings.setInt("almanac.seen", 1)
+    if tabs.number == 1 then guide.open(tabs.rect(2), "guideTicket") end
+end
+
 function almanac.update(delta)
     guide.update()                                      -- also when the window was closed under it
     if not window.isOpen then return end
+    showTicket(delta)
     stars.update(delta)
     rest.ring:SetProgress(rest.button.RestShare)
 end
 
--- Who opens it for the first time is shown the ticket.
 function almanac.init()
     window = windows.new("almanac", 880, 648, build, 0.718, 0.411, { 880, 560 })
     window.readKeys = readKeys
-    window.onOpen = function()
-        if Settings.getInt("almanac.seen", 0) == 1 then return end
-        Settings.setInt("almanac.seen", 1)
-        guide.open(tabs.rect(2), "guideTicket")
-    end
     almanac.toggle, almanac.open, almanac.choose = window.toggle, window.open, function(number) tabs.choose(number) end
 end
 

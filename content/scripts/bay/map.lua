@@ -21,7 +21,10 @@ local looks <const> = 15                                -- frames between two lo
 local tall <const>, icon <const>, below <const> = 22, 24, 28          -- units: of a name, of a mark, from its middle down to its name
 local crowd <const>, gap <const> = 36, 5                -- units between two who stand close together, and beside a name
 local strays <const>, close <const> = 54, 12            -- units from somebody's place to his mark at the most, and from which zoom on each has one
-local sides <const> = { { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 } }       -- where else a name can stand
+local sides <const> = {                                 -- where else a name can stand
+    { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 }, { 0.5, 0 }, { -0.5, 0 }, { 0.5, 2 }, { -0.5, 2 },
+}
+local tries <const> = 8                                 -- orders in which names look for their places
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
 local middleX, middleZ, zoom = 0, 0, close              -- the middle of the large map, and its units for a metre
@@ -286,7 +289,48 @@ local function spread()
     end
 end
 
--- Below its mark if there is room, else beside or above it. A name that would lie over another one, or over a mark, comes when one looks closer.
+-- One after the other: below its mark if there is room, else beside or above it. Gives their signs, and who has found no place.
+local function findPlaces(all, marks)
+    local taken, signs, left = table.move(marks, 1, #marks, 1, {}), {}, {}
+    local function isFree(x, y, wide)
+        for _, other in ipairs(taken) do
+            if math.abs(x - other.x) < (wide + other.wide) / 2 + gap and math.abs(y - other.y) < (tall + other.tall) / 2 then return false end
+        end
+        return true
+    end
+    for _, one in ipairs(all) do
+        local text = one.joins and words.markMany:format(one.joins) or one.text
+        local x, y, wide = one.x * zoom, one.z * zoom - below, width(text)
+        local beside = (wide + icon) / 2 + gap
+        for _, way in ipairs(sides) do
+            local right, up = way[1] * beside, way[2] * below
+            if isFree(x + right, y + up, wide) then
+                signs[one] = { text = text, x = x + right, y = y + up, wide = wide, tall = tall, right = right, up = up }
+                taken[#taken + 1] = signs[one]
+                break
+            end
+        end
+        if not signs[one] then left[#left + 1] = one end
+    end
+    return signs, left
+end
+
+-- Whose name has found no place chooses first the next time. One that would still lie over another one, or over a mark, comes when one looks closer;
+-- rather anybody's than that of somebody who waits for her.
+local function findBest(all, marks)
+    local best, least = nil, math.huge
+    for _ = 1, tries do
+        local signs, order = findPlaces(all, marks)
+        local lacks = 0
+        for _, one in ipairs(order) do lacks = lacks + (one.isLoose and #all or 1) end
+        if lacks < least then best, least = signs, lacks end
+        if lacks == 0 then break end
+        for _, one in ipairs(all) do order[#order + 1] = signs[one] and one or nil end
+        all = order
+    end
+    return best
+end
+
 local function writeNames()
     for _, one in pairs(people) do
         if not one.x and one.transform:alive() then     -- he has come since
@@ -308,27 +352,11 @@ local function writeNames()
     end
     table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
     nameOthers(all)
-    local function isFree(x, y, wide)
-        for _, other in ipairs(taken) do
-            if math.abs(x - other.x) < (wide + other.wide) / 2 + gap and math.abs(y - other.y) < (tall + other.tall) / 2 then return false end
-        end
-        return true
-    end
+    local signs = findBest(all, taken)
     for _, one in ipairs(all) do
-        local called, text = one.joins and words.markMany:format(one.joins) or one.text, ""
-        local x, y, wide = one.x * zoom, one.z * zoom - below, width(called)
-        local beside = (wide + icon) / 2 + gap
-        one.sign = nil
-        for _, way in ipairs(sides) do
-            local right, up = way[1] * beside, way[2] * below
-            if isFree(x + right, y + up, wide) then
-                one.sign = { x = x + right, y = y + up, wide = wide, tall = tall }
-                text, taken[#taken + 1] = called, one.sign
-                objects:SetObjTextOffset(one.id, right, up)
-                break
-            end
-        end
-        objects:SetObjText(one.id, text)
+        one.sign = signs[one]
+        if one.sign then objects:SetObjTextOffset(one.id, one.sign.right, one.sign.up) end
+        objects:SetObjText(one.id, one.sign and one.sign.text or "")
     end
 end
 

@@ -3,6 +3,7 @@ local ui, words, notices, quality, account = require "bay.ui", require "bay.word
 local roles, focus = require "bay.roles", require "bay.focus"
 local day, bag, keys, binding, arrange = require "bay.day", require "bay.bag", require "bay.keys", require "bay.binding", require "bay.arrange"
 local windows, coast, evening, tasks = require "bay.windows", require "bay.coast", require "bay.evening", require "bay.tasks"
+local hero = require "bay.hero"
 local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac", require "bay.map", require "bay.deeds", require "bay.chat"
 
 local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
@@ -13,6 +14,7 @@ local leaveSheet                                        -- what Escape does on t
 local awaited                                           -- the button that says how far those are who come ashore, while they do
 
 local isAboard = false                                  -- she has chosen a boat, not the menu, to travel
+local near <const> = 150                                -- metres from a place where she counts as being there
 
 local above <const> = {
     anew = function() return "pause" end,
@@ -98,7 +100,7 @@ local function pause()
     ui.button(page.transform, "resume", 48, 100, WorldServer.Address and 288 or 592, menu.hide, true)
     if WorldServer.Address then ui.button(page.transform, "chat", 352, 100, 288, window(chat)) end       -- who plays alone has nobody to talk with
     for number, item in ipairs {
-        { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() isAboard = false; show("places") end },
+        { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() menu.travel() end },
         { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end },
         { "again", function() menu.hide(); coast.darken("again", function() GameMain.Instance:RestartGame(false) end) end },
         { "anew", function() show("anew") end }, { "leave", App.quit }
@@ -123,18 +125,18 @@ local function anew()
     return page.sceneObject
 end
 
--- Where the boat and the cart go.
+-- Where the boat and the cart go from here.
 local function places()
-    local apart = LC_OnHookHelper.IsMobile() and 62 or 72        -- a phone is low
-    local page = ui.plate(canvas.transform, 0, 0, 560, 212 + #coast.places * apart, ui.ink, { 0.5, 0.5 })
+    local apart, here, far = LC_OnHookHelper.IsMobile() and 62 or 72, coast.nearest(hero)        -- a phone is low
+    local others = {}
+    for _, name in ipairs(coast.places) do others[#others + 1] = (name ~= here or far > near) and name or nil end
+    local page = ui.plate(canvas.transform, 0, 0, 560, 212 + #others * apart, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "travel", 44, 48, 24, 400)
-    for number, name in ipairs(coast.places) do
+    for number, name in ipairs(others) do
         local button = ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 464, function() menu.hide(); evening.travel(name) end)
-        local function call(label) label.text = evening.called(name) end
-        local label = words.follow(button.sceneObject:getBelow(Label), call)
-        deeds.follow(function() if label:alive() then call(label) end end)
+        words.follow(button.sceneObject:getBelow(Label), function(label) label.text = evening.called(name) end)
     end
-    ui.button(page.transform, "back", 48, 116 + #coast.places * apart, 200, menu.leave)
+    ui.button(page.transform, "back", 48, 116 + #others * apart, 200, menu.leave)
     return page.sceneObject
 end
 
@@ -211,7 +213,7 @@ function menu.init()
         showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
         back = function() if menu.page == "sheet" then show("title") end end
     })
-    for name, make in pairs { title = title, pause = pause, anew = anew, places = places, settings = settings, keys = keyPage } do
+    for name, make in pairs { title = title, pause = pause, anew = anew, settings = settings, keys = keyPage } do
         pages[name] = make()
     end
     show("title")
@@ -226,9 +228,11 @@ function menu.open()
     show("pause")
 end
 
--- Whoever gets into a boat is asked where to.
+-- Whoever gets into a boat is asked where to, and so is who chooses it in the menu.
 function menu.travel()
-    isAboard, menu.back = true, "pause"
+    isAboard, menu.back = not menu.isOpen, "pause"
+    if pages.places then pages.places:destroy() end
+    pages.places = places()
     show("places")
 end
 

@@ -44,13 +44,16 @@ function rows.new(above, fill, press)
         return row
     end
 
-    -- As high as its text needs.
+    -- As high as its text needs, which stands in its middle.
     rows.serve(list, make, function(row, number)
         fill(row, number)
         local width = row.rect.size.x
         local title = math.max(32, row.name:measure(row.name.text, width - 264).y)
-        row.name.transform.size, row.text.transform.anchoredPosition = { width - 264, title }, { 104, -16 - title }
-        row.rect.size = { width, math.max(104, 32 + title + row.text:measure(row.text.text, width - 264).y) }
+        local text = row.text.text ~= "" and row.text:measure(row.text.text, width - 264).y or 0
+        local high = math.max(88, 24 + title + text)
+        local top = (high - title - text) / 2
+        row.name.transform.size, row.name.transform.anchoredPosition = { width - 264, title }, { 104, -top }
+        row.text.transform.anchoredPosition, row.rect.size = { 104, -top - title }, { width, high }
     end)
 
     -- So many rows from now on; all are filled again.

@@ -1,5 +1,5 @@
--- The quest log: first whatever people miss this evening and have asked for, with their words; then the small things that she was asked for, and what
--- she has of them. Those stand in content/ui/tasks.txt; whoever wants something says so, and takes it when she greets him.
+-- The quest log: first whatever people miss this evening and have asked for; then the small things that she was asked for, and what she has of them.
+-- Those stand in content/ui/tasks.txt; whoever wants something says so, and takes it when she greets him.
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
 local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening", require "bay.ways"
 
@@ -34,13 +34,18 @@ local function fillFeast(row, button)
     press(row, button, true)
 end
 
+-- Who wants what; nobody is named twice.
+local function title(one, name)
+    local who = folk.both(one)
+    return name:find(who, 1, true) and name or who .. ": " .. name
+end
+
 -- Somebody who waits for his lantern, and the way to what he misses, or to him.
 local function fillWant(row, one)
-    local thing, language = bag.thing(one.wants), words.number()
+    local thing, language, isFound = bag.thing(one.wants), words.number(), bag.count(one.wants) > 0
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text, row.text.text = folk.both(one) .. ": " .. thing.names[language], one.asks[language] .. "\n" .. one.waits[language]
+    row.name.text, row.text.text = title(one, thing.names[language]), isFound and words.found or ""
     row.name.colour, row.text.colour = ui.accent, ui.paper
-    local isFound = bag.count(one.wants) > 0
     press(row, not isFound and one.goes and one.goes[language] or words.goTo:format(folk.short(one)), isFound)
 end
 
@@ -53,9 +58,9 @@ local function fill(row, number)
     end
     if task.wants then return fillWant(row, task) end
     local thing, isIt = bag.thing(task.key), isDone(task)
-    local who, counts = folk.both(task.who), ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text, row.text.text = who .. ": " .. task.names[language], isIt and task.texts[language] or task.texts[language] .. "\n" .. counts
+    row.name.text = title(task.who, task.names[language])
+    row.text.text = isIt and "" or ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
     row.name.colour, row.text.colour = isIt and ui.quiet or ui.paper, ui.quiet
     press(row, isIt and words.taskDone or words.goTo:format(folk.short(task.who)), not isIt and has(task) == task.wanted)
     row.button.interactable = not isIt
