@@ -17,6 +17,28 @@ public sealed class RideTests : IDisposable {
 
     public void Dispose() => run.Dispose();
 
+    /// <summary>To the miller's door from all sides, without standing against anything on the way.</summary>
+    [Fact]
+    public void She_finds_her_way_round_the_fence_at_the_mill() {
+        run.Start();
+        Do("require('bay.menu').onStart() require('bay.day').chooseTime(3) require('bay.coast').travel 'mill'");
+        Assert.True(App.RunUntil(IsThere));
+        foreach (var (x, z) in ((int, int)[])[(112, 296), (125, 318), (112, 338), (95, 350), (66, 318)]) {
+            Do($"local y = TqSpace.GetHighestWalkHeight({x}, {z}) require('bay.hero').stand({x}, y, {z}, 0)");
+            App.RunFrames(10);
+            Do("isThere = false require('bay.ways').follow(function() return { x = 90, y = 76.2, z = 311.4 } end, 1.9, function() isThere = true end)");
+            var (last, still) = (Vector3.Zero, 0);
+            for (int frame = 0; frame < 1500 && !Is("isThere"); frame++) {
+                App.RunFrames(1);
+                var hero = Scene.FindObject("Hero")!.Transform.Position;
+                (last, still) = Vector3.Distance(hero, last) > 0.6f ? (hero, 0) : (last, still + 1);
+                Assert.True(still < 60, $"from {x}, {z} she stands at {hero}");
+            }
+            Assert.True(Is("isThere"), $"from {x}, {z} she doesn't get there");
+        }
+        run.End();
+    }
+
     [Fact]
     public void Who_changes_her_mind_on_the_way_stands_at_the_second_place_with_the_camera() {
         run.Start();

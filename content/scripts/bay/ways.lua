@@ -3,7 +3,7 @@ local hero, ground, account, words = require "bay.hero", require "bay.ground", r
 
 local ways = { number = 0, goesOn = false }             -- rises whenever the way that is left is another one; whether she walks on now
 local map <const>, longest <const>, step <const> = "coastdata.bytes", 400, 0.05
-local near <const>, slow <const>, patience <const> = 0.35, 1.6, 1.2     -- metres to a point, and to the end; seconds without getting on
+local near <const>, slow <const>, patience <const> = 0.35, 1.6, 0.6     -- metres to a point, and to the end; seconds without getting on
 -- Metres to a place where somebody stands already, seconds until she knows, and metres from a place to the nearest one that can be reached.
 local arrives <const> = 1                               -- metres from the end where its ring goes
 local taken <const>, crowded <const>, around <const> = 1.2, 0.4, 150

@@ -25,7 +25,7 @@ sealed class LevelImporter : IImporter {
         SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"],
         ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
 
-    public int Version => 30;
+    public int Version => 31;
     public string KeyOf(string path) => StoredForms.Records + StoredForms.Walking;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);

@@ -60,6 +60,27 @@ public sealed class WalkMapTests : ResourceTest {
         Assert.Empty(Complaints);
     }
 
+    /// <summary>Thinner than the points are apart at which a scene is looked at.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(17)]
+    [InlineData(45)]
+    public void A_way_goes_round_the_rail_of_a_fence(int turn) {
+        Put("rail.mesh.json", """{ "shapes": [ { "shape": "Box", "size": [0.06, 0.14, 12], "position": [0, 0.9, 0] } ] }""");
+        Put("yard.scene.json", $$"""
+            { "objects": [
+              { "position": [0, -0.5, 0], "scale": [24, 1, 24], "components": [ { "type": "BoxCollider" } ] },
+              { "position": [0.1, 0, 0.1], "rotation": [0, {{turn}}, 0], "components": [ { "type": "MeshCollider", "mesh": "rail.mesh.json" } ] }
+            ] }
+            """);
+        Put("game/places/yard.walk.json", """{ "scenes": ["yard.scene.json"], "from": [-12, -12], "to": [12, 12] }""");
+        Start();
+        InitMap("yarddata.bytes");
+        var side = new Vector3(MathF.Cos(turn * MathF.PI / 180), 0, -MathF.Sin(turn * MathF.PI / 180)) * 3;
+        Assert.InRange(EstimateWalkablePathLength(side, -side), 12, 24);
+        Assert.Empty(Complaints);
+    }
+
     [Fact]
     public void A_map_may_be_read_ahead() {
         Begin();

@@ -10,6 +10,7 @@ namespace Builder;
 /// <summary>What one can stand on and walks into: the triangles of all colliders, where they lie in the world.</summary>
 sealed class Solids(Source file) {
     const float Thinnest = 0.3f;                        // a fence is found from above, too
+    const float Behind = 0.2f, Steep = 0.5f;            // metres that what has a steep face is solid behind it, so that a rail is found, too
     const int Sides = 8;
 
     // As figures see it.
@@ -54,7 +55,31 @@ sealed class Solids(Source file) {
         }
     }
 
-    void Add(ReadOnlySpan<Vector3> triangles, Matrix4x4 pose) { foreach (var corner in triangles) Corners.Add(Vector3.Transform(corner, pose)); }
+    void Add(ReadOnlySpan<Vector3> triangles, Matrix4x4 pose) {
+        for (int i = 0; i + 2 < triangles.Length; i += 3) {
+            var (a, b, c) = (Vector3.Transform(triangles[i], pose), Vector3.Transform(triangles[i + 1], pose), Vector3.Transform(triangles[i + 2], pose));
+            Add(a, b, c);
+            var normal = Vector3.Normalize(Vector3.Cross(b - a, c - a));
+            if (!(Math.Abs(normal.Y) < Steep)) continue;
+            var back = -Behind * Vector3.Normalize(normal with { Y = 0 });
+            Add(a, b, c);
+            Add(a + back, c + back, b + back);
+            AddSide(a, b, back);
+            AddSide(b, c, back);
+            AddSide(c, a, back);
+        }
+    }
+
+    void AddSide(Vector3 from, Vector3 to, Vector3 back) {
+        Add(to, from, from + back);
+        Add(to, from + back, to + back);
+    }
+
+    void Add(Vector3 a, Vector3 b, Vector3 c) {
+        Corners.Add(a);
+        Corners.Add(b);
+        Corners.Add(c);
+    }
 
     void AddBox(Vector3 centre, Vector3 size, Matrix4x4 pose) {
         size = new(Math.Max(size.X, Thinnest), size.Y, Math.Max(size.Z, Thinnest));

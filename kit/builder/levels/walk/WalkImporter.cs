@@ -13,7 +13,7 @@ sealed class WalkImporter : IImporter {
 
     const int MostDetour = 60;
 
-    public int Version => 7;
+    public int Version => 8;
     public string KeyOf(string path) => StoredForms.Walking;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".walk.json", StringComparison.Ordinal);
