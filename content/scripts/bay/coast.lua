@@ -13,10 +13,11 @@ coast.stops = stops
 function coast.onThere() end                            -- all of it has come, and the splash screen goes next
 function coast.isWhole() return true end                -- whether those who are at a place have come, too
 local ahead <const>, fade <const> = 36, 0.35            -- metres, seconds
-local longest <const>, polite <const> = 10, 5           -- seconds: the longest wait for a ground, and for those who stand on it
+local longest <const>, polite <const>, reads <const> = 10, 5, 2.5        -- seconds: the longest wait for a ground, and for those who stand on it; for a line
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
+local least = 0                                         -- seconds that it is dark from then on
 local from, isOpen                                      -- where she was; whether the coast is there at all
 local unseen                                            -- what else shall happen while the picture is dark
 local whenThere                                         -- what she does as soon as she has got out
@@ -53,11 +54,11 @@ function coast.nearest(at)
 end
 
 -- A ride to one of the places: the picture comes back when everything round it is there. What takes its time can be done meanwhile,
--- and something else afterwards, unless she changes her mind on the way.
-function coast.travel(name, meanwhile, afterwards)
+-- and something else afterwards, unless she changes her mind on the way. Says: a line for the dark picture, by its name, in place of where she goes.
+function coast.travel(name, meanwhile, afterwards, says)
     ways.stop()
     unseen, whenThere = meanwhile or unseen, afterwards
-    stop, isThere, coast.goal = stops[name].view or stops[name], nil, name
+    stop, isThere, coast.goal, least = stops[name].view or stops[name], nil, says or name, says and reads or 0
 end
 
 -- On towers and hills the ground is there in one piece up to the horizon: calm far away, and as fine as ever near by.
@@ -112,7 +113,7 @@ local function ride(delta)
     elseif isThere then                                 -- the ground can be touched a moment after it is seen
         local floor = stop[4] and ground.below(stop[1], stop[4] + 1, stop[2], 4) or ground.below(stop[1], 400, stop[2], 450)
         waited = waited + math.min(delta, 0.1)          -- a machine that is slow has fewer chances in a second
-        if not coast.isWhole() and waited < polite then return end
+        if waited < least or not coast.isWhole() and waited < polite then return end
         if floor and hero.stand(stop[1], floor, stop[2], stop[3]) then
             arrive()
             local call = whenThere

@@ -276,9 +276,11 @@ end
 
 -- ---- its end ----
 
+-- Whom she knows is at the feast when she is, and goes home when she does.
 function evening.travel(place, afterwards)
     if place == "feast" and not evening.isFeast() then account.say(words.feastWaits:format(#wishes - count())); return end
-    coast.travel(place, place == "feast" and not evening.isOver() and function() day.clear(true) end, afterwards)
+    local isGoing, wasThere = place == "feast", coast.nearest(hero) == "feast"
+    coast.travel(place, isGoing and not evening.isOver() and function() day.clear(true) end, afterwards, wasThere and not isGoing and "homeward" or nil)
     return true
 end
 
