@@ -24,7 +24,7 @@ local models <const> = PrefabType.PT_MODEL
 local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
 local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- metres up to a face, beside her middle, and up to the top of her head
 -- Whoever was in the way comes back after so many seconds, and so many metres beside it: he doesn't come and go. And a step of a fade that is no fade any more.
-local rests <const>, spare <const>, coarse <const> = 0.1, 0.12, 0.4
+local rests <const>, spare <const>, coarse <const> = 0.2, 0.12, 0.4
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local poses <const>, fresh = 5, {}                      -- frames from the first state that jobs are told until a body is seen in it; who waits for that
 local last = 0
