@@ -173,6 +173,39 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Wherever its owner walks, and from whichever side she has come to him.</summary>
+    [Fact]
+    public void Each_lantern_is_in_the_picture_when_it_is_lit() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        App.RunFrames(120);
+        var missed = new List<string>();
+        string[] all = [
+            "angler", "child", "fisher", "friend", "gardener", "keeper", "lamplighter", "neighbour", "porter", "sailor", "watchman", "miller",
+        ];
+        foreach (string who in all) {
+            if (who == "miller") {
+                Do("evening.travel 'mill'");
+                Assert.True(App.RunUntil(static () => Is("not coast.isAway()")));
+            }
+            Do($"local at = evening.places.{who} or folk.of.{who}.home require('bay.hero').stand(at.x, at.y + 0.3, at.z + 1, 0)");
+            Assert.True(App.RunUntil(() => Is($"evening.places.{who} ~= nil")));
+            Assert.True(Is($"(function() for side = 20, 350, 30 do if standBeside('{who}', side) then return true end end end)()"), $"beside the {who}");
+            App.RunFrames(10);
+            Do($"require('bay.bag').add(folk.of.{who}.wants) evening.places.{who}.body:use()");
+            for (int frames = 0; frames < 240 && !Is($"folk.of.{who}.burns"); frames++) App.RunFrames(1);
+            var paper = Place($"folk.of.{who}.light:toWorld {{ 0.9, 2.35, 0 }}");
+            var seen = Camera.Main!.WorldToScreen(paper) / new Vector3(Screen.Width, Screen.Height, 1);
+            bool isSeen = seen is { X: > 0.08f and < 0.92f, Y: > 0.1f and < 0.9f, Z: > 2 and < 16 } && !IsHidden(paper - new Vector3(0, 1.4f, 0));
+            if (!isSeen || !Is($"folk.of.{who}.burns")) missed.Add($"{who} at {seen}");
+            Do($"require('bay.deeds').set('lit {who}', 0) require('bay.eye').goOn()");          // the last one would show her the whole town
+            for (int frames = 0; frames < 240 && Is("require('bay.eye').isListening"); frames++) App.RunFrames(1);
+        }
+        Assert.True(missed.Count == 0, string.Join(", ", missed));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Escape ends a talk, and only then opens the menu. Two friends sit where they sat before; the quests name nobody whom she hasn't met.</summary>
     [Fact]
     public void A_talk_can_be_left_and_friends_keep_their_stools() {
@@ -288,8 +321,10 @@ public sealed class EveningTests : IDisposable {
 
     static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;
 
-    static Vector3 PlaceOf(string who) {
-        var at = LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"local at = require('bay.evening').places.{who} return at.x, at.y, at.z")!;
+    static Vector3 PlaceOf(string who) => Place($"evening.places.{who}");
+
+    static Vector3 Place(string what) {
+        var at = LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + $"local at = {what} return at.x, at.y, at.z")!;
         return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
     }
 

@@ -27,9 +27,9 @@ local own <const> = { Cup = 1 }                         -- but for what would se
 local walked <const> = 150                              -- metres that she goes on foot rather than by boat or cart
 local fallen <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }      -- how what lies there is turned, where others stand
 local untilHeard, hasBegun = 0, false
-local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
+local latest                                            -- who got the last lantern, until she has seen all of them
 local unseen                                            -- whose lantern is to be lit as soon as she can look there
-local shown <const>, beside <const> = 2.8, 6            -- seconds that she looks there; metres from its owner, where both are in one picture
+local beside <const> = 6                                -- metres from its owner, where both are in one picture
 
 local function asked(one) return deeds.get("asked " .. one.who) end
 local function hasAsked(one) return asked(one) > 0 end
@@ -96,14 +96,6 @@ end
 -- In the middle of its paper.
 local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
 
--- She sees it come on, wherever it stands, and however she has left whoever thanked her.
-local function reveal()
-    local one = unseen
-    unseen = nil
-    eye.show(paper(one), one.lantern.turn, shown)
-    burn(one, isLit(one))
-end
-
 -- Whether his thanks are still to be followed by the light: nobody says anything else before that.
 function evening.owesLight() return unseen ~= nil end
 
@@ -116,6 +108,11 @@ function evening.reach(at, go)
     local far = math.sqrt((at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2)
     if far <= rest or far < walked and (coast.nearest(hero) == stop or ways.reaches(at.x, at.y, at.z)) then return go() end
     return evening.travel(stop, go)
+end
+
+local function speaks(one)
+    local body = place(one).body
+    return body and body.plate.speech > 0
 end
 
 function evening.lantern(who)
@@ -205,10 +202,10 @@ end
 local function take(one)
     bag.add(one.wants, -1)
     account.say(words.given:format(bag.thing(one.wants).names[words.number()]), 0.8)       -- the thanks come first
-    if unseen then reveal() end
+    if unseen then burn(unseen, true) end
     unseen = one
     deeds.set("lit " .. one.who, 1)
-    isLast = evening.isFeast()
+    latest = evening.isFeast() and one or nil
     local thanks = one.thanks[words.number()]
     return hasAsked(one) and thanks or words["unasked" .. count() % 4 + 1] .. " " .. thanks
 end
@@ -290,7 +287,7 @@ end
 -- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
 function evening.anew()
     coast.travel("town", function()
-        isLast, unseen = false, nil
+        latest, unseen = nil, nil
         evening.onAnew()
         for _, one in ipairs(wishes) do
             deeds.set("asked " .. one.who, 0)
@@ -340,16 +337,16 @@ function evening.update(delta, leads)
     follow(delta)
     local stop = coast.stops.feast
     if leads and not evening.isOver() and (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < mole ^ 2 and evening.isFeast() then
-        isLast = false
+        latest = nil
         deeds.set("feast", 1)
         evening.onFeast()
     elseif unseen and eye.awaitsLight() then
         burn(unseen, true)
         unseen = nil
-    elseif unseen and leads and not eye.isListening then
-        if not windows.isOpen then reveal() end         -- it would shine behind them
-    elseif isLast and leads and not eye.isListening then         -- however she has left whoever thanked her
-        isLast = false
+    elseif unseen and leads and not eye.isListening then         -- wherever it stands, and however she has left whoever thanked her
+        if not windows.isOpen then eye.show(paper(unseen), unseen.lantern.turn) end        -- it would shine behind them
+    elseif latest and leads and not eye.isListening and not speaks(latest) then
+        latest = nil
         evening.onLast()
     end
 end
