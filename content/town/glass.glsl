@@ -20,14 +20,22 @@ void main() {
     if (way.y < 0) {
         vec3 met = place + way * ((place.y - quay) / max(-way.y, 0.001));
         vec3 sea = mix(light.sky.rgb * vec3(0.2, 0.9, 0.5), air, 0.04 + 0.96 * pow(1 + way.y, 6));
-        seen = mix(sea, litAt(vec3(0.52, 0.43, 0.31), met, up, 0), smoothstep(-0.2, 0.2, met.z));
+        vec2 slab = abs(fract(vec2(met.x + floor(met.z / 1.3) * 0.7, met.z) / vec2(2.1, 1.3)) - 0.5) * vec2(2.1, 1.3);
+        vec3 stone = vec3(0.52, 0.43, 0.31) * mix(1, 0.7, max(smoothstep(0.99, 1.03, slab.x), smoothstep(0.59, 0.63, slab.y))), wood = vec3(0.36, 0.2, 0.12);
+        bool isPier = abs(met.x - 2) < 1.1 && met.z > -22;
+        seen = mix(isPier ? litAt(wood, met, up, 0) : sea, litAt(stone, met, up, 0), smoothstep(-0.2, 0.2, met.z));
+    }
+    for (int i = 0; i < int(light.lampCount.x); i++) {  // lanterns, as far as one looks past them
+        vec3 lamp = light.lamps[i * 2].xyz - place, glow = light.lamps[i * 2 + 1].rgb;
+        float along = dot(lamp, way), beside = length(lamp - way * along);
+        if (along > 0) seen += glow / max(glow.r, 0.01) * (smoothstep(0.36, 0.3, beside) + 0.25 * smoothstep(1.2, 0.2, beside));
     }
     float near = textureSize(_Seen, 0).x > 8 ? smoothstep(sees, sees - 2, distance(place, camera.position)) : 0;
     if (near > 0) {
         vec2 at = gl_FragCoord.xy / camera.size, wide = 0.7 / vec2(textureSize(_Seen, 0));
-        vec3 soft = vec3(0);
-        for (int i = 0; i < 4; i++) soft += textureLod(_Seen, at + wide * vec2((i & 1) * 2 - 1, (i & 2) - 1), 0).rgb;
-        seen = mix(seen, soft / 4, near);
+        vec4 soft = vec4(0);                            // where nothing was drawn it is clear
+        for (int i = 0; i < 4; i++) soft += textureLod(_Seen, at + wide * vec2((i & 1) * 2 - 1, (i & 2) - 1), 0) / 4;
+        seen = mix(seen, seen * (1 - soft.a) + soft.rgb, near);
     }
     pixel = vec4(fogged(seen * vec3(0.8, 0.86, 0.88), place), 1);
 }

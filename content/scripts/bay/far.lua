@@ -1,5 +1,5 @@
 -- What stands too far off to be seen from the quay comes when she is near: from the disk, or from the content server of a game that came
--- without it. She never waits for it.
+-- without it. She never waits for it. What burns all night on the coast is seen from everywhere, though nothing round it has come.
 local hero, turns = require "bay.hero", require "bay.turns"
 local loader = UT_ResourceLoadManager.Instance
 
@@ -10,6 +10,7 @@ local stores <const> = {                                -- of the lighthouse, on
     { name = "creel", 29.2, 36.6, 0 }, { name = "creel", 30.1, 36.3, 40 }, { name = "creel", 29.6, 36.4, 15, up = 0.62 },
     { name = "bush", 33.4, 39.2, 40 }, { name = "bush", 35.2, 38.4, 150 },
 }
+local lights <const> = { { -423.8, 3.8, -12 }, { -320.8, 100.2, 509.5 }, { 622, 55.4, -176 }, { 756.9, 4.5, 210.3 } }           -- cove, tower, shrine, bridge
 local sinks <const> = 0.25                              -- metres into the slope, or its lower edge would be over the grass
 local wait, isOpen = 0, false                           -- one goes ahead, the others follow when it has come
 
@@ -45,6 +46,10 @@ local function bring(store, delta)
     local size = (store.size or 1) * (1 - (1 - store.age / grows) ^ 3)
     store.transform.localScale = { size, size, size }
     return true
+end
+
+function far.init()
+    for _, at in ipairs(lights) do Asset.load("people/far-light", ObjectTemplate):instantiate().transform.position = at end
 end
 
 function far.update(delta)

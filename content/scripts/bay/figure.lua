@@ -23,7 +23,8 @@ local models <const> = PrefabType.PT_MODEL
 -- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture, unless she is as near.
 local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
 local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- metres up to a face, beside her middle, and up to the top of her head
-local rests <const>, coarse <const> = 1, 0.4            -- seconds that whoever was in the way stays gone; and a step of a fade that is no fade any more
+-- Whoever was in the way comes back after so many seconds, and so many metres beside it: he doesn't come and go. And a step of a fade that is no fade any more.
+local rests <const>, spare <const>, coarse <const> = 0.2, 0.12, 0.4
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local poses <const>, fresh = 5, {}                      -- frames from the first state that jobs are told until a body is seen in it; who waits for that
 local last = 0
@@ -218,8 +219,10 @@ function figure.isBetween(one, from, to)
 end
 
 -- Whether somebody hides one of them from the camera, and whether it is the first. Who would be greeted next may hide her no more than others.
-function figure.isBefore(one, eye)
+-- Room: metres that he has to stand farther beside.
+function figure.isBefore(one, eye, room)
     eye = shown.from or eye
+    local near = near + (room or 0)
     local x, z, hides, hidesFirst = one.x - eye.x, one.z - eye.z, false, false
     for number = 1, #shown do
         local other = shown[number]
@@ -288,19 +291,20 @@ function figure:face() return face * (self.look.size or 1) end
 function figure:giveWay(delta, place, eye, mayHide)
     asked[self], self.place, self.mayHide = true, place, mayHide
     local first, from, least, cuts = shown[1], shown.from, close, false
+    local room = self.free and self.free < rests and spare or 0
     if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) - apart
     elseif first and not first.isAway then
         local far = away(first, eye)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
         cuts = far < sees and place ~= first and place ~= shown[2] and away(place, eye) < far - apart and isCut(place, self.alpha > 0.5)
     end
-    local isNear = away(place, from or eye) < least or from and (away(place, eye) < close or shown[2] and figure.isBetween(place, first, shown[2]))
+    local isNear = away(place, from or eye) < least + room or from and (away(place, eye) < close or shown[2] and figure.isBetween(place, first, shown[2]))
     self.isClose = isNear and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
     if from and (place == first or place == shown[2] or place == shown.beside) then         -- the camera only passes
         self.isClose, self.free, mayHide = false, nil, false
     end
     local hides, hidesFirst = false, false
-    if mayHide then hides, hidesFirst = figure.isBefore(place, eye) end
+    if mayHide then hides, hidesFirst = figure.isBefore(place, eye, room) end
     self.isInWay = self.isClose or hidesFirst
     self.free = not (self.isClose or cuts or hides) and (self.free or rests) + delta or 0
     local wanted, step = self.free < rests and 0 or 1, delta * 15

@@ -10,7 +10,7 @@ local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
 local aslant <const>, stands <const>, away <const> = 27, 4.0, 3.5       -- degrees beside the way out of the glass; metres from it, and from the camera
 local sees <const> = 9                                  -- metres from which the glass shows who stands before it
 local page, plate, place                                -- place: where she stands
-local glass                                             -- its own eye
+local glass, dim                                        -- its own eye, and one that sees only her
 
 local function numberOf(place)
     for number, name in ipairs(looks.wardrobe[place]) do
@@ -44,12 +44,14 @@ local function build()
     mirror.inside = plate.transform
 end
 
--- It sees only whoever could see that, and where the machine has the time: all it looks at is drawn once more.
+-- It sees only whoever could see that. All it looks at is drawn once more: where the machine has no time for that, her alone.
 local function look()
     local camera = Camera.main.transform
     local away = camera:toLocal(glass.transform.position)
-    glass.active = quality.number() > 2 and away.z > 0 and away.x ^ 2 + away.y ^ 2 + away.z ^ 2 < sees ^ 2
+    local isSeen = away.z > 0 and away.x ^ 2 + away.y ^ 2 + away.z ^ 2 < sees ^ 2
         and glass.transform:toLocal(camera.position).x > 0
+    local isRich = quality.number() > 2
+    glass.active, dim.active = isSeen and isRich, isSeen and not isRich
 end
 
 function mirror.update()
@@ -61,7 +63,7 @@ end
 function mirror.init()
     local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
-    glass = object.transform:find "Glass".sceneObject
+    glass, dim = object.transform:find "Glass".sceneObject, object.transform:find "Glass for her alone".sceneObject
     local round = math.rad(aslant)
     place = object.transform:toWorld { stands * math.sin(round), 0, stands * math.cos(round) }
     local before = object.transform:toWorld { 0, 0, 0.3 }

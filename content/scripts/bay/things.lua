@@ -28,8 +28,10 @@ local function away(thing)
     return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
 end
 
--- It never goes out of sight before the camera.
+-- It never goes out of sight before the camera. Nor does what stands nearer to her than to the camera, unless it hides her.
 function view.isOfUse(at)
+    local eye = Camera.main.transform.position
+    if (at.x - eye.x) ^ 2 + (at.z - eye.z) ^ 2 > (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 then return true end
     for _, thing in ipairs(all) do
         if not thing.figure and (thing.place.x - at.x) ^ 2 + (thing.place.z - at.z) ^ 2 < wares ^ 2 then return true end
     end
