@@ -24,14 +24,20 @@ local function hangSigns()
         local hull = Scene.findObject(boat).transform
         local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.25, 0 }
-        local x = place ~= "town" and math.max(1, math.min(3.1, at.x)) or at.x
+        local x, z = at.x, at.z
+        if place ~= "town" then x, z = math.max(1, math.min(3.1, x)), math.max(-23.4, z) end           -- on the pier
         local thing = {
-            place = { x = x, y = 1.3, z = at.z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins
-            says = function() return "board" end,
+            place = { x = x, y = 1.3, z = z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins
+            says = function() return place == "feast" and evening.isFeast() and "toMole" or "board" end,
             use = function() if place == "feast" and evening.isFeast() then evening.travel(place) else menu.travel() end end,
         }
         thing.sign = signs.add(above, place, "boat", function() sight.meet(thing) end)         -- she goes there first, and may still think better of it
-        if place == "feast" then evening.ferry = thing end
+        if place == "feast" then
+            local lamp = Asset.load("people/wish-lantern", ObjectTemplate):instantiate(hull)
+            lamp.transform.localPosition, lamp.transform.localScale = { 0, 0.1, -1.1 }, { 0.8, 0.8, 0.8 }
+            lamp.transform:find "Dark".sceneObject.active, lamp.transform:find "Lit".sceneObject.active = false, true
+            evening.ferry, thing.lamp = thing, lamp
+        end
         things.add(thing)
         sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)
     end

@@ -27,7 +27,7 @@ sealed class Tour(string folder) {
         ["angler"] = ("By the bell", new(-2.8f, 1.3f, 5.2f)),
         ["neighbour"] = ("up there", new(-14, 8.8f, 34)),
         ["porter"] = ("Half way up", new(2, 4.9f, 11.3f)),
-        ["sailor"] = ("Where the quay ends", new(16, 1.3f, 2.5f)),
+        ["sailor"] = ("Where the quay ends", new(17, 1.3f, 6)),
         ["miller"] = ("The edge of the terrace", new(9.4f, 2, 5)),
         ["lamplighter"] = ("Up the long stairs", new(2, 8.8f, 25.5f)),
         ["child"] = ("Under the bridge", new(25.5f, 1, 33)),
@@ -258,7 +258,7 @@ sealed class Tour(string folder) {
         App.RunFrames(20);
         Click("星空");
         KeepWindow("almanac", "almanac");
-        GoTo(static () => new(2.6f, 1.33f, -19.2f), 0.6f);
+        GoTo(static () => new(2.4f, 1.33f, -22.4f), 0.6f);
         Ride("feast", TakeBoat, keeps: false);
         App.RunFrames(50, Stride);                      // before lanterns rise, which hide those behind them
         Keep("stage");

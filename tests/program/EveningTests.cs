@@ -21,7 +21,7 @@ public sealed class EveningTests : IDisposable {
     public void What_was_found_and_lit_is_there_the_next_time_and_the_last_lantern_begins_the_feast() {
         run.Start();
         Assert.True(Is("#wishes() >= 12"));
-        // Each thing can be taken from a place to which she can walk from where the boats put in, or from the pier, and so can she come near it.
+        // Each thing can be taken from a place to which she can walk from where the boats put in, or from the pier. She is led to where it can be seen.
         Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + """
             local out = {}
             for _, who in ipairs(wishes()) do
@@ -31,7 +31,10 @@ public sealed class EveningTests : IDisposable {
                 local isThere, _, y = TqSpace.FindReachable(from, Vector3(lies.x, lies.y, lies.z), one.thing.reach)
                 if not isThere or math.abs(y - lies.y) >= 3 then out[#out + 1] = who end
                 local near, x, _, z = TqSpace.FindReachable(from, Vector3(one.seek.x, one.seek.y, one.seek.z), 3)
-                if not near or (x - lies.x) ^ 2 + (z - lies.z) ^ 2 > 16 ^ 2 then out[#out + 1] = who .. " is told wrong" end
+                local far, from = math.sqrt((x - lies.x) ^ 2 + (z - lies.z) ^ 2), Vector3(one.seek.x, one.seek.y + 1.6, one.seek.z)
+                if not near or far < 6 or far > 9 then out[#out + 1] = ("the %s's is looked for %.1f m away"):format(who, far) end
+                local isHidden = one.where == "town" and require("bay.ground").hides(from, Vector3(lies.x, lies.y + 0.5, lies.z))
+                if isHidden then out[#out + 1] = "the " .. who .. "'s is hidden" end
             end
             return table.concat(out, " ")
             """)![0]);
@@ -173,6 +176,39 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Wherever its owner walks, and from whichever side she has come to him.</summary>
+    [Fact]
+    public void Each_lantern_is_in_the_picture_when_it_is_lit() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        App.RunFrames(120);
+        var missed = new List<string>();
+        string[] all = [
+            "angler", "child", "fisher", "friend", "gardener", "keeper", "lamplighter", "neighbour", "porter", "sailor", "watchman", "miller",
+        ];
+        foreach (string who in all) {
+            if (who == "miller") {
+                Do("evening.travel 'mill'");
+                Assert.True(App.RunUntil(static () => Is("not coast.isAway()")));
+            }
+            Do($"local at = evening.places.{who} or folk.of.{who}.home require('bay.hero').stand(at.x, at.y + 0.3, at.z + 1, 0)");
+            Assert.True(App.RunUntil(() => Is($"evening.places.{who} ~= nil")));
+            Assert.True(Is($"(function() for side = 20, 350, 30 do if standBeside('{who}', side) then return true end end end)()"), $"beside the {who}");
+            App.RunFrames(10);
+            Do($"require('bay.bag').add(folk.of.{who}.wants) evening.places.{who}.body:use()");
+            for (int frames = 0; frames < 240 && !Is($"folk.of.{who}.burns"); frames++) App.RunFrames(1);
+            var paper = Place($"folk.of.{who}.light:toWorld {{ 0.9, 2.35, 0 }}");
+            var seen = Camera.Main!.WorldToScreen(paper) / new Vector3(Screen.Width, Screen.Height, 1);
+            bool isSeen = seen is { X: > 0.08f and < 0.92f, Y: > 0.1f and < 0.9f, Z: > 2 and < 16 } && !IsHidden(paper - new Vector3(0, 1.4f, 0));
+            if (!isSeen || !Is($"folk.of.{who}.burns")) missed.Add($"{who} at {seen}");
+            Do($"require('bay.deeds').set('lit {who}', 0) require('bay.eye').goOn()");          // the last one would show her the whole town
+            for (int frames = 0; frames < 240 && Is("require('bay.eye').isListening"); frames++) App.RunFrames(1);
+        }
+        Assert.True(missed.Count == 0, string.Join(", ", missed));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Escape ends a talk, and only then opens the menu. Two friends sit where they sat before; the quests name nobody whom she hasn't met.</summary>
     [Fact]
     public void A_talk_can_be_left_and_friends_keep_their_stools() {
@@ -215,6 +251,18 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(30, 0.5f);
         const string far = "((evening.places.friend.x - require('bay.hero').x) ^ 2 + (evening.places.friend.z - require('bay.hero').z) ^ 2) ^ 0.5";
         Assert.True(Is($"{far} > 1.1 and {far} < 2.5"), $"she stands at {Hero}");
+
+        // Who greets him once more while she takes leave doesn't begin another talk; a moment later she does.
+        const string listens = "require('bay.eye').isListening", greet = "evening.places.friend.body:use()";
+        Do("evening.places.friend.body.plate:hush() require('bay.eye').goOn()");
+        foreach (bool isSoon in (ReadOnlySpan<bool>)[false, true, false]) {
+            if (!isSoon) App.RunFrames(70);
+            Do(greet);
+            Assert.Equal(!isSoon, Is(listens));
+            App.RunFrames(10);
+            if (!isSoon) Press(Key.E);
+            Assert.False(Is(listens));
+        }
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -272,8 +320,8 @@ public sealed class EveningTests : IDisposable {
                 Do($"evening.places.{who}.body:use()");
                 App.RunFrames(70);
                 if (IsHidden(Hero) || IsHidden(PlaceOf(who))) hidden.Add($"{who} from {side}");
-                Do("require('bay.eye').goOn()");
-                App.RunFrames(52);
+                Do("require('bay.things').use()");
+                App.RunFrames(64);
             }
         foreach (string who in (ReadOnlySpan<string>)["angler", "neighbour", "porter", "sailor", "child"]) {
             Do($"local at = folk.of.{who}.lies require('bay.hero').stand(at.x, at.y + 0.2, at.z, 0) find '{who}'");
@@ -288,8 +336,10 @@ public sealed class EveningTests : IDisposable {
 
     static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;
 
-    static Vector3 PlaceOf(string who) {
-        var at = LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"local at = require('bay.evening').places.{who} return at.x, at.y, at.z")!;
+    static Vector3 PlaceOf(string who) => Place($"evening.places.{who}");
+
+    static Vector3 Place(string what) {
+        var at = LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(means + $"local at = {what} return at.x, at.y, at.z")!;
         return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
     }
 

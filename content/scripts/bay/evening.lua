@@ -9,15 +9,16 @@
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
 --     evening.next()                    who still misses something and hasn't been met, once nobody waits for her; not at the start, when all are
 --     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
+--     evening.isHere                    whether she has come near to what she looks for
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 --     evening.ferry                     what takes her to the feast, among the things
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
---     evening.pursue(folk.of.angler)    leads her to where his thing is to be looked for, or with it to him
+--     evening.pursue(folk.of.angler)    leads her to where she can see his thing if she looks round, or with it to him
 --     evening.guests.angler             where he stands at the feast
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
 local hero, account, ways, eye, day = require "bay.hero", require "bay.account", require "bay.ways", require "bay.eye", require "bay.day"
-local windows = require "bay.windows"
+local windows, ground = require "bay.windows", require "bay.ground"
 
 local evening = { moods = {}, places = {}, eager = {}, guests = {} }
 local wishes = {}
@@ -25,11 +26,13 @@ local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metr
 local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there,
 local own <const> = { Cup = 1 }                         -- but for what would seem to be something else
 local walked <const> = 150                              -- metres that she goes on foot rather than by boat or cart
+local here <const>, level <const> = 10, 2               -- metres from what somebody misses, and up or down, where it must be somewhere
+local sought                                            -- whose thing she looks for, if nobody else's comes first
 local fallen <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }      -- how what lies there is turned, where others stand
 local untilHeard, hasBegun = 0, false
-local isLast = false                                    -- the last lantern has been lit, and she hasn't seen all of them yet
+local latest                                            -- who got the last lantern, until she has seen all of them
 local unseen                                            -- whose lantern is to be lit as soon as she can look there
-local shown <const>, beside <const> = 2.8, 6            -- seconds that she looks there; metres from its owner, where both are in one picture
+local beside <const> = 6                                -- metres from its owner, where both are in one picture
 
 local function asked(one) return deeds.get("asked " .. one.who) end
 local function hasAsked(one) return asked(one) > 0 end
@@ -96,14 +99,6 @@ end
 -- In the middle of its paper.
 local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
 
--- She sees it come on, wherever it stands, and however she has left whoever thanked her.
-local function reveal()
-    local one = unseen
-    unseen = nil
-    eye.show(paper(one), one.lantern.turn, shown)
-    burn(one, isLit(one))
-end
-
 -- Whether his thanks are still to be followed by the light: nobody says anything else before that.
 function evening.owesLight() return unseen ~= nil end
 
@@ -116,6 +111,11 @@ function evening.reach(at, go)
     local far = math.sqrt((at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2)
     if far <= rest or far < walked and (coast.nearest(hero) == stop or ways.reaches(at.x, at.y, at.z)) then return go() end
     return evening.travel(stop, go)
+end
+
+local function speaks(one)
+    local body = place(one).body
+    return body and body.plate.speech > 0
 end
 
 function evening.lantern(who)
@@ -133,12 +133,25 @@ function evening.visit(one)
     return evening.reach(where(), function() return sight.visit(where) end)
 end
 
--- To where one looks for what he misses, as far as his words have told it; once she has it, or where they tell nothing, to him.
+local function isNear(one)
+    local at = one.lies
+    return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < here ^ 2 and math.abs(at.y - hero.y) < level
+end
+
+-- She looks about where it must be, and no closer: the player finds it.
+local function search(one)
+    local at, part <const> = one.lies, 0.7
+    eye.search { x = hero.x + (at.x - hero.x) * part, y = at.y, z = hero.z + (at.z - hero.z) * part }
+    return true
+end
+
+-- To where what he misses can be seen, some steps away from it; once she has it, or where his words tell nothing, to him.
 function evening.pursue(one)
     putFirst(one)
-    local at = one.seek
+    local at, lies = one.seek, one.lies
     if has(one) or not at then return evening.visit(one) end
-    return evening.reach(at, function() return ways.follow(function() return at end, 0.5, function() eye.search(one.lies) end) end)
+    if isNear(one) and not ground.hides(Vector3(hero.x, hero.y + 1.4, hero.z), Vector3(lies.x, lies.y + 0.4, lies.z)) then return search(one) end
+    return evening.reach(at, function() return ways.follow(function() return at end, 0.5, function() search(one) end) end)
 end
 
 -- Who has asked and still waits stands out on both maps.
@@ -153,7 +166,7 @@ local function mark(one, isMarked)
     end
 end
 
-local pier <const> = { x = 2.9, y = 1.33, z = -19.3 }     -- where the boat to the feast waits
+local pier <const> = { x = 2.6, y = 1.33, z = -22.6 }     -- where the boat to the feast waits
 local toFeast                                           -- its mark on the maps
 
 -- To the boat, and off with it.
@@ -161,10 +174,10 @@ function evening.goToPier()
     return evening.reach(pier, function() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end)
 end
 
--- Once all burn, both maps show the boat, and it comes before whoever stands beside it.
+-- Once all burn, both maps show the boat, its own lantern is lit, and it comes before whoever stands beside it.
 local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
-    if evening.ferry then evening.ferry.weight = isDue and 0.02 or nil end
+    if evening.ferry then evening.ferry.weight, evening.ferry.lamp.active = isDue and 0.02 or nil, isDue end
     if isDue == (toFeast ~= nil) then return end
     if isDue then toFeast = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else
@@ -183,7 +196,7 @@ local function look()
         evening.eager[one.who] = not evening.isOver() and evening.hasNews(one.who)
         evening.moods[one.who] = not isLit(one) and (hasAsked(one) and "ask" or "surprise") or nil
     end
-    hasBegun = true
+    hasBegun, sought = true, evening.wants()[1]
 end
 
 -- How somebody looks on the maps, and from how near he is meant there: a dark lantern for those who have asked, and one that burns.
@@ -205,10 +218,10 @@ end
 local function take(one)
     bag.add(one.wants, -1)
     account.say(words.given:format(bag.thing(one.wants).names[words.number()]), 0.8)       -- the thanks come first
-    if unseen then reveal() end
+    if unseen then burn(unseen, true) end
     unseen = one
     deeds.set("lit " .. one.who, 1)
-    isLast = evening.isFeast()
+    latest = evening.isFeast() and one or nil
     local thanks = one.thanks[words.number()]
     return hasAsked(one) and thanks or words["unasked" .. count() % 4 + 1] .. " " .. thanks
 end
@@ -270,7 +283,7 @@ function evening.goal()
     local one = evening.next()
     if one then return ("%s\n%s: %s"):format(words.whoElse, folk.both(one), words[coast.nearest(one.home)]), lit, #wishes end
     if not best then return words.whoMisses, lit, #wishes end
-    local name, where = bag.thing(best.wants).names[words.number()], best.goes and best.goes[words.number()]
+    local name, where = bag.thing(best.wants).names[words.number()], evening.isHere and words.isHere or best.goes and best.goes[words.number()]
     return has(best) and words.bring:format(name) or words.find:format(name) .. (where and "\n" .. where or ""), lit, #wishes
 end
 
@@ -292,7 +305,7 @@ end
 -- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
 function evening.anew()
     coast.travel("town", function()
-        isLast, unseen = false, nil
+        latest, unseen = nil, nil
         evening.onAnew()
         for _, one in ipairs(wishes) do
             deeds.set("asked " .. one.who, 0)
@@ -340,18 +353,19 @@ end
 function evening.update(delta, leads)
     sound(delta)
     follow(delta)
+    evening.isHere = sought ~= nil and sought.thing ~= nil and isNear(sought)
     local stop = coast.stops.feast
     if leads and not evening.isOver() and (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < mole ^ 2 and evening.isFeast() then
-        isLast = false
+        latest = nil
         deeds.set("feast", 1)
         evening.onFeast()
     elseif unseen and eye.awaitsLight() then
         burn(unseen, true)
         unseen = nil
-    elseif unseen and leads and not eye.isListening then
-        if not windows.isOpen then reveal() end         -- it would shine behind them
-    elseif isLast and leads and not eye.isListening then         -- however she has left whoever thanked her
-        isLast = false
+    elseif unseen and leads and not eye.isListening then         -- wherever it stands, and however she has left whoever thanked her
+        if not windows.isOpen then eye.show(paper(unseen), unseen.lantern.turn) end        -- it would shine behind them
+    elseif latest and leads and not eye.isListening and not speaks(latest) then
+        latest = nil
         evening.onLast()
     end
 end

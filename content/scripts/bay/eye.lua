@@ -356,8 +356,10 @@ end
 -- ---- a moment that is looked at ----
 
 local tall <const>, chest <const> = 1.5, 1.3            -- metres up to a face and to a chest
--- Seconds until it is there, and that nothing ends it while lanterns are seen to be lit, or while she shows what she has found.
+-- Seconds until it is there, and that nothing ends it while the town is seen to be lit, or while she shows what she has found.
 local comes <const>, lights <const>, finds <const> = 0.9, 2.4, 1.2
+-- Seconds that thanks are heard before a lantern out of the picture is looked at; until that is lit; for which one sees it; and that nothing ends that.
+local thanks <const>, kindles <const>, glows <const>, dazzles <const> = 2.5, 0.3, 2, 0.7
 
 -- To the side where nothing comes between: what fades in the middle of a talk is seen more than he who speaks.
 local function drift(middle, away, yaw, pitch, seconds, places)
@@ -399,9 +401,12 @@ local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
     away = roomBehind(middle, yaw, pitch, away)
     middle = Vector3(middle.x, middle.y - 0.2, middle.z)
+    hasLight = isFar or hasLight
+    if isNew and not hasLight then seconds = thanks end         -- then the lantern is shown on its own
+    local kindled = isFar and kindles or comes
     scene = {
         middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, faded = {}, isFar = isFar,
-        lights = isNew and (isFar or hasLight) and lights or 0, drift = drift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
+        kindled = kindled, lights = isNew and hasLight and kindled + dazzles or 0, drift = drift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
     }
     eye.isListening, eye.light, hero.partner = true, hasLight and light or nil, places[1] == hero and places[2] or nil
     figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away), places.beside)
@@ -451,12 +456,12 @@ function eye.meet(seconds)
     return ahead
 end
 
--- A lantern elsewhere that is lit now, for so many seconds. Across: the view in which its arm reaches to the side; along the arm it would stick to its post.
-function eye.show(at, across, seconds)
+-- A lantern out of the picture that is lit now. Across: the view in which its arm reaches to the side; along the arm it would stick to its post.
+function eye.show(at, across)
     local turns, ahead = {}, math.deg(math.atan(at.x - hero.x, at.z - hero.z))
     if math.cos(math.rad(across - ahead)) < 0 then across = across + 180 end
     for number, turn in ipairs { 0, 25, -25, 45, -45, 180, 155, -155, 135, -135 } do turns[number] = across + turn end
-    begin(at, 6.5, seconds, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true, nil, true)
+    begin(at, 5.2, kindles + glows, turns, { { x = at.x, y = at.y - chest, z = at.z } }, true, at, true)
 end
 
 local function turnAway(seconds)
@@ -471,7 +476,7 @@ local function turnAway(seconds)
 end
 
 -- Whether it has come to where a light is seen that is to be lit.
-function eye.awaitsLight() return eye.light ~= nil and scene.since > comes end
+function eye.awaitsLight() return eye.light ~= nil and scene.since > scene.kindled end
 
 -- Whether the camera is behind her, and neither in such a moment nor on its way back from it; and ends that, if there is anything to end: at once, or as
 -- soon as a light has been seen.
@@ -597,6 +602,9 @@ end
 
 function eye.isGazing() return gaze ~= nil end
 
+-- Whether it looks at something of which she is no part.
+function eye.isElsewhere() return gaze ~= nil or scene ~= nil and scene.isFar end
+
 -- Whether she only looks, and nobody leads her.
 function eye.isHeld() return gaze ~= nil or scene ~= nil and scene.since < scene.lights end
 
@@ -641,7 +649,7 @@ function eye.move(delta, follows)
         untilHidden = again
         if scene then clear() end
         vanish(follows and not hero.isAway)
-        local isElsewhere = hero.isAway or gaze or scene and scene.isFar
+        local isElsewhere = hero.isAway or eye.isElsewhere()
         quality.hide(not isElsewhere and isHidden())
         RD_RenderEffectController.Instance.enableModelFade = not isElsewhere           -- no house fades for her while something else is looked at
     end

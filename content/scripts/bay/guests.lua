@@ -14,6 +14,7 @@ function guest:wait() end                               -- he stands there anywa
 function guest:isInReach() return (self.place.x - hero.x) ^ 2 + (self.place.z - hero.z) ^ 2 < self.reach ^ 2 end
 
 function guest:use()
+    if things.leave(self) then return end
     hero.wave(self.place)
     sounds.greet(self.figure.object, self.figure.id % 11 / 10)
     if self.plate then

@@ -8,6 +8,7 @@ local hud = {}
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
 local canvas, loose, parts, row, menu = nil, nil, nil, nil, nil
 local dots <const>, dark <const> = {}, "#F4EFE62E"      -- one for each lantern that is to burn, or thing that is wanted
+local isHere                                            -- what the note says of that
 local tabs, wanted = {}, {}                             -- by name; and the names in the order in which they are made
 
 -- "tasks shop bag:7200:1500": those with numbers lie on the screen.
@@ -56,6 +57,7 @@ local function count(has, all)
 end
 
 local function refresh()
+    isHere = evening.isHere
     parts:GetTmpText(0).text = tostring(bag.count "Coin")
     local name, has, all = evening.goal()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
@@ -106,6 +108,7 @@ end
 
 -- The bar is there when there is a pointer to use it with.
 function hud.update()
+    if evening.isHere ~= isHere then refresh() end
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer

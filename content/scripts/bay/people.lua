@@ -45,6 +45,7 @@ end
 function people.listen(plate)
     if talker and talker ~= plate and talker:alive() then talker:hush() end
     talker = plate
+    things.listen(plate)
 end
 
 -- Whoever goes by the same name and sits beside him: she meets both.
@@ -82,6 +83,7 @@ local function body(neighbour)
     function body:wait() world:Approach(neighbour) end
     function body:use()
         if evening.owesLight() and eye.isListening then return eye.goOn() end
+        if things.leave(self) then return end
         hero.wave(self.place)
         world:Greet(neighbour)
         if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't

@@ -170,7 +170,8 @@ local function tell(one, delta)
 end
 
 function plates.update(delta)
-    LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole()        -- none lie over a menu
+    -- None lie over a menu, nor over a lantern that is shown on its own.
+    LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole() and not eye.isElsewhere()
     if isQuiet ~= (eye.isListening or windows.isOpen) then
         isQuiet = eye.isListening or windows.isOpen
         HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk and beside a window nobody else is named

@@ -76,7 +76,8 @@ end
 
 local function describe(layer)
     local language = words.number()
-    local text = layer == 0 and words[LC_OnHookHelper.IsMobile() and "skyTouchHint" or "skyHint"] or figures[figure].name[language]
+    local hint = LC_OnHookHelper.IsMobile() and "skyTouchHint" or Input.usesPad and "skyPadHint" or "skyHint"
+    local text = layer == 0 and words[hint] or figures[figure].name[language]
     if layer == 2 then text = text .. ": " .. figures[figure].below[star].name[language] end
     tell:Play(text, 40, nil)
 end

@@ -19,6 +19,8 @@ local wares <const> = 1.4                               -- metres from where one
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
 local hint
+local speaker, spoke = nil, -math.huge                  -- the plate of whoever has spoken to her last, and when he still did
+local pause <const> = 1                                 -- seconds after that in which one press too many doesn't begin another talk
 
 -- How far she is from it, squared; far too far from another storey.
 local function away(thing)
@@ -149,9 +151,28 @@ function things.recall(isOpen)
     bar()
 end
 
+function things.listen(plate) speaker, spoke = plate, Time.game end
+
+local function isSpeaking() return speaker ~= nil and speaker:alive() and speaker.speech > 0 end
+
+-- Whether it is he who speaks, or has only just done so. With news, such as what he misses, she comes again at once.
+local function isHeard(thing) return thing.plate ~= nil and thing.plate == speaker and not thing.weight and Time.game - spoke < pause end
+
+local function part()
+    if isSpeaking() then speaker:hush() end
+    return eye.goOn()
+end
+
+-- Takes leave of somebody; false if there was no talk to end.
+function things.leave(thing)
+    if not isHeard(thing) then return false end
+    part()
+    return true
+end
+
 -- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does.
 function things.use()
-    if eye.isListening then return eye.goOn() end
+    if eye.isListening then return part() end
     local thing = near or Time.game - last.since < remembers and last.thing
     if not thing or away(thing) >= (thing.reach + passes) ^ 2 then return sight.meetPointed() end
     if thing.plate then ways.stop() end                 -- she stays to listen, wherever she was bound
@@ -161,7 +182,7 @@ end
 -- All bells, for a moment that everybody hears.
 function things.ring() for _, thing in ipairs(all) do if thing.rings then thing:use() end end end
 
-function things.canUse() return near ~= nil end
+function things.canUse() return near ~= nil or eye.isListening end
 
 -- The sign over what the hint is about, if it has one.
 function things.sign() return near and hint.text ~= "" and near.sign or nil end
@@ -219,18 +240,23 @@ function things.update(delta, isPlaying)
     if near and near.plate then near.plate:choose(not eye.isListening) end
     if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
     local isVisible = near and (not near.figure or near.figure:isVisible())
-    local isTold = isPlaying and near and not eye.isListening and (isVisible or near.weight)
+    local speaks = isSpeaking()
+    if speaks then spoke = Time.game end
+    local isTold = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and (isVisible or near.weight)
     -- Whoever would answer now; by night as much light would make a ghost of him.
     quality.light(isTold and isVisible and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or words[near:says()])
     sight.next = isTold and near or nil
-    hint.set(isTold and keys.sign "Use" .. says or "")
+    local canLeave = isPlaying and speaks and (eye.isListening or isTold and isHeard(near))
+    hint.set(canLeave and keys.sign "Use" .. words.goodbye or isTold and keys.sign "Use" .. says or "")
 end
 
 -- After the camera has moved. It stands under its thing; what lies outside of the picture is told at a place of its own, where it can mean nothing else.
 function things.follow()
-    if not near or hint.text == "" then return end
+    if hint.text == "" then return end
+    if eye.isListening then return hint.at(Screen.width / 2, math.max(Screen.height * low, account.top(Screen.width / 2, hint.place))) end
+    if not near then return end
     eye.settle()
     local isSeen, at = look(near)
     local x = isSeen and Camera.main:worldToScreen({ at.x, at.y, at.z }).x or Screen.width / 2

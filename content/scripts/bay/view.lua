@@ -60,15 +60,16 @@ local function covered(eye, yaw, pitch, away)
 end
 
 local near <const> = 0.75                               -- of the way to the middle
+local paper <const>, clear <const> = Probe.sphere(0.4), 8         -- as large as a lantern; metres from which it is more than one light among others
 local function dot(a, b) return a.x * b.x + a.y * b.y + a.z * b.z end
 
--- Whether a light would be outside of the picture, behind something or behind a head, or so near that it hides the rest.
+-- Whether a light would be outside of the picture, behind something or behind a head, far off, or so near that it hides the rest.
 local function lacks(eye, yaw, pitch, away, places, light)
     local way, round = light - eye, math.rad(yaw)
     local deep, edge = dot(way, view.towards(yaw, pitch)), math.tan(math.rad(view.wide / 2)) * 0.72
     local right, up = way.x * math.cos(round) - way.z * math.sin(round), dot(way, view.towards(yaw, pitch - 90))
     if deep <= 0 or math.abs(right) > deep * edge * Screen.width / Screen.height or math.abs(up) > deep * edge then return true end
-    if deep < near * away or #Physics.sweepAll(slim, Ray(eye, way), way:length() - 0.9, walls) > 0 then return true end
+    if deep < near * away or deep > clear or #Physics.sweepAll(paper, Ray(eye, way), way:length() - 0.9, walls) > 0 then return true end
     for _, place in ipairs(places) do
         local to = Vector3(place.x, place.y + tall, place.z) - eye
         if dot(to, way) > 0.99 * to:length() * way:length() then return true end
