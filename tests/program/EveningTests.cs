@@ -50,6 +50,8 @@ public sealed class EveningTests : IDisposable {
         run.Start();
         Do("require('bay.menu').onStart()");
         Assert.True(Is("say('keeper') == 'after' and say('angler') == 'thanks' and select(2, evening.goal()) == 2"));
+        Do("say('porter') say('lamplighter') find('porter') evening.pursue(folk.of.lamplighter)");
+        Assert.True(Is("evening.wants()[1] == folk.of.lamplighter and find('lamplighter')"), "what was chosen comes first");
         Do("for _, who in ipairs(wishes()) do if say(who) == 'asks' then find(who) say(who) end end");
         Do("evening.travel 'feast'");
         Assert.True(App.RunUntil(static () => Is("coast.isAway()")) && App.RunUntil(static () => Is("not coast.isAway()")));

@@ -3,13 +3,14 @@
 --     evening.greet "angler"            what he says now; he takes what he misses as soon as she greets him with it, also before he has ever asked
 --     evening.lantern "angler"          where his lantern is, if he stands near it, and whether it is to be lit now
 --     evening.hasNews "angler"          whether he has never asked yet, she has what he misses, or he hasn't told of the feast: nothing smaller comes before
---     evening.wants()                   who has asked for what and still waits, those first to whom she can bring it
+--     evening.wants()                   who has asked for what and still waits: whom she has chosen, then those to whom she can bring it
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
 --     evening.next()                    who still misses something and hasn't been met, once nobody waits for her; not at the start, when all are
 --     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.isHere                    whether she has come near to what she looks for
+--     evening.rest()                    what is said where there is nothing left to do
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 --     evening.ferry                     what takes her to the feast, among the things
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
@@ -39,12 +40,20 @@ local function hasAsked(one) return asked(one) > 0 end
 local function isLit(one) return deeds.get("lit " .. one.who) > 0 end
 local function has(one) return bag.count(one.wants) > 0 end
 
--- What she has heard of last, or sets out for, stands before all else that she looks for.
+-- What she has heard of last stands before all else that she looks for.
 local function putFirst(one)
     local last = 0
     for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
     deeds.set("asked " .. one.who, last + 1)
 end
+
+-- Whom the player picks out of the quests or on a map comes before all others, until his lantern burns.
+local function choose(one)
+    putFirst(one)
+    deeds.set("chosen", asked(one))
+end
+
+local function isChosen(one) return asked(one) == deeds.get "chosen" end
 
 -- ---- what stands and lies in the world ----
 
@@ -147,7 +156,7 @@ end
 
 -- To where what he misses can be seen, some steps away from it; once she has it, or where his words tell nothing, to him.
 function evening.pursue(one)
-    putFirst(one)
+    choose(one)
     local at, lies = one.seek, one.lies
     if has(one) or not at then return evening.visit(one) end
     if isNear(one) and not ground.hides(Vector3(hero.x, hero.y + 1.4, hero.z), Vector3(lies.x, lies.y + 0.4, lies.z)) then return search(one) end
@@ -159,7 +168,11 @@ local function mark(one, isMarked)
     if isMarked == (one.mark ~= nil) then return end
     if isMarked then
         local function name() return folk.short(one) end
-        one.mark = map.add(name, one.home.x, one.home.z, "map_lantern_dark.png", function() return evening.visit(one) end) or false
+        local function go()
+            choose(one)
+            return evening.visit(one)
+        end
+        one.mark = map.add(name, one.home.x, one.home.z, "map_lantern_dark.png", go) or false
     else
         map.remove(one.mark)
         one.mark = nil
@@ -260,6 +273,7 @@ function evening.wants()
     local all = {}
     for _, one in ipairs(wishes) do if hasAsked(one) and not isLit(one) then all[#all + 1] = one end end
     table.sort(all, function(a, b)
+        if isChosen(a) ~= isChosen(b) then return isChosen(a) end
         if has(a) ~= has(b) then return has(a) end
         return asked(a) > asked(b)
     end)
@@ -275,7 +289,9 @@ function evening.next()
     for _, one in ipairs(wishes) do if not isLit(one) then return one end end
 end
 
--- What she has with her comes first, then what she heard of last.
+function evening.rest() return coast.nearest(hero) == "feast" and words.nobodyElse or words.allHome end
+
+-- What she has chosen comes first, then what she has with her, then what she heard of last.
 function evening.goal()
     local lit, best = count(), evening.wants()[1]
     if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
@@ -314,6 +330,7 @@ function evening.anew()
             deeds.set("later " .. one.who, 0)
         end
         deeds.set("feast", 0)
+        deeds.set("chosen", 0)
         bag.pack()
     end)
 end

@@ -8,7 +8,7 @@ local hud = {}
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
 local canvas, loose, parts, row, menu = nil, nil, nil, nil, nil
 local dots <const>, dark <const> = {}, "#F4EFE62E"      -- one for each lantern that is to burn, or thing that is wanted
-local isHere                                            -- what the note says of that
+local isHere, rest                                      -- what the note says of that, and once nothing is left to do
 local tabs, wanted = {}, {}                             -- by name; and the names in the order in which they are made
 
 -- "tasks shop bag:7200:1500": those with numbers lie on the screen.
@@ -57,16 +57,16 @@ local function count(has, all)
 end
 
 local function refresh()
-    isHere = evening.isHere
+    isHere, rest = evening.isHere, evening.rest()
     parts:GetTmpText(0).text = tostring(bag.count "Coin")
     local name, has, all = evening.goal()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
     local others = #evening.wants() - 1                 -- the note tells one of them
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
     local text = parts:GetTmpText(1)
-    text.text, parts:GetTmpText(2).text = (name or words.nobodyElse) .. more, name and ("%d / %d"):format(has, all) or ""
+    text.text, parts:GetTmpText(2).text = (name or rest) .. more, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
-    parts.transform:find "Quest".sizeDelta = { 320, name and math.max(88, 40 + text:measure(text.text, 232).y) or 60 }
+    parts.transform:find "Quest".sizeDelta = { 320, math.max(name and 88 or 60, (name and 40 or 28) + text:measure(text.text, 232).y) }
     text.transform.anchoredPosition = { -28, name and 11 or 0 }
 end
 
@@ -108,7 +108,7 @@ end
 
 -- The bar is there when there is a pointer to use it with.
 function hud.update()
-    if evening.isHere ~= isHere then refresh() end
+    if evening.isHere ~= isHere or evening.rest() ~= rest then refresh() end
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer

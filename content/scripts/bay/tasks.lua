@@ -30,7 +30,7 @@ local feast <const>, first <const> = {}, {}
 local function fillFeast(row, button)
     local invitation = bag.thing "Letter"
     row.picture.sprite, row.picture.colour = invitation.picture, invitation.colour
-    row.name.text, row.text.text, row.name.colour, row.text.colour = words.feast, evening.goal() or words.nobodyElse, ui.accent, ui.paper
+    row.name.text, row.text.text, row.name.colour, row.text.colour = words.feast, evening.goal() or evening.rest(), ui.accent, ui.paper
     press(row, button, true)
 end
 
