@@ -48,6 +48,7 @@ local few <const>, thin <const> = 3, Probe.sphere(0.45) -- in so many places of 
 local widest <const> = 130                              -- degrees
 local searches <const>, slant <const> = 8, 14           -- metres to what she looks for, and from how high it is seen, in degrees
 local sudden, blink <const>, usual = 0, 0.25, nil       -- seconds after a cut in which what is in the way goes at once; how fast it fades otherwise
+local coarse <const> = 0.4                              -- a step of a fade that is no fade any more
 local thick, heads <const>, beside <const> = 0, 10, 3.6 -- how much of a crowd is round her; from how high, in degrees, and from how near she is seen there
 local company <const>, broad <const> = 5, 0.6           -- metres to those to whom she has come, and beside a line of sight that her back ends
 
@@ -301,12 +302,11 @@ local function comeRound(seconds, x, y, z, yaw, pitch, away)
     end
 end
 
--- Nobody sees ghosts of crates and people after a cut.
+-- Nobody sees ghosts of crates and people after a cut, nor where there are so few pictures in a second that each would show some.
 local function hurry(delta)
-    if sudden <= 0 then return end
     local look = RD_RenderEffectController.Instance
-    usual, sudden = usual or look.occludeFadeSpeed, sudden - delta
-    look.occludeFadeSpeed = sudden > 0 and 1000 or usual
+    usual, sudden = usual or look.occludeFadeSpeed, math.max(0, sudden - delta)
+    look.occludeFadeSpeed = (sudden > 0 or delta * usual > coarse) and 1000 or usual
     if sudden <= 0 then return end
     HideOcclusionModel.Instance:UpdateOccludeObj()
     figure.allGiveWay(Camera.main.transform.position)

@@ -22,7 +22,7 @@ local leap <const>, answers <const> = 20, 0.5           -- metres that nobody wa
 local pier <const> = { x = 2, y = 1.33, z = -9 }
 local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind; and from one step to the next
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
-local off <const> = 30                                  -- degrees that an angler turns to somebody before his line would be out of the water
+local off <const> = 30                                  -- degrees that somebody turns from his work before he would hammer, sweep or fish in the air
 
 -- How the ground falls below a mount from its tail to its head, in degrees, and how high its middle lies. Steps count as the slope that they make.
 local function lean(x, y, z, face)
@@ -115,7 +115,7 @@ local function body(neighbour)
         neighbour.Waved:remove(answer)
         if isPlayer then neighbour.Dressed:remove(change) end
     end
-    local home = look.rests == "Standby Fishing" and folk.of[who].homes[which]
+    local home = look.right and look.rests and folk.of[who].homes[which]             -- whoever works does so only while he faces it
     function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
         local isTurned = home and math.abs((neighbour.Face - home.face + 540) % 360 - 180) > off

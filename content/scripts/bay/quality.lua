@@ -80,6 +80,12 @@ function quality.draw(isDrawn)
     feature("Outline").active = isDrawn
 end
 
+-- A ring on the ground, which weak machines would raise above it: it is painted there at each grade.
+function quality.lay(ring)
+    local down = quality.number() <= 2 and -0.5 or 0
+    for _, name in ipairs { "Reached", "Off" } do ring.transform:find(name).localPosition = { 0, down, 0 } end
+end
+
 function quality.close() QS_QualitySystem.Instance:UnInit() end
 
 -- 1 to 5.

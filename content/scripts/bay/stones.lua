@@ -1,7 +1,7 @@
 -- Skipping stones, the skill of everybody in the bay. A ring shows where the stone will land; a click, or letting go of the key that was
 -- held, throws it; the right button or a way to go calls it off. The stone flies, and hops over the water.
 local hero, eye, sounds, keys = require "bay.hero", require "bay.eye", require "bay.sounds", require "bay.keys"
-local alive, plates = require "bay.alive", require "bay.plates"
+local alive, plates, quality = require "bay.alive", require "bay.plates", require "bay.quality"
 
 local stones = { isAiming = false }
 local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
@@ -61,6 +61,7 @@ local function begin()
     water.active = true
     line.m_kRangeGfxTrans = mark
     ring:Init(mark, none, 0, Vector3(0.7, 1, 0.7), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, none)
+    quality.lay(ring)
 end
 
 local function throw(from, way)

@@ -1,5 +1,5 @@
 -- She finds her way: to wherever the player points, round corners, over bridges and up the stairs. A key takes the lead again.
-local hero, ground, account, words = require "bay.hero", require "bay.ground", require "bay.account", require "bay.words"
+local hero, ground, account, words, quality = require "bay.hero", require "bay.ground", require "bay.account", require "bay.words", require "bay.quality"
 
 local ways = { number = 0, goesOn = false }             -- rises whenever the way that is left is another one; whether she walks on now
 local map <const>, longest <const>, step <const> = "coastdata.bytes", 400, 0.05
@@ -103,6 +103,7 @@ local function set(place)
     local last = 4 * points[1] - 2                      -- as near as one gets
     mark.position = { points[last] / 100, points[last + 1] / 100, points[last + 2] / 100 }
     ring:Init(mark, Vector3(0, 0, 0), 0, Vector3(0.5, 1, 0.5), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
+    quality.lay(ring)
     return true
 end
 

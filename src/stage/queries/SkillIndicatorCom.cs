@@ -151,8 +151,7 @@ public sealed partial class SkillIndicatorCom : Component, IRenewed {
     // The aim, but no farther than it can be cast.
     Vector3 Reached() => UT_Math.ComputeLineLengthXZ(m_kMouseWorld, m_kSelfPos) > m_fCastingRadius ? m_kSelfPos + m_kRealDir * m_fCastingRadius : m_kMouseWorld;
 
-    // What is painted on the ground needs no room above it.
-    Vector3 Grounded(Vector3 pos) => pos with { Y = _GetMeshY(pos) + (IsLow && m_kGfx is not { IsDecal: true } ? m_fOffsetY_QS : 0) };
+    Vector3 Grounded(Vector3 pos) => pos with { Y = _GetMeshY(pos) + (IsLow ? m_fOffsetY_QS : 0) };
 
     static float _GetMeshY(Vector3 pos) => GroundHeight(pos) ?? pos.Y;
 

@@ -17,7 +17,6 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
     const float Close = 0.8f;                           // what hangs so near to the camera fills half of the picture
     const float Step = 0.5f, Sole = 0.05f;              // over the player's feet: where a look for what they stand on begins, and what still counts as that
     const float Nothing = -1e6f;                        // a height below everything
-    const float Coarse = 0.4f;                          // a step of a fade that is none any more: few pictures in a second would each show dots
 
     static readonly Vector3 BodyOffest = new(0, 2, 0);
 
@@ -138,7 +137,6 @@ public sealed class HideOcclusionModel : Singleton<HideOcclusionModel> {
 
     void UpdateFadeIntansity() {
         float step = Time.Delta * m_kRdEffectCtrl!.occludeFadeSpeed;
-        if (step > Coarse) step = 1;
         foreach (var (model, entry) in m_kOccludeMap) {
             float old = entry.m_fCurIntensity, target = model.m_bCustomFade ? model.m_fFadeIntansity : m_kRdEffectCtrl.occludeFadeIntansity;
             float now = entry.m_fCurIntensity = entry.m_bResuming ? MathF.Min(old + step, 1) : MathF.Max(target, old - step);
