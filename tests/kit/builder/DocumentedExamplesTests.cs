@@ -14,7 +14,9 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
     internal static readonly string Project = Path.GetFullPath(Path.Combine(AppContext.BaseDirectory, "../../../.."));
 
     // Of the game's own classes and effects.
-    static readonly string[] NeedMore = ["mole.object.json", "wanted.object.json", "heard.object.json", "wish-lantern.object.json"];
+    static readonly string[] NeedMore = [
+        "mole.object.json", "wanted.object.json", "heard.object.json", "wish-lantern.object.json", "far-light.object.json", "mirror.object.json"
+    ];
 
     readonly string folder = Directory.CreateTempSubdirectory("examples").FullName;
 
