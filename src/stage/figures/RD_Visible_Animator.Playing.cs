@@ -322,7 +322,7 @@ public partial class RD_Visible_Animator {
         }
     }
 
-    int stays;                                          // since it was made: loads of an earlier one don't count
+    [Kept("loads that an earlier one began don't count")] int stays;
 
     public virtual void PreloadAnimationByState(int state, Action? callback) => Preload(_getClipPath(StateName(state)), callback);
 
