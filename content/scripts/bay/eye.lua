@@ -505,12 +505,17 @@ local function hides(other, x, z)
     return toHerX * toX + toHerZ * toZ > toHerX ^ 2 + toHerZ ^ 2 and (toHerX * toZ - toHerZ * toX) ^ 2 < broad ^ 2 * (toX ^ 2 + toZ ^ 2)
 end
 
+-- Whoever has spoken with her isn't seen from behind, before the camera: there he would fill the picture, or fade.
+local function isNearer(other, from)
+    return (other.x - from.x) ^ 2 + (other.z - from.z) ^ 2 < 0.7 * ((hero.x - from.x) ^ 2 + (hero.z - from.z) ^ 2)
+end
+
 -- Whether somebody stands between her and the camera, or behind her where she gets out. After a talk only he who has talked with her counts.
 local function isTaken(yaw, partner)
     local from, round = placeOf(Vector3(hero.x, hero.y + head, hero.z), yaw, eye.pitch, eye.away), math.rad(yaw)
     local x, z = from.x + eye.aside * math.cos(round), from.z - eye.aside * math.sin(round)
     for _, other in ipairs(partner and { partner } or hero.others) do
-        if figure.isBefore(other, from) or (arrives or partner) and hides(other, x, z) then return true end
+        if figure.isBefore(other, from) or (arrives or partner) and hides(other, x, z) or partner and isNearer(other, from) then return true end
     end
     return false
 end
