@@ -36,6 +36,10 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
     public bool IsDone => Asset != null || _isSceneAssetBundleReady || _isError;
 
     public bool IsError => _isError;
+
+    /// <summary>Those who have waited for it are told just now.</summary>
+    internal bool IsTelling { get; private set; }
+
     public bool IsActive => refs > 0;
     public int Refs => refs;
     public bool ShouldLoad => !IsDone && _assetRequest == null;
@@ -141,10 +145,12 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         AssetLoader.Instance.RemoveAsyncElement(this);
         if (_loadCompletedList is not { } calls) return;
         _loadCompletedList = null;                      // ours alone from here on
+        IsTelling = true;
         foreach (var call in calls) {
             try { call.Call(this); } catch (Exception e) { AssetLogger.ReleaseLogError($"[DoLoadCompleted] {AssetPath} callback error: {e}"); }
             CallFunctionPool.Recycle(call);
         }
+        IsTelling = false;
         ListPool<CallFunction>.Push(calls);
     }
 
@@ -175,7 +181,7 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         loader?.RemoveAssetCallback(AssetHash);
         if (Asset is MMapPtr file) LoadBytesUtils.ReleaseMMapPtr(file);
         DropCallbacks();
-        Source = null;
+        (Source, IsTelling) = (null, false);
         (Asset, _assetRequest, _isError, _checkAssetComplete, _isSceneAssetBundleReady) = (null, null, false, false, false);
         (AssetPath, AssetHash, RecycleTime, refs, LoadDelayCount, Priority, autoReleaseCount) = ("", 0, 0, 0, 0, 0, 0);
         loader?.RemoveRef();

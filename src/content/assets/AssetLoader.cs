@@ -58,8 +58,13 @@ public class AssetLoader : Singleton<AssetLoader> {
     public AssetElement? LoadAssetByPriority(string assetPath, int priority, Action<AssetElement?>? callback) {
         SetOldVariantsAside();
         ulong key = MurmurHash.GetLowerHashCode(assetPath);
-        if (_assetRecord.TryGetValue(key, out var known)) {
-            known.AddRef();
+        bool isKnown = _assetRecord.TryGetValue(key, out var known);
+        if (isKnown && known is { IsError: true, IsTelling: true }) {          // others still have to hear that it has failed
+            SetAside(known);
+            isKnown = false;
+        }
+        if (isKnown) {
+            known!.AddRef();
             if (known.TryAgain()) _pendingAsset.Enqueue(known, priority);
             if (!known.IsDone) known.AddLoadCompleted(callback);
             else if (callback != null) _delayedCallbacks.Add(new(known, callback));
@@ -89,16 +94,21 @@ public class AssetLoader : Singleton<AssetLoader> {
         variants = chosen;
         BundleLoaderDependency.Instance.SetOldVariantsAside();
         foreach (var element in _assetRecord.Values.ToArray()) {
-            ulong key = element.AssetHash, other = key;
+            ulong key = element.AssetHash;
             if (element.Source is not { } source || MurmurHash.GetLowerHashCode(element.AssetPath) != key
                 || AssetMetaMapper.Instance.GetAssetMeta(element.AssetPath, false) is not StoredFileMeta now
                 || (now.FileNameHash, now.DynamicResId) == (source.FileNameHash, source.DynamicResId)) continue;
-            while (_assetRecord.ContainsKey(other)) other++;
-            _assetRecord.Remove(key);
-            _assetRecord.Add(other, element);
-            element.MoveTo(other);
-            PrefabPoolManager.Instance.Move(key, other);
+            SetAside(element);
         }
+    }
+
+    void SetAside(AssetElement element) {
+        ulong key = element.AssetHash, other = key;
+        while (_assetRecord.ContainsKey(other)) other++;
+        _assetRecord.Remove(key);
+        _assetRecord.Add(other, element);
+        element.MoveTo(other);
+        PrefabPoolManager.Instance.Move(key, other);
     }
 
     // Parts of the user interface that the program itself carries go before the shipped ones, and patched ones before both.
@@ -194,8 +204,9 @@ public class AssetLoader : Singleton<AssetLoader> {
         while (_pendingAsset.First is { } next && (least-- > 0 || _sw.ElapsedTicks < budget)) StartFirst(next);
     }
 
-    // Out of the queue first: one that throws must not come again.
+    // Out of the queue first: one that throws must not come again. What isn't in there any more was given up since, and is somebody else's by now.
     void StartFirst(AssetElement element) {
+        if (!_pendingAsset.Contains(element)) return;
         _pendingAsset.Remove(element);
         if (!element.ShouldLoad) return;
         try { element.LoadAssetAsyncImplement(); } catch (Exception e) {
