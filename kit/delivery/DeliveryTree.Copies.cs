@@ -1,7 +1,6 @@
 using System.Text;
 using Builder;
 using Client.Content;
-using Client.Game;
 using Engine;
 using Tq5.Security;
 

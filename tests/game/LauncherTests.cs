@@ -30,6 +30,13 @@ public sealed class LauncherTests : GameTest {
         }
         ContentBundles.OpenAnew();
         Assert.Equal(("harbour", "harbour"), (Bundle.All[0].Load<TextAsset>("sign")?.Text, Asset.BuiltIn<TextAsset>("sign")?.Text));
+
+        // A newer game was copied over this one, and hasn't the second any more.
+        File.Move(files[1], files[1] + ".old");
+        ContentTree.Write(Shipped);
+        File.Move(files[1] + ".old", files[1]);
+        ContentBundles.OpenAnew();
+        Assert.Empty(Bundle.All);
     }
 
     [Fact]
