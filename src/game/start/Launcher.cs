@@ -99,7 +99,7 @@ public sealed class Launcher : Component {
             Log.Warning($"[AndroidCdnUpdate] user ignored the failed update ({error}), installed content {GameVersionProxy.LocalVersion()}");
             LauncherConfig.SkipUpdate = true;
             StartRoutine(LoadGameMainAb());
-        } else if (success && AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion())) {
+        } else if (success && (!LauncherConfig.EnableUpdate || AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion()))) {
             Log.Info("[AndroidCdnUpdate] APK144 content ready " + GameVersionProxy.LocalVersion());
             StartRoutine(LoadGameMainAb());
         } else StartRoutine(OfferInstalled(new("Content update did not finish ({0}). Your downloaded files are kept.", error)));
