@@ -73,6 +73,7 @@ public static partial class AndroidQaCdnUpdates {
         string lastError = "No content server configured";
         for (int attempt = 1; attempt <= Attempts; attempt++) {
             foreach (string address in ConfigUrls) {
+        bool isOlder = false;
                 LastResult = $"Checking content update ({attempt}/{Attempts})";
                 using var request = new WebRequest(address) { TimeoutSeconds = TimeoutSeconds };
                 request.SetHeader("Cache-Control", "no-cache");
@@ -95,10 +96,15 @@ public static partial class AndroidQaCdnUpdates {
                 } else {
                     lastError = "Content configuration rejected: " + reason;
                     Log.Warning("[AndroidCdnUpdate] rejected config: " + reason);
+                    isOlder |= reason == Older;
                 }
             }
             if (attempt < Attempts) yield return Wait.RealSeconds(1);
         }
+            if (isOlder) {                              // a server that has lost its patches, and nobody has newer ones
+                accept.Tell(FeedWithoutServer, false);
+                yield break;
+            }
         LastResult = Failed + lastError;
         Log.Warning("[AndroidCdnUpdate] " + LastResult);
     }
