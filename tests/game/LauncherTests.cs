@@ -41,12 +41,19 @@ public sealed class LauncherTests : GameTest {
 
     [Fact]
     public void Two_windows_update_one_after_the_other() {
-        Assert.True(PatchTurn.TryTake(out var turn));
-        new SceneObject("Launcher").Add<Launcher>();
+        string turn = RuntimeConst.PatchPath + ".lock";
+        var other = new FileStream(turn, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+        var launcher = new SceneObject("Launcher").Add<Launcher>();
         App.RunUntil(static () => false, 0.5f);
         Assert.False(HasLooked());
-        turn!.Dispose();
+        other.Dispose();
         Assert.True(App.RunUntil(HasLooked));
+        Assert.False(PatchTurn.TryTake());
+
+        // Whoever leaves it for another scene doesn't keep the turn.
+        launcher.SceneObject.DestroyNow();
+        Assert.True(PatchTurn.TryTake());
+        PatchTurn.GiveBack();
         Errors.Clear();                                 // the fonts' data are missing
 
         bool HasLooked() => Lines.Exists(static line => line.Contains("base manifest unavailable"));
