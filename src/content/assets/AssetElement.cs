@@ -45,14 +45,8 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
     public bool ShouldLoad => !IsDone && _assetRequest == null;
     public bool CanRecycle => IsDone;
 
-    /// <summary>Which variant it is; none when the program itself carries it.</summary>
-    internal StoredFileMeta? Source { get; set; }
-
-    /// <summary>It is known by another key from now on.</summary>
-    internal void MoveTo(ulong key) {
-        _thisLoader?.MoveCallback(AssetHash, key);
-        AssetHash = key;
-    }
+    /// <summary>Of the file that holds it; none when the program itself carries it.</summary>
+    internal BundleLoader? Loader => _thisLoader;
 
     // ---- users ----
 
@@ -100,6 +94,23 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         if (!_isError || _thisLoader == null) return false;
         (_isError, _assetRequest, _checkAssetComplete, LoadDelayCount) = (false, null, false, 0);
         return true;
+    }
+
+    /// <summary>Before it was there another variant was chosen: whoever waits gets that. Gives the loader that it leaves, with its reference on that.</summary>
+    internal BundleLoader TakeFrom(BundleLoader other) {
+        var before = _thisLoader!;
+        before.RemoveAssetCallback(AssetHash);
+        other.AddRef();
+        (_thisLoader, _assetRequest, _checkAssetComplete) = (other, null, false);
+        return before;
+    }
+
+    /// <summary>It has failed for good. Gives the loader that it leaves, with its reference on that.</summary>
+    internal BundleLoader? GiveUp() {
+        var before = _thisLoader;
+        before?.RemoveAssetCallback(AssetHash);
+        _thisLoader = null;
+        return before;
     }
 
     /// <summary>The file and all that it needs are there, or failed.</summary>
@@ -181,7 +192,7 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         loader?.RemoveAssetCallback(AssetHash);
         if (Asset is MMapPtr file) LoadBytesUtils.ReleaseMMapPtr(file);
         DropCallbacks();
-        (Source, IsTelling) = (null, false);
+        IsTelling = false;
         (Asset, _assetRequest, _isError, _checkAssetComplete, _isSceneAssetBundleReady) = (null, null, false, false, false);
         (AssetPath, AssetHash, RecycleTime, refs, LoadDelayCount, Priority, autoReleaseCount) = ("", 0, 0, 0, 0, 0, 0);
         loader?.RemoveRef();
