@@ -36,6 +36,10 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
     public bool IsDone => Asset != null || _isSceneAssetBundleReady || _isError;
 
     public bool IsError => _isError;
+
+    /// <summary>Those who have waited for it are told just now.</summary>
+    internal bool IsTelling { get; private set; }
+
     public bool IsActive => refs > 0;
     public int Refs => refs;
     public bool ShouldLoad => !IsDone && _assetRequest == null;
@@ -101,6 +105,14 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         return before;
     }
 
+    /// <summary>It has failed for good. Gives the loader that it leaves, with its reference on that.</summary>
+    internal BundleLoader? GiveUp() {
+        var before = _thisLoader;
+        before?.RemoveAssetCallback(AssetHash);
+        _thisLoader = null;
+        return before;
+    }
+
     /// <summary>The file and all that it needs are there, or failed.</summary>
     public void BundleLoadFinish(BundleLoader loader) {
         if (loader != _thisLoader || _isError) return;      // it has ended meanwhile
@@ -144,10 +156,12 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         AssetLoader.Instance.RemoveAsyncElement(this);
         if (_loadCompletedList is not { } calls) return;
         _loadCompletedList = null;                      // ours alone from here on
+        IsTelling = true;
         foreach (var call in calls) {
             try { call.Call(this); } catch (Exception e) { AssetLogger.ReleaseLogError($"[DoLoadCompleted] {AssetPath} callback error: {e}"); }
             CallFunctionPool.Recycle(call);
         }
+        IsTelling = false;
         ListPool<CallFunction>.Push(calls);
     }
 
@@ -178,6 +192,7 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         loader?.RemoveAssetCallback(AssetHash);
         if (Asset is MMapPtr file) LoadBytesUtils.ReleaseMMapPtr(file);
         DropCallbacks();
+        IsTelling = false;
         (Asset, _assetRequest, _isError, _checkAssetComplete, _isSceneAssetBundleReady) = (null, null, false, false, false);
         (AssetPath, AssetHash, RecycleTime, refs, LoadDelayCount, Priority, autoReleaseCount) = ("", 0, 0, 0, 0, 0, 0);
         loader?.RemoveRef();

@@ -60,7 +60,12 @@ public class AssetLoader : Singleton<AssetLoader> {
     public AssetElement? LoadAssetByPriority(string assetPath, int priority, Action<AssetElement?>? callback) {
         ChooseVariants();
         ulong key = MurmurHash.GetLowerHashCode(assetPath);
-        if (_assetRecord.TryGetValue(key, out var known)) {
+        _assetRecord.TryGetValue(key, out var known);
+        if (known is { IsError: true } && (known.IsTelling || known.Loader == null)) {
+            SetAside(known);                            // others still have to hear that it has failed
+            known = null;
+        }
+        if (known != null) {
             known.AddRef();
             if (known.TryAgain()) _pendingAsset.Enqueue(known, priority);
             if (!known.IsDone) known.AddLoadCompleted(callback);
@@ -107,6 +112,12 @@ public class AssetLoader : Singleton<AssetLoader> {
         left.Add(element.TakeFrom(BundleLoaderDependency.Instance.GetCorrectLoader(meta.FileNameHash, meta.IsBundle)));
         _asyncElements.Remove(element);
         if (!_pendingAsset.Contains(element)) _pendingAsset.Enqueue(element, element.Priority);
+    }
+
+    void SetAside(AssetElement failed) {
+        if (failed.GiveUp() is { } loader) left.Add(loader);
+        _assetRecord.Remove(failed.AssetHash);
+        aside.Add(failed);
     }
 
     void LeaveLoaders() {
@@ -215,8 +226,9 @@ public class AssetLoader : Singleton<AssetLoader> {
         while (_pendingAsset.First is { } next && (least-- > 0 || _sw.ElapsedTicks < budget)) StartFirst(next);
     }
 
-    // Out of the queue first: one that throws must not come again.
+    // Out of the queue first: one that throws must not come again. What isn't in there any more was given up since, and is somebody else's by now.
     void StartFirst(AssetElement element) {
+        if (!_pendingAsset.Contains(element)) return;
         _pendingAsset.Remove(element);
         if (!element.ShouldLoad) return;
         try { element.LoadAssetAsyncImplement(); } catch (Exception e) {
