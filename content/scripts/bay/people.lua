@@ -3,7 +3,7 @@
 local hero, things, sight = require "bay.hero", require "bay.things", require "bay.sight"
 local diary, figure, looks = require "bay.diary", require "bay.figure", require "bay.looks"
 local sounds, plates, words = require "bay.sounds", require "bay.plates", require "bay.words"
-local eye, bearing = require "bay.eye", require "bay.bearing"
+local eye, moments, bearing = require "bay.eye", require "bay.moments", require "bay.bearing"
 local map, coast, ground, day = require "bay.map", require "bay.coast", require "bay.ground", require "bay.day"
 local deeds, evening, tasks, folk = require "bay.deeds", require "bay.evening", require "bay.tasks", require "bay.folk"
 
@@ -86,12 +86,12 @@ local function body(neighbour)
         if things.leave(self) then return end
         hero.wave(self.place)
         world:Greet(neighbour)
-        if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
+        if isPlayer then return moments.listen(self.place, 3) end            -- another player, who says something or doesn't
         local says = tasks.greet(who) or words.hero
         people.listen(self.plate)
         self.place.beside = friend(self, who)
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
-        eye.listen(self.place, seconds + 0.2, evening.lantern(who))
+        moments.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)
         if upright[look.right] then one:wear("right", upright[look.right]) end
         if look.mount then
