@@ -123,26 +123,20 @@ public sealed partial class RD_Renderer {
     public void ActiveHighlightOutLine(
         bool on, float r = 1, float g = 1, float b = 1, float r2 = 1, float g2 = 1, float b2 = 1,
         float width1 = 1, float width2 = 1, float alpha1 = 1, float alpha2 = 1) {
-        if (on) {
-            SetRenderLayer(m_iDefaultLayer == UT_Layer.ID_PLAYER ? UT_Layer.ID_PLAYEROUTLINE : UT_Layer.ID_ROLEOUTLINE);
-            OutlineRendererRegistry.Instance.Register(this, GetRenderer());
-        } else {
-            OutlineRendererRegistry.Instance.Unregister(GetRenderer());
-            ResetRenderLayer();
-        }
-        foreach (var material in m_kMaterials) material.SetFloat(stencil, on ? outlined : plain);
         IsHighlighted = on;
+        if (!on) OutlineRendererRegistry.Instance.Unregister(GetRenderer());
+        TakeOwnLayer();
+        if (on) OutlineRendererRegistry.Instance.Register(this, GetRenderer());
+        foreach (var material in m_kMaterials) material.SetFloat(stencil, on || sideLayer >= 0 ? outlined : plain);
     }
 
-    /// <summary>The outline of a side in a fight.</summary>
+    /// <summary>The outline of a side in a fight. It is there again when one that <see cref="ActiveHighlightOutLine"/> drew is closed.</summary>
     public void ActivePermanentOutLine(bool on, int outlineLayer) {
-        if (!on) {
-            ResetRenderLayer();
-            return;
-        }
-        SetRenderLayer(outlineLayer);
-        foreach (var material in m_kMaterials) material.SetFloat(stencil, outlined);
+        sideLayer = on ? outlineLayer : -1;
+        TakeOwnLayer();
+        if (on) foreach (var material in m_kMaterials) material.SetFloat(stencil, outlined);
     }
+    int sideLayer = -1;
 
     public bool TryGetOutlineGpuSkinInfo(out bool hasGpuSkin) {
         hasGpuSkin = m_kMaterials.Count > 0 && m_kMaterials[0].HasKeyword(gpuSkinOn);
@@ -280,6 +274,8 @@ public sealed partial class RD_Renderer {
 
     /// <summary>A part that comes later is as the rest of the figure has become.</summary>
     internal void TakeStateOf(RD_Renderer body) {
+        if (body.sideLayer >= 0) ActivePermanentOutLine(true, body.sideLayer);
+        if (body.IsHighlighted) ActiveHighlightOutLine(true);
         if (body.m_kMaterials.Count == 0) return;
         var look = body.m_kMaterials[0];
         if (body._bIsOpenStoneEffect) SetStoneEffect(true, -1, look.GetColour(stoneBright), look.GetColour(stoneShadow));
