@@ -20,7 +20,7 @@ public sealed partial class RD_Renderer {
         streamTexture = "_StreamEffectTex", streamX = "_uvStreamEffectSpeedX", streamY = "_uvStreamEffectSpeedY",
         streamColour = "_StreamEffectColor", streamIntensity = "_StreamEffectIntensity",
         isStone = "_isStone", stoneBright = "_StoneBrightnessColor", stoneShadow = "_StoneShadowskColor",
-        directionControl = "_DirectionControl", selected = "_Selected", selectedOutColour = "_SelectedOutColor",
+        directionControl = "_DirectionControl",
         shadowRotation = "_ShadowRotationMatrix";
 
     static readonly Vector4 m_kNormalSequence = new(2, 2, 0, 0), m_kWinkSequence = new(2, 2, 1, 0);
@@ -93,8 +93,7 @@ public sealed partial class RD_Renderer {
 
     public void SetFireColor(bool on, int material, Colour colour) {
         if (!Is(RoleModelPartType.Mount) || (uint)material >= (uint)m_kMaterials.Count) return;
-        m_kMaterials[material].SetInt(selected, on ? 1 : 0);
-        m_kMaterials[material].SetColour(selectedOutColour, on ? colour : Colour.White);
+        SetRim(m_kMaterials[material], RimOf(m_kMaterials[material]) with { On = on ? 1 : 0, Colour = on ? colour : Colour.White });
     }
 
     /// <summary>Turns the light of some shaders round, or back.</summary>
@@ -112,6 +111,21 @@ public sealed partial class RD_Renderer {
     void Switch(ValueName name, bool on) { foreach (var material in m_kMaterials) material.SetInt(name, on ? 1 : 0); }
 
     // ---- rims and outlines ----
+
+    /// <summary>None while no cutscene has them.</summary>
+    LentRims? lentRims;
+
+    internal LentRims LendRims() {
+        lentRims ??= new();
+        lentRims.Lend(m_kMaterials);
+        return lentRims;
+    }
+
+    internal void TakeRimsBack(LentRims lent) { if (lent == lentRims && lent.TakeBack()) lentRims = null; }      // else it serves somebody else by now
+
+    internal Rim RimOf(Material material) => lentRims?.Has(material) == true ? lentRims[material] : Rim.Of(material);
+
+    internal void SetRim(Material material, Rim rim) { if (lentRims?.Has(material) == true) lentRims[material] = rim; else rim.Give(material); }
 
     public void ApplyFresnel(int group, int type) => (m_kFresnelComp ??= RD_Fresnel.Acquire(this)).ApplyFresnel(group, type);
 
