@@ -284,11 +284,17 @@ public sealed class RoleTests : EngineTest {
         var figure = wardrobe.Dress("head");
         var part = figure.Renderer!;
         part.m_kData!.meshLODPath[0] = "body.mesh";
+        var fine = new Material(Shader.Find("Standard"));
+        fine.SetInt("_Selected", 0);
+        part.m_kData.sharedMaterialsLODX = [fine];
+        figure.OpenStreamEffect("", 1.4f, 0, 0, Colour.White);
+        figure.SetDarkEffect(true);
         part.m_kMaterials[0].SetInt("_Selected", 0);
         figure.ApplyFresnel(1, default);
         wardrobe.Step();
         figure.LoadLODAssets(RD_VisibleBase.LODLevels.LODX);
         wardrobe.Step(3);
-        Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1), (part.LODLevel, part.m_kMaterials[0].GetInt("_Selected")));
+        var look = part.m_kMaterials[0];
+        Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1, 1.4f, 1), (part.LODLevel, look.GetInt("_Selected"), look.GetFloat("_StreamEffectIntensity"), look.GetInt("_isBlackRole")));
     }
 }

@@ -30,7 +30,8 @@ public sealed partial class RD_Renderer {
     [Kept("closed when it is given back")]
     readonly EffectTextures m_iStreamEffectAsyncIds = new(), stoneAsyncIds = new(), dissolveAsyncIds = new();
     RD_Fresnel? m_kFresnelComp;
-    bool m_bShaderZWrite, _bHasSetShearMatrix, _bIsSetFrozen, m_bWinking, m_bDissolveActive, _bIsOpenStreamEffect, _bIsOpenStoneEffect;
+    bool m_bShaderZWrite, _bHasSetShearMatrix, _bIsSetFrozen, m_bWinking, m_bDissolveActive, _bIsOpenStoneEffect;
+    (string Texture, float Intensity, float X, float Y, Colour Colour)? stream;
     float m_fWinkElapsedInterval, m_fWinkElapsedTime;
 
     EffectTextures[] AllEffectTextures => [m_iStreamEffectAsyncIds, stoneAsyncIds, dissolveAsyncIds];
@@ -167,15 +168,15 @@ public sealed partial class RD_Renderer {
             material.SetColour(streamColour, color);
             material.SetFloat(streamIntensity, intensity);
         }
-        _bIsOpenStreamEffect = true;
+        stream = (texturePath, intensity, x, y, color);
     }
 
     public void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) =>
         OpenStreamEffect(TextureName(iTextureId), intensity, x, y, color);
 
     public void CloseStreamEffect() {
-        if (!_bIsOpenStreamEffect) return;
-        _bIsOpenStreamEffect = false;
+        if (stream == null) return;
+        stream = null;
         foreach (var material in m_kMaterials) material.SetFloat(streamIntensity, 0);
         m_iStreamEffectAsyncIds.Close();
     }
@@ -294,11 +295,15 @@ public sealed partial class RD_Renderer {
         var look = body.m_kMaterials[0];
         if (body._bIsOpenStoneEffect) SetStoneEffect(true, -1, look.GetColour(stoneBright), look.GetColour(stoneShadow));
         SetBeFrozen(body._bIsSetFrozen);
+        TakeEffects(look, body.m_fOpenLDepth, body.m_bDissolveActive);
+    }
+
+    void TakeEffects(Material look, float? ownDepth, bool dissolves) {
         SetDark(look.GetInt(isBlackRole) != 0);
         SetFlashState(look.GetInt(glitterToggle));
         SetGlitterColor(look.GetColour(glitterColour));
-        if (body.m_fOpenLDepth is { } depth) SetOpenLDepth(depth);
-        if (!body.m_bDissolveActive) return;
+        if (ownDepth is { } depth) SetOpenLDepth(depth);
+        if (!dissolves) return;
         var edge = look.GetColour(dissolveColour);
         ActiveDissolve(true, "", edge.R, edge.G, edge.B);
         SetDissolveStrength(look.GetFloat(dissolveStrength));
@@ -317,6 +322,15 @@ public sealed partial class RD_Renderer {
             material.SetFloat(useShear, look.GetFloat(useShear));
             material.SetInt(beFrozen, _bIsSetFrozen ? 1 : 0);
             material.SetInt(isStone, _bIsOpenStoneEffect ? 1 : 0);
+        }
+        TakeEffects(look, m_fOpenLDepth, m_bDissolveActive);
+        foreach (var material in m_kMaterials) {
+            if (IsHighlighted || sideLayer >= 0) material.SetFloat(stencil, outlined);
+            if (Rim.IsFor(look) && Rim.IsFor(material)) Rim.Of(look).Give(material);
+        }
+        if (stream is { } s) {
+            m_iStreamEffectAsyncIds.Close();
+            OpenStreamEffect(s.Texture, s.Intensity, s.X, s.Y, s.Colour);
         }
         if (m_bUseShaderZWrite) SetZWrite(!m_bShaderZWrite);
         look.DestroyNow();
