@@ -279,6 +279,9 @@ float cloudsOver(vec3 place) {
     return 1 - texture(_CloudShadowTex, at + light._CloudTexSpeedDarkness.xy * camera.time).r * light._CloudTexSpeedDarkness.z;
 }
 
+// The part of the sun that something keeps off here, for shaders that have looked for themselves, as by "sun-depth.glsl".
+float keptOff = 0;
+
 // What lamps bring, for shaders that have worked it out for each corner.
 bool knowsLamps = false;
 vec3 knownLamps;
@@ -289,7 +292,7 @@ vec3 untintedLightAt(vec3 place, vec3 normal) {
 #ifdef LIGHTMAP
     engine_Mask = storedMask();
 #endif
-    float facing = dot(n, light.sunDirection.xyz), clouds = facing > 0 ? cloudsOver(place) : 1, sun = facing > 0 ? sunAt(place, n) : 1;
+    float facing = dot(n, light.sunDirection.xyz), clouds = facing > 0 ? cloudsOver(place) : 1, sun = facing > 0 ? sunAt(place, n) * (1 - keptOff) : 1;
     vec3 direct = light.sunColour.rgb * sun * (1 - (1 - clouds) * light._CloudShadowColor.rgb);
     sun *= clouds;
 #ifdef LIGHTMAP
