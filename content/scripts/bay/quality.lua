@@ -23,6 +23,8 @@ local function mirror(level, on)
     sea:setKeyword("_USE_WATER_REFLECTION", on)
     sea.queue = on and 2501 or 2000
     level:ShowDepthAndColor(on)
+    local rain = Scene.find(RD_RainFlashController)
+    if rain then rain.enableReflection = on end         -- it may rain already
 end
 
 local function apply(number)
