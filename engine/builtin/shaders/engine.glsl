@@ -401,7 +401,7 @@ float runsDown(vec3 place, vec3 n) {
 // Seen from above: how far below the top of a cube the highest roof lies, as a part of its side. Its middle is known along x and z, then 1 / its side and its top.
 uniform sampler2D _SnowRoofTex = white;
 
-// How much of the snow comes down to a place.
+// How much of the snow, or of the rain, comes down to a place.
 float fallsOn(vec3 place) {
     vec4 cube = light._SnowRoofs;
     vec3 at = vec3(place.xz - cube.xy, cube.w - place.y) * cube.z;
@@ -422,6 +422,7 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         wet *= 1 - lies;
     }
     if (wet > 0 && n.y > -0.2) {
+        wet *= fallsOn(place);
         // From slopes it runs off, and soft ground drinks most of it.
         vec3 ray = place - camera.position;
         float away = length(ray), up = smoothstep(0.75, 0.98, n.y);
