@@ -130,8 +130,10 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) {
+        // Whoever asks a full town again and again is only told to wait.
+        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Unknown && Line == WorldLine.Full;
         Lose($"no way in: {reason}");
-        if (reason == GateConnectFailReason.Full && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
+        if (isFull && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
     }
 
     public override void OnGateDisconnected() => Lose("the connection is lost");

@@ -1,4 +1,5 @@
 using System.Net;
+using System.Net.Sockets;
 using Client.Content;
 using Engine;
 
@@ -9,18 +10,34 @@ namespace Client.Net;
 /// address it runs in this process.
 /// </summary>
 public static class WorldServer {
-    const string UsualPort = "20000";
+    const string UsualPort = "20000", Setting = "town_server";
+    const int LongestLookUp = 1000;                     // milliseconds
 
     static PlayerSeat? seat;
-    static string? name;
+    static string? name, said;
 
     /// <summary>As host:port, also where only the host was said.</summary>
     public static string? Address {
-        get => field ?? (LauncherConfig.GetBuildConfig("town_server") is { Length: > 0 } address ? WithPort(address) : null);
-        set => field = value == null ? null : WithPort(value);
+        get => said ?? WithPort(LauncherConfig.GetBuildConfig(Setting));
+        set => said = WithPort(value);
     }
 
-    static string WithPort(string address) => LauncherConfig.Split(address) is var (host, port) ? $"{host}:{port ?? UsualPort}" : address;
+    static string? WithPort(string? address) =>
+        string.IsNullOrEmpty(address) ? null : LauncherConfig.Split(address) is var (host, port) ? $"{host}:{port ?? UsualPort}" : address;
+
+    /// <summary>Whether that is the town which the game's own settings name, by its name or by any of its addresses. The delivery network has no say in it.</summary>
+    internal static bool IsTown(string host, int port) {
+        if ((said ?? WithPort(LauncherConfig.GetOwnBuildConfig(Setting))) is not { } town) return false;
+        var (own, ownPort) = LauncherConfig.Split(town);
+        own = own.Trim('[', ']');
+        if (!int.TryParse(ownPort, out int number) || number != port) return false;
+        if (own.Equals(host, StringComparison.OrdinalIgnoreCase)) return true;
+        if (!IPAddress.TryParse(host, out var address)) return false;
+        try {
+            var known = Dns.GetHostAddressesAsync(own);
+            return known.Wait(LongestLookUp) && known.Result.Contains(address);
+        } catch (AggregateException e) when (e.InnerException is SocketException) { return false; }
+    }
 
     /// <summary>Whether an address is on this machine.</summary>
     public static bool IsHere(string address) {

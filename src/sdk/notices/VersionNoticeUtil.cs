@@ -70,6 +70,9 @@ public static class VersionNoticeUtil {
 
     // ---- for scripts
 
+    /// <summary>It is known who has notices, which may take until the town answers.</summary>
+    public static bool HasService => m_noticeUrl.Length > 0;
+
     /// <summary>Calls back with the notices of a type in a language; with none when there are none, or no service.</summary>
     public static void ShowNoticeList(string? language, string? noticeType, Action<List<VersionNotice>?>? callback) {
         if (_gmtGetFunc.Value is not { } get || m_noticeUrl.Length == 0) {

@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Text;
+using Client.Net;
 using TQ5.EdgeGuard;
 
 namespace Client.Tests.Net;
@@ -57,6 +58,17 @@ public sealed class EdgeTests {
         string[] three = ["10.9.9.9:1", "10.1.2.3:7001", "?"], none = ["10.9.9.9:1"];
         Assert.Equal(["10.1.2.3:7001"], policy.Filter(three)!);
         Assert.Same(none, policy.Filter(none));         // something has to be tried, and is then refused
+    }
+
+    [Theory]
+    [InlineData("localhost", "localhost", true)]
+    [InlineData("localhost", "127.0.0.1", true)]        // as scripts have looked it up
+    [InlineData("[::1]", "::1", true)]
+    [InlineData("localhost", "127.0.0.2", false)]
+    [InlineData("127.0.0.2", "127.0.0.1", false)]
+    public void No_list_shuts_out_the_town_that_the_game_belongs_to(string town, string host, bool isTown) {
+        WorldServer.Address = town + ":7001";
+        try { Assert.Equal((isTown, false), (WorldServer.IsTown(host, 7001), WorldServer.IsTown(host, 7002))); } finally { WorldServer.Address = null; }
     }
 
     public static TheoryData<string, string?> Lists => new() {
