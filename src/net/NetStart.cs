@@ -13,7 +13,7 @@ namespace Client.Net;
 public static class NetStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
-        (NetworkHooks.AdmitEndpoint, Guard.IsOwnTown) = (Guard.Admit, WorldServer.IsTown);
+        NetworkHooks.AdmitEndpoint = static (host, port) => WorldServer.IsOwn(host, port) || Guard.Admit(host, port);
         NetworkHooks.FrameEncoded = static (method, frame, offset, length) => HeartbeatTiming.HandoffEncoded(method, frame, offset, length);
         steps.Add("HttpNetworkManager.Init", static () => HttpNetworkManager.Instance.Init(LauncherConfig.UseHttpDns, null, null));
         steps.Add("NW_VUVNetworkManager.Init", static () =>

@@ -33,20 +33,11 @@ public static class Guard {
     public static bool Install(byte[]? document, byte[]? signature, long versionFloor, out string? reason) =>
         policy.Install(document, signature, versionFloor, DateTime.UtcNow, out reason);
 
-    /// <summary>Knows the game's own town, which no list shuts out. A host and its port.</summary>
-    public static Func<string, int, bool> IsOwnTown { get; set; } = static (_, _) => false;
-
     /// <summary>Whether a connection may be made.</summary>
-    public static bool Admit(string ip, int port) => IsOwnTown(ip, port) || policy.Admit(ip, port);
+    public static bool Admit(string ip, int port) => policy.Admit(ip, port);
 
     /// <summary>Drops what would be refused from a list of gates, as long as something is left to try.</summary>
-    public static string[]? Filter(string[]? endpoints) {
-        var kept = policy.Filter(endpoints);
-        return kept == endpoints ? endpoints : [.. endpoints!.Where(one => kept!.Contains(one) || IsTownAt(one))];
-    }
-
-    static bool IsTownAt(string endpoint) => endpoint.LastIndexOf(':') is > 0 and var colon
-        && int.TryParse(endpoint.AsSpan(colon + 1), out int port) && IsOwnTown(endpoint[..colon].Trim('[', ']'), port);
+    public static string[]? Filter(string[]? endpoints) => policy.Filter(endpoints);
 
     public static long ActiveVersion => policy.ActiveVersion;
     public static int Refused => policy.Refused;

@@ -130,8 +130,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) {
-        // Whoever asks a full town again and again is only told to wait.
-        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Unknown && Line == WorldLine.Full;
+        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Busy && Line == WorldLine.Full;      // so it may answer who asks again
         Lose($"no way in: {reason}");
         if (isFull && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
     }

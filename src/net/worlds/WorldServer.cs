@@ -1,5 +1,5 @@
+using System.Globalization;
 using System.Net;
-using System.Net.Sockets;
 using Client.Content;
 using Engine;
 
@@ -11,7 +11,6 @@ namespace Client.Net;
 /// </summary>
 public static class WorldServer {
     const string UsualPort = "20000", Setting = "town_server";
-    const int LongestLookUp = 1000;                     // milliseconds
 
     static PlayerSeat? seat;
     static string? name, said;
@@ -25,18 +24,14 @@ public static class WorldServer {
     static string? WithPort(string? address) =>
         string.IsNullOrEmpty(address) ? null : LauncherConfig.Split(address) is var (host, port) ? $"{host}:{port ?? UsualPort}" : address;
 
-    /// <summary>Whether that is the town which the game's own settings name, by its name or by any of its addresses. The delivery network has no say in it.</summary>
-    internal static bool IsTown(string host, int port) {
-        if ((said ?? WithPort(LauncherConfig.GetOwnBuildConfig(Setting))) is not { } town) return false;
-        var (own, ownPort) = LauncherConfig.Split(town);
-        own = own.Trim('[', ']');
-        if (!int.TryParse(ownPort, out int number) || number != port) return false;
-        if (own.Equals(host, StringComparison.OrdinalIgnoreCase)) return true;
-        if (!IPAddress.TryParse(host, out var address)) return false;
-        try {
-            var known = Dns.GetHostAddressesAsync(own);
-            return known.Wait(LongestLookUp) && known.Result.Contains(address);
-        } catch (AggregateException e) when (e.InnerException is SocketException) { return false; }
+    /// <summary>
+    /// Whether the game's own settings name that server: then no list of game servers shuts it out. The delivery network has no say in it.
+    /// </summary>
+    internal static bool IsOwn(string host, int port) {
+        return IsAt(said ?? WithPort(LauncherConfig.GetOwnBuildConfig(Setting))) || IsAt(LauncherConfig.GetOwnBuildConfig("chat_server"));
+
+        bool IsAt(string? server) => server != null && LauncherConfig.Split(server) is var (name, itsPort)
+            && name.Trim('[', ']').Equals(host, StringComparison.OrdinalIgnoreCase) && itsPort == port.ToString(CultureInfo.InvariantCulture);
     }
 
     /// <summary>Whether an address is on this machine.</summary>

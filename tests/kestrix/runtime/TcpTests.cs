@@ -139,7 +139,7 @@ public sealed class TcpTests : IDisposable {
 
     [Fact]
     public void Failures_to_connect_have_agreed_codes() {
-        NetworkHooks.AdmitEndpoint = (ip, port) => !IPAddress.IsLoopback(IPAddress.Parse(ip)) || port != Port;
+        NetworkHooks.AdmitEndpoint = (ip, port) => ip is not ("127.0.0.1" or "::1" or "localhost") || port != Port;
         // Thrown by the call itself, not through its task.
         Action connect = () => client.ConnectAsync("127.0.0.1", Port);
         var refused = Assert.Throws<SocketException>(connect);

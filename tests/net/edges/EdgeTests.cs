@@ -61,14 +61,13 @@ public sealed class EdgeTests {
     }
 
     [Theory]
-    [InlineData("localhost", "localhost", true)]
-    [InlineData("localhost", "127.0.0.1", true)]        // as scripts have looked it up
-    [InlineData("[::1]", "::1", true)]
-    [InlineData("localhost", "127.0.0.2", false)]
-    [InlineData("127.0.0.2", "127.0.0.1", false)]
-    public void No_list_shuts_out_the_town_that_the_game_belongs_to(string town, string host, bool isTown) {
-        WorldServer.Address = town + ":7001";
-        try { Assert.Equal((isTown, false), (WorldServer.IsTown(host, 7001), WorldServer.IsTown(host, 7002))); } finally { WorldServer.Address = null; }
+    [InlineData("play.example", "Play.example", 20000, true)]
+    [InlineData("[::1]:7001", "::1", 7001, true)]
+    [InlineData("play.example:7001", "play.example", 7002, false)]
+    [InlineData("127.0.0.2", "127.0.0.1", 20000, false)]
+    public void No_list_shuts_out_the_town_that_the_game_belongs_to(string town, string host, int port, bool isOwn) {
+        WorldServer.Address = town;
+        try { Assert.Equal(isOwn, WorldServer.IsOwn(host, port)); } finally { WorldServer.Address = null; }
     }
 
     public static TheoryData<string, string?> Lists => new() {

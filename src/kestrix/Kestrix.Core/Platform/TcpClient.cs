@@ -23,19 +23,21 @@ public sealed class TcpClient : INetClient {
     public void ConnectionFactory(Func<IConnectionHandler> factory) => _connectionFactory = factory;
 
     /// <summary>
-    /// An address that the endpoint guard refuses throws here; every other failure comes through the task. A name is judged by the addresses to which it leads.
+    /// An address that the endpoint guard refuses throws here; every other failure comes through the task. A name that it doesn't know is judged by the
+    /// addresses to which it leads.
     /// </summary>
     public Task ConnectAsync(string ip, int port) {
-        if (IPAddress.TryParse(ip, out _) && !NetworkHooks.AdmitEndpoint(ip, port)) throw new SocketException((int)SocketError.AccessDenied);
-        return ConnectAdmittedAsync(ip, port);
+        bool isAdmitted = NetworkHooks.AdmitEndpoint(ip, port);
+        if (!isAdmitted && IPAddress.TryParse(ip, out _)) throw new SocketException((int)SocketError.AccessDenied);
+        return ConnectAsync(ip, port, isAdmitted);
     }
 
-    async Task ConnectAdmittedAsync(string ip, int port) {
+    async Task ConnectAsync(string ip, int port, bool isAdmitted) {
         try {
             if (KestrixMockConfig.SEnableMockState && KestrixMockConfig.NeedDisconnect(ip, port)) {
                 throw new SocketException((int)SocketError.ConnectionRefused);
             }
-            var socket = _tcpClient = await ConnectSocketAsync(ip, port).ConfigureAwait(false);
+            var socket = _tcpClient = await ConnectSocketAsync(ip, port, isAdmitted).ConfigureAwait(false);
             if (_ended.IsCancellationRequested) throw new SocketException((int)SocketError.OperationAborted);
             if (_enableKeepAlive) SocketExt.SetKeepAlive(socket, 5, 5, 2);
 
@@ -54,13 +56,13 @@ public sealed class TcpClient : INetClient {
         }
     }
 
-    async Task<Socket> ConnectSocketAsync(string host, int port) {
+    async Task<Socket> ConnectSocketAsync(string host, int port, bool isAdmitted) {
         using var timeout = CancellationTokenSource.CreateLinkedTokenSource(_ended.Token);
         timeout.CancelAfter(ConnectTimeoutMs);
         Log.Info($"tcp client start connect to {host}:{port}");
         try {
             IPAddress[] known = await Reach.Find(host, timeout.Token).ConfigureAwait(false);
-            if (!IPAddress.TryParse(host, out _)) {
+            if (!isAdmitted) {
                 known = [.. known.Where(address => NetworkHooks.AdmitEndpoint(address.ToString(), port))];
                 if (known.Length == 0) throw new SocketException((int)SocketError.AccessDenied);
             }
