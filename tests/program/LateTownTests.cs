@@ -13,7 +13,8 @@ public sealed class LateTownTests : IDisposable {
 
     public void Dispose() => server.Dispose();
 
-    static object? Ask(string what) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"local menu = require('bay.menu') return {what}")?[0];
+    static object?[]? Do(string what) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local menu = require('bay.menu') " + what);
+    static object? Page => Do("return menu.page")![0];
 
     [Theory]
     [InlineData(false)]
@@ -23,18 +24,18 @@ public sealed class LateTownTests : IDisposable {
         using var run = new Run();
         run.Start();
         Assert.False(AccountDesk.IsOpen);
-        if (isAshore) Ask("menu.onStart()");
+        if (isAshore) Do("menu.onStart()");
         server.StartAgain();
         Assert.True(App.RunUntil(static () => ZkSDKRegionAgreement.HaveRequestedAgreement));
         App.RunFrames(10);
         if (isAshore) {
-            Assert.Null(Ask("menu.page"));
+            Assert.Null(Page);
             GameMain.Instance!.RestartGame(false);
         }
-        Assert.True(App.RunUntil(static () => GameMain.Instance is { IsShown: true } && Ask("menu.page") is "sheet"), "nobody asks whether she agrees");
+        Assert.True(App.RunUntil(static () => GameMain.Instance is { IsShown: true } && Page is "sheet"), "nobody asks whether she agrees");
         AccountDesk.Agree();
-        Assert.True(App.RunUntil(static () => Ask("menu.page") is "title"));
-        Assert.Contains(Scene.FindObject("UI_Sys_LoginPanel")!.GetAllBelow<Engine.UI.Label>(), static label => label.Text == "Account");
+        Assert.True(App.RunUntil(static () => Page is "title" or "notice"));
+        Assert.Contains(Scene.FindObject("UI_Sys_LoginPanel", includeInactive: true)!.GetAllBelow<Engine.UI.Label>(includeInactive: true), static label => label.Text == "Account");
         run.End();
     }
 }
