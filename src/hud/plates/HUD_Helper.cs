@@ -101,12 +101,12 @@ public static partial class HUD_Helper {
     /// <summary>Tells the sign of a stall or shop that it was tapped, if one is at this place of the screen.</summary>
     public static bool HUDTryClick(Vector3 pos) {
         var display = HUD_DisplayMgr.singleton;
-        if (m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root)
+        if (!display.IsInited || m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root)
             return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
-            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > PlateRoom.LeastTapped } sign } role || !one.HeadHUDTransform.Alive())
-                continue;
+            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > PlateRoom.LeastTapped } sign } role || !one.HeadHUDTransform.Alive()
+                || !one.Anchor(true, view).IsSeen) continue;
             var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
             float pixel = eye.PixelHeight / root.Size.Y, unit = view.ScaleAt(one.HeadHUDTransform.Position) * pixel;
             at += new Vector3(one.Shift * pixel, 0);
