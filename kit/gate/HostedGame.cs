@@ -301,8 +301,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {
-        if (FigureOf(player) is { } figure) {
-            figure.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
+        if (FigureOf(player) != null) {
+            world.Save(() => FigureOf(player)?.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL));
             return true;
         }
         if (arriving.TurnBack(player) is not { } session) return false;
@@ -325,13 +325,16 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         FigureOf(player)?.Destroy(true);
     }
 
-    /// <summary>Sends all home, some at a time. Nobody comes in meanwhile.</summary>
+    /// <summary>
+    /// Sends all home, some at a time. Nobody comes in meanwhile. Their games know that the town has all that they have done: so it is gone with the town, if that
+    /// is put back from a copy.
+    /// </summary>
     public void SendAllHome() {
         isClosing = true;
-        Do(server => {
+        Do(server => world.Save(() => {
             server.KickoffAllAccountAndAvatar();
             isEmptying = true;
-        });
+        }));
     }
 
     // ---- what is kept of them

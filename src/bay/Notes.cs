@@ -4,82 +4,111 @@ using Kestrix.Common.Entity;
 namespace Client.Bay;
 
 /// <summary>
-/// Something that the town keeps of the player, by name; what isn't there is nothing. Join says what becomes of a change of hers when the town has another
-/// value by now than the one that she has changed.
+/// Something that the town keeps of the player, by name; what isn't there is nothing. Join says what becomes of a change of hers (theirs, ancestor, mine) when
+/// the town has another value by now than the one that she has changed. <see cref="Notebook"/> has the whole of it.
 /// </summary>
 sealed class Notes<T>(string call, T nothing, Func<T, T, T, T> join) where T : notnull {
-    Dictionary<string, T> own = [];                     // what she has changed since her game began
+    Sheet sheet = new();
 
-    /// <summary>What her game has to know the next time.</summary>
-    public Sheet State { get; private set; } = new();
+    /// <summary>What the town has once it has heard all changes that have numbers.</summary>
+    public Dictionary<string, T> All => sheet.All;
 
-    public T Get(string name) => own.TryGetValue(name, out T? value) ? value : State.All.GetValueOrDefault(name, nothing);
+    public T Get(string name) => sheet.Unsaid.TryGetValue(name, out T? value) ? value : Known(name);
 
-    public void Set(string name, T value) => own[name] = State.Unsaid[name] = value;
+    public void Set(string name, T value) => sheet.Unsaid[name] = value;
 
-    /// <summary>Goes on with what was kept. What she has changed since her game began comes on top, if it is hers.</summary>
-    public void Load(Sheet state, bool carries) {
-        Dictionary<string, T> changes = carries ? own : [];
-        (State, own) = (state, []);
-        state.Said.RemoveAll(static one => one.Name == null || one.Value == null);          // somebody has written in the file
-        foreach (Told one in state.Said) own[one.Name] = one.Value;
-        foreach ((string name, T value) in state.Unsaid) own[name] = value;
-        foreach ((string name, T value) in changes) Set(name, Join(Get(name), nothing, value));
-    }
+    T Known(string name) => sheet.All.GetValueOrDefault(name, nothing);
 
-    /// <summary>The town has heard all of it, and more than her game had noted when it ended.</summary>
-    public void Settle() {
-        Keep(int.MaxValue);
-        foreach ((string name, T value) in State.Unsaid) State.All[name] = value;
-        State.Unsaid.Clear();
-    }
+    T Merge(T theirs, T ancestor, T mine) => mine.Equals(ancestor) ? theirs : theirs.Equals(ancestor) ? mine : join(theirs, ancestor, mine);
 
-    /// <summary>Tells the town what it doesn't know yet, up to that number, and gives the last one. It hears them in their order.</summary>
-    public int Tell(GuestOnClient player, int number, int most) {
-        while (number < most && State.Unsaid.Count > 0) {
-            (string name, T value) = State.Unsaid.First();
-            State.Unsaid.Remove(name);
-            State.Said.Add(new() { Number = ++number, Name = name, Value = value });
-            player.CallServer(call, name, value);
+    // ---- the outbox
+
+    /// <summary>Gives numbers to what she has changed, and gives the last one.</summary>
+    public int Number(int last) {
+        foreach ((string name, T value) in sheet.Unsaid) {
+            sheet.Said.Add(new() { Number = ++last, Name = name, Before = Known(name), Value = value });
+            sheet.All[name] = value;
         }
-        return number;
+        sheet.Unsaid.Clear();
+        return last;
     }
 
-    /// <summary>The town has it up to that number.</summary>
-    public void Keep(int number) {
-        int count = State.Said.TakeWhile(one => one.Number <= number).Count();
-        foreach (Told one in State.Said.Take(count)) State.All[one.Name] = one.Value;
-        State.Said.RemoveRange(0, count);
+    /// <summary>Tells the town the change with that number; false when it is one of other notes.</summary>
+    public bool Tell(GuestOnClient player, int number) {
+        int at = sheet.Said.FindLastIndex(one => one.Number <= number);
+        if (at < 0 || sheet.Said[at].Number < number) return false;
+        player.CallServer(call, sheet.Said[at].Name, sheet.Said[at].Value);
+        return true;
     }
 
     /// <summary>
-    /// She is in the town, for the first time or after a lost line, and it has told what it has. It had heard this game up to that number; none when nobody
-    /// else can have changed anything, and what it has is only older.
+    /// The town has told what it has, with all changes up to a number. The others are merged with that, and get numbers behind the last one that it knows: that
+    /// is another one when the game has another name from now on. Gives the last one.
     /// </summary>
-    public void Arrive(IEnumerable<KeyValuePair<string, T?>> there, int? heard) {
-        HashSet<string> owed = [.. State.Unsaid.Keys, .. State.Said.Select(static one => one.Name)];
-        Keep(heard ?? 0);
-        Dictionary<string, T> before = State.All;
-        State = new() { All = there.ToDictionary(static one => one.Key, static one => one.Value!) };
-        foreach ((string name, T value) in own.ToArray()) {
-            T now = State.All.GetValueOrDefault(name, nothing);
-            own[name] = heard == null ? value : Join(now, before.GetValueOrDefault(name, nothing), value);
-            if (owed.Contains(name) || !own[name].Equals(now)) State.Unsaid[name] = own[name];
+    public int Arrive(IEnumerable<KeyValuePair<string, T?>> theirs, int heard, int last) {
+        Dictionary<string, T> ancestors = sheet.All;
+        sheet.All = theirs.ToDictionary(static one => one.Key, static one => one.Value!);
+        if (last != heard) sheet.Said.RemoveAll(one => one.Number <= heard);
+        for (int i = 0; i < sheet.Said.Count; i++) {
+            Change one = sheet.Said[i];
+            if (one.Number <= heard) continue;
+            T now = Known(one.Name), merged = Merge(now, one.Before, one.Value);
+            sheet.Said[i] = one with { Number = ++last, Before = now, Value = merged };
+            sheet.All[one.Name] = merged;
         }
+        foreach ((string name, T value) in sheet.Unsaid.ToArray())
+            sheet.Unsaid[name] = Merge(Known(name), ancestors.GetValueOrDefault(name, nothing), value);
+        return last;
     }
 
-    T Join(T now, T before, T value) => value.Equals(before) ? now : now.Equals(before) ? value : join(now, before, value);
+    /// <summary>The same for a town that doesn't say how far it has heard her: what she has changed here counts.</summary>
+    public void Arrive(IEnumerable<KeyValuePair<string, T?>> theirs) =>
+        sheet = new() { Unsaid = Changes(), All = theirs.ToDictionary(static one => one.Key, static one => one.Value!) };
 
-    /// <summary>What the town has, what it was told and may not have on its disk yet, and what it has still to hear.</summary>
+    // ---- from one page to another
+
+    /// <summary>What she has changed since her game began, or the town hadn't on its disk by then.</summary>
+    public Dictionary<string, T> Changes() =>
+        sheet.Said.Select(static one => one.Name).Union(sheet.Unsaid.Keys).ToDictionary(static name => name, Get);
+
+    /// <summary>Somebody else's changes come on top.</summary>
+    public void Add(Dictionary<string, T> changes) {
+        foreach ((string name, T value) in changes) Set(name, Merge(Get(name), nothing, value));
+    }
+
+    /// <summary>Goes on with what was kept.</summary>
+    public void Load(Sheet kept) {
+        sheet = kept;
+        sheet.Said.RemoveAll(static one => one.Name == null || one.Value == null);          // somebody has written in the file
+    }
+
+    /// <summary>
+    /// The same with what an older game has kept. It didn't note what was there before a change, and may have told the town more than it had noted: in this
+    /// order, so that has the next numbers.
+    /// </summary>
+    public int LoadOlder(Sheet kept, int last) {
+        Load(kept);
+        for (int i = 0; i < kept.Said.Count; i++) {
+            Change one = kept.Said[i];
+            kept.Said[i] = one with { Before = Known(one.Name) };
+            kept.All[one.Name] = one.Value;
+        }
+        return Number(last);
+    }
+
+    /// <summary>What has to lie on her disk, when the town has all up to that number on its own.</summary>
+    public Sheet After(int kept) => new() { All = sheet.All, Said = [.. sheet.Said.Where(one => one.Number > kept)], Unsaid = sheet.Unsaid };
+
+    /// <summary>What the town has once it has heard all that has a number; these changes, the last ones; and those that have none yet.</summary>
     public sealed class Sheet {
         public Dictionary<string, T> All { get; set => field = value ?? []; } = [];
-        public List<Told> Said { get; set => field = value ?? []; } = [];
+        public List<Change> Said { get; set => field = value ?? []; } = [];
         public Dictionary<string, T> Unsaid { get; set => field = value ?? []; } = [];
     }
 
-    public struct Told {
+    public struct Change {
         public int Number;
         public string Name;
-        public T Value;
+        public T Before, Value;
     }
 }

@@ -118,6 +118,15 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         return forgetting;                              // also for whoever asks once more
     }
 
+    /// <summary>Saves all players who are here. Then the disk has it, and their games know that; or it takes nothing.</summary>
+    public void Save(Action then) {
+        foreach (AvatarEntity player in Server.GetServerAvatars()) GameServer.Guard(static player => player.SaveEntity(null), player);
+        IOManager.Instance.ExecuteAsync(() => fake.Store.Written().ContinueWith(_ => IOManager.Instance.ExecuteAsync(() => {
+            fake.Store.EndWriting();
+            then.Tell();
+        }), TaskScheduler.Default));
+    }
+
     /// <summary>See <see cref="FakeServer.ForgetSome"/>.</summary>
     public void ForgetSome(Func<KeptPlayer, bool> may, long most, Func<IEnumerable<KeptPlayer>, IEnumerable<KeptPlayer>> order) =>
         fake.ForgetSome(may, most, order);
