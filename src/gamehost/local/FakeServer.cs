@@ -65,7 +65,7 @@ public sealed class FakeServer {
 
     /// <summary>What the client has said before counts. Entities write a last time while they end, so the store comes last.</summary>
     public void Shutdown() {
-        GameServer.Guard(static server => server.Update(), this);
+        Guard(static server => server.Update(), this);
         GameServer.Shutdown();
         _store.Shutdown();
     }

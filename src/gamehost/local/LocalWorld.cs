@@ -123,7 +123,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
 
     /// <summary>Saves all players who are here. Then the disk has it, and their games know that; or it takes nothing.</summary>
     public void Save(Action then) {
-        foreach (AvatarEntity player in Server.GetServerAvatars()) GameServer.Guard(static player => player.SaveEntity(null), player);
+        foreach (AvatarEntity player in Server.GetServerAvatars()) Guard(static player => player.SaveEntity(null), player);
         IOManager.Instance.ExecuteAsync(() => fake.Store.Written().ContinueWith(_ => IOManager.Instance.ExecuteAsync(() => {
             fake.Store.EndWriting();
             then.Tell();
