@@ -12,18 +12,19 @@ namespace Client.Bay;
 /// What the player has done and has with her. What she changes counts at once, also while the town is away: nothing of it is lost or counts twice, whoever ends
 /// in the middle, and wherever else she plays. For that it is an outbox that the town acknowledges, and a three-way merge:
 /// <list type="bullet">
-/// <item>Each change gets the next number of this game, and lies on her disk with it before the town hears it. One without a number was never told.</item>
+/// <item>Each change gets the next number of this game, and lies on her disk with it before the town hears it. One without a number was never told, and a
+/// number never means another change.</item>
 /// <item>The town stores what it keeps of her together with how far it has heard each of her games. So it has the first so many changes of each, and no
 /// others.</item>
 /// <item>When they meet, her game merges those that the town hasn't with what that has now, and tells them: again those that it has lost.</item>
 /// <item>A change leaves her disk when the town has it on its own. Her game still knows it until it ends, for a town that is put back from a copy. From then on
-/// it is the town's alone, so an operator can undo it; but a town that has never seen her gets all.</item>
+/// it is the town's alone, so an operator can undo it; but a town that doesn't know her any more gets all.</item>
 /// </list>
 /// </summary>
 sealed class Notebook {
     const string Ending = ".json", Nobody = "nobody";   // before a town has told who she is
     const int MostOnTheWay = 100, GameLetters = 8, Numbered = 1;
-    const float WriteSeconds = 0.2f;                    // for scripts that change something in each frame
+    const float WriteSeconds = 0.2f, FailSeconds = 5;   // for scripts that change something in each frame, and a disk that takes nothing
 
     readonly string? folder;                            // none for a town that keeps it all by itself
     Page page = new();
@@ -31,23 +32,24 @@ sealed class Notebook {
     GuestOnClient? host;                                // as which the town has last let her in
     (GuestOnClient, int Arrival) reminded;
     bool isNumbered, isChanged, isFailing;
-    int told, written, beingWritten;                    // numbers: up to which the town was told, and her disk has it
+    int first;                                          // this game knows all changes with a higher number
+    int told, written, beingWritten;                    // up to which the town was told, and her disk has it
     float untilWritten;
 
     /// <summary>In a folder it begins as it was the last time in the same town, until that has told who she is now.</summary>
     public Notebook(string? folder = null) {
         this.folder = folder;
-        if (folder != null) Load(FigureWith(static page => page.Town == WorldServer.Address) ?? Nobody);
+        if (folder != null) Load(FigureWith(IsHere) ?? Nobody);
     }
 
     /// <summary>How often, or how far, she has done something.</summary>
-    public Notes<int> Deeds { get; } = new(nameof(Guest.Note), 0, static (theirs, _, mine) => Math.Max(theirs, mine));
+    public Notes<int> Deeds { get; } = new(nameof(Guest.Note), 0, static (theirs, _, mine, isOlder) => isOlder ? mine : Math.Max(theirs, mine));
 
     /// <summary>How many she has of a thing.</summary>
     public Notes<int> Things { get; } =
-        new(nameof(Guest.Carry), 0, static (theirs, ancestor, mine) => (int)Math.Clamp((long)theirs + mine - ancestor, 0, Guest.MostOfAThing));
+        new(nameof(Guest.Carry), 0, static (theirs, ancestor, mine, _) => (int)Math.Clamp((long)theirs + mine - ancestor, 0, Guest.MostOfAThing));
 
-    public Notes<string> Texts { get; } = new(nameof(Guest.Write), "", static (_, _, mine) => mine);
+    public Notes<string> Texts { get; } = new(nameof(Guest.Write), "", static (theirs, _, mine, isOlder) => isOlder ? mine : theirs);
 
     /// <summary>What she has put on; empty when that is what the town knows.</summary>
     public string Look => page.Look;
@@ -72,8 +74,8 @@ sealed class Notebook {
         untilWritten -= seconds;
         if (Writing.IsCompleted) {
             written = beingWritten;
-            if (isChanged && untilWritten <= 0) {
-                untilWritten = WriteSeconds;
+            if ((isChanged || isFailing) && untilWritten <= 0) {
+                untilWritten = isFailing ? FailSeconds : WriteSeconds;
                 if (Prepare(player) is { } text) {
                     string file = FileOf(figure);
                     Writing = Task.Run(() => Write(file, text));
@@ -103,65 +105,92 @@ sealed class Notebook {
     public bool Arrive(GuestOnClient player, string account) {
         isNumbered = folder != null && player.Told != null && player.Id.All(char.IsAsciiHexDigit);         // some towns are older
         bool isSame = host != null;
-        if (isNumbered && player.Id != figure) isSame = Turn(player, account);
-        if (isNumbered && player.IsNew && Deeds.All.Count + Things.All.Count + Texts.All.Count > 0) {
-            if (reminded != (player, player.Arrivals)) Remind(player);
-            reminded = (player, player.Arrivals);
-            return false;
-        }
-        host = player;
         if (isNumbered) {
-            int heard = player.Told!.GetValueOrDefault(page.Game), last = heard;
-            if (page.Home != Home) (page.Game, last) = (NewName(), 0);          // else it and the one of which it is a copy would each count on
-            page.Told = Deeds.Arrive(player.Deeds ?? [], heard, last);
-            page.Told = Things.Arrive(player.Things ?? [], heard, page.Told);
-            page.Told = Texts.Arrive(player.Texts ?? [], heard, page.Told);
-            (page.Town, page.Home, page.Account, page.Heard) = (WorldServer.Address ?? "", Home, account, player.Told!.ToDictionary());
-            (page.Kept, told) = (Math.Min(page.Kept, last), last);
+            if (player.Id != figure) isSame = Turn(player, account);
+            if (IsReminding(player)) return false;
+            Merge(player);
+            (page.Town, page.Home, page.Account) = (WorldServer.Address ?? "", Home, account);
             player.CallServer(nameof(Guest.Begin), page.Game);
         } else {
             Deeds.Arrive(player.Deeds ?? []);
             Things.Arrive(player.Things ?? []);
             Texts.Arrive(player.Texts ?? []);
             told = page.Told;
-            Forget();
+            if (folder != null) Drop(Nobody);
         }
-        written = beingWritten = told;                  // what is to be told once more has other numbers now
+        host = player;
+        written = beingWritten = told;                  // her disk has what is to be told once more as it was before
         Dress(player, isSame);
         (isChanged, untilWritten) = (true, 0);
         return true;
     }
 
-    /// <summary>The town was put back to a time when it didn't know her. An older one doesn't listen; both know this game then.</summary>
-    void Remind(GuestOnClient player) {
-        Dictionary<string, int> heard = new(page.Heard) { [page.Game] = page.Told };
-        player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), Deeds.All.Keys.ToArray(), Deeds.All.Values.ToArray(),
-            Things.All.Keys.ToArray(), Things.All.Values.ToArray(), Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());
-        player.CallServer(nameof(Guest.Begin), page.Game);
+    void Merge(GuestOnClient player) {
+        int heard = player.Told!.GetValueOrDefault(page.Game);
+        // If nobody else has told it anything since she was here, whatever it has otherwise is older.
+        bool isOlder = player.Told!.All(one => one.Value <= (one.Key == page.Game ? page.Told : page.Heard.GetValueOrDefault(one.Key)));
+        // A copy of the page would go on with the same numbers; and a town that was put back may lack changes that nobody knows any more.
+        bool countsAnew = page.Home != Home || heard < first;
+        if (countsAnew || heard > page.Told) first = Math.Max(first, heard);
+        Deeds.Arrive(player.Deeds ?? [], heard, isOlder, first, countsAnew);
+        Things.Arrive(player.Things ?? [], heard, isOlder, first, countsAnew);
+        Texts.Arrive(player.Texts ?? [], heard, isOlder, first, countsAnew);
+        page.Told = Math.Max(page.Told, first);
+        if (countsAnew) (page.Game, page.Told, first, heard) = (NewName(), page.Told - first, 0, 0);
+        (page.Kept, told) = (Math.Min(page.Kept, heard), heard);
+        page.Heard = player.Told!.Where(one => one.Key != page.Game).ToDictionary();
     }
 
     /// <summary>
-    /// She is another figure than her game thought: false when she is somebody else now. Whoever makes an account while she plays brings along what she has just
-    /// done.
+    /// The town doesn't know her: it was put back to a time before she came, or had no room for her any more. It gets all that it had, and how far it had heard
+    /// each of her games. True until it has that; older towns only note the name of this game.
+    /// </summary>
+    bool IsReminding(GuestOnClient player) {
+        if (player.IsNew && reminded != (player, player.Arrivals) && Deeds.All.Count + Things.All.Count + Texts.All.Count > 0) {
+            (reminded, page.Kept) = ((player, player.Arrivals), first);
+            Dictionary<string, int> heard = new(page.Heard) { [page.Game] = page.Told };
+            player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), Deeds.All.Keys.ToArray(), Deeds.All.Values.ToArray(),
+                Things.All.Keys.ToArray(), Things.All.Values.ToArray(), Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());
+            player.CallServer(nameof(Guest.Begin), page.Game);
+        }
+        return reminded == (player, player.Arrivals) && !player.Told!.ContainsKey(page.Game);
+    }
+
+    /// <summary>
+    /// She is another figure than her game thought: false when she is somebody else now. Whoever comes for the first time, or makes an account while she plays,
+    /// brings along what she has just done.
     /// </summary>
     bool Turn(GuestOnClient player, string account) {
         Save(null);
-        bool isHers = account == page.Account, wasNobody = figure == Nobody, comesAlong = wasNobody || host != null && player.IsNew && !isHers;
-        var (deeds, things, texts, look, worn) = (Deeds.Changes(), Things.Changes(), Texts.Changes(), page.Look, page.Worn);
-        if (File.Exists(FileOf(player.Id))) Load(player.Id);
-        else if (!isHers) Load(FigureWith(page => page.Town == WorldServer.Address && page.Account == account) ?? player.Id);
+        string former = figure;
+        string? known = File.Exists(FileOf(player.Id)) ? player.Id : FigureWith(page => IsHere(page) && page.Account == account);
         figure = player.Id;
-        if (comesAlong) {
-            Deeds.Add(deeds);
-            Things.Add(things);
-            Texts.Add(texts);
-            (page.Look, page.Worn, isChanged) = (look, worn, true);
+        if (known == former) return host != null;
+        if (known == null && former == Nobody) {
+            OnDisk(former, file => WholeFile.Replace(file, FileOf(figure)));
+            return true;
         }
-        if (wasNobody) {
-            Save(null);                                 // first: if the game ends between, rather twice than never
-            Forget();
-        }
-        return comesAlong || isHers;
+        bool comesAlong = former == Nobody || known == null && host != null && player.IsNew;
+        var (deeds, things, texts, look, worn) = (Deeds.Changes(), Things.Changes(), Texts.Changes(), page.Look, page.Worn);
+        Load(known ?? figure);
+        figure = player.Id;
+        if (!comesAlong) return false;
+        Deeds.Add(deeds);
+        Things.Add(things);
+        Texts.Add(texts);
+        (page.Look, page.Worn, isChanged) = (look, worn, true);
+        Save(null);
+        if (former == Nobody) Drop(Nobody);             // last: if the game ends between, rather twice than never
+        return true;
+    }
+
+    /// <summary>Her account is closed, with all that was kept of her.</summary>
+    public void Forget(string account) {
+        Writing.Wait();
+        while (FigureWith(page => IsHere(page) && page.Account == account) is { } its && Drop(its)) { }
+        if (page.Account != account) return;
+        Load(Nobody);
+        (host, isChanged) = (null, false);
     }
 
     // Whoever has just made an account of her own comes in as somebody new, in the clothes that she has.
@@ -178,22 +207,24 @@ sealed class Notebook {
     /// <summary>What has to lie there; nothing in a town that never says what it has on its own. Changes get their numbers as soon as the town hears her.</summary>
     byte[]? Prepare(GuestOnClient? player) {
         isChanged = false;
-        if (player != null) page.Told = Texts.Number(Things.Number(Deeds.Number(page.Told)));
+        if (player != null) Number();
         beingWritten = page.Told;
         return folder == null || host != null && !isNumbered ? null : Encoding.UTF8.GetBytes(Json.Write(page with {
             Form = Numbered, Deeds = Deeds.After(page.Kept), Things = Things.After(page.Kept), Texts = Texts.After(page.Kept)
         }));
     }
 
+    void Number() => page.Told = Texts.Number(Things.Number(Deeds.Number(page.Told)));
+
     void Save(GuestOnClient? player) {
         Writing.Wait();
-        if (isChanged && Prepare(player) is { } text) Write(FileOf(figure), text);
+        if ((isChanged || isFailing) && Prepare(player) is { } text) Write(FileOf(figure), text);
         written = beingWritten;
     }
 
-    void Write(string file, ReadOnlySpan<byte> text) {
+    void Write(string file, byte[] text) {
         try {
-            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+            Directory.CreateDirectory(folder!);
             WholeFile.Write(file, text);
             isFailing = false;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
@@ -202,8 +233,22 @@ sealed class Notebook {
         }
     }
 
+    bool Drop(string figure) => OnDisk(figure, File.Delete);
+
+    bool OnDisk(string figure, Action<string> work) {
+        try {
+            if (File.Exists(FileOf(figure))) work(FileOf(figure));
+            return true;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Warning($"What she has done before may count once more: {e.Message}");
+            return false;
+        }
+    }
+
     /// <summary>Where it lies: a page from elsewhere is a copy.</summary>
     string Home => Environment.MachineName + " " + folder;
+
+    static bool IsHere(Page page) => page.Town == WorldServer.Address;
 
     string FileOf(string figure) => Path.Combine(folder!, figure + Ending);
 
@@ -215,12 +260,12 @@ sealed class Notebook {
     /// <summary>Goes on with the page of that figure. What lies in the file goes the same way as all else, so it can say no more than a game could.</summary>
     void Load(string figure) {
         page = Read(figure);
-        this.figure = figure;
-        if (page.Form == Numbered) {
-            Deeds.Load(page.Deeds);
-            Things.Load(page.Things);
-            Texts.Load(page.Texts);
-        } else page.Told = Texts.LoadOlder(page.Texts, Things.LoadOlder(page.Things, Deeds.LoadOlder(page.Deeds, page.Told)));
+        (this.figure, first) = (figure, page.Kept);
+        bool isOlder = page.Form != Numbered;
+        Deeds.Load(page.Deeds, isOlder);
+        Things.Load(page.Things, isOlder);
+        Texts.Load(page.Texts, isOlder);
+        if (isOlder) Number();                          // older games may have told the town more than they had noted: in this order
     }
 
     Page Read(string figure) {
@@ -235,16 +280,13 @@ sealed class Notebook {
         return new();
     }
 
-    // What she had done before a town knew her is that town's now.
-    void Forget() { if (folder != null) File.Delete(FileOf(Nobody)); }
-
     static string NewName() => RandomNumberGenerator.GetHexString(GameLetters, lowercase: true);
 
     sealed record Page {
         public int Form;                                // older games have none
         public string Town = "", Account = "", Home = "", Game = NewName(), Look = "", Worn = "";
         public int Told, Kept;                          // the last number, and up to which the town had all on its disk when it last said so
-        public Dictionary<string, int> Heard = [];      // how far the town had heard each of her games when she came in
+        public Dictionary<string, int> Heard = [];      // how far the town had heard each of her other games when she came in
         public Notes<int>.Sheet Deeds = new(), Things = new();
         public Notes<string>.Sheet Texts = new();
     }

@@ -4,10 +4,15 @@ using Kestrix.Common.Entity;
 namespace Client.Bay;
 
 /// <summary>
-/// Something that the town keeps of the player, by name; what isn't there is nothing. Join says what becomes of a change of hers (theirs, ancestor, mine) when
-/// the town has another value by now than the one that she has changed. <see cref="Notebook"/> has the whole of it.
+/// Something that the town keeps of the player, by name; what isn't there is nothing. <see cref="Notebook"/> has the whole of it.
 /// </summary>
-sealed class Notes<T>(string call, T nothing, Func<T, T, T, T> join) where T : notnull {
+sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notnull {
+    /// <summary>
+    /// What becomes of a change of hers when the town has another value by now than the one that she has changed: somebody has played elsewhere since, or the
+    /// town was put back to an older one.
+    /// </summary>
+    public delegate T Join(T theirs, T ancestor, T mine, bool isOlder);
+
     Sheet sheet = new();
 
     /// <summary>What the town has once it has heard all changes that have numbers.</summary>
@@ -19,7 +24,8 @@ sealed class Notes<T>(string call, T nothing, Func<T, T, T, T> join) where T : n
 
     T Known(string name) => sheet.All.GetValueOrDefault(name, nothing);
 
-    T Merge(T theirs, T ancestor, T mine) => mine.Equals(ancestor) ? theirs : theirs.Equals(ancestor) ? mine : join(theirs, ancestor, mine);
+    T Merge(T theirs, T ancestor, T mine, bool isOlder = false) =>
+        mine.Equals(ancestor) ? theirs : theirs.Equals(ancestor) ? mine : join(theirs, ancestor, mine, isOlder);
 
     // ---- the outbox
 
@@ -42,28 +48,34 @@ sealed class Notes<T>(string call, T nothing, Func<T, T, T, T> join) where T : n
     }
 
     /// <summary>
-    /// The town has told what it has, with all changes up to a number. The others are merged with that, and get numbers behind the last one that it knows: that
-    /// is another one when the game has another name from now on. Gives the last one.
+    /// The town has told what it has, with all changes up to a number. The others are merged with that. Those up to the first one are forgotten, and the rest may
+    /// have to count anew from there.
     /// </summary>
-    public int Arrive(IEnumerable<KeyValuePair<string, T?>> theirs, int heard, int last) {
+    public void Arrive(IEnumerable<KeyValuePair<string, T?>> theirs, int heard, bool isOlder, int first, bool countsAnew) {
         Dictionary<string, T> ancestors = sheet.All;
         sheet.All = theirs.ToDictionary(static one => one.Key, static one => one.Value!);
-        if (last != heard) sheet.Said.RemoveAll(one => one.Number <= heard);
+        sheet.Said.RemoveAll(one => one.Number <= first);
         for (int i = 0; i < sheet.Said.Count; i++) {
             Change one = sheet.Said[i];
-            if (one.Number <= heard) continue;
-            T now = Known(one.Name), merged = Merge(now, one.Before, one.Value);
-            sheet.Said[i] = one with { Number = ++last, Before = now, Value = merged };
-            sheet.All[one.Name] = merged;
+            if (one.Number > heard) {
+                T now = Known(one.Name);
+                one = one with { Before = now, Value = Merge(now, one.Before, one.Value, isOlder) };
+                sheet.All[one.Name] = one.Value;
+            }
+            sheet.Said[i] = one with { Number = countsAnew ? one.Number - first : one.Number };
         }
         foreach ((string name, T value) in sheet.Unsaid.ToArray())
-            sheet.Unsaid[name] = Merge(Known(name), ancestors.GetValueOrDefault(name, nothing), value);
-        return last;
+            sheet.Unsaid[name] = Merge(Known(name), ancestors.GetValueOrDefault(name, nothing), value, isOlder);
     }
 
-    /// <summary>The same for a town that doesn't say how far it has heard her: what she has changed here counts.</summary>
-    public void Arrive(IEnumerable<KeyValuePair<string, T?>> theirs) =>
-        sheet = new() { Unsaid = Changes(), All = theirs.ToDictionary(static one => one.Key, static one => one.Value!) };
+    /// <summary>The same for a town that doesn't say how far it has heard her: what she has told it counts.</summary>
+    public void Arrive(IEnumerable<KeyValuePair<string, T?>> theirs) {
+        Dictionary<string, T> now = theirs.ToDictionary(static one => one.Key, static one => one.Value!), mine = [];
+        foreach (Change one in sheet.Said) mine[one.Name] = Known(one.Name);
+        foreach ((string name, T value) in sheet.Unsaid)
+            mine[name] = mine.ContainsKey(name) ? value : Merge(now.GetValueOrDefault(name, nothing), Known(name), value);
+        sheet = new() { All = now, Unsaid = mine };
+    }
 
     // ---- from one page to another
 
@@ -76,28 +88,22 @@ sealed class Notes<T>(string call, T nothing, Func<T, T, T, T> join) where T : n
         foreach ((string name, T value) in changes) Set(name, Merge(Get(name), nothing, value));
     }
 
-    /// <summary>Goes on with what was kept.</summary>
-    public void Load(Sheet kept) {
+    /// <summary>Goes on with what was kept. Older games didn't note what was there before a change.</summary>
+    public void Load(Sheet kept, bool isOlder) {
         sheet = kept;
         sheet.Said.RemoveAll(static one => one.Name == null || one.Value == null);          // somebody has written in the file
-    }
-
-    /// <summary>
-    /// The same with what an older game has kept. It didn't note what was there before a change, and may have told the town more than it had noted: in this
-    /// order, so that has the next numbers.
-    /// </summary>
-    public int LoadOlder(Sheet kept, int last) {
-        Load(kept);
-        for (int i = 0; i < kept.Said.Count; i++) {
-            Change one = kept.Said[i];
-            kept.Said[i] = one with { Before = Known(one.Name) };
-            kept.All[one.Name] = one.Value;
+        for (int i = 0; isOlder && i < sheet.Said.Count; i++) {
+            Change one = sheet.Said[i];
+            sheet.Said[i] = one with { Before = Known(one.Name) };
+            sheet.All[one.Name] = one.Value;
         }
-        return Number(last);
     }
 
     /// <summary>What has to lie on her disk, when the town has all up to that number on its own.</summary>
-    public Sheet After(int kept) => new() { All = sheet.All, Said = [.. sheet.Said.Where(one => one.Number > kept)], Unsaid = sheet.Unsaid };
+    public Sheet After(int kept) {
+        int first = sheet.Said.FindLastIndex(one => one.Number <= kept) + 1;
+        return new() { All = sheet.All, Said = sheet.Said[first..], Unsaid = sheet.Unsaid };
+    }
 
     /// <summary>What the town has once it has heard all that has a number; these changes, the last ones; and those that have none yet.</summary>
     public sealed class Sheet {

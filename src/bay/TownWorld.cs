@@ -32,6 +32,7 @@ public sealed class TownWorld : ITownView {
             : Start(Town.Of(people, Ways, weather, doors), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
         notes = new(IsShared && Folders.Persistent != "" ? Path.Combine(Folders.Persistent, "notes", Uri.EscapeDataString(WorldServer.Player)) : null);
+        WorldTicket.Closed += notes.Forget;
     }
 
     /// <summary>Nothing that is wrong with the file keeps the player out.</summary>
@@ -204,6 +205,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>Everything is noted before this returns.</summary>
     public void Close() {
+        WorldTicket.Closed -= notes.Forget;
         notes.Close(Heard);
         try {
             world.Dispose();
