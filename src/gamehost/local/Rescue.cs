@@ -17,7 +17,7 @@ static class Rescue {
     /// <summary>Gives the link; none when there is no room anywhere.</summary>
     public static string? Write(string file, Action<FileStream> write) {
         if (OperatingSystem.IsWindows()) return null;
-        string link = $"{file}{Ending}-{StateOf(file)}";
+        string link = LinkOf(file);
         foreach (string place in places) {
             string folder = Path.Combine(place, $"{Path.GetFileName(file)}-{RandomNumberGenerator.GetHexString(16, lowercase: true)}");
             try {
@@ -40,22 +40,17 @@ static class Rescue {
     public static string? Find(string file) {
         string[] all = Directory.GetFiles(Path.GetDirectoryName(Path.GetFullPath(file))!, Path.GetFileName(file) + Ending + "*");
         if (all.Length == 0) return null;
-        string own = $"{file}{Ending}-{StateOf(file)}", found = "";
+        string own = Path.GetFileName(LinkOf(file));
+        string? found = null;
         foreach (string one in all.OrderBy(File.GetLastWriteTimeUtc)) {
-            // Older servers have left the state out.
-            bool goesOn = !File.Exists(file) || Path.GetFileName(one) == Path.GetFileName(own)
-                || one.EndsWith(Ending, StringComparison.Ordinal) && File.GetLastWriteTimeUtc(one) > File.GetLastWriteTimeUtc(file);
-            if (!File.Exists(one)) {
-                string target = new FileInfo(one).LinkTarget ?? "";
-                Log.Error($"{one} leads to {target}, which isn't there. What it has is missing: copy it from the machine where the town ended");
-            } else if (goesOn) {
-                found = one;
-            } else {
+            bool isOlder = one.EndsWith(Ending, StringComparison.Ordinal) && File.GetLastWriteTimeUtc(one) > File.GetLastWriteTimeUtc(file);      // without a state
+            if (File.Exists(file) && Path.GetFileName(one) != own && !isOlder)
                 Log.Warn($"{one} isn't used: it goes on from another state than {file} has. To have it all the same, end the town, and copy it over that");
-            }
+            else if (!File.Exists(one))
+                Log.Error($"{one} leads to {new FileInfo(one).LinkTarget}, which isn't there. What it has is missing: copy it from the machine where the town ended");
+            else found = one;
         }
-        if (found == "") return null;
-        Log.Warn($"The town goes on from {found}, which was saved when there was no room for {file}");
+        if (found != null) Log.Warn($"The town goes on from {found}, which was saved when there was no room for {file}");
         return found;
     }
 
@@ -68,9 +63,9 @@ static class Rescue {
         Directory.Delete(Path.GetDirectoryName(target)!);
     }
 
-    static string StateOf(string file) {
-        if (!File.Exists(file)) return "";
+    static string LinkOf(string file) {
+        if (!File.Exists(file)) return $"{file}{Ending}-";
         using FileStream text = File.OpenRead(file);
-        return Convert.ToHexStringLower(SHA256.HashData(text))[..16];
+        return $"{file}{Ending}-{Convert.ToHexStringLower(SHA256.HashData(text))[..16]}";
     }
 }
