@@ -19,7 +19,7 @@ local leader                                            -- the moment that leads
 local back = 0                                          -- seconds until the view is hers again, after such a moment
 local flight                                            -- from where it comes round to whom it looks at next
 local hasBegun, isTitle
-local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks
+local arrives = false                                   -- she has just got out somewhere, and hasn't walked yet
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -62,8 +62,9 @@ function eye.search(at) dodge.search(eye, at) end
 -- She begins, or gets out somewhere, or has spoken with a partner: nobody else is taken for her.
 function eye.greet(partner) eye.yaw = dodge.people(eye, arrives, partner) end
 
-function eye.arrive(pitch)
-    eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, 0.9, true
+-- IsView: what is there is seen past her shoulder until she walks.
+function eye.arrive(pitch, isView)
+    eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, isView and 0.9 or 0, true
     eye.greet()
 end
 
