@@ -19,7 +19,7 @@ local reacts <const>, still <const> = 0.8, 0.03         -- seconds that a click 
 local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames,
 local seenFrom                                          -- unless what lies there is another thing by now, since the view has moved
 local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
-local outlined                                          -- who has an outline, as it is seen now
+local lined, outlined                                   -- who has an outline, and what is seen of him
 local talks <const> = 5                                 -- metres, from farther away she would have to shout
 local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that the mouse feels, as of a mount, and that are drawn
 local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
@@ -204,7 +204,9 @@ end
 
 -- Whoever is pointed at has an outline, also behind a wall; without a pointer whom the key would greet: "sight.next".
 local function lineOut(visual) visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
-local function outline(visual)
+local function outline(one)
+    lined = one
+    local visual = one and one.visual
     if visual == outlined then return end
     if outlined and outlined:alive() then outlined:CloseOutLine() end
     outlined = visual
@@ -251,13 +253,14 @@ local function tell()
     sign.set(isPerson() and not isTold and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
     local meant = over or sight.next
     local isLined = meant and meant.figure and meant.figure:isVisible() and meant.plate.speech <= 0          -- no glow over a face that speaks
-    outline(isLined and meant.figure.visual or nil)
+    outline(isLined and meant.figure or nil)
     quality.cover(isLined and fromView(hero) < fromView(meant.place) or false)
     if not isPerson() then sign.at(at.x, at.y + Screen.height * 0.03) end
 end
 
 -- After the camera has moved: under whomever the mouse is over, as the hint with the key is, so that his face is free.
 function sight.follow()
+    if lined and not lined:isVisible() then outline(nil) end            -- he has given way since
     if not isPerson() or sign.text == "" then return end
     eye.settle()
     local at = over.place
