@@ -28,11 +28,11 @@ local looksFar = false
 
 function coast.init()
     local function whenThere()
-        isOpen = true
+        isOpen, coast.goal = true, nil
         coast.onThere()
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end
-    if not Scene.findObject "SplashScreen" then coast.veil = 1 end          -- after a restart nothing else hides a town without land
+    if not Scene.findObject "SplashScreen" then coast.veil, coast.goal = 1, "inSight" end       -- after a restart nothing else hides a town without land
     coast.update(0)
     streams.InitDelegate()
     streams.CustomTracePosition = function() return here end
