@@ -382,7 +382,7 @@ public sealed class TownTests : IDisposable {
         App.RunFrames(5);
         Assert.Equal([false, true], Ask("map.isOpen, Where ~= nil and Where() == evening.places.porter"));
         Assert.True(App.RunUntil(static () => Ask("evening.places.porter.body.plate.speech > 0") is [true]), $"she is at {Hero}, and he at {Walker}");
-        Do("hero.x = hero.x - 200");                    // out of sight he is still somewhere
+        Do("require('bay.coast').travel 'cove'");       // out of sight he is still somewhere
         Assert.True(App.RunUntil(static () => Ask("evening.places.porter == nil") is [true]));
         Assert.Equal([true], Ask("Where() ~= nil"));
         run.End();
