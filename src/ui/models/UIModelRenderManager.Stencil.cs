@@ -111,12 +111,12 @@ public sealed partial class UIModelRenderManager {
                 m_TmpRawImages.Clear();
                 foreach (var image in canvas.SceneObject.GetAllBelow(false, m_TmpRawImages)) {
                     if (!m_kUITransToModelMap.TryGetValue(image.Rect, out var models)) continue;
-                    if (!m_kUITransStencilCache.ContainsKey(image.Rect)) Number(image.Rect, ++id);
+                    if (!m_kUITransStencilCache.ContainsKey(image.Rect)) AssignId(image.Rect, ++id);
                     foreach (var model in models) AddSorted(model);
                 }
             }
             id++;
-            foreach (var model in m_kCanvasToModelMap[canvas]) if (AddSorted(model)) Number(m_kModelToUITransMap[model], id);
+            foreach (var model in m_kCanvasToModelMap[canvas]) if (AddSorted(model)) AssignId(m_kModelToUITransMap[model], id);
         }
     }
 
@@ -139,7 +139,7 @@ public sealed partial class UIModelRenderManager {
         return true;
     }
 
-    void Number(UIRect node, int id) {
+    void AssignId(UIRect node, int id) {
         if (id > MostIds && !hasToldIds) {
             hasToldIds = true;
             Log.Warning($"More than {MostIds} panels show models at once: the topmost ones cut each other's");
