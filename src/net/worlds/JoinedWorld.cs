@@ -57,6 +57,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     /// <summary>Who the player is there: a ticket has another name than her game.</summary>
     public string Name { get; private set; }
 
+    /// <summary>What tells her from all others there.</summary>
+    public string Account => ticket?.Account ?? Name;
+
     public ClientAvatarEntity? Player => Line == WorldLine.In && client.GlobalAvatarId is { } id ? client.GetEntity(id) as ClientAvatarEntity : null;
 
     static long Now => Environment.TickCount64;
