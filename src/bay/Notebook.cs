@@ -126,11 +126,13 @@ sealed class Notebook {
     }
 
     void Merge(GuestOnClient player) {
-        int heard = player.Told!.GetValueOrDefault(page.Game);
+        // Where too many others have been since, it has heard all that has a number, and doesn't know it any more.
+        bool isForgotten = !player.Told!.ContainsKey(page.Game) && player.Told.Count >= Guest.MostGames;
+        int heard = isForgotten ? page.Told : player.Told.GetValueOrDefault(page.Game);
         // If nobody else has told it anything since she was here, whatever it has otherwise is older.
-        bool isOlder = player.Told!.All(one => one.Value <= (one.Key == page.Game ? page.Told : page.Heard.GetValueOrDefault(one.Key)));
+        bool isOlder = player.Told.All(one => one.Value <= (one.Key == page.Game ? page.Told : page.Heard.GetValueOrDefault(one.Key)));
         // A copy of the page would go on with the same numbers; and a town that was put back may lack changes that nobody knows any more.
-        bool countsAnew = page.Home != Home || heard < first;
+        bool countsAnew = isForgotten || page.Home != Home || heard < first;
         if (countsAnew || heard > page.Told) first = Math.Max(first, heard);
         Deeds.Arrive(player.Deeds ?? [], heard, isOlder, first, countsAnew);
         Things.Arrive(player.Things ?? [], heard, isOlder, first, countsAnew);
@@ -138,7 +140,7 @@ sealed class Notebook {
         page.Told = Math.Max(page.Told, first);
         if (countsAnew) (page.Game, page.Told, first, heard) = (NewName(), page.Told - first, 0, 0);
         (page.Kept, told) = (Math.Min(page.Kept, heard), heard);
-        page.Heard = player.Told!.Where(one => one.Key != page.Game).ToDictionary();
+        page.Heard = player.Told.Where(one => one.Key != page.Game).ToDictionary();
     }
 
     /// <summary>
