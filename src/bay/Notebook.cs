@@ -119,20 +119,18 @@ sealed class Notebook {
             if (folder != null) Drop(Nobody);
         }
         host = player;
-        written = beingWritten = told;                  // her disk has what is to be told once more as it was before
+        written = beingWritten = told;                  // what is to be told again isn't on her disk as it is now
         Dress(player, isSame);
         (isChanged, untilWritten) = (true, 0);
         return true;
     }
 
     void Merge(GuestOnClient player) {
-        // Where too many others have been since, it has heard all that has a number, and doesn't know it any more.
-        bool isForgotten = !player.Told!.ContainsKey(page.Game) && player.Told.Count >= Guest.MostGames;
-        int heard = isForgotten ? page.Told : player.Told.GetValueOrDefault(page.Game);
+        int heard = player.Told!.GetValueOrDefault(page.Game);
         // If nobody else has told it anything since she was here, whatever it has otherwise is older.
-        bool isOlder = player.Told.All(one => one.Value <= (one.Key == page.Game ? page.Told : page.Heard.GetValueOrDefault(one.Key)));
+        bool isOlder = player.Told!.All(one => one.Value <= (one.Key == page.Game ? page.Told : page.Heard.GetValueOrDefault(one.Key)));
         // A copy of the page would go on with the same numbers; and a town that was put back may lack changes that nobody knows any more.
-        bool countsAnew = isForgotten || page.Home != Home || heard < first;
+        bool countsAnew = page.Home != Home || heard < first;
         if (countsAnew || heard > page.Told) first = Math.Max(first, heard);
         Deeds.Arrive(player.Deeds ?? [], heard, isOlder, first, countsAnew);
         Things.Arrive(player.Things ?? [], heard, isOlder, first, countsAnew);
@@ -140,7 +138,7 @@ sealed class Notebook {
         page.Told = Math.Max(page.Told, first);
         if (countsAnew) (page.Game, page.Told, first, heard) = (NewName(), page.Told - first, 0, 0);
         (page.Kept, told) = (Math.Min(page.Kept, heard), heard);
-        page.Heard = player.Told.Where(one => one.Key != page.Game).ToDictionary();
+        page.Heard = player.Told!.Where(one => one.Key != page.Game).ToDictionary();
     }
 
     /// <summary>
@@ -149,7 +147,7 @@ sealed class Notebook {
     /// </summary>
     bool IsReminding(GuestOnClient player) {
         if (player.IsNew && reminded != (player, player.Arrivals) && Deeds.All.Count + Things.All.Count + Texts.All.Count > 0) {
-            (reminded, page.Kept) = ((player, player.Arrivals), first);
+            (reminded, host, page.Kept) = ((player, player.Arrivals), null, first);
             Dictionary<string, int> heard = new(page.Heard) { [page.Game] = page.Told };
             player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), Deeds.All.Keys.ToArray(), Deeds.All.Values.ToArray(),
                 Things.All.Keys.ToArray(), Things.All.Values.ToArray(), Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());

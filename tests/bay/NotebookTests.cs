@@ -280,7 +280,7 @@ public sealed class NotebookTests : IDisposable {
             Waiting.Until(() => town!.Player is GuestOnClient { Arrivals: > 0 } player && player != last, UpdateTown);
             last = (GuestOnClient)town!.Player!;
             int before = machine.Notes!.Things.Get("Shell"), there = last.Things?.GetValueOrDefault("Shell") ?? 0;
-            Waiting.Until(() => machine.Notes.Arrive(last, account), UpdateTown);
+            Waiting.Until(() => machine.Notes.Arrive(last, account), Pass);
             machine.Player = last;
             story.Add($"game {machine.Number} comes in with {before}, and {there} are there: {machine.Notes.Things.Get("Shell")}");
         }

@@ -19,14 +19,11 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     const float TurnsBack = 4;                          // so much is it to look round for whoever does: most who hop at the edge of others' sight do
     const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
-    const int LongestGame = 16;
+    const int MostGames = 32, LongestGame = 16;         // one that isn't known any more tells some of it twice
     const int MostBytes = 32_000, BytesOfNote = 48;     // of all that is noted of a guest, names too: whoever comes is one, and is kept for long
 
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
-
-    /// <summary>Of so many of her games the town knows how far it has heard them: of those that were here last.</summary>
-    public const int MostGames = 8;
 
     readonly TokenBucket steps = new(25, 25), paces = new(8, 4), walks = new(MostAhead, Fastest), rides = new(Rides, 1 / BetweenRides), looks = new(5, 0.1),
         greetings = new(1, 2), views = new(4, 1);       // whoever comes into sight is told with all that she wears, so nobody hops in and out
