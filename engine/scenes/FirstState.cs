@@ -4,21 +4,28 @@ namespace Engine.Scenes;
 sealed class FirstState {
     struct Part {
         public EngineObject From, To;                   // of the template, and of the copy
-        public EngineObject First;                      // what it was like when it had come alive: as in the template, unless its own code has changed it
+        public EngineObject First;                      // what it was like when it was new: as in the template, unless its own code has changed it
         public EngineObject? TwinBefore;
         public bool IsElsewhere;                        // its own code has hung it below something else
-        public HashSet<(int, int)>? Given;              // what its first user has changed before it came alive
+        public HashSet<(int, int)>? Given;              // what its user had changed before more of it came alive
     }
+
+    const int Traits = -2;                              // in place of the level of a class
+    enum Trait { Name, Tag, Layer, Active, Position, Rotation, Scale, Parent }
 
     readonly StoredChanges changes = new();
     readonly string name;
     Part[] parts;                                       // in tree order, each object before its components
-    bool isSettled;
+    bool wasWhole;
 
-    public FirstState(SceneObject root, IEnumerable<(EngineObject From, EngineObject To)> all) {
-        name = root.Name;
+    /// <summary>Of all objects and their copies, in tree order.</summary>
+    public FirstState(IEnumerable<(EngineObject From, EngineObject To)> all) {
         parts = [.. all.Select(static pair => new Part { From = pair.From, To = pair.To, First = pair.From })];
+        foreach (ref var part in parts.AsSpan()) if (part.To is SceneObject o) o.PartOf = this;
+        name = Root.Name;
     }
+
+    public SceneObject Root => (SceneObject)parts[0].To;
 
     /// <summary>Nobody has destroyed any of it, nor what it was made from.</summary>
     public bool IsWhole {
@@ -29,69 +36,51 @@ sealed class FirstState {
         }
     }
 
-    /// <summary>Somebody got it before it has ever been alive.</summary>
-    public bool Waits { get; private set; }
+    /// <summary>Nobody has had it yet.</summary>
+    public bool IsNew = true;
 
-    /// <summary>It comes alive now. What differs by then is its user's, and goes with him.</summary>
+    /// <summary>Components of it are being created: what they change and add is a part of it.</summary>
+    public bool IsWaking { get; private set; }
+
+    /// <summary>More of it comes alive for the first time. What differs by then is its user's, and goes with him.</summary>
     public void Wake() {
+        (IsWaking, wasWhole) = (true, IsWhole);
+        if (IsNew) return;
         changes.Undo = false;
         SetTwins();
-        try {
-            for (int i = 1; i < parts.Length; i++) {
-                ref var part = ref parts[i];
-                if (part.To.IsGone || part.To.IsLeaving) continue;
-                changes.Seen ??= [];
-                if (part.To is SceneObject o) {
-                    CompareTraits((SceneObject)part.From, o, part.From.Name);
-                    if (o.Transform.Parent != ((SceneObject)part.From).Transform.Parent!.Twin) changes.Takes();
-                } else CompareMembers((Component)part.From, (Component)part.To);
-                if (changes.Seen.Count > 0) (part.Given, changes.Seen) = (changes.Seen, null);
-            }
-        } finally {
-            changes.Seen = null;
-            TakeTwins();
-        }
+        try { for (int i = 1; i < parts.Length; i++) parts[i].Given = Differences(ref parts[i]); } finally { TakeTwins(); }
     }
 
-    /// <summary>Notes what its components have changed as they came alive for the first time; if that is still to come, then.</summary>
+    /// <summary>It has been created, and isn't enabled yet: what its components have changed by themselves stays theirs.</summary>
     public void Settle() {
-        if (isSettled) return;
-        Waits = !((SceneObject)parts[0].To).IsLive;
-        if (Waits) return;
-        isSettled = true;
-        if (!IsWhole) parts = [.. parts.Where(static part => !part.To.IsGone && !part.To.IsLeaving)];
-        changes.Undo = false;
+        IsWaking = false;
+        if (wasWhole && !IsWhole) parts = [.. parts.Where(static part => !part.To.IsGone && !part.To.IsLeaving)];
         SetTwins();
         try {
             SceneObject? like = null;
             for (int i = 1; i < parts.Length; i++) {    // where the whole of it stands, and how it is called, its user says
                 ref var part = ref parts[i];
-                changes.AreAny = false;
-                if (part.To is SceneObject o) {
-                    like = null;
-                    if (part.Given != null) continue;
-                    part.IsElsewhere = o.Transform.Parent != ((SceneObject)part.From).Transform.Parent!.Twin;
-                    CompareTraits((SceneObject)part.First, o, part.From.Name);
-                    if (changes.AreAny) part.First = like = Like(o);
-                } else {
-                    CompareMembers((Component)part.First, (Component)part.To);
-                    if (!changes.AreAny) continue;
-                    part.First = (like ??= Like(((Component)part.To).SceneObject)).Imitate((Component)part.To);
-                    if (part.Given == null) continue;
-                    changes.Only = part.Given;
-                    CompareMembers((Component)part.From, (Component)part.First);
-                    changes.Only = part.Given = null;
-                }
+                if (part.To is SceneObject) like = null;
+                var own = Differences(ref part);
+                if (own != null && part.Given != null) own.ExceptWith(part.Given);
+                part.Given = null;
+                if (own is not { Count: > 0 }) continue;
+                part.IsElsewhere |= own.Contains((Traits, (int)Trait.Parent));
+                if (part.First == part.From) part.First = part.To is SceneObject ? Like((SceneObject)part.From) : (like ??= Like()).Imitate((Component)part.From);
+                (changes.Undo, changes.Only) = (true, own);
+                Compare(part.To, part.First);
+                changes.Only = null;
             }
         } finally { TakeTwins(); }
     }
 
-    /// <summary>Only what differs is touched.</summary>
+    /// <summary>Only what differs is touched; what was added to it goes.</summary>
     public void Restore() {
         foreach (ref var part in parts.AsSpan()) {
             if (part.To is Component component) component.ForgetScripts();
             if (part.To is IRenewed own) try { own.Renew(); } catch (Exception e) { Log.Exception(e, part.To); }
         }
+        foreach (ref var part in parts.AsSpan()) if (part.To is SceneObject o) o.DropAdded();
         changes.Undo = true;
         SetTwins();
         try {
@@ -99,14 +88,10 @@ sealed class FirstState {
                 ref var part = ref parts[i];
                 if (part.To.IsGone) continue;           // by a setter of another part
                 changes.AreAny = false;
-                if (part.To is SceneObject o) {
-                    if (i > 0 && !part.IsElsewhere) PutBack((SceneObject)part.From, o);
-                    CompareTraits((SceneObject)part.First, o, i == 0 ? name : part.First.Name, switchToo: i > 0);
-                    PutInOrder((SceneObject)part.From, o);
-                    continue;
-                }
-                CompareMembers((Component)part.First, (Component)part.To);
-                if (changes.AreAny && part.To is IAfterLoad loaded) try { loaded.AfterLoad(); } catch (Exception e) { Log.Exception(e, part.To); }
+                if (i > 0 && !part.IsElsewhere && part.To is SceneObject moved) PutBack((SceneObject)part.From, moved);
+                Compare(part.First, part.To);
+                if (part.To is SceneObject o) PutInOrder((SceneObject)part.From, o);
+                else if (changes.AreAny && part.To is IAfterLoad loaded) try { loaded.AfterLoad(); } catch (Exception e) { Log.Exception(e, part.To); }
             }
         } finally { TakeTwins(); }
     }
@@ -122,30 +107,55 @@ sealed class FirstState {
     void TakeTwins() { foreach (ref var part in parts.AsSpan()) (part.From.Twin, part.TwinBefore) = (part.TwinBefore, null); }
 
     // Lies in no scene, as a template does.
-    static SceneObject Like(SceneObject o) {
-        var like = new SceneObject(o.Name, null, scene: null) { Tag = o.Tag, Layer = o.Layer, Active = o.Active };
+    static SceneObject Like(SceneObject? o = null) {
+        var like = new SceneObject(o?.Name ?? "", null, scene: null);
+        if (o == null) return like;
+        (like.Tag, like.Layer, like.Active) = (o.Tag, o.Layer, o.Active);
         var (place, from) = (like.Transform, o.Transform);
         (place.LocalPosition, place.LocalRotation, place.LocalScale) = (from.LocalPosition, from.LocalRotation, from.LocalScale);
         return like;
     }
 
-    void CompareMembers(Component first, Component now) {
+    // None when it is as it was.
+    HashSet<(int, int)>? Differences(ref Part part) {
+        if (part.To.IsGone) return null;
+        (changes.Undo, changes.AreAny) = (false, false);
+        bool isMoved = part.To is SceneObject o && !part.IsElsewhere && o.Transform.Parent != ((SceneObject)part.From).Transform.Parent!.Twin;
+        Compare(part.First, part.To);
+        if (!changes.AreAny && !isMoved) return null;
+        HashSet<(int, int)> all = changes.Seen = [];
+        try { Compare(part.First, part.To); } finally { changes.Seen = null; }
+        if (isMoved) all.Add((Traits, (int)Trait.Parent));
+        return all;
+    }
+
+    void Compare(EngineObject first, EngineObject now) {
+        if (now is SceneObject o) {
+            CompareTraits((SceneObject)first, o);
+            return;
+        }
+        var (from, to) = ((Component)first, (Component)now);
         changes.Level = -1;
-        if (now.Enabled != first.Enabled && changes.Takes()) now.Enabled = first.Enabled;
-        first.ClassKind.Stored.Copy(first, now, changes);
+        if (to.Enabled != from.Enabled && changes.Takes()) to.Enabled = from.Enabled;
+        from.ClassKind.Stored.Copy(from, to, changes);
     }
 
     // Whoever hands the copy out says whether it is active, and where it hangs.
-    void CompareTraits(SceneObject first, SceneObject now, string name, bool switchToo = true) {
-        if (now.Name != name && changes.Takes()) now.Name = name;
-        if (now.Tag != first.Tag && changes.Takes()) now.Tag = first.Tag;
-        if (now.Layer != first.Layer && changes.Takes()) now.Layer = first.Layer;
-        if (switchToo && now.Active != first.Active && changes.Takes()) now.Active = first.Active;
-        Transform was = first.Transform, place = now.Transform;
-        if (place.PlaceLike(was) is var at && place.LocalPosition != at && changes.Takes()) place.LocalPosition = at;
-        if (place.LocalRotation != was.LocalRotation && changes.Takes()) place.LocalRotation = was.LocalRotation;
-        if (place.LocalScale != was.LocalScale && changes.Takes()) place.LocalScale = was.LocalScale;
+    void CompareTraits(SceneObject first, SceneObject now) {
+        changes.Level = Traits;
+        bool isRoot = now == Root;
+        string was = isRoot ? name : first.Name;
+        if (now.Name != was && Takes(Trait.Name)) now.Name = was;
+        if (now.Tag != first.Tag && Takes(Trait.Tag)) now.Tag = first.Tag;
+        if (now.Layer != first.Layer && Takes(Trait.Layer)) now.Layer = first.Layer;
+        if (!isRoot && now.Active != first.Active && Takes(Trait.Active)) now.Active = first.Active;
+        Transform from = first.Transform, to = now.Transform;
+        if (to.PlaceLike(from) is var at && to.LocalPosition != at && Takes(Trait.Position)) to.LocalPosition = at;
+        if (to.LocalRotation != from.LocalRotation && Takes(Trait.Rotation)) to.LocalRotation = from.LocalRotation;
+        if (to.LocalScale != from.LocalScale && Takes(Trait.Scale)) to.LocalScale = from.LocalScale;
     }
+
+    bool Takes(Trait trait) => changes.Takes((int)trait);
 
     static void PutBack(SceneObject from, SceneObject o) {
         if (from.Transform.Parent!.Twin is Transform { IsGone: false } parent && o.Transform.Parent != parent) o.Transform.SetParent(parent, false);

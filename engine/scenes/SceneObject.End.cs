@@ -71,6 +71,6 @@ public sealed partial class SceneObject {
         }
         transform.DropPose();
         IsGone = true;
-        first?.Drop();
+        First?.Drop();
     }
 }

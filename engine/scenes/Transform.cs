@@ -358,6 +358,7 @@ public unsafe class Transform : Component {
             for (var t = parent; t != null && t.height <= above; t = t.parent) t.height = ++above;
             parent.children.Add(this);
             own->Parent = parent.memory;
+            if (parent.SceneObject.PartOf is { IsWaking: true } copy) SceneObject.PartOf ??= copy;
         } else {
             scene?.AddRoot(SceneObject);
             own->Parent = null;

@@ -56,11 +56,8 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             AssetLoader.Instance.LoadAssetByPriority(assetName, priority, element => OnTemplate(element, assetName, prefabType, handleId, callback));
             return;
         }
-        instance.Renew();
-        instance.Transform.SetParent(null, false);
-        instance.Scene = Scene.Active;                  // like a new one
         if (callback == null) {
-            instance.Active = NewResourceManager.Instance.GetHandle(handleId) is { DefaultActiveValue: true };
+            HandOut(instance, NewResourceManager.Instance.GetHandle(handleId) is { DefaultActiveValue: true });
             return;
         }
         var task = HObjectPool<DelayedCallbackTask>.Pop();
@@ -134,7 +131,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
                     if (task.SceneNode.Stays()) {
                         handle.BindAsset(AssetLoader.Instance.GetAssetElementByHash(task.AssetHash));
                         handle.BindSceneNodeInstance(task.SceneNode, task.PrefabType);
-                        task.SceneNode.Active = handle.DefaultActiveValue;           // not before: it would be seen for a picture where it was last
+                        HandOut(task.SceneNode, handle.DefaultActiveValue);
                         task.Callback?.Invoke(task.HandleId, task.AssetHash, task.SceneNode);
                     } else {                            // somebody has destroyed it meanwhile: another one takes its place
                         TryGetInstanceFromPool(handle.AssetName, task.PrefabType, handle.Priority, task.HandleId, task.Callback);
@@ -147,6 +144,14 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         calling.Clear();
     }
 
+    // Where a new one would be.
+    static void HandOut(SceneObject instance, bool active) {
+        instance.Transform.SetParent(null, false);
+        instance.Scene = Scene.Active;
+        instance.Renew();
+        instance.Active = active;
+    }
+
     void Instantiate(PrefabType type, PrefabTypePoolConfig config) {
         var queue = _instantiateQueues[type];
         if (queue.Count == 0 || !LoadTime.MayBegin(ref refusals[(int)type]) && type != PrefabType.PT_UI) return;
@@ -156,7 +161,6 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             try {
                 if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
                     instance = task.Prefab!.Root.CopyForReuse(startInactive: !handle.DefaultActiveValue);
-                    instance.Settle();
                     if (handle.HandleId == task.HandleId) {
                         handle.BindSceneNodeInstance(instance, type);
                         task.Callback.Each(one => one(task.HandleId, task.AssetHash, instance));

@@ -96,7 +96,6 @@ public sealed class CopyTests : EngineTest {
         var source = new SceneObject("source") { Active = false };
         new SceneObject("part", source.Transform).Add<Waker>();
         var copy = source.CopyForReuse(startInactive: true);
-        copy.Settle();
         var waker = copy.GetBelow<Waker>(includeInactive: true)!;
         waker.Word = "mine";
         copy.Active = true;

@@ -95,7 +95,6 @@ public sealed class TriggerTests : EngineTest {
             triggerType = CommonTriggerType.OnClick, audioList = [Sound("late", 0.2f)], fxObjectList = [new() { fxObject = new SceneObject("sparks") }]
         }).SceneObject;
         var element = template.CopyForReuse();
-        element.Settle();
         var common = element.Get<UIAnimationCommonTrigger>()!;
         for (int user = 0; user < 2; user++) {
             common.PlayAll(CommonTriggerType.OnClick);
@@ -103,7 +102,7 @@ public sealed class TriggerTests : EngineTest {
             element.Active = false;
             element.Renew();
             element.Active = true;
-            Assert.False(element.Transform.Child(0).SceneObject.Active);
+            Assert.Equal(0, element.Transform.ChildCount);
             App.RunFrames(10, 0.05f);
             Assert.Equal("", TakeHeard());
         }

@@ -44,7 +44,6 @@ public sealed class SmallListTests : EngineTest {
         var view = template.CopyForReuse();
         for (int user = 0; user < 2; user++) {
             view.Active = true;
-            view.Settle();
             App.RunFrames(2);
             Assert.Equal((200, new(150, 250)), (((UIRect)view.Transform).Size.X, view.Get<LayoutElement>()!.PreferredSize));
             view.Active = false;

@@ -110,7 +110,8 @@ public sealed partial class UIAnimationCommonTrigger : Component, IRenewed {
     UIAnimationEnableController? FindController() => SceneObject.GetAbove<UIAnimationEnableController>(includeInactive: true);
 
     void IRenewed.Renew() {
-        if (!SceneObject.ActiveInTree) foreach (var trigger in TriggerList) trigger.Renew();         // else a new one has begun them as it came alive
+        foreach (var trigger in TriggerList) trigger.Renew();
+        isInit = false;                                 // what they are told is stored, and goes
         enableController = toldController = null;
         parentTransforms.Clear();
         StartAgain();
