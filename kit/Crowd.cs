@@ -27,6 +27,9 @@ sealed class Crowd<T>(int places) where T : class {
     /// </summary>
     public bool NeighboursWait { get; init; }
 
+    /// <summary>Who goes before all others of the same network, if anybody does.</summary>
+    public Func<T, bool>? GoesFirst { get; init; }
+
     /// <summary>Gives whoever has to go for that one, if anybody has; that one itself when it doesn't get in.</summary>
     public T? Add(T one, IPAddress from) {
         T? gone = null;
@@ -34,8 +37,7 @@ sealed class Crowd<T>(int places) where T : class {
         if (all.Count >= places) {
             Network crowded = networks.Values.MaxBy(ShareOf)!;
             if (Household > 0 && ShareOf(crowded) <= 1 && !HasManyGroups || NeighboursWait && own.Contains(crowded.Name)) return one;
-            while (crowded.Ones.Count == 0) crowded = crowded.Parts.MaxBy(static part => part.Count)!;
-            gone = Take(crowded);
+            gone = TakeFrom(crowded);
         }
         Network home = all;
         foreach (string name in own) {
@@ -56,6 +58,14 @@ sealed class Crowd<T>(int places) where T : class {
         return (double)network.Count / (network.Above == all ? Math.Max(1, Math.Min(Networks.HouseholdsOfRegion * household, places / 2)) : household);
     }
 
+    /// <summary>Takes out whoever would have to go for one more, however many places there are. None when nobody is left.</summary>
+    public T? TakeCrowded() => networks.Count == 0 ? null : TakeFrom(networks.Values.MaxBy(ShareOf)!);
+
+    T TakeFrom(Network crowded) {
+        while (crowded.Ones.Count == 0) crowded = crowded.Parts.MaxBy(static part => part.Count)!;
+        return Take(crowded, GoesFirst == null ? null : crowded.Ones.FirstOrDefault(GoesFirst));
+    }
+
     public void Remove(T one, IPAddress from) {
         if (networks.TryGetValue(Networks.Of(from)[^1], out Network? home) && home.Ones.Remove(one)) Leave(home);
     }
@@ -73,11 +83,11 @@ sealed class Crowd<T>(int places) where T : class {
         return Take(next);
     }
 
-    T Take(Network home) {
-        T first = home.Ones.First!.Value;
-        home.Ones.RemoveFirst();
+    T Take(Network home, T? one = null) {
+        one ??= home.Ones.First!.Value;
+        home.Ones.Remove(one);
         Leave(home);
-        return first;
+        return one;
     }
 
     void Leave(Network home) {

@@ -5,7 +5,7 @@ local signs, coast, feast, films = require "bay.signs", require "bay.coast", req
 local chat, people, windows, menu, arrival = require "bay.chat", require "bay.people", require "bay.windows", require "bay.menu", require "bay.arrival"
 local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
 local day, lessons, deeds, tasks, line = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks", require "bay.line"
-local folk, guests, safely = require "bay.folk", require "bay.guests", require "safely"
+local folk, guests, moments, safely = require "bay.folk", require "bay.guests", require "bay.moments", require "safely"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -137,9 +137,9 @@ function evening.onLast()
         arrival.cut()
     end
     windows.cover(lights)
-    eye.gaze(math.huge, comeBack)                       -- she looks there, and it is dark until they have come
+    moments.gaze(math.huge, comeBack)                       -- she looks there, and it is dark until they have come
     arrival.cut(function()
-        eye.gaze(7, comeBack)
+        moments.gaze(7, comeBack)
         things.ring()
         people.cheer()
     end)

@@ -59,12 +59,17 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     public bool HasNeeds => data is { References.Count: > 0 };
 
     /// <summary>Adds what it refers to, as far as open bundles have it.</summary>
-    public void AddNeeds(List<AssetEntry> into, HashSet<AssetEntry> seen) { if (data != null) AssetIndex.AddEntries(data.References, into, seen); }
+    public void AddNeeds(List<AssetEntry> into, HashSet<AssetEntry> seen) {
+        if (data == null) return;
+        using var reading = AssetIndex.From(bundle);
+        AssetIndex.AddEntries(data.References, into, seen);
+    }
 
     /// <summary>Makes the asset out of what was read; true when it is whole or there will be none.</summary>
     public bool Make(LoadTime time) {
         if (data == null || isMaking) return true;      // the second one: assets that refer to each other in a circle
         isMaking = true;
+        using var reading = AssetIndex.From(bundle);
         try {
             if (!asset.Alive()) {
                 asset = data.Create();
@@ -104,6 +109,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     AssetData Read() => AssetData.Read(Path, kind!, bundle.File.Read(item));
 
     Asset MakeAnew() {
+        using var reading = AssetIndex.From(bundle);
         var data = Read();
         var made = data.Create();
         data.Fill(made, LoadTime.Endless);

@@ -2,9 +2,10 @@ namespace Engine.Assets;
 
 /// <summary>Finds the assets and scenes of all open bundles, for references and scene loads.</summary>
 static class AssetIndex {
-    // In the order their bundles were opened: the first one counts.
+    // In the order their bundles were opened. Several may have the same: variants, of which one counts.
     static readonly Dictionary<string, List<AssetEntry>> byPath = [], scenes = new(StringComparer.OrdinalIgnoreCase);
     static readonly HashSet<string> missing = [];
+    static Bundle? reader;                              // whose references are being followed
 
     public static void Add(AssetEntry entry) {
         missing.Clear();                                // what was missing may be there now
@@ -20,10 +21,22 @@ static class AssetIndex {
     static (Dictionary<string, List<AssetEntry>> All, string Name) Place(AssetEntry entry) =>
         entry.IsScene ? (scenes, entry.RequestName) : (byPath, entry.Path);
 
-    public static AssetEntry? Scene(string name) {
-        if (scenes.TryGetValue(name, out var same)) return same[0];
+    public static AssetEntry? Scene(string name, Bundle? from) {
+        if (scenes.TryGetValue(name, out var same))
+            return same.Find(entry => entry.Bundle == from) ?? same.Find(static entry => !entry.Bundle.IsAside) ?? same[0];
         Log.Warning($"There is no scene \"{name}\"{Spelling.Hint(name, scenes.Keys)}");
         return null;
+    }
+
+    /// <summary>References that are followed from now on stand in a file of this bundle, until what is given back is disposed.</summary>
+    public static Reading From(Bundle bundle) {
+        var before = reader;
+        reader = bundle;
+        return new(before);
+    }
+
+    public readonly ref struct Reading(Bundle? before) {
+        public void Dispose() => reader = before;
     }
 
     /// <summary>What a reference in a content file means: the path of an asset in an open bundle, or the name of a built-in one.</summary>
@@ -42,7 +55,12 @@ static class AssetIndex {
     }
 
     static AssetEntry? Entry(string path, Type type) {
-        if (byPath.TryGetValue(path, out var all)) foreach (var entry in all) if (entry.Fits(type)) return entry;
-        return null;
+        AssetEntry? found = null;
+        if (byPath.TryGetValue(path, out var all))
+            foreach (var entry in all) if (entry.Fits(type) && (found == null || RankOf(entry.Bundle) > RankOf(found.Bundle))) found = entry;
+        return found;
     }
+
+    // What was opened for the reader goes with it, and so it stays as long. Else the first one counts that isn't set aside.
+    static int RankOf(Bundle bundle) => reader == bundle || reader != null && reader.Needs.Contains(bundle) ? 2 : bundle.IsAside ? 0 : 1;
 }

@@ -26,6 +26,15 @@ public sealed class Bundle : EngineObject {
     /// <summary>It holds a scene, to be loaded with Scene.Load.</summary>
     public bool HasScene => File.HasScene;
 
+    /// <summary>
+    /// Another one counts in its place, such as the same in another language: its file is opened anew for whoever asks, and references and names of
+    /// scenes lead there. Who has something of this one keeps it.
+    /// </summary>
+    public bool IsAside { get; set; }
+
+    /// <summary>Where its references lead first, when several open bundles have what they name.</summary>
+    public Bundle[] Needs { get; set; } = [];
+
     internal BundleFile File { get; }
 
     // ---- opening ----
@@ -48,7 +57,7 @@ public sealed class Bundle : EngineObject {
     static string Full(string path) => string.IsNullOrEmpty(path) || path.Contains('\0') ? path : Path.GetFullPath(path);
 
     static Bundle? Find(string path, long offset) {
-        bool IsIt(Bundle b) => b.offset == offset && b.path == path;
+        bool IsIt(Bundle b) => b.offset == offset && b.path == path && !b.IsAside;
         if ((all.Find(IsIt) ?? builtIn.Find(IsIt)) is not { } open) return null;
         (open.unloadLater, open.IsLeaving) = (null, false);
         return open;

@@ -85,6 +85,7 @@ public sealed partial class CameraBrain : Component {
             var blend = BlendOf(layers[^1].Camera, next);
             (layer.Style, layer.Curve, layer.Seconds) = (blend.Style, blend.Curve, blend.Style == BlendStyle.Cut ? 0 : blend.Seconds);
         }
+        foreach (var older in layers) if (older.Camera == next) older.Stay();
         layers.Add(layer);
     }
 

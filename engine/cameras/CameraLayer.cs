@@ -19,6 +19,9 @@ sealed class CameraLayer(VirtualCamera camera) {
         return isOver;
     }
 
+    /// <summary>It shows what it showed last: its camera begins anew above it, maybe with other settings.</summary>
+    public void Stay() => isLost = true;
+
     /// <summary>What it shows now. A camera that is gone stays as it was last; false when it was never seen.</summary>
     public bool Look(out CameraView now) {
         isLost |= !camera.Alive() || !camera.EnabledInTree;

@@ -8,11 +8,11 @@ public sealed partial class Scene {
 
     /// <summary>
     /// Loads a scene out of an open bundle, or a built-in one, whose name is given in any letter case; none when there is none.
-    /// All objects are built first, a few milliseconds a frame; then they come to life together.
+    /// All objects are built first, a few milliseconds a frame; then they come to life together. Of several bundles with such a scene one may be given.
     /// </summary>
-    public static SceneLoad? Load(string name, SceneMode mode = SceneMode.Replace) {
+    public static SceneLoad? Load(string name, SceneMode mode = SceneMode.Replace, Bundle? from = null) {
         MainThread.Check();
-        return AssetIndex.Scene(name) is { } entry ? new SceneLoad(entry, mode) : null;
+        return AssetIndex.Scene(name, from) is { } entry ? new SceneLoad(entry, mode) : null;
     }
 
     /// <summary>Destroys a scene with all its objects; none when no such scene is loaded.</summary>

@@ -56,15 +56,15 @@ public sealed class SceneLoad : Operation {
                 Scene = null;
                 return true;
             }
-            AssetIndex.AddEntries(references, uses, []);
+            using (AssetIndex.From(entry.Bundle)) AssetIndex.AddEntries(references, uses, []);
             needs = new(uses);
             objects = new(plan);
         }
         if (!isMade) {
-            if (!needs.Advance(wait) || !LoadTime.Run(wait, objects!.Advance)) return false;
+            if (!needs.Advance(wait) || !LoadTime.Run(wait, MakeObjects)) return false;
             if (ready == null) {
                 ready = new();
-                foreach (var root in objects.Roots) root.GatherBelow(true, ready.Waiting);
+                foreach (var root in objects!.Roots) root.GatherBelow(true, ready.Waiting);
             }
             if (!LoadTime.Run(wait, ready.Advance)) return false;
             isMade = true;
@@ -73,6 +73,11 @@ public sealed class SceneLoad : Operation {
         if (!AllowActivation && !IsFinishing) return false;
         Scene!.Open(objects!.Roots, mode, uses);
         return true;
+    }
+
+    bool MakeObjects(LoadTime time) {
+        using var reading = AssetIndex.From(entry!.Bundle);
+        return objects!.Advance(time);
     }
 
     private protected override bool Arrives => entry != null;

@@ -40,6 +40,9 @@ sealed unsafe class Film {
     /// <summary>Seconds, 0 until known.</summary>
     public double Duration => Volatile.Read(ref length) / 1000.0;
 
+    /// <summary>It isn't only heard; known when it has started.</summary>
+    public bool HasPictures => hasVideo;
+
     /// <summary>Seconds.</summary>
     public double Time => Duration > 0 ? Math.Min(clock.Seconds, Duration) : clock.Seconds;
 

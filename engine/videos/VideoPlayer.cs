@@ -18,7 +18,7 @@ public sealed class VideoPlayer : Component, IRenewed {
     int seenAt = int.MinValue / 2, unseenAt = int.MinValue / 2;
     State state;
     double beginAt;                                     // where the next start begins
-    bool hasBegun, tellsStart;
+    bool hasBegun, tellsStart, isRunning;               // isRunning: the decoder has started
 
     // ---- the film ----
 
@@ -142,7 +142,7 @@ public sealed class VideoPlayer : Component, IRenewed {
         film?.Pictures.Take(ref picture);
     }
 
-    /// <summary>Playing has begun; not told after a pause.</summary>
+    /// <summary>Playing has begun, and the first picture is there; not told after a pause.</summary>
     public event Action? Started;
     /// <summary>It is at its end, and stays open.</summary>
     public event Action? Finished;
@@ -151,7 +151,7 @@ public sealed class VideoPlayer : Component, IRenewed {
 
     void Begin() {
         film!.Play(anew: hasBegun, beginAt, Speed);
-        (hasBegun, beginAt) = (true, 0);
+        (hasBegun, beginAt, isRunning) = (true, 0, false);
     }
 
     // ---- sound; any thread ----
@@ -179,17 +179,24 @@ public sealed class VideoPlayer : Component, IRenewed {
         film!.Check();
         if (feed is not { IsOver: false } && film.Samples.Rate > 0 && Sound.Playback is { } sounds) sounds.Play(feed = new(film.Samples));
         if (feed != null) feed.IsMuted = Muted;
+        if (isRunning && (picture.Alive() || !film.HasPictures)) TellStart();
+    }
+
+    void TellStart() {
+        if (!tellsStart) return;                        // it goes on after a pause, or loops
+        tellsStart = false;
+        Started.Tell();
     }
 
     void Hear(Film from, FilmNews news, string text) {
         if (from != film) return;                       // closed in the meantime
         switch (news) {
             case FilmNews.Started:
-                if (!tellsStart) break;                 // it goes on after a pause, or loops
-                tellsStart = false;
-                Started.Tell();
+                isRunning = true;
                 break;
             case FilmNews.Ended:
+                TellStart();                            // on a busy computer a short one may never have shown anything
+                if (from != film) return;
                 if (text.Length > 0) Log.Warning($"The film \"{Location}\" {text}", this);
                 if (Loops) { Begin(); break; }
                 state = State.Ended;

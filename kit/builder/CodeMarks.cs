@@ -1,5 +1,5 @@
 using System.Text.Json;
-using Client.Game;
+using Client.Content;
 
 namespace Builder;
 

@@ -1,6 +1,6 @@
 using Builder;
 using Client.Base;
-using Client.Game;
+using Client.Content;
 using Client.Scripts;
 using Engine;
 

@@ -1,7 +1,6 @@
 using System.Text;
 using Builder;
 using Client.Content;
-using Client.Game;
 using Engine;
 using Tq5.Security;
 
@@ -46,10 +45,18 @@ sealed partial class DeliveryTree {
                 throw new FormatException(
                     $"{from} is older than what is offered here, and games that have that refuse it. The way back is a patch with an older game");
             if (coming.Count > 0) DropReplaced(files.ContainsKey);
+            if (coming.Contains(FeedFile)) KeepOffer(files);
             ProgramSettings.GiveToOwner(folder, folder);
             foreach (string file in coming.OrderBy(IsFeed)) WholeFile.Replace(file + New, file);           // whoever hears of a patch finds it
             return coming.Count;
         } finally { foreach (string file in coming) File.Delete(file + New); }
+    }
+
+    // Another maker may know nothing of the game that the last patch was for. Whoever has that game goes on with what there is for it.
+    void KeepOffer(Dictionary<string, string> coming) {
+        if (!File.Exists(FeedFile) || BaseOf(FeedFile) is var game && game == BaseOf(FeedFile + New)) return;
+        string own = $"{FeedFile}.{game}";
+        if (!coming.ContainsKey(Path.GetRelativePath(folder, own).Replace('\\', '/'))) File.Copy(FeedFile, own, overwrite: true);
     }
 
     bool IsFeed(string file) => Path.GetFileName(file).StartsWith(Path.GetFileName(FeedFile), StringComparison.Ordinal);

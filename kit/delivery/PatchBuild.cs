@@ -15,13 +15,14 @@ namespace Delivery;
 /// </summary>
 sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shipped, string next) {
     const long LargestPackage = 256 << 20;
-    const string Payload = "Recovery/LuaPayload", ScriptSources = "scripts.bundle";     // the sources are for single scenes, without the game
+    const string Payload = "Recovery/LuaPayload/", ScriptSources = "scripts.bundle";     // the sources are for single scenes, without the game
 
     // They only say which scripts there are, and the patch has a list of its own.
     static readonly string[] lists = [.. new[] {
         RecoveryContentLayout.Active, RecoveryContentLayout.Bootstrap, RecoveryContentLayout.Identity, RecoveryContentLayout.Manifest
     }.Select(static name => "Recovery/" + name)];
 
+    readonly string[] all = [.. ContentTree.FilesIn(next)];
     readonly SortedDictionary<string, GameFile> changed = new(StringComparer.Ordinal);
 
     /// <summary>What a patch can't change. Players need the whole new game for that.</summary>
@@ -85,14 +86,12 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
     // Scripts are replaced by the last part of their name.
     void FindChangedScripts() {
         List<string> lost = [], came = [], stayed = [];
-        string folder = Path.Combine(next, Payload);
-        if (!Directory.Exists(folder)) return;
-        var scripts = Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)
-            .ToLookup(static file => Path.GetFileNameWithoutExtension(file).ToLowerInvariant());
+        var scripts = all.Where(static name => name.StartsWith(Payload, StringComparison.Ordinal) && name.EndsWith(".lua", StringComparison.Ordinal))
+            .ToLookup(static name => Path.GetFileNameWithoutExtension(name).ToLowerInvariant());
         foreach (var same in scripts)
-            foreach (string file in same) {
-                string path = Path.GetRelativePath(folder, file).Replace('\\', '/');
-                bool isSame = shipped.Has($"{Payload}/{path}", file);
+            foreach (string listed in same) {
+                string path = listed[Payload.Length..], file = Path.Combine(next, listed);
+                bool isSame = shipped.Has(listed, file);
                 (isSame ? stayed : came).Add(path);
                 if (isSame) continue;
                 string name = $"LuaOverride/{same.Key}.lua";
@@ -121,7 +120,6 @@ sealed class PatchBuild(DeliveryTree tree, PatchKeys keys, ShippedContent shippe
     }
 
     void FindWhatIsLeft() {
-        var all = Directory.EnumerateFiles(next, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(next, file).Replace('\\', '/'));
         foreach (string file in all.Order(StringComparer.Ordinal)) {
             if (file.StartsWith("VFS/", StringComparison.Ordinal) || file.StartsWith(Payload, StringComparison.Ordinal)) continue;
             if (file.EndsWith(".list", StringComparison.Ordinal) || ContentTree.IsOwn(file) || lists.Contains(file) || file == ScriptSources) continue;

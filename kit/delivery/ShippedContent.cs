@@ -1,7 +1,6 @@
 using System.Globalization;
 using Builder;
 using Client.Content;
-using Client.Game;
 using Tq5.Security;
 
 namespace Delivery;
@@ -38,9 +37,8 @@ sealed class ShippedContent {
             File.ReadAllText(Path.Combine(folder, ContentTree.DigestFile)).Trim(), VersionOf(folder),
                 ContentTree.TimeOf(folder), File.ReadAllText(Path.Combine(folder, PatchKey.FileName)));
         foreach (var file in GameFiles.In(Path.Combine(folder, "VFS"))) content.files[Packed + file.Name] = $"{DigestOf(file.Read())} {file.Place}";
-        foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
-            if (Path.GetRelativePath(folder, file).Replace('\\', '/') is var name && !name.StartsWith(Packed, StringComparison.Ordinal))
-                content.files[name] = ContentTree.DigestOf(file);
+        foreach (string name in ContentTree.FilesIn(folder))
+            if (!name.StartsWith(Packed, StringComparison.Ordinal)) content.files[name] = ContentTree.DigestOf(Path.Combine(folder, name));
         content.offered.AddRange(Client.Scripts.ScriptNames.OfferedIn(Path.Combine(folder, ContentTree.ScriptNamesFile)));
         return content;
     }

@@ -79,7 +79,7 @@ sealed class AccountBook {
                     if (!isHers && IsLikeOthers(name)) return false;
                     faces.UnionWith(Faces.Of(name));
                     all.Add(name, fresh);
-                    fresh.LetIn(from);
+                    _ = fresh.LetIn(from);
                     store?.Keep(fresh.Write());
                     return true;
                 }                                   // somebody was faster
@@ -96,14 +96,19 @@ sealed class AccountBook {
             lock (access) account.GiveBack(from);
             throw;
         }
-        lock (access) account.LetIn(from);
+        lock (access) if (account.LetIn(from) && all.GetValueOrDefault(account.Name) == account) store?.Keep(account.Write());
         return true;
     }
 
     static bool IsFit(string name) =>
         name.Length is > 0 and <= LongestName && name.Trim() == name && !name.Any(static letter => letter == '|' || IsUnseen(letter) || IsOld(letter))
             && name.EnumerateRunes().Any(Rune.IsLetterOrDigit) && !Faces.IsMixed(name)
-            && !IsGuest(Faces.Plain(name)) && !Faces.Of(name).Any(static face => masters.Any(face.Contains));
+            && !IsLikeGuest(Faces.Plain(name)) && !Faces.Of(name).Any(static face => masters.Any(face.Contains));
+
+    /// <summary>Also with one wrong letter in front of so many others: nobody compares two such names to their end.</summary>
+    static bool IsLikeGuest(string name) => IsGuest(name)
+        || name.Length == GuestName.Length + GuestLetters
+            && GuestName.Zip(name).Count(static pair => char.ToUpperInvariant(pair.First) != char.ToUpperInvariant(pair.Second)) == 1;
 
     bool IsLikeOthers(string name) {
         lock (access) return Faces.Of(name).Any(face => reserved.Contains(face) || faces.Contains(face));
@@ -113,8 +118,10 @@ sealed class AccountBook {
         char.GetUnicodeCategory(letter) is UnicodeCategory.Control or UnicodeCategory.Format
             or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator || "\u115F\u1160\u3164\uFFA0".Contains(letter);
 
-    /// <summary>Second copies of Chinese letters, which only old texts have.</summary>
-    static bool IsOld(char letter) => letter is (>= '\u2E80' and <= '\u2FDF') or (>= '\uF900' and <= '\uFAFF') || letter is '\uD87E';
+    /// <summary>Second copies of Chinese letters, and Latin ones that stand for sounds or abbreviations: nobody types them, and they look like others.</summary>
+    static bool IsOld(char letter) =>
+        letter is (>= '\u2E80' and <= '\u2FDF') or (>= '\uF900' and <= '\uFAFF') or '\uD87E'
+            or (>= '\u1D00' and <= '\u1DBF') or (>= '\uA720' and <= '\uA7FF') or (>= '\uAB30' and <= '\uAB6F');
 
     public bool Has(string name) { lock (access) return all.ContainsKey(name); }
 
@@ -177,7 +184,9 @@ sealed class AccountBook {
         lock (access) {
             if (!all.TryGetValue(name, out Account? old)) return null;
             bool isOfAnother = old.Player != null && old.Player != name;
-            var account = new Account(name, NewKey(), kept) { Player = old.Player, Way = old.Way, Seal = isOfAnother ? NewKey() : "" };
+            var account = new Account(name, NewKey(), kept) {
+                Player = old.Player, Way = old.Way, Seal = isOfAnother ? NewKey() : "", Home = old.Home
+            };
             store?.Keep(account.Write());
             all[name] = account;
             if (isOfAnother) Seal(account.Player!);
@@ -231,7 +240,6 @@ sealed class AccountBook {
     sealed class Account(string name, string key, string password) {
         readonly Tries own = new();
         readonly Shares strangers = new(2 * MostTries, 1 / afterTries.TotalSeconds);
-        string? home;
 
         public string Name => name;
         public string Key => key;
@@ -246,6 +254,9 @@ sealed class AccountBook {
         /// <summary>New with each new password, if it was bound to one.</summary>
         public string Seal = "";
 
+        /// <summary>Where she has signed in last. It is kept, or after a restart whoever guesses would keep her out.</summary>
+        public string? Home;
+
         /// <summary>Nobody has to wait for those who guess elsewhere: least of all where she has signed in last.</summary>
         public bool MayTry(IPAddress from) => IsHome(from) ? own.Take() : strangers.Take(from);
 
@@ -253,19 +264,23 @@ sealed class AccountBook {
             if (IsHome(from)) own.GiveBack();
         }
 
-        bool IsHome(IPAddress from) => Networks.Of(from)[^1] == home;
+        bool IsHome(IPAddress from) => LoginTickets.HomeOf(from)[^1] == Home;
 
-        public void LetIn(IPAddress from) {
+        /// <summary>Whether there is something new to be kept.</summary>
+        public bool LetIn(IPAddress from) {
             own.Clear();
-            home = Networks.Of(from)[^1];
+            (string? before, Home) = (Home, LoginTickets.HomeOf(from)[^1]);
+            return Home != before;
         }
 
         public BsonDocument Write() => new() {
-            { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }, { "seal", Seal }
+            { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }, { "seal", Seal },
+            { "home", (BsonValue?)Home ?? BsonNull.Value }
         };
 
         public static Account Read(BsonDocument kept) => new(kept["_id"].AsString, kept["key"].AsString, kept["password"].AsString) {
-            Player = kept["player"].IsBsonNull ? null : kept["player"].AsString, Way = kept["way"].ToInt32(), Seal = kept.GetValue("seal", "").AsString
+            Player = kept["player"].IsBsonNull ? null : kept["player"].AsString, Way = kept["way"].ToInt32(), Seal = kept.GetValue("seal", "").AsString,
+            Home = (kept.GetValue("home", null) as BsonString)?.Value
         };
     }
 }

@@ -13,10 +13,10 @@ sealed class AccountPages(AccountBook book) {
     /// <summary>None when there is no such page.</summary>
     public async Task<string?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IPAddress from) => path switch {
         "/game-login" => await SignIn(Read(query, "requestAuth", LoginKey)["lang"]?.ToString() ?? "", query, form, from),
-        "/auth" => Ask(query, Is(query, "requestAuth") ? "让另一台设备用你的账号登录吗？" : "Let the other device sign in with your account?", "barCodeAuthResult", "confirm"),
+        "/auth" => Ask(query, IsChinese(query, "requestAuth") ? "让另一台设备用你的账号登录吗？" : "Let the other device sign in with your account?", "barCodeAuthResult", "confirm"),
         "/log-off" => await LogOff(query, form),
         "/customer-service" => Page(query,
-            $"<p>{(Is(query, "info") ? "港务长随时为你服务。" : "The harbour master is glad to help.")}" +
+            $"<p>{(IsChinese(query, "info") ? "港务长随时为你服务。" : "The harbour master is glad to help.")}" +
             $"<p>{Escape(Read(query, "info", ServiceKey)["app_info"]?["name"]?.ToString())}"),
         _ => null
     };
@@ -39,13 +39,13 @@ sealed class AccountPages(AccountBook book) {
 
     async Task<string> LogOff(Dictionary<string, string> query, Dictionary<string, string> form) {
         if (form.Count == 0) {
-            var (question, yes) = Is(query, "info")
+            var (question, yes) = IsChinese(query, "info")
                 ? ("注销账号？", "注销并删除一切")
                 : ("Close your account?", "Close it and delete everything");
             return Page(query, $"<h1>{question}</h1><form method=post><button name=sure value=yes>{yes}</button></form>");
         }
         if (book.PlayerWith(Read(query, "info", LoginKey)["token"]?.ToString()) is not { } player)
-            return Page(query, $"<p>{(Is(query, "info") ? "没有人登录，所以什么也没有删除。" : "Nobody is signed in, so nothing was deleted.")}");
+            return Page(query, $"<p>{(IsChinese(query, "info") ? "没有人登录，所以什么也没有删除。" : "Nobody is signed in, so nothing was deleted.")}");
         await book.Close(player);
         return Tell(query, "logOffSuccess", "");
     }
@@ -63,7 +63,7 @@ sealed class AccountPages(AccountBook book) {
     static string Tell(Dictionary<string, string> query, string name, string data) =>
         $"<!DOCTYPE html><meta charset=utf-8><meta http-equiv=refresh content=\"0;url={Back(query, name, data)}\">";
 
-    static bool Is(Dictionary<string, string> query, string field) =>
+    static bool IsChinese(Dictionary<string, string> query, string field) =>
         (query.GetValueOrDefault("language") ?? Read(query, field, LoginKey)["lang"]?.ToString() ?? "").StartsWith("zh");
 
     static JsonObject Read(Dictionary<string, string> query, string field, string key) {

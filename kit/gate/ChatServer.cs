@@ -2,6 +2,7 @@ using System.Runtime.CompilerServices;
 using GateChat;
 using Google.Protobuf;
 using Kestrix.Common.Micro;
+using Kestrix.Core;
 using Kestrix.Protocol;
 using Kit;
 using ByteString = Google.Protobuf.ByteString;
@@ -35,7 +36,7 @@ sealed class ChatServer : IDisposable {
     readonly Dictionary<string, HashSet<string>> groups = [];                  // by players: where each is in
     readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
     readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
-    readonly Dictionary<Session, Turns> turns = [];
+    readonly Dictionary<Session, TokenBucket> turns = [];
     readonly Shares room = new(1000, 150);                                     // how much may be said, since many hear it and it is kept
     readonly Shares lines = new(30, 15);                                       // in groups, where nobody gets a word in otherwise
     readonly ConditionalWeakTable<Said, string[]> homes = [];                  // in which networks each was said
@@ -90,10 +91,10 @@ sealed class ChatServer : IDisposable {
         Id = NewId, Sender = sender, Target = target, Kind = kind, Time = Now, Parts = { new Part { Kind = Text, Text = text } }
     };
 
-    public byte[] Answer(Session session, string method, byte[] request) {
+    public byte[] Handle(Session session, string method, byte[] request) {
         try {
             if (!IsShort(request)) return new Answer { Code = BadRequest }.ToByteArray();
-            return Answer(session, method, Asks.ParseFrom(request)).ToByteArray();
+            return Handle(session, method, Asks.ParseFrom(request)).ToByteArray();
         } catch (InvalidProtocolBufferException e) {
             session.Note($"asks the chat for something that can't be read: {e.Message}");
             return new Answer { Code = BadRequest }.ToByteArray();
@@ -113,7 +114,7 @@ sealed class ChatServer : IDisposable {
         return false;
     }
 
-    Answer Answer(Session session, string method, Ask ask) {
+    Answer Handle(Session session, string method, Ask ask) {
         if (method == "login") return new() { Code = LogIn(session, ask) };
         if (!players.TryGetValue(session, out string? player)) return new() { Code = method == "logout" ? Done : BadLogin };
         switch (method) {
@@ -124,7 +125,7 @@ sealed class ChatServer : IDisposable {
             case "quit": return new() { Code = Quit(player, ask.Target) ? Done : NotThere };
             case "groups": return new() { Groups = { groups.GetValueOrDefault(player, []).Order(StringComparer.Ordinal) } };
             // All others hear each of them, or wait for it.
-            case "send" or "history" or "fetch" when !TurnsOf(session).Take(): return new() { Code = BadRequest };
+            case "send" or "history" or "fetch" when !TurnsOf(session).Take(Loop.Seconds): return new() { Code = BadRequest };
             case "send": return Send(player, ask.Message, session);
             case "history": return History(player, ask);
             case "clear":
@@ -164,7 +165,7 @@ sealed class ChatServer : IDisposable {
         turns.Remove(session);
     }
 
-    Turns TurnsOf(Session session) => this.turns.TryGetValue(session, out Turns? turns) ? turns : this.turns[session] = new(20, 4);
+    TokenBucket TurnsOf(Session session) => this.turns.TryGetValue(session, out TokenBucket? turns) ? turns : this.turns[session] = new(20, 4);
 
     int Join(string player, string group) {
         if (group.Length is 0 or > LongestId) return BadRequest;

@@ -10,77 +10,26 @@ namespace Gate;
 
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
-    const int MostPlayers = 100_000;
     const string Everyone = "all";                      // whom a command is for
 
     public static int Run(Arguments arguments) {
-        int port = Ports.Port(arguments.Option("--port") ?? ServerSettings.Get("town_port") ?? "20000", "for \"town_port\"");
-        IPAddress address = WebServer.Listeners(arguments.Option("--listen") ?? ServerSettings.Get("listen") ?? "local");
-        string? file = arguments.Option("--script");
-        var network = new BadNetwork {
-            Loss = Script.ParseShare(arguments.Option("--loss") ?? "0"),
-            Reorder = Script.ParseShare(arguments.Option("--reorder") ?? "0"),
-            Bad = Script.ParseShare(arguments.Option("--bad") ?? "0"),
-            Delay = Script.ParseTime(arguments.Option("--delay") ?? "0s"),
-        };
-        bool isQuiet = arguments.Flag("--quiet"), tellsCalls = arguments.Flag("--calls");
-        string markers = arguments.Option("--markers") ?? "LanternBoat";
-        bool game = arguments.Flag("--game");
-        string? people = arguments.Option("--town") ?? (game || file != null ? null : ServerSettings.GetPath("town"));
-        string? storage = arguments.Option("--store") ?? ServerSettings.GetPath("store");
-        bool isBrief = people != null && !tellsCalls;
-        var traffic = new Traffic(Console.Out) { Quiet = isQuiet || isBrief, IsBrief = isBrief, HasDate = people != null };
-        int pagesPort = Ports.Port(arguments.Option("--pages") ?? ServerSettings.Get("pages_port") ?? $"{(people == null || port == 0 ? 0 : port + 3)}",
-            "for \"pages_port\", the third after that of the town");
-        int webPort = Ports.Port(arguments.Option("--web") ?? $"{(port == 0 ? 0 : port + 1)}", "for accounts, the one after that of the town");
-        if (!int.TryParse(arguments.Option("--most") ?? ServerSettings.Get("most_players") ?? "300", out int most) || most is < 1 or > MostPlayers)
-            throw new NotationException($"--most, or \"most_players\" in the settings, is a number of players up to {MostPlayers}");
-        string? notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices");
-        int hotfix = Number(arguments.Option("--hotfix") ?? ServerSettings.Get("hotfix") ?? "0");
-        bool isAttached = arguments.Flag("--attached");
-        arguments.End();
+        var options = GateOptions.Read(arguments);
+        bool isTown = options.People != null, isBrief = isTown && !options.TellsCalls;
+        var traffic = new Traffic(Console.Out) { Quiet = options.IsQuiet || isBrief, IsBrief = isBrief, HasDate = isTown };
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
-        if (game) PracticeGame.PrepareRecords();
-        using HostedGame? town = people == null ? null : OpenTown(people, storage ?? "", traffic, most);
-
-        if (hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix, isNoted: false);
-
-        bool isForOthers = !IPAddress.IsLoopback(address), hasOwnKeys = PracticeKey.IsOwn && LoginTickets.HasOwnSecret;
-        if (town != null && isForOthers && !hasOwnKeys) throw new NotationException(
+        if (options.HasPracticeGame) PracticeGame.PrepareRecords();
+        using HostedGame? town = isTown ? OpenTown(options, traffic) : null;
+        if (options.Hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), options.Hotfix, isNoted: false);
+        bool hasOwnKeys = PracticeKey.IsOwn && LoginTickets.HasOwnSecret;
+        if (isTown && options.IsForOthers && !hasOwnKeys) throw new NotationException(
             $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
             $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");
-        string? Beside(string ending) => storage == null ? null : WholeFile.PlaceOf(storage + ending);
-        var accounts = new AccountBook(town) {
-            TrustsNames = !isForOthers, Bans = new(Beside(".banned")),
-            Reserved = [Everyone, .. ChatServer.Names, ChatServer.Operator, .. people == null ? [] : Folk.NamesIn(Read(people))]
-        };
-        GateServer gate;
-        try {
-            gate = new GateServer(
-                port, file == null ? new Script() : ReadScript(file), network, traffic, address, Beside(".chat")) {
-                Accounts = accounts, LetsPlayersPush = town == null, Doorstep = new(PlayerLines.OfGame * (town == null ? 0 : most) + GateServer.Strangers),
-                Game = town ?? (IGateGame?)(game ? new PracticeGame { World = markers == "none" ? null : new MarkerWorld(markers, 8) } : null)
-            };
-        } catch (SocketException e) {
-            throw new NotationException($"Port {port} cannot be used: {e.Message}. " +
-                (ServerSettings.Get("town_port") == null ? "Try --port." : $"\"town_port\" in {ProgramSettings.FileName} can be another one."));
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            throw new NotationException(e.Message);
-        }
-        accounts.Forgets = gate.Forget;
-        town?.Strangers = accounts.Strangers;
-        town?.Left = player => gate.Loop.Post(() => gate.Lines.Dismiss(player));
-        using GateWeb? web = OpenWeb(address, webPort, pagesPort, notices, traffic, gate.Port, accounts, town != null && isForOthers);
-        string reach = WebServer.ReachOf(address);
-        traffic.Note($"{(town == null ? "the practice gate" : "the town")} listens on port {gate.Port}, {reach}; type help or quit");
-        if (town != null && storage == null) traffic.Note("WARNING: nothing of what players do is kept. \"store\" or --store names a file for it");
-        if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
-        if (isForOthers && !hasOwnKeys)
-            traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
-                $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
+        GateServer gate = OpenGate(options, town, traffic);
+        using GateWeb? web = OpenWeb(options, gate, traffic);
+        Greet(options, gate, traffic, hasOwnKeys);
         bool isWarned = false;
         using var signals = new EndSignals(gate.Dispose, Quit);
-        new Thread(() => ReadCommands(gate, town, traffic, Quit, isAttached)) { IsBackground = true }.Start();
+        new Thread(() => ReadCommands(gate, town, traffic, Quit, options.IsAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         gate.Dispose();                                 // what was said is on the disk then
         if (town != null) {
@@ -99,8 +48,45 @@ static class GateConsole {
         }
     }
 
-    static int Number(string text) =>
-        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new NotationException($"'{text}' is no number");
+    static GateServer OpenGate(GateOptions options, HostedGame? town, Traffic traffic) {
+        var accounts = new AccountBook(town) {
+            TrustsNames = !options.IsForOthers, Bans = new(options.Beside(".banned")),
+            Reserved = [Everyone, .. ChatServer.Names, ChatServer.Operator, .. options.People == null ? [] : Folk.NamesIn(Read(options.People))]
+        };
+        IGateGame? practice = options.HasPracticeGame
+            ? new PracticeGame { World = options.Markers == "none" ? null : new MarkerWorld(options.Markers, 8) } : null;
+        int most = town == null ? 0 : options.MostPlayers;
+        GateServer gate;
+        try {
+            Script script = options.ScriptFile == null ? new Script() : ReadScript(options.ScriptFile);
+            gate = new GateServer(options.Port, script, options.Network, traffic, options.Address, options.Beside(".chat")) {
+                Accounts = accounts, LetsPlayersPush = town == null, MostPlayers = most, Doorstep = new(PlayerLines.OfGame * most + GateServer.Strangers),
+                Game = town ?? practice
+            };
+        } catch (SocketException e) {
+            throw new NotationException($"Port {options.Port} cannot be used: {e.Message}. " +
+                (ServerSettings.Get("town_port") == null ? "Try --port." : $"\"town_port\" in {ProgramSettings.FileName} can be another one."));
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            throw new NotationException(e.Message);
+        }
+        accounts.Forgets = gate.Forget;
+        town?.Strangers = accounts.Strangers;
+        town?.Left = player => gate.Loop.Post(() => gate.Lines.Dismiss(player));
+        return gate;
+    }
+
+    /// <summary>What whoever has opened it should know.</summary>
+    static void Greet(GateOptions options, GateServer gate, Traffic traffic, bool hasOwnKeys) {
+        bool isTown = options.People != null;
+        string reach = WebServer.ReachOf(options.Address);
+        traffic.Note($"{(isTown ? "the town" : "the practice gate")} listens on port {gate.Port}, {reach}; type help or quit");
+        if (isTown && options.Storage == null) traffic.Note("WARNING: nothing of what players do is kept. \"store\" or --store names a file for it");
+        BadNetwork network = options.Network;
+        if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
+        if (options.IsForOthers && !hasOwnKeys)
+            traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
+                $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
+    }
 
     static void Mend(HostedGame town, int hotfix, bool isNoted) => town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix, isNoted));
 
@@ -110,14 +96,15 @@ static class GateConsole {
             || Directory.GetDirectories(folder, $"{hotfix}", SearchOption.AllDirectories).Any(static one => File.Exists(Path.Combine(one, "hotfix.lua")));
 
     // Weather and doors stand beside the people, or are those which came with the server.
-    static HostedGame OpenTown(string people, string storage, Traffic traffic, int most) {
+    static HostedGame OpenTown(GateOptions options, Traffic traffic) {
+        string people = options.People!, storage = options.Storage ?? "";
         string Beside(string name) {
             string own = Path.Combine(Path.GetDirectoryName(people) ?? "", name), file = File.Exists(own) ? own : ProgramSettings.Locate(name);
             return File.Exists(file) ? Read(file) : "";
         }
         try {
             var game = Town.Of(Read(people), weather: Beside("weather.txt"), doors: Beside("doors.txt"));
-            return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, most) {
+            return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, options.MostPlayers) {
                 Emptied = () => traffic.Note("nobody is left in the town")
             };
         } catch (UnauthorizedAccessException e) {       // root has started it once, or has put a copy back
@@ -130,10 +117,11 @@ static class GateConsole {
     }
 
     // The gate is of use without them, too; but a town that others shall reach isn't, since they sign in there.
-    static GateWeb? OpenWeb(IPAddress address, int port, int pages, string? notices, Traffic traffic, int gate, AccountBook accounts, bool isNeeded) {
+    static GateWeb? OpenWeb(GateOptions options, GateServer gate, Traffic traffic) {
+        bool isNeeded = options.People != null && options.IsForOthers;
         try {
-            var web = new GateWeb(address, port, notices, traffic.Note, traffic.Detail, accounts, pages) {
-                Gate = gate, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery"
+            var web = new GateWeb(options.Address, options.WebPort, options.Notices, traffic.Note, traffic.Detail, gate.Accounts, options.PagesPort) {
+                Gate = gate.Port, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery"
             };
             traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
             traffic.Note($"what happens in games can be read on this machine at {web.EventsPage}");
@@ -245,7 +233,7 @@ static class GateConsole {
                 traffic.Answer($"The password of {rest} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}");
                 break;
             case "hotfix":
-                int number = Number(rest);
+                int number = GateOptions.Number(rest);
                 if (number > 0 && !IsThere(number)) throw new NotationException(
                     $"There is no hotfix {number} here: \"delivery hotfix {number} SCRIPT.lua\" makes it, and \"delivery take\" brings it");
                 Mend(town, number, isNoted: true);

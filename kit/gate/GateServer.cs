@@ -16,7 +16,7 @@ sealed class GateServer : IDisposable {
     public const int Strangers = 400;
 
     const int MostAtTheDoor = 100;
-    const long MostHeld = 64 << 20;                     // bytes
+    const long MostHeld = 64 << 20, HeldForPlayer = 512 << 10;                 // bytes, the second for each who may be in
 
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1), betweenLooks = TimeSpan.FromSeconds(5), betweenCounts = TimeSpan.FromSeconds(0.1);
 
@@ -73,6 +73,9 @@ sealed class GateServer : IDisposable {
     /// <summary>Whoever is connected and isn't in: more of them would take the memory and the open files that the rest lives on.</summary>
     public Crowd<Session> Doorstep { get; init; } = new(Strangers);
 
+    /// <summary>So many may play, and each needs some memory for her lines.</summary>
+    public int MostPlayers { get; init; }
+
     /// <summary>Those of each player who has logged in.</summary>
     public PlayerLines Lines => field ??= new(Doorstep);
 
@@ -126,19 +129,20 @@ sealed class GateServer : IDisposable {
 
     void LookRound() {
         Loop.Post(betweenLooks, LookRound);
+        foreach (Session session in sessions) session.Rest();
         foreach (Session session in sessions.Where(static session => session.IsNobody).ToArray()) session.Vanish();
     }
 
     /// <summary>When clients together make the gate keep too much for them, those go whose networks have most of it, and hold the most there.</summary>
     void MakeRoom() {
         Loop.Post(betweenCounts, MakeRoom);
-        long held = sessions.Sum(static one => one.Held);
-        if (held <= MostHeld) return;
+        long held = sessions.Sum(static one => one.Held), most = MostHeld + MostPlayers * HeldForPlayer;
+        if (held <= most) return;
         IEnumerable<Session> all = Networks.InTurns(sessions.OrderBy(static one => one.Held), static one => one.Home, static one => one.Held);
         foreach (Session one in all.Reverse().ToArray()) {
             held -= one.Held;
             one.Vanish();
-            if (held <= MostHeld) return;
+            if (held <= most) return;
         }
     }
 

@@ -74,7 +74,7 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
                 if (!MayPush(session, reliable.Service)) return Write(new MicroResponse { Ret = [false, "only players may push, and not in the chat's name"] });
                 gate.Push(PushType.PUSH_ORG_TYPE_ENTITY, [reliable.Owner ?? ""], reliable.Service ?? "", reliable.Method ?? "", reliable.Params ?? []);
                 return Write(new MicroResponse());
-            case (ChatServer.Service, { } method): return chat.Answer(session, method, data.ToArray());
+            case (ChatServer.Service, { } method): return chat.Handle(session, method, data.ToArray());
             case ("EchoService", _): return request.Params.ToByteArray();
             default:
                 session.Note($"calls {request.Service}.{request.Method}, which this gate does not have; there will be no answer");

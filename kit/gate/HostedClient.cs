@@ -22,7 +22,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     static readonly TimeSpan quickest = TimeSpan.FromMilliseconds(50), slowestPace = TimeSpan.FromSeconds(1);
 
     readonly List<(string Method, IMessage Message)> news = [];
-    readonly Turns turns = new(300, 60);
+    readonly TokenBucket turns = new(300, 60);
     readonly Dictionary<string, Place> places = []; // by entities that have moved since their last news
     ChannelSC? channel;
     bool hasLeft;
@@ -55,7 +55,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public long LastOwned { get; set; } = Stopwatch.GetTimestamp();
 
     /// <summary>Whether the game listens to one more message now. All who are near hear of many of them, so whoever talks fast waits for his turn.</summary>
-    public bool MaySpeak() => turns.Take();
+    public bool MaySpeak() => turns.Take(Loop.Seconds);
 
     /// <summary>The connection has ended.</summary>
     public void Leave() {

@@ -22,11 +22,11 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     const string AccountRecords = "accounts";
     const int MostAtOnce = 32, MostArrivals = 4, MostWaiting = 1000;
     const long MostOfStrangers = 50 << 20, ShareOfHome = 1 << 17;              // bytes of all that is kept of those without an account
-    const int Day = 24 * 60 * 60;
+    const long RoomForToday = MostOfStrangers / 4;      // else nobody new could be remembered once that is full
     const float LongestStep = 1;                            // seconds, also after the machine has slept
     static readonly long longestTurn = Loop.Ticks(TimeSpan.FromMilliseconds(10)), busyFor = Loop.Ticks(TimeSpan.FromSeconds(1));
     static readonly TimeSpan rest = TimeSpan.FromMilliseconds(5), calm = TimeSpan.FromSeconds(5), betweenVisits = TimeSpan.FromSeconds(0.5),
-        betweenLooks = TimeSpan.FromSeconds(0.25), betweenCounts = TimeSpan.FromSeconds(10), patience = TimeSpan.FromSeconds(10);
+        betweenLooks = TimeSpan.FromSeconds(0.25), betweenCounts = TimeSpan.FromSeconds(10), patience = TimeSpan.FromSeconds(10), trial = TimeSpan.FromDays(7);
 
     readonly Dictionary<Session, HostedClient> clients = []; // of the game's thread, as is all that has no word about it
     readonly HashSet<string> waiting = []; // until there is room: their games ask again and again, and the log says it once
@@ -192,12 +192,13 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     RespType MayEnter(Session session, string player) {
         if (!places.MayCome(player)) return RespType.Busy;
-        bool isNew = !world.Knows(player);
+        KeptPlayer? known = world.Find(player);
+        bool isNew = known == null;
         if (isNew && !newcomers.Take(session.Address, 0)) {          // each of them is kept
             session.Note($"is {player}, for whom there is no room today: too many are new");
             return RespType.MaxConnections;
         }
-        if (isClosing || !places.Take(player, session.Address, out string? gone)) {
+        if (isClosing || !places.Take(player, session.Address, known?.IsOfToday != false, out string? gone)) {
             if (waiting.Count == MostWaiting) waiting.Clear();
             if (waiting.Add(player)) session.Note($"at {session.Address} is {player}, who waits until there is room");
             return RespType.MaxConnections;
@@ -248,13 +249,20 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         }
     }
 
+    /// <summary>Who has an account, too, is a stranger for a week: accounts cost nothing, and with many of them somebody could write without end.</summary>
+    void ForgetSome(Func<string, bool> isGuest) => world.ForgetSome(one => isGuest(one.Player) || one.Known < trial, MostOfStrangers, InOrder);
+
     /// <summary>
-    /// Those whose home has more than its share go first, however lately they were here, then whoever has been away for longest. Who has an account, too, is a
-    /// stranger until she has come on another day.
+    /// Those of today go first, but for the little room that they always have. Then it is those whose home has more than its share, however lately they were here,
+    /// and whoever has been away for longest.
     /// </summary>
-    void ForgetSome(Func<string, bool> isGuest) =>
-        world.ForgetSome(one => isGuest(one.Player) || one.Last - one.First < Day, MostOfStrangers,
-            static all => Networks.InTurns(all, static one => one.Home?.Split(' ') ?? [one.Player], static one => one.Size, ShareOfHome));
+    internal static IEnumerable<KeptPlayer> InOrder(IEnumerable<KeptPlayer> all) {
+        List<KeptPlayer> first = [], last = [];
+        long today = 0;
+        foreach (KeptPlayer one in Networks.InTurns(all, static one => one.Home?.Split(' ') ?? [one.Player], static one => one.Size, ShareOfHome))
+            (one.IsOfToday && (today += one.Size) > RoomForToday ? last : first).Add(one);
+        return first.Concat(last);
+    }
 
     static T? Read<T>(ByteString bytes) where T : class {
         try {

@@ -1,9 +1,11 @@
 using System.Buffers.Text;
+using System.Net;
 using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
 using System.Text.Json.Nodes;
 using Kestrix.Common;
+using Kit;
 using MessagePack;
 
 namespace Gate;
@@ -75,6 +77,10 @@ static class LoginTickets {
     public static byte[] RightToCall(string? id) => Encoding.ASCII.GetBytes(Sign("", "caller", id ?? ""));
 
     static string Sign(string key, params string[] what) => Convert.ToHexStringLower(Hash(key == "" ? what : [.. what, key]));
+
+    /// <summary>The networks that an address lies in, by names that say only who comes from the same place: some of them are kept.</summary>
+    public static string[] HomeOf(IPAddress address) =>
+        Array.ConvertAll(Networks.Of(address), static name => Convert.ToHexStringLower(Hash("home", name).AsSpan(0, 4)));
 
     /// <summary>Nobody can make it who doesn't know the secret of this gate.</summary>
     public static byte[] Hash(params string[] what) => HMACSHA256.HashData(Secret, Encoding.UTF8.GetBytes(string.Join('|', what)));

@@ -24,6 +24,9 @@ sealed class Loop : IDisposable {
 
     public static long Now => Stopwatch.GetTimestamp();
 
+    /// <summary>The same clock, for whoever counts in seconds.</summary>
+    public static double Seconds => (double)Now / Stopwatch.Frequency;
+
     /// <summary>The moment so much later than now.</summary>
     public static long In(TimeSpan delay) => Now + Ticks(delay);
 

@@ -33,7 +33,7 @@ sealed class Session : RpcChannel {
 
     public Session(GateServer gate, Link link, int number) : base(null) {
         (this.gate, this.link, this.number) = (gate, link, number);
-        (LongestFrame, LongestPacked) = (Link.StrangersFrame, MostUnpacked);
+        (LongestFrame, LongestPacked, SparesMemory) = (Link.StrangersFrame, MostUnpacked, true);
         SetConnection(link);
     }
 
@@ -78,9 +78,8 @@ sealed class Session : RpcChannel {
 
     public IPAddress Address => WebServer.Plain(link.Address);
 
-    /// <summary>The networks that it lies in, by names that say only who comes from the same place: some of them are kept.</summary>
-    public string[] Home => field ??= Array.ConvertAll(
-        Networks.Of(Address), static name => Convert.ToHexStringLower(LoginTickets.Hash("home", name).AsSpan(0, 4)));
+    /// <summary>See <see cref="LoginTickets.HomeOf"/>.</summary>
+    public string[] Home => field ??= LoginTickets.HomeOf(Address);
 
     /// <summary>Who the players of this gate are.</summary>
     public AccountBook Accounts => gate.Accounts;
@@ -100,8 +99,11 @@ sealed class Session : RpcChannel {
         if (!Inbox.Add(call)) link.MustWait = true;
     }
 
-    /// <summary>About how many bytes the gate keeps for the client: what it hasn't taken, hasn't finished, and what the game hasn't heard.</summary>
-    public long Held => link.Waiting + link.Unfinished + Inbox.Size;
+    /// <summary>
+    /// About how many bytes the gate keeps for the client: what it hasn't taken, hasn't finished, what the game hasn't heard, and what its line takes when nobody
+    /// says a word.
+    /// </summary>
+    public long Held => link.Waiting + link.Unfinished + Inbox.Size + ConvertorSize;
 
     /// <summary>Whom the client plays, if the gate has a game.</summary>
     public Mailbox? Player { get; set; }

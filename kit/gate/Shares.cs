@@ -1,4 +1,5 @@
 using System.Net;
+using Kestrix.Core;
 using Kit;
 
 namespace Gate;
@@ -11,22 +12,24 @@ sealed class Shares(int most, double inASecond) {
     const int SlowerForOne = 30, SlowerForRegion = 2, MostNetworks = 1000;
 
     readonly Lock access = new();
-    readonly Turns all = new(most, inASecond);
-    readonly Dictionary<string, Turns> networks = [];
+    readonly TokenBucket all = new(most, inASecond);
+    readonly Dictionary<string, TokenBucket> networks = [];
 
     /// <summary>With none it only says whether there is something left.</summary>
     public bool Take(IPAddress from, int many = 1) {
         string[] its = Networks.Of(from);
         lock (access) {
-            Turns region = TurnsOf(its[0], SlowerForRegion), household = TurnsOf(its[1], SlowerForOne);
-            if (most - Math.Min(region.Left, household.Left) + Math.Max(1, many) > all.Left || !household.Take(many)) return false;
-            region.Take(many);
-            all.Take(many);
+            double now = Loop.Seconds;
+            TokenBucket region = BucketOf(its[0], SlowerForRegion), household = BucketOf(its[1], SlowerForOne);
+            double had = most - Math.Min(region.Left(now), household.Left(now));
+            if (had + Math.Max(1, many) > all.Left(now) || !household.Take(now, many)) return false;
+            region.Take(now, many);
+            all.Take(now, many);
             (networks[its[0]], networks[its[1]]) = (region, household);
-            if (networks.Count > MostNetworks) foreach ((string one, Turns turns) in networks) if (turns.Left == most) networks.Remove(one);
+            if (networks.Count > MostNetworks) foreach ((string one, TokenBucket bucket) in networks) if (bucket.Left(now) == most) networks.Remove(one);
             return true;
         }
     }
 
-    Turns TurnsOf(string network, int slower) => networks.TryGetValue(network, out Turns? its) ? its : new(most, inASecond / slower);
+    TokenBucket BucketOf(string network, int slower) => networks.TryGetValue(network, out TokenBucket? its) ? its : new(most, inASecond / slower);
 }

@@ -23,6 +23,16 @@ public sealed class GuestTests {
         Assert.Equal([3], open.Now);
     }
 
+    [Fact]
+    public void Whoever_stands_at_the_barrier_keeps_nobody_from_the_bridge() {
+        var barrier = Door.ReadAll("200 0 0 0 shuts 15").Single();
+        Guest rascal = new("a"), other = new("b");
+        Assert.True(barrier.Obeys(rascal, true, 1) && barrier.Obeys(rascal, false, 2) && barrier.Obeys(rascal, true, 3));
+        Assert.True(barrier.Obeys(other, false, 4));
+        Assert.False(barrier.Obeys(rascal, true, 5));
+        Assert.True(barrier.Obeys(rascal, true, 30));
+    }
+
     sealed class Doors : ITownView {
         public int[] Now = [];
         public void Enter(TownspersonOnClient person) { }

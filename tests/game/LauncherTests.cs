@@ -30,16 +30,30 @@ public sealed class LauncherTests : GameTest {
         }
         ContentBundles.OpenAnew();
         Assert.Equal(("harbour", "harbour"), (Bundle.All[0].Load<TextAsset>("sign")?.Text, Asset.BuiltIn<TextAsset>("sign")?.Text));
+
+        // A newer game was copied over this one, and hasn't the second any more.
+        File.Move(files[1], files[1] + ".old");
+        ContentTree.Write(Shipped);
+        File.Move(files[1] + ".old", files[1]);
+        ContentBundles.OpenAnew();
+        Assert.Empty(Bundle.All);
     }
 
     [Fact]
     public void Two_windows_update_one_after_the_other() {
-        Assert.True(PatchTurn.TryTake(out var turn));
-        new SceneObject("Launcher").Add<Launcher>();
+        string turn = RuntimeConst.PatchPath + ".lock";
+        var other = new FileStream(turn, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+        var launcher = new SceneObject("Launcher").Add<Launcher>();
         App.RunUntil(static () => false, 0.5f);
         Assert.False(HasLooked());
-        turn!.Dispose();
+        other.Dispose();
         Assert.True(App.RunUntil(HasLooked));
+        Assert.False(PatchTurn.TryTake());
+
+        // Whoever leaves it for another scene doesn't keep the turn.
+        launcher.SceneObject.DestroyNow();
+        Assert.True(PatchTurn.TryTake());
+        PatchTurn.GiveBack();
         Errors.Clear();                                 // the fonts' data are missing
 
         bool HasLooked() => Lines.Exists(static line => line.Contains("base manifest unavailable"));

@@ -87,8 +87,6 @@ public sealed class StartupTests : EngineTest {
 
     [Theory]
     [InlineData("LuaPayload/launch.lua", "changed")]
-    [InlineData("LuaPayload/also.lua", "added")]
-    [InlineData("Protocol/proto.pb.bytes", "added")]
     [InlineData("VFS/assetmeta.data", "changed")]
     [InlineData("VFS/assetmeta.data", null)]
     public void Content_that_will_be_used_is_what_is_checked(string file, string? text) {
@@ -104,6 +102,7 @@ public sealed class StartupTests : EngineTest {
         Assert.Equal(staged, Check().PhysicalRoot);
         Assert.Equal("complete", ContentVerifier.status);
 
+        LauncherConfig.UpdateBuildConfig("town_server", "bay.example");             // that has nothing of the game itself
         if (text == null) File.Delete(Path.Combine(staged, file)); else Write(staged, file, text);
         Check();
         Assert.Equal("failed", ContentVerifier.status);

@@ -11,12 +11,19 @@ class TestServices(Func<string, BaseEntity?> find) : IMicroServiceServerCaller {
     /// <summary>How the next calls end, before they reach anybody.</summary>
     public RpcStatus Status { get; set; }
 
+    /// <summary>The one method that nobody answers.</summary>
+    public string? Unanswered { get; set; }
+
     /// <summary>What else was asked for.</summary>
     public List<object> Requests { get; } = [];
 
     public void CallService<M, R>(
         string serviceName, string methodName, M request, Action<RpcStatus, R?>? callback,
         RequestOptions? options = null, RouteOptions? routeOptions = null, RequestContext? ctx = null) {
+        if (methodName == Unanswered) {
+            IOManager.Instance.ExecuteAsync(() => callback?.Invoke(RpcStatus.TIMEOUT, default));
+            return;
+        }
         if (request is not EntityMessageRequest message) {
             RpcStatus end = Status;
             Handle(methodName, request!, reply => IOManager.Instance.ExecuteAsync(() => callback?.Invoke(end, end == RpcStatus.SUCCESS ? (R)reply : default)));

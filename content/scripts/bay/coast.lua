@@ -5,7 +5,7 @@ local hero, ground, ways, eye = require "bay.hero", require "bay.ground", requir
 local coast = { veil = 0, places = { "town", "feast", "cove", "mill", "tower", "shrine" } }
 -- The middle of each place: x, z, where one looks, perhaps the height. A view is where she arrives instead, for a first picture that says what the place is.
 local stops <const> = {
-    town = { 2, -9, 0, pitch = 4 }, feast = { -32, -87.2, 200 },
+    town = { hero.start.x, hero.start.z, 0, pitch = 4 }, feast = { -32, -87.2, 200 },
     cove = { -418, 18, 270, view = { -425.3, -22, -4, pitch = 5 } }, mill = { 91, 311, 0, view = { 111, 303, 309.5, pitch = -10 } },
     tower = { -312, 500, 320, view = { -309, 492.5, 330, pitch = -10 } }, shrine = { 618, -166, 160, view = { 608.9, -146.5, 155, pitch = -5 } },
 }

@@ -9,7 +9,7 @@
 --     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place, and seen from there
 --     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her; she keeps off them in turn
 --     feast:close()
-local figure = require "bay.figure"
+local figure, bearing = require "bay.figure", require "bay.bearing"
 
 local crowd = {}
 crowd.__index = crowd
@@ -242,7 +242,7 @@ local function attend(one, guest, delta)
     local speaks = one.figure.plate.speech > 0
     one.figure:play(speaks and "Idle" or stateOf(one), one.pace)
     local wanted = speaks and math.deg(math.atan(guest.x - one.x, guest.z - one.z)) or one.turn
-    local off = (wanted - one.face + 540) % 360 - 180
+    local off = bearing(one.face, wanted)
     if math.abs(off) < 0.5 then return end
     one.face = one.face + off * math.min(1, delta * 6)
     one.figure.transform.eulerAngles = { 0, one.face, 0 }

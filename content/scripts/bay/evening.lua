@@ -19,7 +19,7 @@
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
 local hero, account, ways, eye, day = require "bay.hero", require "bay.account", require "bay.ways", require "bay.eye", require "bay.day"
-local windows, ground = require "bay.windows", require "bay.ground"
+local windows, ground, moments = require "bay.windows", require "bay.ground", require "bay.moments"
 
 local evening = { moods = {}, places = {}, eager = {}, guests = {} }
 local wishes = {}
@@ -59,7 +59,7 @@ local function isChosen(one) return asked(one) == deeds.get "chosen" end
 
 local function pickUp(one)
     bag.take(one.wants)
-    hero.wave(eye.meet(shows), shows)
+    hero.wave(moments.meet(shows), shows)
     finds.hold(one.wants, shows + 0.4)                   -- until her arm is down
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
@@ -376,11 +376,11 @@ function evening.update(delta, leads)
         latest = nil
         deeds.set("feast", 1)
         evening.onFeast()
-    elseif unseen and eye.awaitsLight() then
+    elseif unseen and moments.awaitsLight() then
         burn(unseen, true)
         unseen = nil
     elseif unseen and leads and not eye.isListening then         -- wherever it stands, and however she has left whoever thanked her
-        if not windows.isOpen then eye.show(paper(unseen), unseen.lantern.turn) end        -- it would shine behind them
+        if not windows.isOpen then moments.show(paper(unseen), unseen.lantern.turn) end        -- it would shine behind them
     elseif latest and leads and not eye.isListening and not speaks(latest) then
         latest = nil
         evening.onLast()

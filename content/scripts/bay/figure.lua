@@ -11,7 +11,7 @@ local figure = {}
 figure.__index = figure
 
 -- What can be worn, and where the pool puts it.
-local places <const> = {
+local slots <const> = {
     head = RoleModelPartType.Head, hair = RoleModelPartType.Hair, hat = RoleModelPartType.HeadAccs,
     face = RoleModelPartType.FaceAccs, back = RoleModelPartType.BackAccs,
     left = RoleModelPartType.WeaponL, right = RoleModelPartType.WeaponR, mount = RoleModelPartType.Mount,
@@ -58,7 +58,7 @@ function figure.make(look, isPlayer)
         isSeen = true, byJobs = figure.byJobs and not isPlayer and not look.mount, followers = {},
     }, figure)
     for _, worn in ipairs { decent, look } do
-        for place, name in pairs(worn) do one.look[place] = name end
+        for slot, name in pairs(worn) do one.look[slot] = name end
     end
     one.object = SceneObject(isPlayer and "Hero" or "Figure")
     one.transform = one.object.transform
@@ -92,7 +92,7 @@ function figure:arrive(id)
     visual.m_bSupportInstShadow = not self.isInPanel    -- in the town the shadows of all are drawn together
     visual:LoadController()
     visual:LoadPart(RoleModelPartType.Body, "", detail, 0)
-    for place, name in pairs(self.look) do self:ask(place, name) end
+    for slot, name in pairs(self.look) do self:ask(slot, name) end
     shape(visual, self.look.size or 1, self.look.build or 1)
     visual:Init()
     if not self.isSeen then visual:Hide() end
@@ -105,9 +105,9 @@ function figure:whenReady(call)
     if self.isReady then safely(call, self.visual) end
 end
 
-function figure:ask(place, name)
-    if place == "hair" and self.look.hat then name = name:gsub("fringe", "short"):gsub("knot", "short") end         -- fits below it
-    if places[place] then self.visual:LoadPart(places[place], name .. ".prefab", detail, 0) end
+function figure:ask(slot, name)
+    if slot == "hair" and self.look.hat then name = name:gsub("fringe", "short"):gsub("knot", "short") end         -- fits below it
+    if slots[slot] then self.visual:LoadPart(slots[slot], name .. ".prefab", detail, 0) end
 end
 
 -- It comes unseen: else its shadow would be there before it.
@@ -141,22 +141,22 @@ function figure.update()
     end
 end
 
-function figure:wear(place, name)
-    name = name or decent[place]
-    if self.look[place] == name then return end
-    self.look[place] = name
-    if place == "skin" then
+function figure:wear(slot, name)
+    name = name or decent[slot]
+    if self.look[slot] == name then return end
+    self.look[slot] = name
+    if slot == "skin" then
         self.look.head = self.look.head:gsub("_.*", "_" .. name)
         return self:embody()
     end
     if not self.visual then return end
-    if place == "hat" and self.look.hair then self:ask("hair", self.look.hair) end
+    if slot == "hat" and self.look.hair then self:ask("hair", self.look.hair) end
     if name then
-        self:ask(place, name)
+        self:ask(slot, name)
         self:expect()
     else
-        self.visual:_unloadLoadingPart(places[place])   -- it may have arrived and not be on yet
-        self.visual:UnloadPart(places[place])
+        self.visual:_unloadLoadingPart(slots[slot])   -- it may have arrived and not be on yet
+        self.visual:UnloadPart(slots[slot])
         self:expect()
     end
 end
@@ -164,8 +164,8 @@ end
 -- All of another look. Skin comes first: it is another body, which takes the rest along.
 function figure:dress(look)
     self:wear("skin", look.skin)
-    for place in pairs(places) do
-        if place ~= "head" then self:wear(place, look[place]) end
+    for slot in pairs(slots) do
+        if slot ~= "head" then self:wear(slot, look[slot]) end
     end
 end
 

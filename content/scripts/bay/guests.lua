@@ -2,7 +2,7 @@
 --     feast.init(guests.meet)           somebody has a body now; what it gives is closed when he loses it
 local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
 local sounds, words, tasks = require "bay.sounds", require "bay.words", require "bay.tasks"
-local people, eye = require "bay.people", require "bay.eye"
+local people, moments = require "bay.people", require "bay.moments"
 
 local guests, guest = {}, {}
 guest.__index = guest
@@ -21,7 +21,7 @@ function guest:use()
         local says = tasks.greet(self.place.who, true) or words.bandSays
         local seconds = 4 + #says * 0.05
         people.listen(self.plate)
-        eye.listen(self.place, seconds + 0.2)
+        moments.listen(self.place, seconds + 0.2)
         self.plate:say(says, seconds)
     elseif self.place.act == "idle" then
         self.place.act = "wave"                         -- and goes on with it, as so many do

@@ -1,12 +1,16 @@
 -- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
 local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
-local alive = require "bay.alive"
+local alive, bearing = require "bay.alive", require "bay.bearing"
 
 -- Veil: how much hides the picture while the sea brings her back. Others, leaves, crowd: the places of those whom she walks round, of open doors, and of
 -- those in a crowd; held: how much that slows her, up to 1.
 -- Dares: for how many seconds she has wanted to go on where the sea begins.
 -- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her. Watched: what she looks at until she does anything else.
-local hero = { x = 2, y = 1.35, z = -9, face = 0, speed = 0, veil = 0, others = {}, leaves = {}, crowd = {}, held = 0, dares = 0 }
+-- Start: where a new player begins, and the boats land.
+local start <const> = { x = 2, y = 1.35, z = -9 }
+local hero = {
+    start = start, x = start.x, y = start.y, z = start.z, face = 0, speed = 0, veil = 0, others = {}, leaves = {}, crowd = {}, held = 0, dares = 0,
+}
 local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
 local away <const>, arm <const> = 0.62, 1.2             -- metres that she keeps from others, and from whoever talks with her
 local wades <const>, deep <const>, ledge <const> = -0.5, -0.6, 0.6      -- how deep she wades and where she is fetched; what is higher is an edge
@@ -56,6 +60,9 @@ function hero.stand(x, y, z, face)
     dry = { x = x, y = floor, z = z }
     return true
 end
+
+-- Whether she is farther than so many metres from where she began.
+function hero.hasLeft(metres) return (hero.x - start.x) ^ 2 + (hero.z - start.z) ^ 2 > metres ^ 2 end
 
 -- She looks there. Or she stops, and holds up for so many seconds what she has in her hand.
 function hero.wave(place, holds)
@@ -259,7 +266,7 @@ local function isCaught(delta, wantX, wantZ)
 end
 
 local function turn(x, z, share)
-    hero.face = hero.face + ((math.deg(math.atan(x, z)) - hero.face + 540) % 360 - 180) * math.min(1, share)
+    hero.face = hero.face + bearing(hero.face, math.deg(math.atan(x, z))) * math.min(1, share)
 end
 
 -- Where to go, in the world, up to 1 long. A long frame is walked in short ways: a step that lifts her has to come before the wall behind it.

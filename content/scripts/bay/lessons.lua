@@ -10,11 +10,9 @@ local far <const> = 200                                 -- metres, where the tow
 local walked, rested, done = 0, 0, {}
 local group, plate, label, shown
 
-local function hasLeft(metres) return (hero.x - 2) ^ 2 + (hero.z + 9) ^ 2 > metres ^ 2 end
-
 -- Each with when it has been done, perhaps with when it can be, and with what a click on it does.
 local steps <const> = {
-    { "stepWalk", function() return walked > walks or hasLeft(pier) end },
+    { "stepWalk", function() return walked > walks or hero.hasLeft(pier) end },
     { "stepGreet", function() return deeds.get "greeted" > 0 end, function() return next(evening.places) ~= nil end },
     { "stepBag", function() return bag.window.isOpen end, nil, function() bag.open() end },
     { "stepMap", function() return map.isOpen end, nil, map.open },
@@ -33,7 +31,7 @@ end
 
 -- No boat waits out there: the first time she is told how to come back.
 local function tellWayBack()
-    if deeds.get "far" > 0 or not hasLeft(far) then return end
+    if deeds.get "far" > 0 or not hero.hasLeft(far) then return end
     deeds.set("far", 1)
     local hasButton = LC_OnHookHelper.IsMobile() or keys.isPointing and not Input.usesPad
     account.say(hasButton and words.wayBackTouch or keys.tell(words.wayBack))

@@ -1,5 +1,6 @@
 -- The evening market on the quay: people who sell, talk, work, sit and stroll, each dressed otherwise. They come and go while nobody looks.
 local figure, hero, day, quality, turns = require "bay.figure", require "bay.hero", require "bay.day", require "bay.quality", require "bay.turns"
+local bearing = require "bay.bearing"
 
 local market = {}
 local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
@@ -117,7 +118,7 @@ local function stroll(one, delta, next)
     if one.x > east then one.way = -1 elseif one.x < west then one.way = 1 end
     local drift = math.max(-0.5, math.min(0.5, (side(one) - one.z) * 3))
     one.z = one.z + drift * next
-    local off = (math.deg(math.atan(one.way * pace, drift)) - one.face + 540) % 360 - 180
+    local off = bearing(one.face, math.deg(math.atan(one.way * pace, drift)))
     one.isTurning = math.abs(off) > 0.5
     if not one.isTurning then return end
     one.face = one.face + off * math.min(1, delta * 5)

@@ -2,7 +2,8 @@
 -- "people/town.txt" says who lives there, and "bay.evening" what becomes of it. Here they get their bodies.
 local hero, things, sight = require "bay.hero", require "bay.things", require "bay.sight"
 local diary, figure, looks = require "bay.diary", require "bay.figure", require "bay.looks"
-local sounds, plates, words, eye = require "bay.sounds", require "bay.plates", require "bay.words", require "bay.eye"
+local sounds, plates, words = require "bay.sounds", require "bay.plates", require "bay.words"
+local eye, moments, bearing = require "bay.eye", require "bay.moments", require "bay.bearing"
 local map, coast, ground, day = require "bay.map", require "bay.coast", require "bay.ground", require "bay.day"
 local deeds, evening, tasks, folk = require "bay.deeds", require "bay.evening", require "bay.tasks", require "bay.folk"
 
@@ -19,7 +20,6 @@ local moods <const> = { keeper = "tea", friend = "note", child = "surprise", ang
 local told <const> = 0.2                                -- seconds that a body glides to where the town says it is
 local apart <const>, hears <const>, together <const>, beside <const> = 0.7, 7, 2, 45         -- metres; degrees
 local leap <const>, answers <const> = 20, 0.5           -- metres that nobody walks in a frame; seconds until the town has said who is there
-local pier <const> = { x = 2, y = 1.33, z = -9 }
 local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind; and from one step to the next
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- while they speak
 local off <const> = 30                                  -- degrees that somebody turns from his work before he would hammer, sweep or fish in the air
@@ -86,17 +86,17 @@ local function body(neighbour)
         if things.leave(self) then return end
         hero.wave(self.place)
         world:Greet(neighbour)
-        if isPlayer then return eye.listen(self.place, 3) end            -- another player, who says something or doesn't
+        if isPlayer then return moments.listen(self.place, 3) end            -- another player, who says something or doesn't
         local says = tasks.greet(who) or words.hero
         people.listen(self.plate)
         self.place.beside = friend(self, who)
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
-        eye.listen(self.place, seconds + 0.2, evening.lantern(who))
+        moments.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)
         if upright[look.right] then one:wear("right", upright[look.right]) end
         if look.mount then
             local ahead = math.deg(math.atan(hero.x - self.place.x, hero.z - self.place.z))
-            wide = ((turn[2] or ahead) - ahead + 540) % 360 - 180 < 0 and -beside or beside           -- it stops before its head is in her arms
+            wide = bearing(ahead, turn[2] or ahead) < 0 and -beside or beside           -- it stops before its head is in her arms
         end
         diary.talked(who)
         deeds.add("greeted", 1)
@@ -118,7 +118,7 @@ local function body(neighbour)
     local home = look.right and look.rests and folk.of[who].homes[which]             -- whoever works does so only while he faces it
     function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
-        local isTurned = home and math.abs((neighbour.Face - home.face + 540) % 360 - 180) > off
+        local isTurned = home and math.abs(bearing(home.face, neighbour.Face)) > off
         if look.right and self.plate.speech <= 0 then one:wear("right", isTurned and upright[look.right] or look.right) end
         local wasBusy = self.busy > 0
         self.busy = math.max(0, self.busy - delta)
@@ -327,7 +327,7 @@ end
 function people.update(delta)
     heed()
     for _ = 1, math.ceil(#leaving / 10) do part() end   -- of a crowd that leaves at once, nobody stands about for seconds
-    local at = eye.isGazing() and hero.x ^ 2 + hero.z ^ 2 > 60 ^ 2 and pier or hero           -- who sees the town from the water sees who is there
+    local at = eye.isGazing() and hero.x ^ 2 + hero.z ^ 2 > 60 ^ 2 and hero.start or hero           -- who sees the town from the water sees who is there
     since = (at.x - seenX) ^ 2 + (at.z - seenZ) ^ 2 < leap ^ 2 and since + delta or 0
     seenX, seenZ = at.x, at.z
     world:Update(delta, at.x, at.y, at.z, hero.face, hero.speed)

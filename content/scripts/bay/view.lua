@@ -7,7 +7,8 @@
 --                                       and the colliders of small things there, which go out of sight if they are of no use
 local room, day, figure = require "bay.room", require "bay.day", require "bay.figure"
 
-local view = { wide = 48 }                              -- degrees, from the lower edge of the picture to the upper
+-- Degrees from the lower edge of the picture to the upper; metres up to where it looks, and away that show her and what is ahead of her.
+local view = { wide = 48, head = 1.45, enough = 2.2 }
 local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
 local tall <const>, chest <const>, skull <const>, slim <const> = 1.5, 1.3, Probe.sphere(0.3), Probe.sphere(0.2)  -- metres up to a face and to a chest
 local body <const> = Probe(Vector3(0, 0.22, 0), 0.25, Quaternion(0, 0, 0, 1))        -- from the chest to the top of a head
@@ -30,6 +31,9 @@ end
 
 function view.placeOf(middle, yaw, pitch, away) return middle - view.towards(yaw, pitch) * away end
 function view.roomBehind(from, yaw, pitch, away) return room(from, view.towards(yaw, pitch) * -1, away) end
+
+-- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees. Half: of how much it sees.
+function view.turnPast(half, free) return math.deg(math.atan((1 - 2 * free) * math.tan(half) * Screen.width / Screen.height)) end
 
 function view.between(eye, place)
     local up = place.body and math.min(chest, place.body.height * 0.66) or chest               -- children are lower

@@ -1,6 +1,6 @@
 -- A figure walks round a bell, over a stream and past a tavern; W A S D lead it elsewhere. Sliders are the player's volumes, meters show
 -- what comes out. What sounds where is said by the zones of the scene.
-local ui = require "bay.ui"
+local ui, bearing = require "bay.ui", require "bay.bearing"
 
 local pace <const>, bellSeconds <const>, patience <const> = 1.7, 7, 4      -- metres a second, seconds, seconds until it goes on by itself
 local way <const> = {
@@ -116,7 +116,7 @@ local function walk(delta)
     local right, ahead = wish(delta)
     local walks = right ~= 0 or ahead ~= 0
     if walks then
-        face = face + ((math.deg(math.atan(right, ahead)) - face + 540) % 360 - 180) * math.min(1, delta * 5)
+        face = face + bearing(face, math.deg(math.atan(right, ahead))) * math.min(1, delta * 5)
         x = math.max(-12, math.min(13, x + math.sin(math.rad(face)) * pace * delta))
         z = math.max(-5, math.min(10, z + math.cos(math.rad(face)) * pace * delta))
     end

@@ -59,7 +59,7 @@ sealed record GameAsset {
     /// <summary>Throws for a name that can't be understood. A sprite lies in the bundle of its texture.</summary>
     public static GameAsset Of(ImportedAsset asset, string root, string? textureBundle) {
         string[] folders = asset.Path.Split('/')[..^1];
-        string main = asset.Path.Split('#')[0], file = main[(main.LastIndexOf('/') + 1)..].ToLowerInvariant();
+        string main = asset.Path.Split('#')[0], file = Lower(main[(main.LastIndexOf('/') + 1)..]);
         int dot = file.IndexOf('.', 1), mark = file.IndexOf('@', 1);
         if (dot < 0) dot = file.Length;
         string stem = file[..dot], variant = "";
@@ -88,6 +88,11 @@ sealed record GameAsset {
                 : "common"
         };
     }
+
+    // As keys of names have it: only A to Z. Data files are asked for in small letters throughout.
+    static string Lower(string name) =>
+        dataFiles.Contains(System.IO.Path.GetExtension(name).ToLowerInvariant()) ? name.ToLowerInvariant()
+            : string.Concat(name.Select(static c => char.IsAsciiLetterUpper(c) ? (char)(c | 0x20) : c));
 
     /// <summary>The same asset, as a part of a variant of its bundle.</summary>
     public GameAsset In(GameAsset variant) => this with { Package = variant.Package, PackageKey = variant.PackageKey };

@@ -72,7 +72,9 @@ static class GameCheck {
         return found;
     }
 
+    // Stored light, for one, has a form of its own.
     static void CheckData(string name, byte[] data, List<string> faults) {
+        if (!DataFileText.Extensions.Contains(Path.GetExtension(name))) return;
         try { DataFileText.Write(Path.GetExtension(name), data, TextWriter.Null); }
         catch (Exception e) when (e is FormatException or ArgumentException or IndexOutOfRangeException) { faults.Add($"{name}: {e.Message}"); }
     }

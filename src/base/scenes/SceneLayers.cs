@@ -13,6 +13,6 @@ public static class SceneLayers {
     /// <summary>Names them; before the first scene, and before content is checked.</summary>
     public static void Register() {
         for (int i = 0; i < names.Length; i++) Layers.SetName(i, names[i]);
-        Layers.Unseen = Layers.Mask("Hide", "PreRender");
+        Layers.Unseen = Layers.Mask("Hide", "PreRender", "CutScene");
     }
 }

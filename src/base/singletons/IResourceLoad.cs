@@ -23,6 +23,9 @@ public interface IResourceLoad {
     /// </summary>
     long Renumber(long id) => id;
 
+    /// <summary>Whoever asks for its name now gets the same as lies behind the number, not one in another language or quality.</summary>
+    bool IsCurrent(long id) => true;
+
     /// <summary>A routine that loads a scene and reports its progress.</summary>
     IEnumerator LoadSceneResAsync(string sceneName, int sceneMode, Action<float>? state, Action<object>? callback);
 

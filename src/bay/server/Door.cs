@@ -7,6 +7,21 @@ namespace Bay;
 /// <summary>Where a door is, as content/people/doors.txt says it. One with a distance shuts by itself once nobody is so near.</summary>
 sealed record Door(int Number, Vector3 Place, float Far) {
     const float Reach = 8;                          // metres: games let her use it from some steps away, and she may run
+    const float Rests = 20;                         // seconds
+
+    Guest? opener;
+    double restsUntil;
+
+    /// <summary>
+    /// One that shuts by itself stays shut for a while when somebody else has to shut it: else whoever stands beside a barrier keeps all others from the bridge.
+    /// </summary>
+    public bool Obeys(Guest guest, bool isOpen, double now) {
+        if (Far == 0) return true;
+        if (isOpen && now < restsUntil) return false;
+        if (isOpen) opener = guest;
+        else if (opener != null && opener != guest) (opener, restsUntil) = (null, now + Rests);
+        return true;
+    }
 
     public bool IsInReach(Guest guest) => Vector3.DistanceSquared(guest.Position, Place) < Reach * Reach;
 

@@ -1,4 +1,5 @@
 using Kestrix.Common;
+using Kestrix.Core;
 using Kestrix.GameHost;
 using Kestrix.Logging;
 
@@ -21,7 +22,7 @@ public class Town(string? id) : BaseSpace(id) {
     Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
     List<Door> places = [];                         // of those that it knows
-    readonly Allowance swings = new(20, 0.5);
+    readonly TokenBucket swings = new(20, 0.5);
     float time, untilTold = TellSeconds;
     double doorsTold;                               // at which age they are
     bool hasSwung;
@@ -97,7 +98,8 @@ public class Town(string? id) : BaseSpace(id) {
 
     /// <summary>Whoever isn't there hears how things stand.</summary>
     internal void Swing(int door, bool isOpen, Guest by) {
-        if (places.Find(one => one.Number == door)?.IsInReach(by) != false) Swing(door, isOpen);
+        Door? its = places.Find(one => one.Number == door);
+        if (its == null || its.IsInReach(by) && its.Obeys(by, isOpen, Age)) Swing(door, isOpen);
         else TellDoors(by);
     }
 

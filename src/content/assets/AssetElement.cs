@@ -36,19 +36,17 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
     public bool IsDone => Asset != null || _isSceneAssetBundleReady || _isError;
 
     public bool IsError => _isError;
+
+    /// <summary>Those who have waited for it are told just now.</summary>
+    internal bool IsTelling { get; private set; }
+
     public bool IsActive => refs > 0;
     public int Refs => refs;
     public bool ShouldLoad => !IsDone && _assetRequest == null;
     public bool CanRecycle => IsDone;
 
-    /// <summary>Which variant it is; none when the program itself carries it.</summary>
-    internal StoredFileMeta? Source { get; set; }
-
-    /// <summary>It is known by another key from now on.</summary>
-    internal void MoveTo(ulong key) {
-        _thisLoader?.MoveCallback(AssetHash, key);
-        AssetHash = key;
-    }
+    /// <summary>Of the file that holds it; none when the program itself carries it.</summary>
+    internal BundleLoader? Loader => _thisLoader;
 
     // ---- users ----
 
@@ -98,6 +96,23 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         return true;
     }
 
+    /// <summary>Before it was there another variant was chosen: whoever waits gets that. Gives the loader that it leaves, with its reference on that.</summary>
+    internal BundleLoader TakeFrom(BundleLoader other) {
+        var before = _thisLoader!;
+        before.RemoveAssetCallback(AssetHash);
+        other.AddRef();
+        (_thisLoader, _assetRequest, _checkAssetComplete) = (other, null, false);
+        return before;
+    }
+
+    /// <summary>It has failed for good. Gives the loader that it leaves, with its reference on that.</summary>
+    internal BundleLoader? GiveUp() {
+        var before = _thisLoader;
+        before?.RemoveAssetCallback(AssetHash);
+        _thisLoader = null;
+        return before;
+    }
+
     /// <summary>The file and all that it needs are there, or failed.</summary>
     public void BundleLoadFinish(BundleLoader loader) {
         if (loader != _thisLoader || _isError) return;      // it has ended meanwhile
@@ -141,10 +156,12 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         AssetLoader.Instance.RemoveAsyncElement(this);
         if (_loadCompletedList is not { } calls) return;
         _loadCompletedList = null;                      // ours alone from here on
+        IsTelling = true;
         foreach (var call in calls) {
             try { call.Call(this); } catch (Exception e) { AssetLogger.ReleaseLogError($"[DoLoadCompleted] {AssetPath} callback error: {e}"); }
             CallFunctionPool.Recycle(call);
         }
+        IsTelling = false;
         ListPool<CallFunction>.Push(calls);
     }
 
@@ -175,7 +192,7 @@ public sealed class AssetElement : FastPriorityQueueNode, IDisposable, IRecycle,
         loader?.RemoveAssetCallback(AssetHash);
         if (Asset is MMapPtr file) LoadBytesUtils.ReleaseMMapPtr(file);
         DropCallbacks();
-        Source = null;
+        IsTelling = false;
         (Asset, _assetRequest, _isError, _checkAssetComplete, _isSceneAssetBundleReady) = (null, null, false, false, false);
         (AssetPath, AssetHash, RecycleTime, refs, LoadDelayCount, Priority, autoReleaseCount) = ("", 0, 0, 0, 0, 0, 0);
         loader?.RemoveRef();

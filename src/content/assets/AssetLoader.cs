@@ -14,6 +14,8 @@ public class AssetLoader : Singleton<AssetLoader> {
     const int Many = 50;                                // released assets, which had better go soon
 
     readonly Dictionary<ulong, AssetElement> _assetRecord = new(AssetLoaderConfig.AssetElementInitCount);
+    readonly HashSet<AssetElement> aside = [];          // in another language or quality, as long as somebody holds them
+    readonly List<BundleLoader> left = [];              // by what waits for another variant now
     readonly RecycleObjectPool<AssetElement> _assetPool = new(AssetLoaderConfig.AssetElementInitCount, 1000);
     readonly HashSet<AssetElement> _deferredDeleteAssetRecord = new(AssetLoaderConfig.AssetElementInitCount);
     readonly LinkedListNoGC<AssetElement> _deferredDeleteAssetList = [];
@@ -22,7 +24,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     readonly Stopwatch _sw = new();
     List<DelayedCallbackInfo> _delayedCallbacks = [], calling = [];
     int refusals;                                       // to let go now
-    (ushort, ushort, ushort, ushort?) variants;         // that were chosen when the known assets were last looked through
+    int choice;                                         // of the player, by which the known assets were last looked through
     int[] waitingByAge = [];                            // in frames
 
     readonly record struct DelayedCallbackInfo(AssetElement Element, Action<AssetElement?> Callback);
@@ -32,7 +34,7 @@ public class AssetLoader : Singleton<AssetLoader> {
 
     // ---- to look at ----
 
-    public IReadOnlyCollection<AssetElement> Elements => _assetRecord.Values;
+    public IReadOnlyCollection<AssetElement> Elements => [.. _assetRecord.Values, .. aside];
     public int PendingCount => _pendingAsset.Count;
     public int LoadingCount => _asyncElements.Count;
     public int ReleasedCount => _deferredDeleteAssetList.Count;
@@ -56,9 +58,14 @@ public class AssetLoader : Singleton<AssetLoader> {
     /// What has failed is fetched anew, whoever still holds it.
     /// </summary>
     public AssetElement? LoadAssetByPriority(string assetPath, int priority, Action<AssetElement?>? callback) {
-        SetOldVariantsAside();
+        ChooseVariants();
         ulong key = MurmurHash.GetLowerHashCode(assetPath);
-        if (_assetRecord.TryGetValue(key, out var known)) {
+        _assetRecord.TryGetValue(key, out var known);
+        if (known is { IsError: true } && (known.IsTelling || known.Loader == null)) {
+            SetAside(known);                            // others still have to hear that it has failed
+            known = null;
+        }
+        if (known != null) {
             known.AddRef();
             if (known.TryAgain()) _pendingAsset.Enqueue(known, priority);
             if (!known.IsDone) known.AddLoadCompleted(callback);
@@ -76,30 +83,50 @@ public class AssetLoader : Singleton<AssetLoader> {
         element.AddRef();
         _assetRecord.Add(key, element);
         loader.AddRef();
-        element.Source = meta;
         element.LoadAssetAsync(assetPath, callback, loader);
         _pendingAsset.Enqueue(element, priority);
         return element;
     }
 
-    // Another language or quality has other files. Who holds an asset keeps it, under a key that nobody asks for; who asks now gets the other one.
-    void SetOldVariantsAside() {
-        var chosen = (AssetMetaMapper.LanguageId, AssetMetaMapper.QualityId, AssetMetaMapper.Multiverse, AssetMetaMapper.CustomQuality);
-        if (chosen == variants) return;
-        variants = chosen;
-        BundleLoaderDependency.Instance.SetOldVariantsAside();
-        foreach (var element in _assetRecord.Values.ToArray()) {
-            ulong key = element.AssetHash, other = key;
-            if (element.Source is not { } source || MurmurHash.GetLowerHashCode(element.AssetPath) != key
-                || AssetMetaMapper.Instance.GetAssetMeta(element.AssetPath, false) is not StoredFileMeta now
-                || (now.FileNameHash, now.DynamicResId) == (source.FileNameHash, source.DynamicResId)) continue;
-            while (_assetRecord.ContainsKey(other)) other++;
-            _assetRecord.Remove(key);
-            _assetRecord.Add(other, element);
-            element.MoveTo(other);
-            PrefabPoolManager.Instance.Move(key, other);
+    // The one place that says which variants count: whoever looks something up comes by here first. Another language or quality has other files, also for
+    // what an asset needs. Who holds one keeps it; who asks now, or still waits, gets the other.
+    void ChooseVariants() {
+        if (AssetMetaMapper.Instance.Choice is var now && now == choice) return;
+        choice = now;
+        BundleLoaderDependency.Instance.ChooseAnew();
+        AssetElement[] all = [.. _assetRecord.Values, .. aside];
+        _assetRecord.Clear();
+        aside.Clear();
+        foreach (var element in all) {
+            bool isRight = true;
+            if (element.Loader is { } loader && AssetMetaMapper.Instance.GetAssetMeta(element.AssetPath, false) is StoredFileMeta meta
+                && (loader.IsAside || loader.BundleHash != meta.FileNameHash)) {
+                if (element.IsDone) isRight = false; else StartAnew(element, meta);
+            }
+            if (!isRight || !_assetRecord.TryAdd(element.AssetHash, element)) aside.Add(element);
         }
     }
+
+    // The loader that it leaves may be in the middle of something, and stays until the next frame.
+    void StartAnew(AssetElement element, StoredFileMeta meta) {
+        left.Add(element.TakeFrom(BundleLoaderDependency.Instance.GetCorrectLoader(meta.FileNameHash, meta.IsBundle)));
+        _asyncElements.Remove(element);
+        if (!_pendingAsset.Contains(element)) _pendingAsset.Enqueue(element, element.Priority);
+    }
+
+    void SetAside(AssetElement failed) {
+        if (failed.GiveUp() is { } loader) left.Add(loader);
+        _assetRecord.Remove(failed.AssetHash);
+        aside.Add(failed);
+    }
+
+    void LeaveLoaders() {
+        foreach (var loader in left) loader.RemoveRef();
+        left.Clear();
+    }
+
+    /// <summary>Whoever asks for its path now gets this one. Else it is in another language or quality, or needs something that is.</summary>
+    internal bool Counts(AssetElement element) => GetAssetElementByPath(element.AssetPath) == element;
 
     // Parts of the user interface that the program itself carries go before the shipped ones, and patched ones before both.
     static Asset? FindCarried(string assetPath) {
@@ -127,7 +154,10 @@ public class AssetLoader : Singleton<AssetLoader> {
         loader.LoadBundle(onLoadFinish, bundleHash);
     }
 
-    public AssetElement? GetAssetElementByPath(string assetPath) => _assetRecord.GetValueOrDefault(MurmurHash.GetLowerHashCode(assetPath));
+    public AssetElement? GetAssetElementByPath(string assetPath) {
+        ChooseVariants();
+        return _assetRecord.GetValueOrDefault(MurmurHash.GetLowerHashCode(assetPath));
+    }
 
     public AssetElement? GetAssetElementByHash(ulong hash) {
         if (_assetRecord.TryGetValue(hash, out var element)) return element;
@@ -146,6 +176,8 @@ public class AssetLoader : Singleton<AssetLoader> {
     // ---- every frame ----
 
     public void OnTick() {
+        ChooseVariants();
+        LeaveLoaders();
         ProcessPendingLoad();
         CheckAsyncElements();
         HandleDeferredDelete(false);
@@ -194,8 +226,9 @@ public class AssetLoader : Singleton<AssetLoader> {
         while (_pendingAsset.First is { } next && (least-- > 0 || _sw.ElapsedTicks < budget)) StartFirst(next);
     }
 
-    // Out of the queue first: one that throws must not come again.
+    // Out of the queue first: one that throws must not come again. What isn't in there any more was given up since, and is somebody else's by now.
     void StartFirst(AssetElement element) {
+        if (!_pendingAsset.Contains(element)) return;
         _pendingAsset.Remove(element);
         if (!element.ShouldLoad) return;
         try { element.LoadAssetAsyncImplement(); } catch (Exception e) {
@@ -249,7 +282,7 @@ public class AssetLoader : Singleton<AssetLoader> {
         var element = node.Value;
         _deferredDeleteAssetRecord.Remove(element);
         if (needRecycle) {
-            _assetRecord.Remove(element.AssetHash);
+            if (!aside.Remove(element)) _assetRecord.Remove(element.AssetHash);
             _pendingAsset.Remove(element);
             _assetPool.Recycle(element);
         }
@@ -262,11 +295,13 @@ public class AssetLoader : Singleton<AssetLoader> {
     public override void Uninit() {
         if (!IsInited) return;
         _delayedCallbacks.Clear();
-        foreach (var element in _assetRecord.Values) element.DisposeCompletely();
-        _assetRecord.Clear();
+        foreach (var element in Elements) element.DisposeCompletely();
         HandleDeferredDelete(true);
         for (var left = _deferredDeleteAssetList.First; left != null;) left = DeleteCurrent(left, true);
+        _assetRecord.Clear();
+        aside.Clear();
         _asyncElements.Clear();
+        LeaveLoaders();
         BundleLoaderDependency.Instance.GiveUpUnfinished();
         base.Uninit();
     }

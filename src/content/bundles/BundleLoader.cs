@@ -24,6 +24,20 @@ public sealed class BundleLoader : IRecycle {
     /// <summary>The variant that it has opened, or is about to.</summary>
     internal string? OpenFile { get; private set; }
 
+    /// <summary>What would be opened for this bundle in the present language and quality is what it has.</summary>
+    internal bool IsRight => OpenFile == null || FileNow() is not { } now || now == OpenFile;
+
+    /// <summary>Another loader has the variant that counts.</summary>
+    internal bool IsAside {
+        get;
+        set {
+            field = value;
+            if (_bundleLoaded != null) _bundleLoaded.IsAside = value;
+        }
+    }
+
+    internal Bundle? Bundle => _bundleLoaded;
+
     /// <summary>Rises when the record is recycled, so that what comes too late is known.</summary>
     [Kept("it counts the users")] internal int Generation { get; private set; }
 
@@ -84,8 +98,6 @@ public sealed class BundleLoader : IRecycle {
     /// <summary>An asset was given up before its file came.</summary>
     internal void RemoveAssetCallback(ulong assetHash) => _callBackToAssetDict.Remove(assetHash);
 
-    internal void MoveCallback(ulong from, ulong to) { if (_callBackToAssetDict.Remove(from, out var callback)) _callBackToAssetDict.Add(to, callback); }
-
     public void CallToAssetCallback() {
         if (_callBackToAssetDict.Count == 0) return;
         var calls = ListPool<Action<BundleLoader>>.Pop(_callBackToAssetDict.Count);
@@ -135,6 +147,7 @@ public sealed class BundleLoader : IRecycle {
             return;
         }
         OpenFile = FileNow();
+        _ = AssetMetaMapper.Instance.Choice;            // or nobody would know that it was chosen at all, when it is only for this moment
         _bundleCreateRequest = LoadBundleUtils.LoadFromFileAsync(BundleHash);
         _checkIsComplete = _bundleCreateRequest != null;
         if (_checkIsComplete) return;
@@ -142,8 +155,7 @@ public sealed class BundleLoader : IRecycle {
         Fail();
     }
 
-    /// <summary>What would be opened for this bundle in the present language and quality.</summary>
-    internal string? FileNow() => AssetMetaMapper.Instance.GetAssetMetaByBundleHash(BundleHash) is { } meta ? $"{meta.VFSFileName} {meta.FileName}" : null;
+    string? FileNow() => AssetMetaMapper.Instance.GetAssetMetaByBundleHash(BundleHash) is { } meta ? $"{meta.VFSFileName} {meta.FileName}" : null;
 
     void Download() {
         if (AssetMetaMapper.Instance.GetAssetMetaByBundleHash(BundleHash) is not { } meta) {
@@ -194,6 +206,7 @@ public sealed class BundleLoader : IRecycle {
         _bundleCreateRequest = null;
         _bundleLoaded = request.Result;
         if (_bundleLoaded != null) return;
+        OpenFile = FileNow();
         _bundleLoaded = LoadBundleUtils.LoadFromFile(BundleHash);
         if (_bundleLoaded != null) AssetLogger.ReleaseLogWarning($"[OnBundleRequestCompleted] force load bundleName {BundleName} success!!");
         else {
@@ -207,6 +220,8 @@ public sealed class BundleLoader : IRecycle {
         if (IsAllDone) return false;
         bool isFailed = false;
         if (!IsSelfDone || !IsAllDependencyLoadFinish(out isFailed)) return true;
+        if (_bundleLoaded != null && _allDependency.Count > 0)
+            _bundleLoaded.Needs = [.. _allDependency.Select(static needed => needed.Bundle).OfType<Bundle>()];
         LoadStep = isFailed ? LoaderState.ELoaderBundleError : LoaderState.ELoaderBundleLoaded;
         CallToAssetCallback();
         return false;
@@ -253,9 +268,9 @@ public sealed class BundleLoader : IRecycle {
     /// <summary>Closes the bundle with all that was loaded out of it.</summary>
     public void Recycle() {
         Generation++;
-        if (_bundleCreateRequest is { } late) CloseWhenOpen(late, BundleHash, OpenFile);
+        if (_bundleCreateRequest is { } late) CloseWhenOpen(late, BundleHash);
         Close();
-        (BundleHash, IsBundle, LoadStep, OpenFile) = (0, false, LoaderState.ELoaderInit, null);
+        (BundleHash, IsBundle, LoadStep, OpenFile, IsAside) = (0, false, LoaderState.ELoaderInit, null, false);
         (_bundleCreateRequest, _checkIsComplete) = (null, false);
         (_downloadFailedCount, _refs) = (0, 0);
         _callBackToAssetDict.Clear();
@@ -263,8 +278,9 @@ public sealed class BundleLoader : IRecycle {
     }
 
     void Close() {
-        if (!BundleLoaderDependency.Instance.Uses(BundleHash, OpenFile, this)) _bundleLoaded?.Unload(true);
+        var bundle = _bundleLoaded;
         _bundleLoaded = null;
+        if (bundle != null && !BundleLoaderDependency.Instance.HasOpened(BundleHash, bundle)) bundle.Unload(true);
     }
 
     void ReleaseDependencies() {
@@ -277,6 +293,9 @@ public sealed class BundleLoader : IRecycle {
     }
 
     // Nobody waits for it any more, unless it was asked for anew meanwhile: then it is the new loader's.
-    static void CloseWhenOpen(Operation<Bundle> request, ulong bundleHash, string? file) =>
-        request.Completed += () => { if (!BundleLoaderDependency.Instance.Uses(bundleHash, file)) request.Result?.Unload(true); };
+    static void CloseWhenOpen(Operation<Bundle> request, ulong bundleHash) =>
+        request.Completed += () => { if (request.Result is { } bundle && !BundleLoaderDependency.Instance.HasOpened(bundleHash, bundle)) bundle.Unload(true); };
+
+    /// <summary>It has this one, or will have it with the next frame.</summary>
+    internal bool HasOpened(Bundle bundle) => _bundleLoaded == bundle || _bundleCreateRequest?.Result == bundle;
 }

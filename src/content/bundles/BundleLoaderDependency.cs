@@ -1,3 +1,4 @@
+using Engine.Assets;
 using Vexmoor.Base;
 
 namespace Client.Content;
@@ -48,19 +49,29 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
         }
     }
 
-    /// <summary>In another language or quality a bundle has another file: whoever asks now gets that, and the old one closes with its last user.</summary>
-    internal void SetOldVariantsAside() {
-        foreach (var loader in _loaderRecord.Values.ToArray())
-            if (loader.OpenFile is { } file && loader.FileNow() is { } now && now != file) {
-                _loaderRecord.Remove(loader.BundleHash);
-                aside.Add(loader);
-            }
+    /// <summary>
+    /// In another language or quality a bundle has another file, or needs one that has. Whoever asks now gets a loader for that; the old one closes with its
+    /// last user, unless it counts again before.
+    /// </summary>
+    internal void ChooseAnew() {
+        BundleLoader[] all = [.. _loaderRecord.Values, .. aside];
+        var known = new Dictionary<BundleLoader, bool>(all.Length);
+        _loaderRecord.Clear();
+        aside.Clear();
+        foreach (var loader in all) {
+            loader.IsAside = !IsRight(loader) || !_loaderRecord.TryAdd(loader.BundleHash, loader);
+            if (loader.IsAside) aside.Add(loader);
+        }
+
+        bool IsRight(BundleLoader loader) {
+            if (!known.TryGetValue(loader, out bool isRight)) known[loader] = isRight = loader.IsRight && loader.GetAllDependency().TrueForAll(IsRight);
+            return isRight;
+        }
     }
 
-    /// <summary>Somebody else has this file of the bundle, or will have it: after another language and back there are two.</summary>
-    internal bool Uses(ulong bundleHash, string? file, BundleLoader? but = null) =>
-        _loaderRecord.TryGetValue(bundleHash, out var current) && current != but && (current.OpenFile ?? current.FileNow()) == file
-            || aside.Exists(loader => loader != but && loader.BundleHash == bundleHash && loader.OpenFile == file);
+    /// <summary>A loader of this file has it.</summary>
+    internal bool HasOpened(ulong bundleHash, Bundle bundle) =>
+        _loaderRecord.GetValueOrDefault(bundleHash)?.HasOpened(bundle) == true || aside.Exists(loader => loader.HasOpened(bundle));
 
     public void RecycleLoader(BundleLoader loader) {
         if (_loaderRecord.GetValueOrDefault(loader.BundleHash) == loader) _loaderRecord.Remove(loader.BundleHash); else aside.Remove(loader);

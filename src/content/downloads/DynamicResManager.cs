@@ -192,8 +192,12 @@ public class DynamicResManager : Singleton<DynamicResManager> {
             SetOf(groups.Value.GroupsOf, id).Add(groupId);
         }
         var ended = known.ToLookup(id => IsDynamicResInstalled(id) ? true : Begin(id, _dynamicResInfo[id], groupId, isHigh));
-        OnPackagesComplete([.. ended[true]]);
-        foreach (ushort id in ended[false]) OnPackageFailed(id);
+        // This group alone hears of what is decided at once, and once for all of it. Whoever asks for more in the answer would else wake all the others, too,
+        // who ask again.
+        foreach (ushort id in ended[true]) Remember(id);
+        foreach (ushort id in ended[true]) TellInstalled(id);
+        if (ended.Contains(true) && IsWhole(groupId)) TellComplete(groupId);
+        if (ended.Contains(false)) TellFailed(groupId);
         if (unknown > 0 && !LauncherConfig.FullAssets) {
             AssetLogger.ReleaseLogError($"[DynamicResManager] Group {groupId} names {unknown} packages that this content doesn't have");
             if (known.Length == 0) TellFailed(groupId);
@@ -245,19 +249,18 @@ public class DynamicResManager : Singleton<DynamicResManager> {
                 OnPackageFailed(id);
             } else {
                 AssetLogger.ReleaseLog("[DynamicResManager] All files downloaded successfully: " + GetDynamicKeyById(id));
-                OnPackagesComplete([id]);
+                OnPackageComplete(id);
             }
         }
     }
 
-    // All are noted before anybody hears of one. Each group that has them all now is told once.
-    void OnPackagesComplete(ushort[] ids) {
-        foreach (ushort id in ids) Remember(id);
-        foreach (ushort id in ids)
-            Calls.Answer(() => _onDynamicResDownloadFinish.Tell(GetDynamicKeyById(id) ?? "", "OnDynamicResDownLoadCellFinishAction Error:"));
-        foreach (int group in ids.SelectMany(id => groups.Value.GroupsOf.GetValueOrDefault(id) ?? []).Distinct().ToArray())
-            if (groups.Value.IdsOf[group].All(IsDynamicResInstalled)) TellComplete(group);
+    void OnPackageComplete(ushort id) {
+        Remember(id);
+        TellInstalled(id);
+        foreach (int group in groups.Value.GroupsOf.GetValueOrDefault(id)?.ToArray() ?? []) if (IsWhole(group)) TellComplete(group);
     }
+
+    bool IsWhole(int group) => groups.Value.IdsOf[group].All(IsDynamicResInstalled);
 
     void Remember(ushort id) => _installedListDirty |= _installedDynamicList.Add(id);
 
@@ -266,6 +269,8 @@ public class DynamicResManager : Singleton<DynamicResManager> {
     }
 
     // Much of it happens inside the call that asks.
+    void TellInstalled(ushort id) =>
+        Calls.Answer(() => _onDynamicResDownloadFinish.Tell(GetDynamicKeyById(id) ?? "", "OnDynamicResDownLoadCellFinishAction Error:"));
     void TellComplete(int group) => Calls.Answer(() => _onDynamicGroupDownloadFinish.Tell(group, "OnDynamicGroupDownloadFinish Error:"));
     void TellFailed(int group) => Calls.Answer(() => _onDynamicGroupError.Tell(group, "OnDynamicGroupError: "));
 

@@ -78,7 +78,7 @@ public static class LauncherUtils {
 
     /// <summary>A file of content lies in the shipped folder, alone or in a pack.</summary>
     public static bool IsShippedFilePresent(string fileName) =>
-        File.Exists(RuntimeUtils.CombinationFullVFSPath(fileName))
+        RuntimeConst.Folders.Has(fileName) && File.Exists(RuntimeUtils.CombinationFullVFSPath(fileName))
         || ulong.TryParse(Path.GetFileNameWithoutExtension(fileName), NumberStyles.HexNumber, CultureInfo.InvariantCulture, out ulong key)
         && AssetMetaMapper.Instance.GetAssetMetaByBundleHash(key) is { CombineVfs: true } meta && IsRodavadEzovLocalFilePresent(meta);
 
@@ -90,7 +90,7 @@ public static class LauncherUtils {
     /// <summary>Its shipped file lies in the content folder, alone or in a pack.</summary>
     public static bool IsRodavadEzovLocalFilePresent(AssetMeta meta) {
         var file = new FileInfo(meta.VFSFullPath);
-        if (!file.Exists) return false;
+        if (!file.Exists || !RuntimeConst.Folders.Has(meta.VFSFileName)) return false;
         if (!meta.CombineVfs) return file.Length > 0;
         var archive = VFSLoader.FastGetVfsData(meta.VFSFullPath, meta.VFSFileName, meta.FileName);
         return archive.GetBundleSize(((StoredFileMeta)meta).FileNameHash, out ulong size) && size > 0;

@@ -26,6 +26,21 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
     /// <summary>Who looks after the packages answers.</summary>
     internal static Func<ushort, bool>? IsPackageInstalled { get; set; }
 
+    (ushort, ushort, ushort, ushort?) chosen;
+    int choice;
+
+    /// <summary>
+    /// Another number after each change of what the player has chosen: then other variants count. Fields and a function say what is chosen, so whoever goes
+    /// by it compares.
+    /// </summary>
+    internal int Choice {
+        get {
+            var now = (LanguageId, QualityId, Multiverse, CustomQuality);
+            if (now != chosen) (chosen, choice) = (now, choice + 1);
+            return choice;
+        }
+    }
+
     readonly HybridMultiValueMap<ulong, BundleFileMeta> _allBundleMetas = new();
     readonly HybridMultiValueMap<ulong, BytesFileMeta> _allBytesMetas = new();
     readonly Dictionary<ulong, RawFileMeta> _allRawFileMetas = [];

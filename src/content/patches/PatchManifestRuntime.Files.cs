@@ -113,11 +113,12 @@ public static partial class PatchManifestRuntime {
     /// <summary>Nothing in the patch folder counts any more, and the next update brings it all in order. Files that are right stay there for it.</summary>
     static void DropLayer(PatchLayerCheckResult? result = null) {
         ForgetAll();
+        GameVersionProxy.LocalPatchVersion = 0;
+        if (!PatchTurn.IsAlone) return;                 // who plays with it goes on with what was right
         var damaged = result?.ToDeleteForRepair ?? [];
         try {
             // The version first: without it the rest isn't looked at, wherever the program is ended in here.
             foreach (string record in new[] { VersionFile, PatchedCache.FileName, PatchMetaContainer.LocalFileName }) File.Delete(InPatch(record));
-            GameVersionProxy.LocalPatchVersion = 0;
             // Some come back only when they are needed, and the update is right without them.
             ForgetFiles([.. damaged, .. result?.Members?.Vanished.Select(static member => member.Path) ?? []]);
             foreach (string path in damaged) DeleteRelative(path);

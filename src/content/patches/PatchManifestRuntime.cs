@@ -33,11 +33,11 @@ public static partial class PatchManifestRuntime {
 
     public static void BeforeLoadPatched() {
         Settle();
-        if (!Enabled) return;
+        if (!Enabled || !PatchTurn.IsAlone) return;
         wasInterrupted = RegistryRecovery.RestoreInterruptedReplace(InPatch(PatchedCache.FileName), File.Exists, File.ReadAllBytes, File.Move, Warn);
     }
 
-    /// <summary>Gets the names on record, and gives those of files that may be used.</summary>
+    /// <summary>Gets the names on record, and gives those of files that may be used. Nothing is deleted or repaired while another window plays with them.</summary>
     public static HashSet<string> VerifyAtStart(IReadOnlyCollection<string> registeredNames) {
         if (!Enabled) return [.. registeredNames];
         ForgetAll();
@@ -45,7 +45,7 @@ public static partial class PatchManifestRuntime {
         try {
             LoadOwnVersion();
             string versionFile = InPatch(VersionFile);
-            string? text = File.Exists(versionFile) ? File.ReadAllText(versionFile, Encoding.ASCII) : null;
+            string? text = File.Exists(versionFile) && IsForThisRelease ? File.ReadAllText(versionFile, Encoding.ASCII) : null;
             if (PatchLayerCheck.ExpectedFromVersionText(text, GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion) is not { } expected) {
                 LastOutcome = "no-layer";
                 ForgetProof();                          // or the next update would miss files that somebody has deleted
@@ -53,7 +53,9 @@ public static partial class PatchManifestRuntime {
                 return [];
             }
             var proof = ReadProof();
-            var result = PatchLayerCheck.Run(RuntimeConst.PatchPath, Key, expected, ReadCounter(), proof, false, Threads, registeredNames, DeleteRelative);
+            // What isn't on the list isn't used, wherever it lies.
+            Func<string, bool> drop = PatchTurn.IsAlone ? DeleteRelative : static _ => true;
+            var result = PatchLayerCheck.Run(RuntimeConst.PatchPath, Key, expected, ReadCounter(), proof, false, Threads, registeredNames, drop);
             Log("start", result);
             if (!result.IsTrusted) {
                 DropLayer(result);
@@ -90,6 +92,7 @@ public static partial class PatchManifestRuntime {
     public static void AfterLoadPatched() {
         if (!Enabled || startPlan is not { } plan) return;
         startPlan = null;
+        if (!PatchTurn.IsAlone) return;
         try {
             var done = RegistryRetirement.Apply(new EngineRegistry(), plan, new FileRetirementStore(), Warn);
             AssetLogger.ReleaseLog($"[PatchManifest] registry reconcile at start: retired {done.Retired}, "
@@ -101,15 +104,16 @@ public static partial class PatchManifestRuntime {
 
     /// <summary>
     /// Brings an update that was interrupted to its end. Whoever has copied a newer game over an older one still has the patches of that: they don't count,
-    /// and what is right of them stays for the next update.
+    /// and what is right of them stays for the next update. While another window plays all stays as it is.
     /// </summary>
     internal static void Settle() {
+        if (!PatchTurn.IsAlone) return;
         PatchArrivals.TryGoOn();
         if (!Enabled) return;
         try {
             if (!File.Exists(ContentList)) return;      // a scene alone
             string own = File.ReadAllText(ContentList).Trim(), key = Sha256Util.ToHex(Key.SpkiSha256!);
-            string[] known = File.Exists(ReleaseNote) ? File.ReadAllText(ReleaseNote).Split(' ') : [];
+            string[] known = KnownRelease;
             if (known is [var content, var signer] && (content, signer) == (own, key)) return;
             if (known.Length > 0 && known[0] != own) {
                 DropLayer();
@@ -122,6 +126,12 @@ public static partial class PatchManifestRuntime {
             Warn($"whose patches these are can't be told: {e.Message}");
         }
     }
+
+    /// <summary>The patches that lie there were made for this game, and not for another release that shares the folder and plays just now.</summary>
+    internal static bool IsForThisRelease =>
+        !File.Exists(ContentList) || KnownRelease is not [var content, ..] || content == File.ReadAllText(ContentList).Trim();
+
+    static string[] KnownRelease => File.Exists(ReleaseNote) ? File.ReadAllText(ReleaseNote).Split(' ') : [];
 
     static string ContentList => Path.Combine(Folders.Shipped, AndroidQaCdnUpdates.TreeDigest);
 

@@ -1,15 +1,59 @@
+using Engine;
+
 namespace Client.Content;
 
-/// <summary>Programs that share a patch folder bring it up to date one after the other.</summary>
+/// <summary>
+/// Several windows of the game share a patch folder. They start one after the other, and only who is alone changes anything in there: a game goes on with the
+/// files that it has checked at its start. Whatever a program holds here it gives back when it ends, whatever way that is.
+/// </summary>
 static class PatchTurn {
     // How systems say that another program holds a file: Linux, macOS, Windows.
     const int HeldOnLinux = 11, HeldOnMac = 35, HeldOnWindows = unchecked((int)0x80070020);
 
-    /// <summary>False while another program has its turn. It is over when the file is closed, or the program ends, whatever way that is.</summary>
-    public static bool TryTake(out FileStream? turn) {
-        turn = null;
-        try { turn = new(RuntimeConst.PatchPath + ".lock", FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None); }
-        catch (IOException e) when (e.HResult is HeldOnLinux or HeldOnMac or HeldOnWindows) { return false; }
+    static readonly PerRun<FileStream?> start = new(), play = new();
+
+    static string StartFile => RuntimeConst.PatchPath + ".lock";
+    static string PlayFile => RuntimeConst.PatchPath + ".play";
+
+    /// <summary>A start begins, and whatever this program has played is over. False while another one starts.</summary>
+    public static bool TryTake() {
+        if (!TryOpen(StartFile, isShared: false, out var turn)) return false;
+        Release(play);
+        start.Value = turn;
+        return true;
+    }
+
+    /// <summary>The start is over: others may begin theirs, and leave the files as they are.</summary>
+    public static void Play() {
+        FileStream? file = null;
+        for (int i = 0; i < 100 && !TryOpen(PlayFile, isShared: true, out file); i++) Thread.Sleep(1);         // somebody is just looking whether it is free
+        play.Value = file;
+        Release(start);
+    }
+
+    /// <summary>The start was broken off.</summary>
+    public static void GiveBack() => Release(start);
+
+    /// <summary>Nobody plays with the files of the patch folder, nor is anybody else about to.</summary>
+    public static bool IsAlone => (start.Value != null || IsFree(StartFile)) && IsFree(PlayFile);
+
+    static bool IsFree(string path) {
+        bool isFree = TryOpen(path, isShared: false, out var file);
+        file?.Dispose();
+        return isFree;
+    }
+
+    static void Release(PerRun<FileStream?> held) {
+        held.Value?.Dispose();
+        held.Value = null;
+    }
+
+    // False when others hold it.
+    static bool TryOpen(string path, bool isShared, out FileStream? file) {
+        file = null;
+        try {
+            file = new(path, FileMode.OpenOrCreate, isShared ? FileAccess.Read : FileAccess.ReadWrite, isShared ? FileShare.Read : FileShare.None);
+        } catch (IOException e) when (e.HResult is HeldOnLinux or HeldOnMac or HeldOnWindows) { return false; }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogWarning($"Other windows of this game may update it at the same time: {e.Message}");
         }

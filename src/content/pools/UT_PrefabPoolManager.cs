@@ -124,8 +124,8 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         if (!m_kPooledSceneNodeMap.TryGetValue(resName, out var idle)) return null;
         while (idle.TryDequeue(out long id)) {
             if (!m_kAllSceneNodes.TryGetValue(id, out var node)) continue;
-            if (m_kResourceLoader!.GetIDObject(id).Alive() && node.m_go!.CanRenew) return node;
-            DestroySceneNodeById(id);                   // it went with its parent, or somebody has destroyed a part of it
+            if (m_kResourceLoader!.GetIDObject(id).Alive() && node.m_go!.CanRenew && m_kResourceLoader.IsCurrent(id)) return node;
+            DestroySceneNodeById(id);                   // it went with its parent, somebody has destroyed a part of it, or it is in another language
         }
         return null;
     }

@@ -13,7 +13,7 @@ namespace Client.Content;
 public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     static readonly PrefabType[] _allTypes = Enum.GetValues<PrefabType>();
 
-    readonly Dictionary<PrefabType, Dictionary<ulong, List<PooledObjectInfo>>> _pools = new(_allTypes.Length);
+    readonly Dictionary<PrefabType, Dictionary<AssetElement, List<PooledObjectInfo>>> _pools = new(_allTypes.Length);
     readonly Dictionary<PrefabType, Queue<InstantiateTask>> _instantiateQueues = new(_allTypes.Length);
     readonly Dictionary<PrefabType, List<PooledObjectInfo>> _delayDestroyLists = new(_allTypes.Length);
     readonly Dictionary<PrefabType, float> _autoCleanTimers = [];
@@ -51,8 +51,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             callback.Each(one => one(handleId, 0, null));
             return;
         }
-        ulong key = MurmurHash.GetLowerHashCode(assetName);
-        if (TakeIdle(prefabType, key) is not { } instance) {
+        if (AssetLoader.Instance.GetAssetElementByPath(assetName) is not { } template || TakeIdle(prefabType, template) is not { } instance) {
             AssetLoader.Instance.LoadAssetByPriority(assetName, priority, element => OnTemplate(element, assetName, prefabType, handleId, callback));
             return;
         }
@@ -61,16 +60,16 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             return;
         }
         var task = HObjectPool<DelayedCallbackTask>.Pop();
-        (task.SceneNode, task.AssetHash, task.Callback, task.HandleId, task.PrefabType) = (instance, key, callback, handleId, prefabType);
+        (task.SceneNode, task.Template, task.Callback, task.HandleId, task.PrefabType) = (instance, template, callback, handleId, prefabType);
         _delayedCallbacks.Add(task);
     }
 
     // The one that came back last, else one that was about to be destroyed. Those that others destroyed are passed over.
-    SceneObject? TakeIdle(PrefabType type, ulong key) {
-        if (_pools[type].TryGetValue(key, out var idle))
+    SceneObject? TakeIdle(PrefabType type, AssetElement template) {
+        if (_pools[type].TryGetValue(template, out var idle))
             while (idle.Count > 0) if (TakeOut(idle, idle.Count - 1) is { } instance) return instance;
         var doomed = _delayDestroyLists[type];
-        for (int i = doomed.Count - 1; i >= 0; i--) if (doomed[i].AssetHash == key && TakeOut(doomed, i) is { } instance) return instance;
+        for (int i = doomed.Count - 1; i >= 0; i--) if (doomed[i].Template == template && TakeOut(doomed, i) is { } instance) return instance;
         return null;
     }
 
@@ -96,7 +95,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             }
             handle.BindAsset(element);
             var task = HObjectPool<InstantiateTask>.Pop();
-            (task.Prefab, task.AssetHash, task.Callback, task.HandleId) = (template, element.AssetHash, callback, handleId);
+            (task.Prefab, task.Template, task.Callback, task.HandleId) = (template, element, callback, handleId);
             _instantiateQueues[type].Enqueue(task);
         } catch (Exception e) { AssetLogger.ReleaseLogError("LoadAssetByPriority callback error: " + e.Message); }
     }
@@ -128,16 +127,16 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         foreach (var task in calling) {
             try {
                 if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
-                    if (task.SceneNode.Stays()) {
-                        handle.BindAsset(AssetLoader.Instance.GetAssetElementByHash(task.AssetHash));
+                    if (task.SceneNode.Stays() && AssetLoader.Instance.Counts(task.Template!)) {
+                        handle.BindAsset(task.Template);
                         handle.BindSceneNodeInstance(task.SceneNode, task.PrefabType);
                         HandOut(task.SceneNode, handle.DefaultActiveValue);
-                        task.Callback?.Invoke(task.HandleId, task.AssetHash, task.SceneNode);
-                    } else {                            // somebody has destroyed it meanwhile: another one takes its place
+                        task.Callback?.Invoke(task.HandleId, handle.AssetHash, task.SceneNode);
+                    } else {                            // destroyed meanwhile, or in another language than now: another one takes its place
                         TryGetInstanceFromPool(handle.AssetName, task.PrefabType, handle.Priority, task.HandleId, task.Callback);
-                        ReleaseTemplate(task.AssetHash);
+                        DestroyInstance(task.Template, task.SceneNode);
                     }
-                } else Keep(task.PrefabType, task.AssetHash, task.SceneNode);
+                } else Keep(task.PrefabType, task.Template!, task.SceneNode);
             } catch (Exception e) { AssetLogger.ReleaseLogError($"[PrefabPoolManager] DelayedCallback error: {e.Message}\n{e.StackTrace}"); }
             HObjectPool<DelayedCallbackTask>.Push(task);
         }
@@ -159,26 +158,28 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         for (int made = 0; made < config.MaxInstantiatePerFrame && queue.TryDequeue(out var task); made++) {
             SceneObject? instance = null;
             try {
-                if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle) {
+                if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle && AssetLoader.Instance.Counts(task.Template!)) {
                     instance = task.Prefab!.Root.CopyForReuse(startInactive: !handle.DefaultActiveValue);
                     if (handle.HandleId == task.HandleId) {
                         handle.BindSceneNodeInstance(instance, type);
-                        task.Callback.Each(one => one(task.HandleId, task.AssetHash, instance));
-                    } else Keep(type, task.AssetHash, instance);        // given up as the copy came alive
+                        task.Callback.Each(one => one(task.HandleId, handle.AssetHash, instance));
+                    } else Keep(type, task.Template!, instance);        // given up as the copy came alive
                 }
             } catch (Exception e) { AssetLogger.ReleaseLogError(e.Message); }
-            if (instance == null) Fail(task);
+            if (instance == null) GiveUp(task, type);
             HObjectPool<InstantiateTask>.Push(task);
         }
         LoadTime.Note(begin);
     }
 
-    // Nobody waits any more, or the template can't be copied.
-    static void Fail(InstantiateTask task) {
-        ReleaseTemplate(task.AssetHash);
+    // Nobody waits any more, another language was chosen meanwhile, or the template can't be copied.
+    void GiveUp(InstantiateTask task, PrefabType type) {
+        bool isRight = AssetLoader.Instance.Counts(task.Template!);
+        task.Template!.Dispose();
         if (NewResourceManager.Instance.GetHandle(task.HandleId) is not { } handle) return;
         handle.BindAsset(null);
-        task.Callback.Each(one => one(task.HandleId, 0, null));
+        if (isRight) task.Callback.Each(one => one(task.HandleId, 0, null));
+        else TryGetInstanceFromPool(handle.AssetName, type, handle.Priority, task.HandleId, task.Callback);
     }
 
     void DestroySome(PrefabType type, PrefabTypePoolConfig config) {
@@ -196,13 +197,14 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         _autoCleanTimers[type] = passed >= config.AutoCleanInterval ? 0 : passed;
         var pools = _pools[type];
         if (passed < config.AutoCleanInterval || pools.Count == 0) return;
-        foreach (var (key, idle) in pools) {
+        foreach (var (template, idle) in pools) {
+            bool mayServe = AssetLoader.Instance.Counts(template);
             for (int i = idle.Count - 1; i >= 0; i--) {
-                if (Time.Game - idle[i].RecycleTime < config.MaxIdleTime) continue;
+                if (mayServe && Time.Game - idle[i].RecycleTime < config.MaxIdleTime) continue;
                 _delayDestroyLists[type].Add(idle[i]);
                 idle.RemoveAt(i);
             }
-            if (idle.Count == 0) pools.Remove(key);
+            if (idle.Count == 0) pools.Remove(template);
         }
     }
 
@@ -219,23 +221,23 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             return;
         }
         // Without a copy, the request is still on its way, and its task sees to the template.
-        if (handle.AssetHash != 0 && handle.SceneNodeInstance is { } instance) Keep(handle.PrefabType, handle.AssetHash, instance);
+        if (handle.AssetHash != 0 && handle.SceneNodeInstance is { } instance) Keep(handle.PrefabType, handle.Element!, instance);
     }
 
-    void Keep(PrefabType type, ulong key, SceneObject? instance) {
+    void Keep(PrefabType type, AssetElement template, SceneObject? instance) {
         if (instance.Stays()) instance.Active = false;              // as it goes it may do anything, also to the pools
         if (!instance.Stays()) {
-            ReleaseTemplate(key);
+            template.Dispose();
             return;
         }
         var config = _config.GetTypeConfig(type);
-        if (!_pools[type].TryGetValue(key, out var idle)) _pools[type].Add(key, idle = new(16));
-        if (idle.Count >= config.MaxPoolSizePerAsset || GetTotalPoolSize(type) >= config.MaxTotalPoolSize) {
-            DestroyInstance(key, instance);
+        if (!_pools[type].TryGetValue(template, out var idle)) _pools[type].Add(template, idle = new(16));
+        if (idle.Count >= config.MaxPoolSizePerAsset || GetTotalPoolSize(type) >= config.MaxTotalPoolSize || !AssetLoader.Instance.Counts(template)) {
+            DestroyInstance(template, instance);
             return;
         }
         var info = HObjectPool<PooledObjectInfo>.Pop();
-        (info.SceneNode, info.AssetHash, info.RecycleTime) = (instance, key, Time.Game);
+        (info.SceneNode, info.Template, info.RecycleTime) = (instance, template, Time.Game);
         instance.Transform.SetParent(_poolRoot, false);
         idle.Add(info);
     }
@@ -248,33 +250,23 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
     }
 
     /// <summary>Destroys a copy, if it is still there, and gives back its reference on the template.</summary>
-    public void DestroyInstance(ulong assetHash, SceneObject? instance) {
+    public void DestroyInstance(ulong assetHash, SceneObject? instance) => DestroyInstance(AssetLoader.Instance.GetAssetElementByHash(assetHash), instance);
+
+    internal static void DestroyInstance(AssetElement? template, SceneObject? instance) {
         if (instance.Alive()) instance.Destroy();
-        ReleaseTemplate(assetHash);
+        template?.Dispose();
     }
-
-    /// <summary>A template is known by another key from now on: what was copied from it goes back there.</summary>
-    internal void Move(ulong from, ulong to) {
-        foreach (var pools in _pools.Values) {
-            if (!pools.Remove(from, out var idle)) continue;
-            foreach (var info in idle) info.AssetHash = to;
-            pools.Add(to, idle);
-        }
-        foreach (var doomed in _delayDestroyLists.Values) foreach (var info in doomed) if (info.AssetHash == from) info.AssetHash = to;
-        foreach (var queue in _instantiateQueues.Values) foreach (var task in queue) if (task.AssetHash == from) task.AssetHash = to;
-        foreach (var task in _delayedCallbacks.Concat(calling)) if (task.AssetHash == from) task.AssetHash = to;
-    }
-
-    static void ReleaseTemplate(ulong assetHash) => AssetLoader.Instance.GetAssetElementByHash(assetHash)?.Dispose();
 
     /// <summary>Destroys the idle copies of one asset, or of the whole kind when no name is given.</summary>
     public void ClearPool(PrefabType prefabType, string? assetName = null) {
         if (!IsInited) return;
         var pools = _pools[prefabType];
-        if (string.IsNullOrEmpty(assetName)) {
-            foreach (var idle in pools.Values) foreach (var info in idle) HObjectPool<PooledObjectInfo>.Push(info);
-            pools.Clear();
-        } else if (pools.Remove(MurmurHash.GetLowerHashCode(assetName), out var idle)) foreach (var info in idle) HObjectPool<PooledObjectInfo>.Push(info);
+        ulong key = string.IsNullOrEmpty(assetName) ? 0 : MurmurHash.GetLowerHashCode(assetName);
+        foreach (var (template, idle) in pools) {
+            if (key != 0 && template.AssetHash != key) continue;
+            foreach (var info in idle) HObjectPool<PooledObjectInfo>.Push(info);
+            pools.Remove(template);
+        }
     }
 
     public void ClearAllPools() { foreach (var type in _allTypes) ClearPool(type); }

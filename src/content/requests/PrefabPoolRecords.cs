@@ -11,7 +11,7 @@ delegate void InstanceCallback(long handleId, ulong assetHash, SceneObject? inst
 /// <summary>A copy that nobody uses. Giving the record back destroys the copy, unless it was taken out first.</summary>
 sealed partial class PooledObjectInfo : IPool, IDisposable, IRenewed {
     public SceneObject? SceneNode;
-    public ulong AssetHash;
+    public AssetElement? Template;
     public double RecycleTime;
 
     public partial void Renew();
@@ -25,7 +25,7 @@ sealed partial class PooledObjectInfo : IPool, IDisposable, IRenewed {
     }
 
     public void Dispose() {
-        if (AssetHash != 0) PrefabPoolManager.Instance.DestroyInstance(AssetHash, SceneNode);
+        PrefabPoolManager.DestroyInstance(Template, SceneNode);
         Renew();
     }
 }
@@ -33,7 +33,7 @@ sealed partial class PooledObjectInfo : IPool, IDisposable, IRenewed {
 /// <summary>A copy that is to be made.</summary>
 sealed partial class InstantiateTask : IPool, IDisposable, IRenewed {
     public ObjectTemplate? Prefab;
-    public ulong AssetHash;
+    public AssetElement? Template;
     public InstanceCallback? Callback;
     public long HandleId = -1;
 
@@ -45,7 +45,7 @@ sealed partial class InstantiateTask : IPool, IDisposable, IRenewed {
 /// <summary>A copy out of the pool, on its way to whoever asked for it.</summary>
 sealed partial class DelayedCallbackTask : IPool, IDisposable, IRenewed {
     public SceneObject? SceneNode;
-    public ulong AssetHash;
+    public AssetElement? Template;
     public InstanceCallback? Callback;
     public long HandleId = -1;
     public PrefabType PrefabType;

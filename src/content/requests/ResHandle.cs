@@ -67,8 +67,19 @@ public sealed class ResHandle : IDisposable {
     internal void BindAsset(AssetElement? element) => Element = element;
     internal void BindSceneNodeInstance(SceneObject instance, PrefabType type) => (SceneNodeInstance, PrefabType, Type) = (instance, type, HandleType.Prefab);
 
+    /// <summary>Whoever asks for its name now gets the same, not one in another language or quality.</summary>
+    internal bool IsCurrent => Element is { } element && AssetLoader.Instance.Counts(element);
+
     /// <summary>An asset or a scene is done.</summary>
-    internal void OnComplete(AssetElement? element) { if (HandleId != 0 && element == Element) CallBack(); }
+    internal void OnComplete(AssetElement? element) {
+        if (HandleId == 0 || element != Element) return;
+        if (Type != HandleType.Asset || element == null || IsCurrent) {
+            CallBack();
+            return;
+        }
+        Element = AssetLoader.Instance.LoadAssetByPriority(AssetName, Priority, OnComplete);       // another language was chosen before it could be told
+        element.Dispose();
+    }
 
     /// <summary>A copy of a template is there; none, with the key 0, when it failed.</summary>
     internal void OnComplete(long handleId, ulong assetHash, SceneObject? instance) {

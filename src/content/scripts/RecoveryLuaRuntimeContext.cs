@@ -22,7 +22,10 @@ public static class RecoveryLuaRuntimeContext {
     static State Current => state.Value;
 
     static State LoadShipped() {
-        try { return Load(new RecoveryFileContentReader(Path.Combine(Folders.Shipped, "Recovery"), requireExistingRoot: false)); }
+        try {
+            var listed = ContentTree.NamesIn(Folders.Shipped, "Recovery/");
+            return Load(new RecoveryFileContentReader(Path.Combine(Folders.Shipped, "Recovery"), requireExistingRoot: false, listed));
+        }
         catch (RecoveryPolicyException e) { return new(null, null, "recovery_manifest_load_failed:" + e.GetType().Name); }
     }
 

@@ -10,6 +10,7 @@ namespace Client.Content;
 public static partial class AndroidQaCdnUpdates {
     internal const string Schema = "tq5-android-cdn/v1";
     internal const int Revision = 2689684;
+    const string Older = "Stale feed would downgrade the installed patch";
 
     /// <summary>Says which content a game came with, to servers that have patches for several releases.</summary>
     internal const string BaseHeader = "Base-Tree";
@@ -107,7 +108,7 @@ public static partial class AndroidQaCdnUpdates {
             return "Incompatible Android engine or game version";
         if (LauncherUtils.ParseVersion(installedVersion, out uint ownMajor, out uint ownMinor, out uint ownPatch)
             && (ownMajor, ownMinor) == (major, minor) && ownPatch > patch)
-            return "Stale feed would downgrade the installed patch";
+            return Older;
         if (Member(config, "FirstDownloadDynamicRes") is { } first && (first.ValueKind != JsonValueKind.String || first.GetString() != "all"))
             return "This complete-art channel requires the full patch before login";
 

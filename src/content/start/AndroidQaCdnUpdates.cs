@@ -27,8 +27,8 @@ public static partial class AndroidQaCdnUpdates {
     public static string LastResult { get; private set; } = "";
 
     /// <summary>
-    /// Asks every server for the feed, in up to three rounds. A build without a server is as new as it gets, and doesn't update. Whatever goes wrong is a
-    /// result: the player can go on without an update.
+    /// Asks every server for the feed, in up to three rounds. A build without a server is as new as it gets, and doesn't update; nor does anybody while another
+    /// window plays with what is installed. Whatever goes wrong is a result: the player can go on without an update.
     /// </summary>
     public static IEnumerator Prepare() {
         (PreparedConfig, LastResult, HasServer) = (null, "checking", false);
@@ -52,9 +52,11 @@ public static partial class AndroidQaCdnUpdates {
             yield break;
         }
         PatchManifestRuntime.Settle();                  // it may have what the feed offers
-        string installed = ReadInstalledVersion();
+        string installed = PatchManifestRuntime.IsForThisRelease ? ReadInstalledVersion() : "";
         Retain(installed);
-        if (LauncherConfig.ContentServers.Length == 0) {
+        bool isAlone = PatchTurn.IsAlone;
+        if (!isAlone) Log.Info("[AndroidCdnUpdate] another window plays with the installed content, which stays as it is until both have ended");
+        if (!isAlone || LauncherConfig.ContentServers.Length == 0) {
             Accept(FeedWithoutServer, false);
             yield break;
         }
@@ -71,6 +73,7 @@ public static partial class AndroidQaCdnUpdates {
         string region = Region;
         KnowServers(ConfigUrls);
         string lastError = "No content server configured";
+        bool isOlder = false;
         for (int attempt = 1; attempt <= Attempts; attempt++) {
             foreach (string address in ConfigUrls) {
                 LastResult = $"Checking content update ({attempt}/{Attempts})";
@@ -93,9 +96,14 @@ public static partial class AndroidQaCdnUpdates {
                     accept.Tell(feed, true);
                     yield break;
                 } else {
+                    isOlder |= reason == Older;
                     lastError = "Content configuration rejected: " + reason;
                     Log.Warning("[AndroidCdnUpdate] rejected config: " + reason);
                 }
+            }
+            if (isOlder) {                              // a server that has lost its patches, and nobody has newer ones
+                accept.Tell(FeedWithoutServer, false);
+                yield break;
             }
             if (attempt < Attempts) yield return Wait.RealSeconds(1);
         }

@@ -48,16 +48,6 @@ public sealed class RecoveryContentRoot {
     /// <summary>The same for the player, who can't know where staged files lie.</summary>
     public string NameOf(string listed) => staged == null ? listed : PathOf(listed);
 
-    /// <summary>All scripts that can run and the files that go with them, by the names that the list has for them.</summary>
-    public IEnumerable<string> FindScripts() => [.. FindIn(Scripts, "*.lua"), .. FindIn("Protocol", "*"), .. FindIn("Config", "*")];
-
-    IEnumerable<string> FindIn(string name, string pattern) {
-        string folder = PathOf(Recovery + name);
-        if (!Directory.Exists(folder)) return [];
-        return Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories)
-            .Select(file => $"{Recovery}{name}/{Path.GetRelativePath(folder, file).Replace('\\', '/')}");
-    }
-
     // ---- opening it ----
 
     /// <summary>Proves that it has the content that the program expects. The error is a code that says what is wrong.</summary>
@@ -71,7 +61,7 @@ public sealed class RecoveryContentRoot {
             Require(bootstrap.staging_mode == RecoveryDescriptor.StagingMode, "recovery_staging_mode_unsupported");
             Require(bootstrap.staging_complete, "recovery_staging_incomplete");
 
-            var reader = new RecoveryFileContentReader(staged ?? Path.Combine(shipped, Recovery));
+            var reader = new RecoveryFileContentReader(staged ?? Path.Combine(shipped, Recovery), listed: ContentTree.NamesIn(shipped, Recovery));
             var active = ReadActive(reader);
             Require(active.staging_complete, "recovery_staging_incomplete");
             Require(active.layout_version == bootstrap.layout_version, "recovery_layout_version_mismatch");

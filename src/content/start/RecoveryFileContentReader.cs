@@ -3,12 +3,14 @@ using Tq5.Security;
 
 namespace Client.Content;
 
-/// <summary>The content of one folder. Nothing outside is ever read, not even through a link. Any thread.</summary>
+/// <summary>The content of one folder. Nothing outside is ever read, not even through a link, nor what isn't listed, if there is a list. Any thread.</summary>
 public sealed class RecoveryFileContentReader : IRecoveryContentReader {
     readonly string root, rootPrefix;
+    readonly IReadOnlySet<string>? listed;
 
-    public RecoveryFileContentReader(string? root, bool requireExistingRoot = true) {
+    public RecoveryFileContentReader(string? root, bool requireExistingRoot = true, IReadOnlySet<string>? listed = null) {
         if (string.IsNullOrWhiteSpace(root)) throw new RecoveryPolicyException("recovery_content_root_missing");
+        this.listed = listed;
         this.root = Path.GetFullPath(root).TrimEnd('/', '\\');
         rootPrefix = this.root + Path.DirectorySeparatorChar;
         if (Directory.Exists(this.root)) RefuseLink(this.root);
@@ -17,7 +19,7 @@ public sealed class RecoveryFileContentReader : IRecoveryContentReader {
 
     public bool Exists(string logicalPath) {
         string path = Resolve(logicalPath);
-        if (!Directory.Exists(root)) return false;
+        if (!Directory.Exists(root) || !IsListed(logicalPath)) return false;
         RefuseLinks(path);
         return File.Exists(path);
     }
@@ -25,7 +27,7 @@ public sealed class RecoveryFileContentReader : IRecoveryContentReader {
     public string GetPhysicalPath(string logicalPath) {
         string path = Resolve(logicalPath);
         RefuseLinks(path);
-        return File.Exists(path) ? path : throw new RecoveryPolicyException("recovery_content_file_missing");
+        return IsListed(logicalPath) && File.Exists(path) ? path : throw new RecoveryPolicyException("recovery_content_file_missing");
     }
 
     public long GetLength(string logicalPath) => Read("length ", logicalPath, static path => new FileInfo(path).Length);
@@ -48,6 +50,8 @@ public sealed class RecoveryFileContentReader : IRecoveryContentReader {
             throw;
         }
     }
+
+    bool IsListed(string logicalPath) => listed?.Contains(RecoveryPathRules.NormalizeRelativeFile(logicalPath)) != false;
 
     string Resolve(string logicalPath) {
         string path = Path.GetFullPath(Path.Combine(root, RecoveryPathRules.NormalizeRelativeFile(logicalPath).Replace('/', Path.DirectorySeparatorChar)));

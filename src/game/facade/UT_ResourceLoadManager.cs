@@ -146,6 +146,8 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
     public long Renumber(long id) => Resources.Renumber(id);
 
+    bool IResourceLoad.IsCurrent(long id) => Resources.GetHandle(id) is { IsCurrent: true };
+
     public void ReleaseAsset(long handlerId) => Resources.DisposeHandle(handlerId);
 
     public void PreLoadAssets(List<string> assetNames) {

@@ -19,8 +19,9 @@ public static class ContentBundles {
     public static void Open() {
         Bundle.OpenBuiltIn();
         if (!Directory.Exists(Folders.Shipped)) return;
+        var listed = ContentTree.NamesIn(Folders.Shipped);
         foreach (string file in Directory.EnumerateFiles(Folders.Shipped, "*.bundle").Order(StringComparer.Ordinal))
-            if (Path.GetFileName(file) != BuiltIn) Bundle.Open(file);
+            if (Path.GetFileName(file) is var name && name != BuiltIn && listed?.Contains(name) != false) Bundle.Open(file);
     }
 
     /// <summary>Opens the patched ones in the place of the shipped, once it is known which patches may be used.</summary>

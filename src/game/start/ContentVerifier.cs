@@ -55,8 +55,7 @@ public static class ContentVerifier {
     static Task Begin(RecoveryContentRoot root, string treeDigest) {
         (state, trouble, done, all) = (Running, "", 0, 0);
         string proof = ProofFile;
-        bool mayMiss = LauncherConfig.ContentServers.Length > 0;
-        return Task.Run(() => Check(root, treeDigest, proof, mayMiss));
+        return Task.Run(() => Check(root, treeDigest, proof));
     }
 
     sealed class Checker(string treeDigest) : IContentVerifier {
@@ -68,19 +67,14 @@ public static class ContentVerifier {
         public string Take(string root) => state == Complete ? treeDigest : throw new InvalidOperationException($"{root} isn't checked");
     }
 
-    static void Check(RecoveryContentRoot root, string treeDigest, string proof, bool mayMiss) {
+    static void Check(RecoveryContentRoot root, string treeDigest, string proof) {
         try {
             var files = ContentTree.Read(root.ShippedRoot, treeDigest);
-            if (root.FindScripts().Except(files.Select(static file => file.Path)).FirstOrDefault() is { } stranger) {
-                decision = "decision=FULL reason=Unlisted";
-                Fail(StartText.Fault("The file {0} does not belong to the game files.", root.NameOf(stranger)));
-                return;
-            }
             string stamp = StampOf(root, treeDigest, files);
             if (File.Exists(proof) && File.ReadAllText(proof) == stamp) decision = "decision=PROOF";
             else {
                 Volatile.Write(ref all, files.Count);
-                var bad = FindBad(root, files, mayMiss);
+                var bad = FindBad(root, files);
                 decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
                     Fail(bad.Count == 1
@@ -105,22 +99,21 @@ public static class ContentVerifier {
     }
 
     // The largest first, and each taken by whoever is free: a third of all lies in one file. The rest of the start has two processors for itself.
-    static List<string> FindBad(RecoveryContentRoot root, List<ContentTree.Entry> files, bool mayMiss) {
+    static List<string> FindBad(RecoveryContentRoot root, List<ContentTree.Entry> files) {
         var isBad = new bool[files.Count];
         int[] order = [.. Enumerable.Range(0, files.Count).OrderByDescending(i => files[i].Size)];
         int next = -1;
-        void Work() { while (Interlocked.Increment(ref next) is var k && k < order.Length) isBad[order[k]] = !IsSound(root, files[order[k]], mayMiss); }
+        void Work() { while (Interlocked.Increment(ref next) is var k && k < order.Length) isBad[order[k]] = !IsSound(root, files[order[k]]); }
         Task.WaitAll([.. Enumerable.Range(0, Math.Max(1, Environment.ProcessorCount - 2)).Select(_ => Task.Run(Work))]);
         return [.. files.Where((_, i) => isBad[i]).Select(file => root.NameOf(file.Path))];
     }
 
-    static bool IsSound(RecoveryContentRoot root, ContentTree.Entry file, bool mayMiss) {
+    static bool IsSound(RecoveryContentRoot root, ContentTree.Entry file) {
         string path = root.PathOf(file.Path);
         Interlocked.Increment(ref done);
         try {
             var found = new FileInfo(path);
-            if (!found.Exists) return mayMiss && file.Path.StartsWith("VFS/", StringComparison.Ordinal);        // it is fetched when it is needed
-            return found.Length == file.Size && ContentTree.DigestOf(path) == file.Digest;
+            return found.Exists && found.Length == file.Size && ContentTree.DigestOf(path) == file.Digest;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return false; }
     }
 

@@ -19,7 +19,6 @@ public sealed class Launcher : Component {
     bool _cdnChecking, _cdnChoicePending, _cdnRetry, _cdnUseInstalled;
     bool isUpdating;                                    // the pipeline runs
     StartText? _cdnPipelineError, updateFault;
-    FileStream? turn;                                   // to change the patch folder
     bool isWaiting;                                     // for another window of this game
     Action? tryAgain;                                   // after an error
 
@@ -46,11 +45,14 @@ public sealed class Launcher : Component {
 
     protected override void OnQuit() => LauncherDownloader.Instance.OnApplicationQuit();
 
+    // Somebody may leave in the middle of it, for another scene.
+    protected override void OnDestroyed() => PatchTurn.GiveBack();
+
     // ---- the update ----
 
     IEnumerator LoadGameWithRecoveryCdn() {
         _cdnChecking = true;
-        while (isWaiting = !PatchTurn.TryTake(out turn)) yield return Wait.RealSeconds(0.2f);
+        while (isWaiting = !PatchTurn.TryTake()) yield return Wait.RealSeconds(0.2f);
         yield return LookForUpdate();
     }
 
@@ -99,7 +101,7 @@ public sealed class Launcher : Component {
             Log.Warning($"[AndroidCdnUpdate] user ignored the failed update ({error}), installed content {GameVersionProxy.LocalVersion()}");
             LauncherConfig.SkipUpdate = true;
             StartRoutine(LoadGameMainAb());
-        } else if (success && AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion())) {
+        } else if (success && (!LauncherConfig.EnableUpdate || AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion()))) {
             Log.Info("[AndroidCdnUpdate] APK144 content ready " + GameVersionProxy.LocalVersion());
             StartRoutine(LoadGameMainAb());
         } else StartRoutine(OfferInstalled(new("Content update did not finish ({0}). Your downloaded files are kept.", error)));
@@ -131,7 +133,7 @@ public sealed class Launcher : Component {
         };
         resources.Init();
         ContentBundles.OpenPatched();
-        turn?.Dispose();                                // others may bring it up to date again
+        PatchTurn.Play();
         yield return null;
     }
 

@@ -25,7 +25,6 @@ public sealed record StartText(string Format, params object[] Parts) {
         ["The build is missing its native art manifest." + Again] = "游戏文件的清单丢失。" + AgainChinese,
         ["The game file {0} is missing or damaged." + Again] = "游戏文件 {0} 丢失或损坏。" + AgainChinese,
         ["{0} game files are missing or damaged, such as {1}." + Again] = "{0} 个游戏文件丢失或损坏，例如 {1}。" + AgainChinese,
-        ["The file {0} does not belong to the game files." + Again] = "文件 {0} 不属于游戏文件。" + AgainChinese,
         ["The game files can't be checked: {0}." + Again] = "无法检查游戏文件：{0}。" + AgainChinese,
         ["The game files can't be used ({0})." + Again] = "无法使用游戏文件（{0}）。" + AgainChinese,
         ["The game files can't be read." + Again] = "无法读取游戏文件。" + AgainChinese,

@@ -2,6 +2,8 @@ using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Logging;
 using MessagePack;
+using MongoDB.Bson;
+using MongoDB.Bson.Serialization;
 
 namespace Kestrix.GameHost;
 
@@ -12,7 +14,8 @@ public partial class ServerEntity {
     public void CreateAvatarFromTeleport(string entityType, string entityId, TeleportBundle bundle) {
         BaseAvatar avatar;
         try {
-            avatar = GameServer.CreateEntityInternal<BaseAvatar>(entityType, entityId, null, bundle.Properties, null, CreateEntityFlag.TELEPORT);
+            BsonDocument? stored = bundle.Stored == null ? null : BsonSerializer.Deserialize<BsonDocument>(bundle.Stored);
+            avatar = GameServer.CreateEntityInternal<BaseAvatar>(entityType, entityId, null, bundle.Properties, stored, CreateEntityFlag.TELEPORT);
             if (avatar.IsEnding) throw new InvalidOperationException($"{avatar} has ended while it arrived");
             avatar.UpdateDbVersionAfterMigration();
             avatar.RestoreTimers(bundle.TimerData);
@@ -41,11 +44,14 @@ public partial class ServerEntity {
             if (!Common.Micro.ServiceUtil.IsResponseOk(status, response, out string error)) {
                 Log.Error($"UpdateLoginInfo failed, username: {username}, status: {status}, err msg: {error}");
                 avatar.Destroy(true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
+                SendAway(GameServer, bundle, DisconnectClientReason.AVATAR_SERVICE_FAILED);
                 return;
             }
             if (keepsClient) {
                 GameServer.UpdateClientRoute(bundle.GateId ?? "", bundle.SessionId!, GameServer.ServerName);
                 avatar.SetClient(GameServer.CreateClientProxy(bundle.Ip ?? "", bundle.Port, bundle.GateId ?? "", bundle.SessionId));
+                // Here all that it has got numbers of its own, and the client's copy goes by those of the other server.
+                Guard(() => avatar.CreateChannelEntity(avatar.GetOwnClientName()));
                 avatar.OnClientAttachedInternal();
             }
             Guard(() => avatar.OnTeleported(this));
@@ -53,15 +59,16 @@ public partial class ServerEntity {
         }, null, new Common.Micro.RouteOptions { Hint = entityId });
     }
 
-    /// <summary>
-    /// The figure is nowhere now. What was last saved of it must be free for the next login, and a client that came along has
-    /// nobody to play.
-    /// </summary>
+    /// <summary>The figure is nowhere now. What was last saved of it must be free for the next login.</summary>
     internal static void GiveUp(GameServer server, string entityType, string entityId, TeleportBundle bundle) {
         BaseAvatar.Logout(server, $"[{entityType}({entityId})]", entityId, UsernameIn(bundle.Properties));
+        SendAway(server, bundle, DisconnectClientReason.MIGRATE_FAIL);
+    }
+
+    /// <summary>A client that came along has nobody to play.</summary>
+    static void SendAway(GameServer server, TeleportBundle bundle, DisconnectClientReason reason) {
         if (server.TeleportDisconnect || bundle.SessionId == null) return;
-        Guard(() => server.CreateClientProxy(bundle.Ip ?? "", bundle.Port, bundle.GateId ?? "", bundle.SessionId)
-            .NotifyGateDisconnect(DisconnectClientReason.MIGRATE_FAIL, null));
+        Guard(() => server.CreateClientProxy(bundle.Ip ?? "", bundle.Port, bundle.GateId ?? "", bundle.SessionId).NotifyGateDisconnect(reason, null));
     }
 
     /// <summary>Finds the player's name in an image that no figure could be made of.</summary>

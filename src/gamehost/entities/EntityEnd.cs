@@ -130,6 +130,4 @@ public partial class ServerEntity {
         _delayDestroyTimerId = 0;
         if (!isLeaving) Destroy(true, reason);
     });
-
-    private protected static void Guard(Action hook) => GameServer.Guard(hook);
 }

@@ -15,6 +15,9 @@ public partial class ServerEntity {
     ulong _pullMessageTimerId;
     bool isPropertyTreeReady;
 
+    /// <summary>What the store has of an entity whose image doesn't say all of it.</summary>
+    internal BsonDocument? Stored { private get; set; }
+
     /// <summary>Without an image it is a new entity.</summary>
     public void PutPropertiesFromMemory(byte[]? properties, object? userdata) {
         properties ??= [];
@@ -30,6 +33,7 @@ public partial class ServerEntity {
     public override void ILPopulateProperties(
         ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
         bool isNew = reader.End, hasParts = !isNew && ReadOwnFields(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
+        NoteStored(Stored);
         FinishProperties();
         if (IsDestroyed()) return;
         bool isWhole = false;
@@ -43,6 +47,8 @@ public partial class ServerEntity {
         IReadOnlyList<BaseComponent> components = NumberComponents(isWhole);
         if (hasParts && !ReadComponents(ref reader, components, propertyOwner, propertyRepo, withMeta, fromDb, isInit) && !isWhole)
             throw new InvalidOperationException($"{this} can't be put together, and would lose what its components have");
+        NoteStoredParts(Stored);
+        Stored = null;
         foreach (BaseComponent component in components) {
             component.SetupMetaInfoInternal();
             component.SetupPropertyTreeInternal();
@@ -65,9 +71,7 @@ public partial class ServerEntity {
         IPropertyOwner? owner = PropertyOwner;
         IPropertyRepo? none = null;
         this.PopulateProperties(ref document, ref owner, ref none, false, true, true);
-        PropertyDocument own = DocumentOf(this, PropertyFlag.PERSISTENT, false);           // before any hook changes it
-        // What it doesn't read at all stays in the store by itself.
-        if (stored != null) KeptValues.Note(new BsonDocument(stored.Where(one => own.ContainsKey(one.Name))), own);
+        NoteStored(stored);
         FinishProperties();
         if (IsDestroyed()) return;
         AddComponentFinished = false;
@@ -80,11 +84,29 @@ public partial class ServerEntity {
             Dictionary<string, object?> part = Part(parts, component.TagName!);
             component.PopulateProperties(ref part, ref owner, ref none, false, true, true);
         }
-        if (components.Count > 0 && stored?.GetValue("@", null) is BsonDocument all) KeptValues.Note(all, PartsOf(PropertyFlag.PERSISTENT, false));
+        NoteStoredParts(stored);
         FinishComponents(components, true);
         InitializeComponents(components);
         if (!IsDestroyed()) OnCreated(true);
         FinishCreation();
+    }
+
+    /// <summary>Keeps what the class can't read, before any hook changes the rest. What it doesn't know at all stays in the store by itself.</summary>
+    void NoteStored(BsonDocument? stored) {
+        if (stored == null) return;
+        PropertyDocument own = DocumentOf(this, PropertyFlag.PERSISTENT, false);
+        KeptValues.Note(new BsonDocument(stored.Where(one => own.ContainsKey(one.Name))), own);
+    }
+
+    void NoteStoredParts(BsonDocument? stored) {
+        if (GetComponents()?.Count > 0 && stored?.GetValue("@", null) is BsonDocument all) KeptValues.Note(all, PartsOf(PropertyFlag.PERSISTENT, false));
+    }
+
+    /// <summary>For a place where only the entity's image arrives.</summary>
+    private protected byte[]? StoredBeyondImage() {
+        Dictionary<string, object?> document = new PropertyDocument(this);
+        GetPersistentDoc(ref document);
+        return KeptValues.AreIn(document) ? PropertyDocuments.ToBson(document).ToBson() : null;
     }
 
     /// <summary>Whatever else stands there is left out: the component begins as its class does.</summary>

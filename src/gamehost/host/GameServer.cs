@@ -121,18 +121,6 @@ public sealed partial class GameServer {
         }
     }
 
-    /// <summary>What goes wrong in the action is reported, and its caller goes on.</summary>
-    internal static void Guard(Action action) => Guard(static action => action(), action);
-
-    /// <summary>The same for what is called all the time: an action that holds nothing costs no memory.</summary>
-    internal static void Guard<T>(Action<T> action, T on) {
-        try {
-            action(on);
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
-
     public Mailbox CreateMailbox(string entityId, bool isProxy) => new(entityId, ServerName, ClusterId, isProxy);
 
     // Timers that don't belong to an entity.

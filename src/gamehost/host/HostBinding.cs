@@ -45,8 +45,12 @@ public sealed partial class GameServer {
 
     void ProveAcrossClusters(BaseAvatar avatar, bool isActive) => RequireAuthAsync(avatar.Id, (status, response) => {
         if (avatar.IsDestroyed()) return;
-        if (ServiceUtil.IsResponseOk(status, response, out string message)) avatar.ProveAcrossClusters(isActive, response!.Auth);
-        else Log.Error($"{avatar} RequireCrossAuthAsync failed, status: {status} msg: {message}");
+        if (ServiceUtil.IsResponseOk(status, response, out string message)) {
+            avatar.ProveAcrossClusters(isActive, response!.Auth);
+            return;
+        }
+        Log.Error($"{avatar} RequireCrossAuthAsync failed, status: {status} msg: {message}");
+        avatar.EndWithoutProof();
     });
 
     public void AvatarJoin(BaseAvatar avatar) => Players.Add(avatar);

@@ -8,7 +8,7 @@ namespace Kestrix.GameHost;
 
 /// <summary>How entities come to be: new, new and stored, or from the store.</summary>
 public sealed partial class GameServer {
-    readonly Dictionary<string, Action?> loads = []; // those under way, and what waits for them
+    readonly Dictionary<string, Action<string?>?> loads = []; // those under way, and what waits for them; told why, if it can't be any more
 
     public BaseEntity? GetEntity(string entityId) => EntityManager.GetEntity(entityId);
 
@@ -68,11 +68,23 @@ public sealed partial class GameServer {
         }
         EndDuplicate(entityId);
         if (!loads.TryAdd(entityId, null)) { // who comes of the first must be saved before the next one
-            loads[entityId] += () => CreateEntityFromDb(entityType, entityId, callback);
+            loads[entityId] += refusal => {
+                if (refusal == null) CreateEntityFromDb(entityType, entityId, callback);
+                else callback.Tell(false, refusal, null);
+            };
             return;
         }
         // The load raises the document's term. A save that is still on its way would be refused after that, and what it brings lost.
-        SavingEntityManager.AfterSaves(entityId, () => Load(entityType, entityId, callback));
+        SavingEntityManager.AfterSaves(entityId, () => {
+            if (GetEntity(entityId) is not { } back) {
+                Load(entityType, entityId, callback);
+                return;
+            }
+            string refusal = $"{back} has come from elsewhere since then, and has more than the store";
+            loads.Remove(entityId, out Action<string?>? others);
+            callback.Tell(false, refusal, null);
+            others.Tell(refusal);
+        });
     }
 
     void Load(string entityType, string entityId, Action<bool, string?, ServerEntity?>? callback) {
@@ -89,9 +101,9 @@ public sealed partial class GameServer {
                     (ok, error) = (false, e.Message);
                 }
             }
-            loads.Remove(entityId, out Action? next);
+            loads.Remove(entityId, out Action<string?>? next);
             callback.Tell(ok, error, entity);
-            next.Tell();
+            next.Tell(null);
         }, null);
     }
 
@@ -123,10 +135,11 @@ public sealed partial class GameServer {
         T entity = EntityFactory.CreateEntity<T>(entityType, entityId);
         entity.SetGameServer(this);
         try {
-            if (document != null) {
+            if (document != null && properties == null) {
                 entity.PutPropertiesFromDatabase(PropertyDocuments.ToDictionary(document), userdata, document);
                 return entity;
             }
+            entity.Stored = document;
             if ((flag & CreateEntityFlag.CREATING_IN_DB) != 0) entity.SetCreatingDb();
             else if ((flag & CreateEntityFlag.TELEPORT) == 0 && entity.GetSaveIntervalSecondsInternal() != 0)
                 throw new InvalidOperationException("persistent entity can not be created using CreateEntity, please use CreatePersistentEntity");

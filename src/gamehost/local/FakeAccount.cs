@@ -7,7 +7,10 @@ using MongoDB.Bson;
 
 namespace Kestrix.GameHost.Fake;
 
-/// <summary>Lets a client of the same process in: it finds or makes the player's figure, and asks nobody.</summary>
+/// <summary>
+/// The way into every town, also for clients from elsewhere: it finds or makes the player's figure. "Fake" is a given name: it asks no services who she is,
+/// since whoever brings the client knows that. <see cref="BaseAccount"/> is the way in where there are some.
+/// </summary>
 public sealed class FakeAccount : BaseAccount {
     internal const string EntityIdKey = "entityId", HomeKey = "home";
     const int UserId = 10000;

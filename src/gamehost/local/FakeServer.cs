@@ -5,7 +5,8 @@ using MongoDB.Bson;
 namespace Kestrix.GameHost.Fake;
 
 /// <summary>
-/// A game server in the client's own process, with a store in memory or in one file. <see cref="LocalWorld"/> starts, runs and ends it.
+/// The server of every town: in a game's own process, and behind the gate of a town that is open for others. "Fake" is a given name: all that it lacks is a
+/// cluster with its services. Its store is in memory or in one file. <see cref="LocalWorld"/> starts, runs and ends it.
 /// </summary>
 public sealed class FakeServer {
     const int MostForgotten = 100; // at once: a game runs here
@@ -104,17 +105,20 @@ public sealed class FakeServer {
         }
     }
 
-    IEnumerable<KeptPlayer> Players() {
-        foreach (BsonDocument account in _store.Records(GlobalConst.ACCOUNT_COLLECTION)) {
-            if (account.GetValue("_id", null) is not BsonString { Value: var player }
-                || account.GetValue(FakeAccount.EntityIdKey, null) is not BsonString { Value: var figure }) continue;
-            long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
-            long first = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;
-            BsonDocument? kept = _store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2;
-            BsonValue? last = kept?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null);
-            string? home = (account.GetValue(FakeAccount.HomeKey, null) as BsonString)?.Value;
-            yield return new(player, figure, home, size, first, Math.Max(first, last is { IsNumeric: true } ? last.ToInt64() : 0));
-        }
+    IEnumerable<KeptPlayer> Players() => _store.Records(GlobalConst.ACCOUNT_COLLECTION).Select(Read).OfType<KeptPlayer>();
+
+    /// <summary>What is known of that player; nothing if she has never been here.</summary>
+    internal KeptPlayer? Find(string player) => _store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item2 is { } account ? Read(account) : null;
+
+    KeptPlayer? Read(BsonDocument account) {
+        if (account.GetValue("_id", null) is not BsonString { Value: var player }
+            || account.GetValue(FakeAccount.EntityIdKey, null) is not BsonString { Value: var figure }) return null;
+        long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
+        long first = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;
+        BsonDocument? kept = _store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2;
+        BsonValue? last = kept?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null);
+        string? home = (account.GetValue(FakeAccount.HomeKey, null) as BsonString)?.Value;
+        return new(player, figure, home, size, first, Math.Max(first, last is { IsNumeric: true } ? last.ToInt64() : 0));
     }
 
     /// <summary>Somebody comes in, without being asked who it is.</summary>

@@ -6,4 +6,14 @@ namespace Kestrix.GameHost;
 /// <param name="Size">In bytes.</param>
 /// <param name="First">When she came the first time, in seconds since 1970.</param>
 /// <param name="Last">When she came the last time.</param>
-public sealed record KeptPlayer(string Player, string Figure, string? Home, long Size, long First, long Last);
+public sealed record KeptPlayer(string Player, string Figure, string? Home, long Size, long First, long Last) {
+    static readonly TimeSpan halfADay = TimeSpan.FromHours(12);
+
+    /// <summary>For how long she has been known here.</summary>
+    public TimeSpan Known => DateTimeOffset.UtcNow - DateTimeOffset.FromUnixTimeSeconds(First);
+
+    /// <summary>
+    /// Whether she has come for the first time today: last evening was another day. Where there isn't enough for all, whoever has been here before goes before her.
+    /// </summary>
+    public bool IsOfToday => Known < halfADay;
+}

@@ -61,7 +61,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
                 framework.Dispose();
             } else {
                 Server.Listener = null; // the game hasn't begun, so it has nothing to end
-                GameServer.Guard(Dispose);
+                Guard(Dispose);
             }
             throw;
         }
@@ -95,6 +95,9 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         ((AvatarEntity)client.Owner!).OnLoginInternal(true, true); // there are no services here that could vouch for it
         return true;
     }
+
+    /// <summary>What is known of that player; nothing if she has never been here.</summary>
+    public KeptPlayer? Find(string player) => fake.Find(player);
 
     /// <summary>Whether somebody has played here by that name.</summary>
     public bool Knows(string player) => fake.Store.LoadEntity(GlobalConst.ACCOUNT_COLLECTION, player).Item1;
@@ -141,8 +144,8 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
 
     void Poll() {
         for (int i = 0; i < MostPolls && IOManager.Instance.PollWithoutSleep() > 0; i++) { }
-        GameServer.Guard(static server => server.Update(), fake); // one bad message doesn't stop the game
-        GameServer.Guard(static client => client.Update(), Client);
+        Guard(static server => server.Update(), fake); // one bad message doesn't stop the game
+        Guard(static client => client.Update(), Client);
     }
 
     /// <summary>Everybody is saved when this returns; if the disk takes nothing, it says so with an error, and the world ends all the same.</summary>

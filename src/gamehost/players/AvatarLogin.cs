@@ -51,9 +51,12 @@ public partial class AvatarEntity {
                 return;
             }
             Log.Warn($"{this} RequireAuthForClient, status: {status}, relogin: {relogin}, can not get auth");
-            KickOffAndDestroy(DisconnectClientReason.REQUEST_MS_GATE_AUTH_FAILED, true, EntityDestroyReason.NORMAL);
+            EndWithoutProof();
         });
     }
+
+    /// <summary>Its client would wait for ever.</summary>
+    internal void EndWithoutProof() => KickOffAndDestroy(DisconnectClientReason.REQUEST_MS_GATE_AUTH_FAILED, true, EntityDestroyReason.NORMAL);
 
     /// <summary>Gets the proof for that caller, and hands it to the client.</summary>
     public void RequireAuthForClient(string callerId, bool relogin, bool reconnect, Action<bool> callback) =>
@@ -111,7 +114,8 @@ public partial class AvatarEntity {
         }
         Log.Info($"{this} OnClientCrossReady, IsActive: {active}");
         if (!hasLoggedIn) Login();
-        OnCrossLogin(active);
+        Guard(() => OnCrossLogin(active));
+        if (HasClient && EnableAOIWatcher) OnClientAttachedInternal();
     }
 
     /// <summary>Whoever has lost the connection on the way in, and comes back, is in for the first time all the same.</summary>
@@ -195,7 +199,7 @@ public partial class AvatarEntity {
                 Log.Info($"stop UpdateGate, username: {request.EntityId}");
             } else if (remaining <= 0) {
                 Log.Error($"UpdateGate failed, destroy username: {request.EntityId}");
-                Destroy(true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
+                KickOffAndDestroy(DisconnectClientReason.AVATAR_SERVICE_FAILED, true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
             } else {
                 _updateGateTimer = AddTimer(TimeSpan.FromSeconds(intervalSeconds), _ => {
                     _updateGateTimer = 0;

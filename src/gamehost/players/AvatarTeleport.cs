@@ -26,7 +26,7 @@ public partial class BaseAvatar {
             if (IsDestroyed()) return;
             if (status != RpcStatus.SUCCESS) {
                 Log.Error($"{this} notify migrate failed, msg: service rpc not success: {status}");
-                Destroy(true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
+                KickOffAndDestroy(DisconnectClientReason.AVATAR_SERVICE_FAILED, true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
             } else if (response is not { Status: true }) {
                 Log.Warn($"{this} notify migrate failed, msg: {response?.Message}");
                 isLeavingServer = false;
@@ -92,6 +92,7 @@ public partial class BaseAvatar {
             ChannelData = BackupChannels(),
             TimerData = BackupTimers(),
             TeleportStatusFlag = TeleportStatusFlag,
+            Stored = StoredBeyondImage(),
         };
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         OnTeleportWrite(ref writer);

@@ -42,6 +42,13 @@ static class KeptValues {
         _ => one.CompareTo(other) == 0
     };
 
+    /// <summary>Whether something is kept of a thing, or of what is in it.</summary>
+    public static bool AreIn(object? value) => value switch {
+        Dictionary<string, object?> document => document is PropertyDocument { Holder: var holder } && all.TryGetValue(holder, out _) || document.Values.Any(AreIn),
+        object?[] list => list.Any(AreIn),
+        _ => false
+    };
+
     /// <summary>Adds to a thing's document, as it is now, what is kept of it.</summary>
     public static void AddTo(BsonDocument now, object holder) {
         if (!all.TryGetValue(holder, out Dictionary<string, (BsonValue Stored, BsonValue? Read)>? kept)) return;

@@ -23,7 +23,7 @@ public sealed class SavingEntityManager {
         while (!Contain(entityId) && this.waiting.TryGetValue(entityId, out Queue<Action>? waiting)) {
             Action next = waiting.Dequeue();
             if (waiting.Count == 0) this.waiting.Remove(entityId);
-            GameServer.Guard(next);
+            Guard(next);
         }
     }
 

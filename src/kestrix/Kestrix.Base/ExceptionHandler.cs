@@ -6,4 +6,16 @@ public static class ExceptionHandler {
     public static IExceptionHandler Default { get; private set; } = new DefaultExceptionHandler();
 
     public static void SetExceptionHandler(IExceptionHandler handler) => Default = handler;
+
+    /// <summary>Whatever goes wrong in the step is reported, and its caller goes on. With "Tell" what only a hostile peer can cause still ends the connection.</summary>
+    public static void Guard(Action step) => Guard(static step => step(), step);
+
+    /// <summary>The same for what is called all the time: a step that holds nothing costs no memory.</summary>
+    public static void Guard<T>(Action<T> step, T on) {
+        try {
+            step(on);
+        } catch (Exception e) {
+            Default.HandleException(e);
+        }
+    }
 }

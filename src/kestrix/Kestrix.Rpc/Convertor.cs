@@ -12,7 +12,13 @@ public sealed class Convertor : IDisposable {
 
     public void Dispose() => _compressor?.Dispose();
 
-    public void SetCompress() => _compressor = new Compressor();
+    public void SetCompress(bool spares = false) => _compressor = new Compressor(spares);
+
+    /// <summary>See <see cref="Compressor.Size"/>.</summary>
+    public int Size => _compressor?.Size ?? 0;
+
+    /// <summary>See <see cref="Compressor.Rest"/>.</summary>
+    public void Rest() => _compressor?.Rest();
 
     public void SetEncryptKey(byte[] encryptKey) => _encrypter = new Encrypter(encryptKey);
 

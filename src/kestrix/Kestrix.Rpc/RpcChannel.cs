@@ -26,6 +26,15 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     /// </summary>
     protected int LongestPacked { get; set; } = int.MaxValue;
 
+    /// <summary>Whether it is one of many, whose memory counts.</summary>
+    protected bool SparesMemory { get; set; }
+
+    /// <summary>About how many bytes the stream's conversion takes.</summary>
+    protected int ConvertorSize => _convertor?.Size ?? 0;
+
+    /// <summary>See <see cref="Compressor.Rest"/>. On the thread that sends.</summary>
+    public void Rest() => _convertor?.Rest();
+
     /// <summary>How many bytes of a frame are kept until the rest arrives.</summary>
     protected int Unfinished => _parser.Unfinished;
 
@@ -49,7 +58,7 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
     public void EnableConvertor(byte[]? encryptKey, bool enableCompress) {
         if (encryptKey == null && !enableCompress) return;
         Convertor convertor = _convertor ?? new Convertor();
-        if (enableCompress) convertor.SetCompress();
+        if (enableCompress) convertor.SetCompress(SparesMemory);
         if (encryptKey != null) convertor.SetEncryptKey(encryptKey);
         _convertor = convertor;
     }

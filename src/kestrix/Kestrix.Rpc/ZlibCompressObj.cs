@@ -3,16 +3,37 @@ using Kestrix.Core;
 
 namespace Kestrix.Rpc;
 
-/// <summary>The compression of what is sent: each piece ends with a sync flush, so that the peer can inflate it as soon as it arrives.</summary>
-sealed class ZlibCompressObj : IDisposable {
-    readonly PooledOutput output = new();
-    readonly ZLibStream _zst;
+/// <summary>
+/// The compression of what is sent: each piece ends with a sync flush, so that the peer can inflate it as soon as it arrives. One for many lines spares memory:
+/// zlib's is only there while its line has much to say, and little goes as it is, in blocks of the same stream.
+/// </summary>
+sealed class ZlibCompressObj(bool spares) : IDisposable {
+    /// <summary>About how many bytes zlib takes that the collector doesn't know of.</summary>
+    public const int Size = 230 << 10;
 
-    public ZlibCompressObj() => _zst = new ZLibStream(output, CompressionLevel.Optimal, leaveOpen: true);
+    const int Little = 1024;                            // bytes from one rest to the next
+
+    readonly PooledOutput output = new();
+    Stream? _zst;
+    bool hasBegun;
+    long lately;
+
+    public bool IsPacking => _zst != null;
 
     public ArraySegment<byte> Compress(ReadOnlySpan<byte> data) {
         output.Begin(data.Length + data.Length / 8 + 256);
+        lately += data.Length;
         try {
+            if (spares && !hasBegun) output.Write([0x78, 0x9C]);
+            hasBegun = true;
+            if (spares && _zst == null && lately <= Little) {
+                ushort length = (ushort)data.Length, inverse = (ushort)~length;
+                output.Write([0, (byte)length, (byte)(length >> 8), (byte)inverse, (byte)(inverse >> 8)]);
+                output.Write(data);
+                return output.Take();
+            }
+            _zst ??= spares ? new DeflateStream(output, CompressionLevel.Optimal, leaveOpen: true)
+                : new ZLibStream(output, CompressionLevel.Optimal, leaveOpen: true);
             _zst.Write(data);
             _zst.Flush();
             return output.Take();
@@ -22,11 +43,19 @@ sealed class ZlibCompressObj : IDisposable {
         }
     }
 
-    /// <summary>Gives back a quarter of a megabyte that the collector doesn't know of.</summary>
+    /// <summary>From time to time: gives zlib's memory back when there was little to say since the last one.</summary>
+    public void Rest() {
+        if (spares && lately <= Little) Dispose();
+        lately = 0;
+    }
+
+    /// <summary>Gives back what the collector doesn't know of.</summary>
     public void Dispose() {
+        if (_zst == null) return;
         output.Begin(256); // for the stream's last words, which nobody gets
         _zst.Dispose();
         output.Drop();
+        _zst = null;
     }
 
     /// <summary>Collects what zlib gives in one pooled array, which grows when it must.</summary>

@@ -5,6 +5,9 @@ namespace Kestrix.Rpc;
 
 /// <summary>The receiving zlib stream. A block may end anywhere in it; the next one goes on there.</summary>
 sealed class ZlibDecompressObj : IDisposable {
+    /// <summary>About how many bytes zlib takes that the collector doesn't know of.</summary>
+    public const int Size = 18 << 10;
+
     readonly Source source = new();
     readonly ZLibStream _zst;
 

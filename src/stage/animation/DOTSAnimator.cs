@@ -47,7 +47,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         isBoneless = IsOn && string.IsNullOrEmpty(skeletonPath);
         if (!IsOn || string.IsNullOrEmpty(skeletonPath) || !renderer.Alive()) {
             if (IsOn) DOTSDebug.LogError($"DOTSAnimator on {name}: {(renderer.Alive() ? "SkeletonPath is not set!" : "MeshRenderer is null")}");
-            onCompleteCallBack.Tell(false);
+            onCompleteCallBack.Answer(false);
             return;
         }
         DOTSAnimationManager.Initialize();
@@ -55,8 +55,7 @@ public sealed class DOTSAnimator(MeshRenderer renderer, string name) {
         isSkeletonLoading = true;
         Hooks?.OnSkeletonStartLoad.Tell(this);
         DOTSAnimationManager.Instance!.Loader.LoadDataAsync(Below(this.boneRootPath, skeletonPath), file => {
-            bool isThere = TakeSkeleton(file, request);
-            onCompleteCallBack.Tell(isThere);
+            if (TakeSkeleton(file, request)) onCompleteCallBack.Tell(true); else onCompleteCallBack.Answer(false);
         });
     }
 

@@ -62,10 +62,20 @@ public sealed partial class CA_VirtualCameraNode : Component {
         bool isFirst = ActiveLuaCamera == m_kLuaCamera;
         var (from, to, blend) = isFirst ? (m_kLuaCamera, m_kLuaCamera2, 0) : (m_kLuaCamera2, m_kLuaCamera, 1);
         _copyLuaVirtualCamera(from, to);
+        LeaveFollowPoint(from);
         if (m_kCustomBlends.Count > blend) m_kCustomBlends[blend].Seconds = duration;
         _liveLuaVirtualCamera(to);
         (to.Priority, from.Priority) = (m_iActivePriority, m_iDeActivePriority);
     }
+
+    // The follow point goes on with the new camera. The old one is still in the picture, and stays with the place.
+    void LeaveFollowPoint(VirtualCamera camera) {
+        if (!m_kLuaCameraFollowDefine.Alive() || camera.Follow != m_kLuaCameraFollowDefine) return;
+        if (!leftPoint.Alive()) leftPoint = new SceneObject("Left follow point", Transform).Transform;
+        leftPoint.SetPose(m_kLuaCameraFollowDefine.Position, m_kLuaCameraFollowDefine.Rotation);
+        camera.Follow = leftPoint;
+    }
+    Transform? leftPoint;
 
     /// <summary>Targets, field of view, picture offset and the settings of the body.</summary>
     public void _copyLuaVirtualCamera(VirtualCamera source, VirtualCamera target) {

@@ -36,6 +36,7 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     TimelineDirector? m_kDirector;
     TimelineTrack?[] m_kDynamicTracks = [];
     SceneObject?[] m_kBoundModels = [];
+    Scene?[] homes = [];                                // where they came from, and go back to
     long[][] m_kBoundGfxHandles = [];
     int[][] boundGfxNumbers = [];                       // of those that play; an object may serve others by the time that it is let go
     Dictionary<string, int> m_tNameToIndex = [];
@@ -54,7 +55,7 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     /// <summary>Looks anew which parts are free, and gets the effects. What was bound goes first.</summary>
     public void Init() {
         UnbindAll();
-        m_kBoundModels = new SceneObject?[m_kSlotBindings.Count];
+        (m_kBoundModels, homes) = (new SceneObject?[m_kSlotBindings.Count], new Scene?[m_kSlotBindings.Count]);
         if (m_kDirector.Alive() && m_kDirector.Timeline is { } timeline && timeline.Alive()) FindTracks(m_kDirector, timeline); else m_kDynamicTracks = [];
         _loadGfxSlots();
     }
@@ -87,6 +88,8 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
             }
         } else target = kModelRoot.Transform.ChildCount > 0 ? kModelRoot.Transform.Child(0).SceneObject : null;
         m_kDirector.SetTarget(track.Name, target);
+        int other = Array.IndexOf(m_kBoundModels, kModelRoot);          // it has another part already
+        homes[iSlotIndex] = other < 0 ? kModelRoot.Scene : homes[other];
         if (m_kSlotBindings[iSlotIndex].kSlot is { } slot && slot.Alive()) Attach(kModelRoot.Transform, slot);
         m_kBoundModels[iSlotIndex] = kModelRoot;
         return true;
@@ -96,11 +99,14 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     public bool BindModelByName(string kTrackName, SceneObject? kModelRoot) =>
         m_tNameToIndex.TryGetValue(kTrackName, out int index) && BindModel(index, kModelRoot);
 
-    /// <summary>Lets a model go where it stands.</summary>
+    /// <summary>Lets a model go where it stands, in the scene that it came from.</summary>
     public void UnbindModel(int iSlotIndex) {
         if ((uint)iSlotIndex >= (uint)m_kBoundModels.Length || m_kBoundModels[iSlotIndex] is not { } model) return;
         if (m_kDirector.Alive() && m_kDynamicTracks[iSlotIndex] is { } track) m_kDirector.SetTarget(track.Name, null);
-        if (model.Alive()) model.Transform.SetParent(null);
+        if (model.Alive()) {
+            model.Transform.SetParent(null);
+            if (homes[iSlotIndex] is { IsLoaded: true } home) model.Scene = home;
+        }
         m_kBoundModels[iSlotIndex] = null;
     }
 

@@ -126,7 +126,9 @@ public sealed partial class RD_Gfx {
     /// <summary>Who caused it. That of the player herself always stays.</summary>
     public void SetCasterTag(GfxCasterTag caster) {
         gfxCasterTag = caster;
-        if (caster == GfxCasterTag.Self) gfxImportance = GfxImportance.NeverDowngrade;
+        if (caster != GfxCasterTag.Self) return;
+        gfxImportance = GfxImportance.NeverDowngrade;
+        HideForBudget(false);                           // it came before anybody knew whose it is
     }
 
     // ---- each frame ----

@@ -50,6 +50,16 @@ public sealed partial class RD_Gfx {
         if (layer < 0) return;
         SceneObject.Layer = layer;
         foreach (var part in m_kGfxLayers) if (part.Alive()) part.SceneObject.Layer = layer;
+        if (pictures != null) foreach (var picture in pictures) if (picture.Alive()) picture.SceneObject.Layer = layer;
+    }
+
+    void FindPictures() {
+        pictures = [];
+        foreach (var layer in m_kGfxLayers) {
+            if (!layer.Alive()) continue;
+            pictures.AddRange(layer.SceneObject.GetAllBelow<Renderer>(true));
+            if (layer is RD_GfxLayer_GPUSkinning { m_kMeshRendererList: { } figures }) foreach (var figure in figures) if (figure.Alive()) pictures.Add(figure);
+        }
     }
 
     // Only while one is seen that lies on what is drawn already, ends softly at it or bends it, pictures are kept for it.

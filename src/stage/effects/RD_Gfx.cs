@@ -106,13 +106,15 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart, IRene
 
     // ---- what it costs ----
 
-    public GfxImportance gfxImportance = GfxImportance.Medium;
-    public GfxEffectType gfxEffectType;
+    [Kept("what was the player's own once is never hidden again")] public GfxImportance gfxImportance = GfxImportance.Medium;
+    [Kept(foundOnce)] public GfxEffectType gfxEffectType;
     public GfxCasterTag gfxCasterTag;
-    public int gfxPriorityBonus, gfxCachedParticleCount = 5, gfxDistanceModifier, gfxFinalScore;
-    public ParticleEmitter[]? gfxParticleSystems;
-    public int[]? gfxParticleSystemMaxCounts;
-    public bool isLoop, gfxLodInitialized, gfxIsHidden;
+    [Kept(foundOnce)] public int gfxPriorityBonus, gfxCachedParticleCount = 5;
+    public int gfxDistanceModifier, gfxFinalScore;
+    [Kept(foundOnce)] public ParticleEmitter[]? gfxParticleSystems;
+    [Kept(foundOnce)] public int[]? gfxParticleSystemMaxCounts;
+    [Kept(foundOnce)] public bool isLoop, gfxLodInitialized;
+    public bool gfxIsHidden;
 
     GfxState m_eGfxState;
     List<(RD_Gfx Gfx, int Handle)>? m_kAttachedGfxList; // with the number that each had then
@@ -121,6 +123,8 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart, IRene
     SortingGroup? m_kSortingGroup;
     long m_lOwnerUuid = -1;
     Matrix4 m_kOwnerShearMatrix = Matrix4.Identity;
+    [Kept(foundOnce)] List<Renderer>? pictures;         // also those on objects below its layers
+    const string foundOnce = "found out once, from its template";
     bool isPrepared, hasStarted, isPooled, isHiddenByUser;
     [Kept("it is counted")] bool hasPostEffect;
 
@@ -141,6 +145,7 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart, IRene
         if (isPrepared) return;
         isPrepared = true;
         if (m_kGfxLayers.Count == 0) SceneObject.GetAllBelow(true, m_kGfxLayers);
+        if (pictures == null) FindPictures();
         if (!m_bAnimControlNodePos || !m_kAnimControlNode.Alive()) return;
         m_kAnimControlNodeAnim = m_kAnimControlNode.Get<RD_GfxLayer_Animator>();
         if (m_kAnimControlNodeAnim != null) return;

@@ -52,6 +52,7 @@ public sealed partial class RD_RenderEffectController {
     void SetGrey(bool on) {
         if (isGrey == on) return;
         isGrey = on;
+        if (!EnabledInTree) return;                     // it has no materials of its own now, and takes the grey along when it comes back
         if (on) LayGreyOver(); else if (LutInUse is { } lut) SetSaturation(lut, colourfulness);
     }
 

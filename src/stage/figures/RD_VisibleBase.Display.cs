@@ -56,11 +56,13 @@ public partial class RD_VisibleBase {
     public virtual void SetDefaultRenderLayer(int layer) {
         m_iDefaultLayer = layer;
         if (m_kRenderer.Alive()) m_kRenderer.SetDefaultRenderLayer(layer);
+        RoleShadowManager.FollowLayer(this);
     }
 
     public virtual void SetRenderLayer_ForUI(int layer) {
         m_iDefaultLayer = layer;
         if (m_kRenderer.Alive()) m_kRenderer.SetRenderLayer_ForUI(layer);
+        RoleShadowManager.FollowLayer(this);
         foreach (var gfx in AttachedGfxs()) gfx.SetRenderLayer_ForUI(layer);
     }
 

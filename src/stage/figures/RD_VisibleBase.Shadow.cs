@@ -93,6 +93,7 @@ public partial class RD_VisibleBase {
     public Quaternion ShadowRotation() => m_kShadow.Alive() ? m_kShadow.Rotation : Quaternion.Identity;
     public float ShadowAlpha() => m_kShadowMaterialColor.A;
     public Transform? GetShadowTransform() => m_kShadow;
+    public int ShadowLayer() => m_kRenderer.Alive() && m_kRenderer.GetDefaultLayer() is >= 0 and var layer ? layer : GetDefaultLayer();
     public void SetShadowIndex(int index) => m_ShadowIndex = index;
 
     public Vector3 ShadowScale() {

@@ -23,7 +23,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     public override void ChangeVisible(bool active) {
         base.ChangeVisible(active);
-        ForAll(active, static (type, part, active) => { if (type != RoleModelPartType.Body) part.ChangeVisible(active); });
+        ForAll(this, static (type, part, role) => part.ChangeVisible(role.IsPartShown(type)));
     }
 
     // ---- layers ----
@@ -59,7 +59,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     public override void SetRenderColor(float r, float g, float b, float a) {
         base.SetRenderColor(r, g, b, a);
-        ForAll(new Colour(r, g, b, a), static (_, part, colour) => part.SetPartColor(colour));
+        ShowColours();
     }
 
     public override void SetGlitterColor(float r, float g, float b, float a) {
@@ -113,6 +113,10 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     // ---- what materials do ----
 
+    // What flows over which parts, for those that come later.
+    readonly record struct Stream(int Parts, string Texture, float Intensity, float X, float Y, Colour Colour);
+    readonly List<Stream> streams = [];
+
     internal override void _refreshDissolve(float time = 1, string texture = "", float r = 1, float g = 1, float b = 1) {
         foreach (var part in m_kPartVisibleList) Dissolve(part.Renderer, texture, r, g, b);
         foreach (var part in m_kPartRenderList) Dissolve(part, texture, r, g, b);
@@ -149,6 +153,8 @@ public sealed partial class RD_Visible_UniversalAnimator {
     }
 
     public override void OpenStreamEffect(string texturePath, float intensity, float x, float y, Colour color, int iPartMask = -1) {
+        streams.RemoveAll(old => (old.Parts & ~iPartMask) == 0);
+        streams.Add(new(iPartMask, texturePath, intensity, x, y, color));
         if (iPartMask != -1) {
             ForAll((iPartMask, texturePath, intensity, x, y, color), static (type, part, s) => {
                 if (Has(s.iPartMask, type)) part.OpenStreamEffect(s.texturePath, s.intensity, s.x, s.y, s.color);
@@ -164,6 +170,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         OpenStreamEffect(RD_Utils.NameOf(RD_Utils.m_kTextureIndexMappingName, iTextureId), intensity, x, y, color, iPartMask);
 
     public override void CloseStreamEffect() {
+        streams.Clear();
         base.CloseStreamEffect();
         foreach (var part in m_kPartVisibleList) part.CloseStreamEffect();
         ForWorn(0, static (part, _) => part.CloseStreamEffect());

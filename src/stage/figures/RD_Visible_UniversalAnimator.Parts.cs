@@ -14,7 +14,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     /// <summary>What a name stands for.</summary>
     public enum LoadPrefabType { None, Model, Gfx }
 
-    readonly record struct PartHandle(long Id, string Name, bool IsGfx = false);
+    readonly record struct PartHandle(long Id, string Name, LODLevels Level, bool IsGfx = false);
 
     static readonly Dictionary<LODLevels, GfxLevel> m_kLODLevelToGfxLevel = new() {
         [LODLevels.LODX] = GfxLevel.High,
@@ -79,8 +79,8 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     void RequestModel(RoleModelPartType type, string name, LODLevels level) {
         string resolved = DOTSPathResolver.ResolvePath(name, m_bUseDOTS)!;
-        long id = Pool.AllocAsyncToID(PrefabType.PT_MODEL, resolved, done => OnModel(type, name, level, done), ParentOf(type), false);
-        m_kLoadingPartPrefabs[type] = new(id, name);
+        long id = Pool.AllocAsyncToID(PrefabType.PT_MODEL, resolved, done => OnModel(type, name, done), ParentOf(type), false);
+        m_kLoadingPartPrefabs[type] = new(id, name, level);
     }
 
     void RequestGfx(RoleModelPartType type, string name, LODLevels level) {
@@ -91,7 +91,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
             m_kLoadingPartPrefabs.Remove(type);
             if (gfx.Alive()) PutOn(type, gfx, parent, isOwn);
         }, (int)m_kLODLevelToGfxLevel.GetValueOrDefault(level, GfxLevel.Low));
-        if (!isDone) m_kLoadingPartPrefabs[type] = new(id, name, true);
+        if (!isDone) m_kLoadingPartPrefabs[type] = new(id, name, level, true);
     }
 
     void CancelRequest(RoleModelPartType type) {
@@ -102,21 +102,21 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     // ---- what arrives ----
 
-    void OnModel(RoleModelPartType type, string name, LODLevels level, long id) {
-        if (!m_kLoadingPartPrefabs.Remove(type) || id < 0) {
+    void OnModel(RoleModelPartType type, string name, long id) {
+        if (!m_kLoadingPartPrefabs.Remove(type, out var request) || id < 0) {
             if (id < 0) FigureLog.Error($"{Name}: the part {name} can't be loaded");
             return;
         }
         var instance = CoreSetting.m_kResourceLoader?.GetIDObject(id) as SceneObject;
         instance?.Transform.ResetLocal();
-        if (instance?.Get<RD_Visible_UniversalAnimator>() is { } visual) Receive(type, visual, level);
-        else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, level, instance.Transform);
+        if (instance?.Get<RD_Visible_UniversalAnimator>() is { } visual) Receive(type, visual, request.Level);
+        else if (instance?.GetBelow<RD_Renderer>(true) is { } part) Receive(type, part, request.Level, instance.Transform);
         else {
             FigureLog.Error($"prefab: {name} has no visible or renderer");
             Pool.DeallocByID(PrefabType.PT_MODEL, id, false);
             return;
         }
-        m_kNewPartPrefabs[type] = new(id, name);
+        m_kNewPartPrefabs[type] = request with { Id = id };
         if (type == RoleModelPartType.Mount) TakeRideController(name);
     }
 
@@ -149,7 +149,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         gfx.ResetTransform();
         gfx.Active();
         gfx.SetVisible(IsPartShown(type), GetDefaultLayer());
-        gfx.ChangeColor(m_TempColor);
+        gfx.ChangeColor(ColourOf(type));
         gfx.SetCasterTag(isOwn ? GfxCasterTag.Self : GfxCasterTag.Scene);
         m_kPartGfxs[type] = (gfx, gfx.gfxHandleId);
         m_kAllParts[type] = gfx;
@@ -170,6 +170,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (!IsLoaded()) return;
         for (var type = RoleModelPartType.Head; type < RoleModelPartType.Count; type++)
             if (m_kLoadingPartVisibles.ContainsKey(type) || m_kLoadingPartRenderers.ContainsKey(type)) PutOn(type);
+        base._onLODLoaded();
         lastRootPos = default;
         BeginPlaying();
     }
@@ -192,16 +193,17 @@ public sealed partial class RD_Visible_UniversalAnimator {
         m_kAllParts[type] = part;
         m_kWaitingAnimTickPreFlags[type] = 0;
         part.ChangeVisible(IsPartShown(type));
-        part.SetPartColor(m_TempColor);
-        JoinIn(visual?.Renderer ?? part as RD_Renderer);
+        part.SetPartColor(ColourOf(type));
+        JoinIn(type, visual?.Renderer ?? part as RD_Renderer);
         visual?.Renderer?.SetDark(false);               // a dark rider's mount isn't
     }
 
     // Whoever is stone, or half gone, is so in new clothes too.
-    void JoinIn(RD_Renderer? part) {
+    void JoinIn(RoleModelPartType type, RD_Renderer? part) {
         if (!part.Alive() || m_kRenderer is not { } body || !body.Alive() || part == body) return;
         part.TakeStateOf(body);
         if (m_bFresnelOpen) part.ApplyFresnel(m_iFresnelID, (int)m_eFresnelType);
+        foreach (var s in streams) if (Has(s.Parts, type)) part.OpenStreamEffect(s.Texture, s.Intensity, s.X, s.Y, s.Colour);
     }
 
     public override void AllDataLoadedInvoke() {

@@ -90,7 +90,13 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
         ExpectLOD(LODLevel, callback);
         foreach (var part in m_kPartRenderList) if (part.LODLevel != LODLevel) part.LoadLODAssets(LODLevel, _onLODLoaded);
         foreach (var part in m_kPartVisibleList) part.LoadLODAssets(LODLevel, _onLODLoaded);
+        foreach (var part in m_kLoadingPartRenderers.Values) part.LoadLODAssets(LODLevel, null);
+        foreach (var part in m_kLoadingPartVisibles.Values) part.LoadLODAssets(LODLevel);
+        foreach (var (type, request) in m_kLoadingPartPrefabs) m_kLoadingPartPrefabs[type] = request with { Level = LODLevel };
     }
+
+    // Parts that are on their way belong to it.
+    protected override void _onLODLoaded() { if (!m_bLoading || IsLoaded()) base._onLODLoaded(); }
 
     protected override bool _isAllLODAssetsLoaded() {
         foreach (var part in m_kPartRenderList) if (part.IsLoading()) return false;
@@ -176,20 +182,15 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
     void ShowPart(RoleModelPartType type) {
         if (type == RoleModelPartType.Body) {
             base.ResetRenderLayer();
-            JoinOutline(m_kRenderer);
             return;
         }
         if (m_kPartVisibles.TryGetValue(type, out var visual)) {
             if (type == RoleModelPartType.Mount) TakeSeat();
             visual.SetDefaultRenderLayer(GetDefaultLayer());
             visual.ResetRenderLayer();
-            JoinOutline(visual.Renderer);
         }
         if (!m_kPartRenderers.TryGetValue(type, out var part) || !part.Alive()) return;
         part.SetDefaultRenderLayer(GetDefaultLayer());
         part.ResetRenderLayer();
-        JoinOutline(part);
     }
-
-    void JoinOutline(RD_Renderer? part) { if (part.Alive() && m_kRenderer is { IsHighlighted: true } body && body.Alive()) part.ActiveHighlightOutLine(true); }
 }

@@ -192,8 +192,29 @@ public sealed class DeliveryTests : ResourceTest {
         Assert.Equal("all quiet", Resources.LoadStringFromFile("log.txt"));
         told.Clear();
         packages.StartDownloadDynamicGroup(7, ["lighthouse", "island"], false);
-        Assert.Equal(["group 1", "group 7", "island", "lighthouse"], told.Order(StringComparer.Ordinal));
+        Assert.Equal(["group 7", "island", "lighthouse"], told.Order(StringComparer.Ordinal));
         Assert.Equal(1, packages.GetDynamicResProcess("island"));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Who_asks_for_the_next_packages_in_the_answer_gets_one_answer_for_each_time(bool isHere) {
+        Put("game/@120-lighthouse/log.txt", "all quiet");
+        Put("game/@121-island/tree.txt", "a palm");
+        Assert.Empty(Build());
+        if (!isHere) File.WriteAllText(Path.Combine(Vfs, DynamicResManager.BuiltInName), "0\n1");        // and nobody knows where they are
+        Restart();
+        const int stages = 10;
+        int finished = 0, failed = 0;
+        var packages = DynamicResManager.Instance;
+        packages.RegisterActionCallBack(group => { finished++; Ask(group + 1); }, null, null, null, group => { failed++; Ask(group + 1); });
+        Ask(1);
+        Run(() => finished + failed >= stages);
+        Run(3);
+        Assert.Equal(isHere ? (stages, 0) : (0, stages), (finished, failed));
+
+        void Ask(int group) { if (group <= stages) packages.StartDownloadDynamicGroup(group, ["lighthouse", "island"], false); }
     }
 
     [Fact]

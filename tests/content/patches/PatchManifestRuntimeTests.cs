@@ -203,6 +203,37 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
         Assert.Equal("Ok", PatchManifestRuntime.LastOutcome);
     }
 
+    [Theory]
+    [InlineData("")]
+    [InlineData("damaged")]
+    [InlineData("of another release")]
+    public void Nothing_changes_while_another_window_plays_with_it(string what) {
+        Directory.CreateDirectory(Path.Combine(Folders.Shipped, "Recovery"));
+        File.WriteAllText(Path.Combine(Folders.Shipped, "Recovery/rodavadezov-tree.sha256"), new string('a', 64));
+        Start();
+        Install(1, first);
+        Start();
+        using (new FileStream(Patch + ".play", FileMode.Open, FileAccess.Read, FileShare.Read)) {
+            Put("LuaOverride/tide.lua", "of nobody");
+            Directory.CreateDirectory(Patch + "_whole");
+            File.WriteAllText(Patch + "_whole/Version.txt", "1.1.2");
+            if (what == "damaged") Put("3f/wood.bundle", "tr33s");
+            if (what == "of another release") File.WriteAllText(Path.Combine(Folders.Shipped, "Recovery/rodavadezov-tree.sha256"), new string('b', 64));
+            var before = State();
+            Start();
+            Assert.Equal(what == "" ? first : [], Used());
+            Assert.Equal(before, State());
+        }
+        // Then it is put in order.
+        Directory.Delete(Patch + "_whole", true);
+        Start();
+        Assert.Equal(what == "" ? first : [], Used());
+        Assert.Equal(what == "", File.Exists(Path.Combine(Patch, "Version.txt")));
+
+        Dictionary<string, string> State() => Directory.GetFiles(TemporaryFolder, "*", SearchOption.AllDirectories)
+            .Where(file => file.StartsWith(Patch, StringComparison.Ordinal)).ToDictionary(static file => file, File.ReadAllText);
+    }
+
     [Fact]
     public void Another_key_than_the_pinned_one_opens_nothing() {
         Install(1, first);

@@ -159,6 +159,7 @@ public sealed class LoadingTests : ResourceTest {
         Put("game/shore/tide.mp4", "not read here");
         Put("game/shore/ride.json", """{ "type": "Timeline" }""");
         Put("game/shore/note.txt", "to be continued");
+        Put("game/shore/Übersee.txt", "far away");
         Put("game/shore/east.json", """{ "type": "CustomAssets", "assets": [ { "asset": "game/shore/west.json" } ] }""");
         Put("game/shore/west.json", """{ "type": "CustomAssets", "assets": [ { "asset": "game/shore/east.json" } ] }""");
         Put("game/shore/notes.json", """{ "type": "CustomAssets", "assets": [ { "asset": "game/shore/note.txt" } ] }""");
@@ -168,6 +169,7 @@ public sealed class LoadingTests : ResourceTest {
         Assert.NotNull(Load("ride.playable").GetAsset<Engine.Motion.Timeline>());
         Assert.Equal("to be continued", Load("notes.asset").GetAsset<Vexmoor.CustomAssets>()!.GetAsset<TextAsset>(0)!.Text);
         Assert.Equal("to be continued", Load("note.txt").Asset);
+        Assert.Equal("far away", Load("ÜberSee.txt").Asset);            // only A to Z are the same as a to z
         var east = Load("east.asset").GetAsset<Vexmoor.CustomAssets>()!;
         Assert.Same(east, east.GetAsset<Vexmoor.CustomAssets>(0)!.GetAsset<Vexmoor.CustomAssets>(0));
         Assert.Empty(Complaints);
@@ -359,6 +361,16 @@ public sealed class LoadingTests : ResourceTest {
         Assert.True(Load("rope.png").IsError);
         Assert.Equal("Once upon a time", Load("tale.txt").Asset);
         Assert.NotEmpty(Complaints);
+
+        // Who comes after somebody that tries again at once hears the truth, too.
+        string heard = "";
+        Resources.AsyncLoadAsset("sail.png", first => {
+            heard += first.IsError ? "failed " : "? ";
+            Resources.AsyncLoadAsset("sail.png", again => heard += again.IsError ? "failed again" : "?");
+        });
+        Resources.AsyncLoadAsset("sail.png", second => heard += second is { IsDone: true, IsError: true } ? "failed, too; " : "? ");
+        Run(() => heard.Split(' ').Length > 4);
+        Assert.Equal("failed failed, too; failed again", heard);
 
         static bool IsPackOf(string file, string name) => AssetMetaMapper.Instance.GetAssetMeta(name, true)!.VFSFullPath == file;
     }
@@ -572,6 +584,23 @@ public sealed class LoadingTests : ResourceTest {
         } finally { AssetLoaderConfig.LoadAssetBundleBudget = budget; }
         Run(5);
         Assert.Equal(0, LeastAllocated(static () => { for (int i = 0; i < 100; i++) Resources.Update(0.001f); }));
+    }
+
+    [Fact]
+    public void What_is_given_up_while_others_start_spoils_no_later_request() {
+        foreach (string name in (string[])["first", "second", "third"]) Put($"game/notes/{name}.txt", name);
+        Start();
+        string heard = "";
+        Resources.AsyncLoadAsset("first.txt", handle => {
+            heard = (string)handle.Asset!;
+            AssetLoader.Instance.HandleDeferredDelete(force: true);        // as when the game is shown
+        });
+        Resources.AsyncLoadAsset("second.txt").Dispose();
+        foreach (string name in (string[])["first.txt", "second.txt"])
+            AssetLoader.Instance.GetAssetElementByPath(name)!.LoadDelayCount = AssetLoaderConfig.LoadAssetBundleMaxFrameCount;        // both are due
+        Run(() => heard == "first");
+        Assert.Equal("third", Load("third.txt").Asset);
+        Assert.Empty(Complaints);
     }
 
     [Fact]

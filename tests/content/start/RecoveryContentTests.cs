@@ -142,6 +142,29 @@ public sealed class RecoveryContentTests : EngineTest {
         Errors.Clear();
     }
 
+    /// <summary>As after a newer game was copied over an older one.</summary>
+    [Fact]
+    public void What_the_list_does_not_name_is_passed_over_and_never_read() {
+        Write("boat");
+        string content = Path.GetDirectoryName(Recovery)!, file = Path.Combine(Recovery, "Protocol/proto.pb.bytes");
+        BaseContentHealth.Use(new Checker());
+        ContentTree.Write(content);
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, "of the older game");
+        Assert.Equal("recovery_runtime_content_missing", Read());
+        ContentTree.Write(content);
+        Assert.Equal("", Read());
+
+        string Read() {
+            var root = RecoveryContentRoot.Find(content, Path.Combine(TemporaryFolder, "none"));
+            var bootstrap = Json.Read<RecoveryBootstrapDescriptor>(File.ReadAllText(Path.Combine(Recovery, RecoveryContentLayout.Bootstrap)));
+            Assert.True(root.TryOpen(bootstrap, out string error), error);
+            Assert.True(RecoveryLuaRuntimeContext.TryInitialize(root.Reader, out string? refused), refused);
+            Assert.True(RecoveryLuaRuntimeContext.TryResolve("boat", out _, out refused), refused);
+            return RecoveryLuaRuntimeContext.TryReadContent("Protocol/proto.pb.bytes", out _, out refused) ? "" : refused!;
+        }
+    }
+
     sealed class Checker : IContentVerifier {
         public int Invalidated, Failures;
         public string DecisionLine => "fine";

@@ -18,7 +18,7 @@ public sealed class VideoTests : EngineTest {
 
     public VideoTests() {
         player = new SceneObject("screen").Add<VideoPlayer>();
-        player.Started += () => told.Add("started");
+        player.Started += () => told.Add(player.Picture.Alive() ? "started" : "started without a picture");
         player.Finished += () => told.Add("finished");
         player.Failed += _ => told.Add("failed");
         Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) warnings.Add(text); };

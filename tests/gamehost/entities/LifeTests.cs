@@ -82,6 +82,23 @@ public sealed class LifeTests : IDisposable {
         Assert.Same(again, town.GetEntity("f"));
     }
 
+    /// <summary>It has been elsewhere, and has more by now than the store.</summary>
+    [Fact]
+    public void A_load_that_had_to_wait_leaves_who_has_come_back_meanwhile() {
+        Fisher fisher = Create(town);
+        cluster.Store.FailingWrites = 1;
+        fisher.Destroy(true);
+        List<bool> answers = [];
+        for (int i = 0; i < 2; i++) town.CreateEntityFromDb("Fisher", "f", (ok, _, _) => answers.Add(ok));
+        Fisher back = town.CreateEntityInternal<Fisher>("Fisher", "f", null, fisher.GetPropertyBytesForMigrating(true), null, CreateEntityFlag.TELEPORT);
+        cluster.PollUntil(() => answers.Count == 2);
+        Assert.Equal([false, false], answers);
+        Assert.False(back.IsDestroyed());
+        Assert.Same(back, town.GetEntity("f"));
+        Assert.NotNull(Load(town).Fisher);              // who asks now means that one
+        Assert.True(back.IsDestroyed());
+    }
+
     [Fact]
     public void Of_two_loads_at_once_the_second_has_what_the_first_one_changed() {
         End(Create(town));

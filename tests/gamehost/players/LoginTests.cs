@@ -342,6 +342,83 @@ public sealed class LoginTests : IDisposable {
         cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
     }
 
+    [Theory]
+    [InlineData("NotifyMigrate")]
+    [InlineData("UpdateLoginInfo")]
+    [InlineData("UpdateGate")]
+    public void Whose_figure_ends_since_no_service_answers_hears_it_and_can_come_in_again(string unanswered) {
+        GameServer town = Start("town"), island = Start("island");
+        town.TeleportDisconnect = island.TeleportDisconnect = false;
+        (PlayerClient client, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        var mira = (Guest)client.Owner!;
+        mira.Visits = 7;
+        (cluster.NewClient, services.Unanswered) = (client, unanswered);
+        if (unanswered == "UpdateGate") mira.StartUpdateGateToAvatarService(1, 1);
+        else mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
+        cluster.PollUntil(() => services.Sessions.Count == 0 && services.Queue.Count == 0);
+        Assert.Equal("AVATAR_SERVICE_FAILED", client.Told[^1]);
+        services.Unanswered = null;
+        (PlayerClient again, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
+    }
+
+    /// <summary>The other server numbers anew what the figure has.</summary>
+    [Fact]
+    public void A_client_that_comes_along_to_another_server_goes_on_seeing_what_its_figure_has() {
+        GameServer town = Start("town"), island = Start("island");
+        town.TeleportDisconnect = island.TeleportDisconnect = false;
+        (PlayerClient client, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        ((Guest)client.Owner!).Bag = new() { ["tea"] = 2 };
+        cluster.NewClient = client;
+        ((Guest)client.Owner).Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
+        cluster.PollUntil(() => client.Owner is Guest there && there.GameServer == island);
+        ((Guest)client.Owner).Bag["tea"] = 20;
+        Assert.Equal(20, client.Figure!.Bag!["tea"]);
+    }
+
+    /// <summary>Else the next save there would write what the class has in their place.</summary>
+    [Fact]
+    public void What_an_older_release_cant_read_travels_along() {
+        GameServer town = Start("town"), island = Start("island");
+        void Visit(Action<Guest> act) {
+            (PlayerClient client, _) = Knock(town, "Mira");
+            cluster.PollUntil(() => client.Owner is Guest { Visits: > 0 });
+            act((Guest)client.Owner!);
+            foreach (GameServer server in cluster.Servers) foreach (Guest guest in server.GetEntitys().OfType<Guest>()) guest.Destroy(true);
+            cluster.PollUntil(() => services.Sessions.Count == 0 && services.Queue.Count == 0);
+        }
+        string id = "";
+        Visit(mira => id = mira.Id);
+        BsonDocument stored = store.LoadEntity("entities", id).Item2!;
+        (stored["Coins"], stored["@"]["Oars"]["Strokes"]) = ("500 gold", "many");
+        store.SaveEntity("entities", id, stored);
+        Visit(mira => {
+            mira.Teleport(island.GetEntity<Harbour>("island")!.GetMailbox());
+            cluster.PollUntil(() => island.Players.Avatars == 1 && services.Pushes.Count == 1);
+            Assert.Equal(3, ((Guest)island.GetServerAvatars().Single()).Coins);
+        });
+        stored = store.LoadEntity("entities", id).Item2!;
+        Assert.Equal(("500 gold", "many"), (stored["Coins"].ToString(), stored["@"]["Oars"]["Strokes"].ToString()));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Whoever_takes_over_her_figure_from_another_cluster_sees_who_is_around(bool hasProof) {
+        GameServer town = Start("town");
+        (PlayerClient client, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        var mira = (Guest)client.Owner!;
+        town.GetEntity<Harbour>("town")!.Ferryman.ChangeTransform(1, 0, 0, 0, 0, 0);
+        var next = new PlayerClient();
+        if (!hasProof) services.Unanswered = nameof(services.RequireAuthAsync);
+        Assert.Equal(BindEntityStatus.OK, town.OnBindAvatar(mira.Id, mira.Auth, next, true, true));
+        cluster.PollUntil(() => hasProof ? mira.IsClientReady() : mira.IsDestroyed());
+        Assert.Contains(hasProof ? nameof(FerrymanOnClient) : "REQUEST_MS_GATE_AUTH_FAILED", next.Told);
+    }
+
     [Fact]
     public void A_login_ends_with_an_answer_that_nobody_understands() {
         GameServer town = Start("town");

@@ -85,7 +85,10 @@ sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find)
         Sessions.FirstOrDefault(session => MessagePackSerializer.Deserialize<Mailbox>(session.Value.Info.BinaryMailbox).Id == avatarId).Key;
 
     public override void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) =>
-        Kestrix.Core.IOManager.Instance.ExecuteAsync(() => callback!(RpcStatus.SUCCESS, new ServerMicroInvoker.GetAuthResponse { Auth = [1] }));
+        Kestrix.Core.IOManager.Instance.ExecuteAsync(() => {
+            if (Unanswered == nameof(RequireAuthAsync)) callback!(RpcStatus.TIMEOUT, null);
+            else callback!(RpcStatus.SUCCESS, new ServerMicroInvoker.GetAuthResponse { Auth = [1] });
+        });
 
     public override void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
         Pushes.Add($"{methodName} {args[0]}");

@@ -33,6 +33,10 @@ public sealed class AccountBookTests {
         for (int i = 0; i < 12; i++) await book.Open("Mira", "guess " + i);
         Assert.False(await book.Open("Mira", "lantern"));           // whoever guesses has to wait
         Assert.True(await book.Open("Mira", "lantern", address: home));          // and keeps her out only there
+        book = new AccountBook(store);                  // also one that has just begun knows where she is at home
+        for (int i = 1; i < 60; i++) await book.Open("Mira", "guess", address: new([203, 0, (byte)i, 1]));
+        Assert.False(await book.Open("Mira", "lantern"));
+        Assert.True(await book.Open("Mira", "lantern", address: home));
         book = new AccountBook(store);
         Task<bool>[] guesses = [.. Enumerable.Range(0, 12).Select(i => book.Open("Mira", i == 11 ? "lantern" : "guess " + i))];
         Assert.DoesNotContain(true, await Task.WhenAll(guesses));   // also who guesses many at once
@@ -102,8 +106,12 @@ public sealed class AccountBookTests {
     [InlineData("\u6E2F\u52A1\u957F")]
     [InlineData("Mi\u0433a")]                           // in two alphabets
     [InlineData("\u2800")]                              // seen by nobody
+    [InlineData("Mi\uAB47a")]                           // with a letter of dictionaries
+    [InlineData("Master")]
+    [InlineData("Lantern Bay")]
+    [InlineData("Gvest 0123456789")]
     public async Task Some_names_are_for_nobody(string name) {
-        var book = new AccountBook(new Store("Jonas")) { Reserved = ["keeper", "Iris", "Anton Irns"] };
+        var book = new AccountBook(new Store("Jonas")) { Reserved = ["keeper", "Iris", "Anton Irns", .. ChatServer.Names] };
         Assert.True(await book.Open("Ada", "lantern"));
         Assert.False(await book.Open(name, "lantern"));
     }

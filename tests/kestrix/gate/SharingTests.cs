@@ -1,5 +1,6 @@
 using System.Net;
 using Gate;
+using Kestrix.GameHost;
 using Kit;
 
 namespace Kestrix.Tests.Gate;
@@ -70,21 +71,49 @@ public sealed class SharingTests {
     [Fact]
     public void A_place_in_a_full_town_belongs_to_a_player() {
         var places = new Places(40);
-        for (int i = 0; i < 40; i++) Assert.True(places.Take("Guest " + i, greedy, out _));
-        Assert.True(places.Take("Guest 0", greedy, out string? gone));             // she has one, over whichever line she comes
+        for (int i = 0; i < 40; i++) Assert.True(places.Take("Guest " + i, greedy, true, out _));
+        Assert.True(places.Take("Guest 0", greedy, true, out string? gone));             // she has one, over whichever line she comes
         Assert.Null(gone);
-        Assert.False(places.Take("Guest 40", greedy, out _));                      // nobody goes for her neighbours
-        Assert.True(places.Take("Mira", modest, out gone));
+        Assert.False(places.Take("Guest 40", greedy, true, out _));                      // nobody goes for her neighbours
+        Assert.True(places.Take("Mira", modest, true, out gone));
         Assert.Equal("Guest 0", gone);
-        for (int i = 0; i < 29; i++) Assert.True(places.Take("Mira " + i, new([10, 0, (byte)i, 0]), out gone));
-        Assert.False(places.Take("Jonas", new([10, 1, 0, 0]), out _));             // by now those from there are no more than a family
+        for (int i = 0; i < 29; i++) Assert.True(places.Take("Mira " + i, new([10, 0, (byte)i, 0]), true, out gone));
+        Assert.False(places.Take("Jonas", new([10, 1, 0, 0]), true, out _));             // by now those from there are no more than a family
     }
 
     [Fact]
     public void Whoever_has_ten_addresses_leaves_half_of_a_town_to_others() {
         var places = new Places(300);
-        for (int i = 0; i < 300; i++) Assert.True(places.Take("Guest " + i, new([192, 0, (byte)(i / 34), 1]), out _));
-        Assert.Equal(150, Enumerable.Range(0, 200).Count(i => places.Take("Mira " + i, new([10, 1, (byte)i, 1]), out _)));
+        for (int i = 0; i < 300; i++) Assert.True(places.Take("Guest " + i, new([192, 0, (byte)(i / 34), 1]), true, out _));
+        Assert.Equal(150, Enumerable.Range(0, 200).Count(i => places.Take("Mira " + i, new([10, 1, (byte)i, 1]), true, out _)));
+    }
+
+    [Fact]
+    public void Whoever_has_been_here_before_goes_before_all_who_are_new_today() {
+        var places = new Places(300);
+        for (int i = 0; i < 20; i++)
+            for (int guest = 0; guest < (i < 4 ? 37 : 10); guest++) places.Take($"{i} {guest}", new([192, 0, (byte)i, 1]), true, out _);
+        Assert.False(places.Take("Jonas", new([10, 1, 0, 0]), true, out _));
+        Assert.True(places.Take("Mira", modest, false, out string? gone));
+        Assert.Equal("0 0", gone);                      // from where most of them come
+        for (int i = 0; i < 30; i++) places.Take($"late {i}", new([192, 1, (byte)i, 1]), true, out _);
+        Assert.True(places.Take("Mira", modest, false, out gone));
+        Assert.Null(gone);                              // she still has it
+        for (int i = 0; i < 299; i++) Assert.True(places.Take($"known {i}", new([10, (byte)(i / 200), (byte)(i % 200), 1]), false, out _));
+        Assert.False(places.Take("known 299", new([10, 9, 0, 1]), false, out _));           // all are like her by now
+    }
+
+    /// <summary>Else three guests from each of some hundred addresses would make the town forget all who are away.</summary>
+    [Fact]
+    public void What_is_kept_of_those_who_are_new_today_goes_first_but_for_a_little() {
+        const int size = 32 << 10;
+        long now = DateTimeOffset.UtcNow.ToUnixTimeSeconds();
+        KeptPlayer Guest(string home, int number, int days) => new($"{home} {number}", "", home, size, now - days * 86400, now - days * 86400);
+        IEnumerable<KeptPlayer> many = Enumerable.Range(0, 1770).Select(i => Guest($"greedy{i / 3}", i, 0)),
+            before = Enumerable.Range(0, 600).Select(i => Guest($"home{i}", i, 3));
+        KeptPlayer[] order = [.. HostedGame.InOrder(many.Concat(before))];
+        Assert.DoesNotContain(order.Skip((50 << 20) / size), static one => !one.IsOfToday);
+        Assert.Contains(order.Take(600), static one => one.IsOfToday);
     }
 
     [Fact]

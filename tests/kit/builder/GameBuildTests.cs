@@ -20,6 +20,7 @@ public sealed class GameBuildTests : ResourceTest {
         Put("game/words/hello@korean.txt", "안녕");
         Put("game/words/hello@ld.txt", "hi");
         Put("game/words/lamp.object.json", """{ "name": "Lamp" }""");
+        Put("game/words/lamp_shadow.vtlf", "light has a form of its own");
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
         Put("game/words/post.object.json", """{ "components": [ { "type": "MeshRenderer", "mesh": "town/post.mesh.json" } ] }""");
         Assert.False(Ask("list", [Vfs]).IsWell);        // nothing was built yet

@@ -3,6 +3,7 @@ using Builder;
 using Client.Content;
 using Delivery;
 using Engine;
+using Engine.Assets;
 using Engine.Graphics;
 using Engine.Scenes;
 using Vexmoor.Tidecore;
@@ -119,6 +120,13 @@ public sealed class CodeUpdateTests : ResourceTest {
         Assert.Equal("code 6", Update());
         File.Delete(Folder + "/delivery/bay/test/clientconfig.json");
         Assert.StartsWith("ClientConfigFetchFailed", Update());
+    }
+
+    [Fact]
+    public void What_an_update_leaves_out_is_loaded_as_it_was_shipped() {
+        Asset.BuiltIn<TidecoreConfig>(nameof(TidecoreConfig))!.dheAssemblyNames = ["Boats", Name];
+        Offer(2, "code 2");
+        Assert.Equal("shipped Boats code 2", Update());
     }
 
     [Fact]

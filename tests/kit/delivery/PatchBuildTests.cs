@@ -144,6 +144,7 @@ public sealed class PatchBuildTests : ResourceTest {
         Assert.Contains("town/lantern.lua", refused.Message);
         Directory.Delete(Folder + "/out/Recovery/LuaPayload", true);
         File.WriteAllText(Folder + "/out/My island.bundle", "players would refuse all of it");
+        ContentTree.Write(Folder + "/out");
         refused = Assert.Throws<InvalidDataException>(() =>
             new PatchBuild(new(Folder + "/delivery"), new PatchKeys(), ShippedContent.Of(Shipped), Folder + "/out").Write(1));
         Assert.Contains("My island.bundle", refused.Message);

@@ -163,6 +163,7 @@ public abstract class UpdateTest : ResourceTest {
         IEnumerator Run() {
             yield return AndroidQaCdnUpdates.Prepare();
             if (AndroidQaCdnUpdates.PreparedConfig == null) Ended = (false, AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR);
+            else if (!AndroidQaCdnUpdates.HasServer) Ended = (true, AbortPipelineErrorCode.None);
             else new Tq5LauncherPipeline { CoroutineProxy = this }.Start((success, error) => Ended = (success, error));
         }
     }

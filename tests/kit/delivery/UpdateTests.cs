@@ -150,6 +150,61 @@ public sealed class UpdateTests : UpdateTest {
             .Select(static file => file + ContentTree.DigestOf(file)));
     }
 
+    /// <summary>Each maker's first patch is only for the game of its own release.</summary>
+    [Fact]
+    public void A_copy_from_another_maker_takes_nothing_from_those_with_the_game_of_before() {
+        string offered = Folder + "/offered";
+        Directory.CreateDirectory(offered);
+        using var far = new DeliveryServer(offered);
+        LauncherConfig.UpdateBuildConfig("content_server", far.Address);
+        Tree.Servers = [far.Address];
+        Offer(1);
+        var taken = new DeliveryTree(offered, zone: LauncherConfig.ZoneName);
+        Tree.List(new());
+        taken.Take(Folder + "/delivery");
+
+        Copy(Folder + "/out", Folder + "/mine");
+        Publish("a new game");
+        var newer = ShippedContent.Of(Folder + "/out");
+        Publish("its patch");
+        var other = new DeliveryTree(Folder + "/other", zone: LauncherConfig.ZoneName) { Servers = [far.Address] };
+        Assert.NotNull(new PatchBuild(other, new PatchKeys(), newer, Folder + "/out").Write(9));
+        other.List(new());
+        taken.Take(Folder + "/other");
+        Directory.Delete(Folder + "/out", true);
+        Directory.Move(Folder + "/mine", Folder + "/out");
+        StartLauncher();
+        RunToEnd();
+        Assert.Equal("patch 1", Sign());
+    }
+
+    [Fact]
+    public void A_game_that_is_not_to_be_updated_stays_as_it_is() {
+        File.WriteAllText(Folder + "/out/Tq5BuildSetting.json", $$"""{ "enable_update": false, "content_server": "{{Server.Address}}" }""");
+        LauncherConfig.LoadLocalBuildConfig();
+        LauncherConfig.LoadDefaultBuildConfig();
+        Offer(1);
+        for (int start = 0; start < 2; start++) {       // what the server says doesn't take the place of it
+            StartLauncher();
+            RunToEnd();
+            Assert.Equal((true, AbortPipelineErrorCode.None), Ended);
+            Assert.False(LauncherConfig.EnableUpdate);
+            Assert.Equal("shipped", Sign());
+        }
+    }
+
+    [Fact]
+    public void A_launcher_that_has_gone_in_the_middle_leaves_room_for_the_next() {
+        Offer(1);
+        Server.Asked += file => { if (file.Contains("/p-") && packages == 1) Server.Misbehave(DeliveryFault.SilentBody, 1); };         // the next one
+        StartLauncher();
+        Assert.True(App.RunUntil(() => Volatile.Read(ref packages) == 2), Last);
+        StartLauncher();
+        RunToEnd();
+        Assert.Equal((true, AbortPipelineErrorCode.None), Ended);
+        Assert.Equal("patch 1", Sign());
+    }
+
     [Fact]
     public void A_server_with_a_key_that_somebody_else_has_signed_is_none() {
         using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());
@@ -341,11 +396,13 @@ public sealed class UpdateTests : UpdateTest {
         Assert.Equal("patch 2", Sign());
         Assert.Empty(Complaints);
 
-        Offer(1);                                       // what is older than its own patches stays out
-        StartLauncher();
-        RunToEnd();
-        Assert.Equal((false, AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR), Ended);
-        Assert.Equal("patch 2", Sign());
+        foreach (int older in (int[])[1, 0]) {          // a server that has lost some patches, or all, has nothing new
+            Offer(older);
+            StartLauncher();
+            RunToEnd();
+            Assert.Equal((true, AbortPipelineErrorCode.None), Ended);
+            Assert.Equal("patch 2", Sign());
+        }
 
         // Also for the next release, if the same people have made it. Others number theirs otherwise.
         Leave();

@@ -142,6 +142,11 @@ public sealed class AnimatorTests : EngineTest {
             bool? isThere = null;
             part.InitAnimatorAsync(name, found => isThere = found);
             Assert.False(isThere);
+            int asked = 0;
+            void Ask() => part.InitAnimatorAsync(name, found => { if (!found && ++asked < 3) Ask(); });
+            Ask();
+            Assert.Equal(1, asked);                     // whoever tries again at once is answered later
+            App.RunFrames(2);
         }
         Errors.Clear();
     }

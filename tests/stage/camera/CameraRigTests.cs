@@ -57,6 +57,25 @@ public sealed class CameraRigTests : EngineTest {
         }
     }
 
+    /// <summary>Scripts lead it from one to the next before it has arrived, and from place to place.</summary>
+    [Fact]
+    public void Transitions_in_a_row_never_jump() {
+        node.SetLuaVirtualCameraFollow(hero);
+        App.RunFrames(2);
+        float last = brain.Transform.Position.X;
+        for (int to = 1; to <= 8; to++) {
+            node.TransitionLuaVirtualCamera(1);
+            if (to % 2 == 0) node.SetLuaVirtualCameraFollow(new SceneObject("Next") { Transform = { Position = new(to * 3, 0, 0) } }.Transform);
+            else node.SetLuaVirtualCameraFollowDefine(new(to * 3, 0, 0));
+            for (int i = 0; i < (to < 5 ? 4 : 24); i++) {
+                App.RunFrames(1, 0.05f);
+                Assert.InRange(MathF.Abs(brain.Transform.Position.X - last), 0, 0.8f);
+                last = brain.Transform.Position.X;
+            }
+        }
+        Assert.Equal(24, last, 0.01f);
+    }
+
     [Fact]
     public void The_follow_point_goes_along_the_chosen_axes_only() {
         hero.Position = new(3, 4, 5);

@@ -215,6 +215,8 @@ public sealed class CutsceneTests : EngineTest {
     [Fact]
     public void The_camera_of_the_player_has_its_layers_again_whichever_is_there_by_then() {
         main.SceneObject.Active = false;
+        SceneLayers.Register();
+        Assert.Equal(0, new SceneObject("Other").Add<Camera>().Layers.Bits & UT_Layer.MASK_CUTSCENE);       // what was loaded ahead waits unseen
         uint without = Load();
         shelf.Deliver();
         main.SceneObject.Active = true;                 // it comes in the middle of the first
@@ -256,7 +258,7 @@ public sealed class CutsceneTests : EngineTest {
         parts.m_kSlotBindings = [new() { kTrackName = "Guest", kSlot = place }, new() { kTrackName = "Hat" }, new() { kTrackName = "Host" }];
         stage.Active = true;
         parts.Init();
-        var guest = new SceneObject("Guest");
+        var guest = new SceneObject("Guest") { Scene = Scene.Persistent };
         Assert.False(parts.BindModel(0, guest));
         Assert.Contains("no Animator", TakeError());
         var body = new SceneObject("Body", guest.Transform).Add<Animator>();
@@ -266,7 +268,7 @@ public sealed class CutsceneTests : EngineTest {
             (body, body.SceneObject, place.Position),
             ((Animator)director.GetTarget("Guest")!, (SceneObject)director.GetTarget("Hat")!, guest.Transform.Position));
         stage.DestroyNow();
-        Assert.True(guest.Alive() && guest.Transform.Parent == null);
+        Assert.True(guest.Alive() && guest.Transform.Parent == null && guest.Scene == Scene.Persistent);
     }
 
     [Fact]
@@ -286,6 +288,35 @@ public sealed class CutsceneTests : EngineTest {
             App.RunFrames(10, 0.1f);
         }
         Assert.Equal([0, 1, 0], lit);
+    }
+
+    /// <summary>Two tracks have the rim of a mount at the same time, and somebody gives it a fire of its own meanwhile.</summary>
+    [Fact]
+    public void The_last_cutscene_that_lets_go_leaves_the_rim_that_a_figure_has_by_then() {
+        var stage = new SceneObject("Stage") { Active = false };
+        var director = stage.Add<TimelineDirector>();
+        director.Timeline = new() {
+            Tracks = [
+                new TL_TrackFresnel { Name = "First", Clips = [new TL_ClipFresnel { Start = 1, Duration = 2 }] },
+                new TL_TrackFresnel { Name = "Second", Clips = [new TL_ClipFresnel { Start = 2, Duration = 3 }] },
+            ]
+        };
+        director.SetTarget("First", stage);
+        director.SetTarget("Second", stage);
+        var mount = new SceneObject("Mount", stage.Transform).Add<RD_Renderer>();
+        mount.m_kData = new() { partType = RoleModelPartType.Mount };
+        var fur = new Material(Shader.Find("Standard"));
+        fur.SetInt("_Selected", 0);
+        mount.m_kMaterials.Add(fur);
+        stage.Active = true;
+        App.RunFrames(25, 0.1f);
+        mount.SetFireColor(true, 0, new(1, 0, 0));
+        Assert.NotEqual(new(1, 0, 0), fur.GetColour("_SelectedOutColor"));
+        App.RunFrames(10, 0.1f);
+        mount.SetFireColor(false, 0, default);
+        Assert.Equal(1, fur.GetInt("_Selected"));       // the second one still shows its own
+        App.RunFrames(20, 0.1f);
+        Assert.Equal(0, fur.GetInt("_Selected"));
     }
 
     [Fact]

@@ -65,6 +65,21 @@ public sealed class EffectBudgetTests : EffectTest {
         Assert.Equal("x", Seen(beam));
     }
 
+    /// <summary>Whose it is, is known only when the pool has handed it out.</summary>
+    [Fact]
+    public void What_the_player_herself_does_is_always_seen() {
+        Take("blow");
+        Take("blow");
+        Take("blow");
+        Run(0.2f);
+        var own = Take("spark");
+        Assert.Equal("-", Seen(own));
+        own.SetCasterTag(GfxCasterTag.Self);
+        Manager.RegisterGfx(own, true, 0, 1);
+        Run(0.4f);
+        Assert.Equal("x", Seen(own));
+    }
+
     [Fact]
     public void Two_who_hide_an_effect_must_both_show_it_again() {
         var smoke = Take("smoke");

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Client.Stage;
 using Engine;
 using Engine.Effects;
@@ -49,6 +50,21 @@ public sealed class EffectLayerTests : EffectTest {
         Assert.Equal((new Colour(0, 1, 0), new Colour(0, 0, 1)), (own.GetColour("_BaseColor"), own.GetColour("_DissolveColor")));
         gfx.Deactive();
         Assert.Equal((shared, 1203, false), (renderer.Material, renderer.SortingOrder, own.Alive()));
+    }
+
+    /// <summary>Layers draw by objects below them, and figures lie anywhere.</summary>
+    [Fact]
+    public void All_that_is_seen_of_an_effect_is_hidden_with_it() {
+        var template = Template("stars");
+        var baked = new SceneObject("Baked", template.Transform).Add<RD_GfxLayer_Particle_Baked>();
+        var stars = new SceneObject("Shown", baked.Transform).Add<MeshRenderer>();
+        var figures = new SceneObject("Figures", template.Transform).Add<RD_GfxLayer_GPUSkinning>();
+        var bird = new SceneObject("Bird", template.Transform).Add<MeshRenderer>();
+        figures.m_kMeshRendererList = [bird];
+        template.SetVisible(false, 0);
+        Assert.Equal((UT_Layer.ID_HIDE, UT_Layer.ID_HIDE), (stars.SceneObject.Layer, bird.SceneObject.Layer));
+        template.SetRenderLayer_ForUI(5);
+        Assert.Equal((5, 5), (stars.SceneObject.Layer, bird.SceneObject.Layer));
     }
 
     [Fact]

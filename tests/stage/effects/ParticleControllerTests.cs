@@ -40,8 +40,10 @@ public sealed class ParticleControllerTests : EngineTest {
         gone.SceneObject.Destroy();
         Stand(0);
         Assert.False(streamed.SceneObject.Active);      // nobody is there yet
+        holder.Active = false;                          // the group is off just then
         controller.SetPlayer(player.Transform);
         SC_SceneStreamingParticleSystemController.SetPlayer(player.Transform);
+        holder.Active = true;
         foreach (var (x, plays) in new[] { (45f, false), (39f, true), (45f, true), (51f, false), (45f, false) }) {
             Stand(x);
             Assert.Equal((x, plays, plays), (x, placed.SceneObject.Active, streamed.SceneObject.Active));

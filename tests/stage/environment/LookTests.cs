@@ -133,6 +133,11 @@ public sealed class LookTests : EngineTest {
                 Pass(0.2f);
                 Assert.Equal((true, x - 5), (values.GetFloat("_OpenLDepth") > 0, depths.Transform.Position.X));
             }
+            depths.RefreshDepthData();                  // the sun has moved
+            for (int i = 0; i < 3; i++) {
+                App.RunFrames(1);
+                Assert.True(values.GetTexture("_LightDepthTex").Alive());
+            }
             near.SceneObject.DestroyNow();
             Pass(0.2f);
             Assert.Equal(0, values.GetFloat("_OpenLDepth"));
@@ -170,6 +175,19 @@ public sealed class LookTests : EngineTest {
         second.PostEffectTypeSwitch((int)PostEffectType.Gray, false);
         second.SceneObject.DestroyNow();
         Assert.Equal(12, first.LutInUse!.GetVector("_HueSatConP").Y);
+    }
+
+    [Fact]
+    public void Grey_that_begins_and_ends_about_another_look_leaves_the_first_its_colours() {
+        var lut = new Material(null);
+        lut.SetVector("_HueSatConP", new(0, 12, 0, 0));
+        var first = Look(l => l.m_kLutMat = lut);
+        var second = Look(l => l.m_kLutMat = lut);
+        second.PostEffectTypeSwitch((int)PostEffectType.Gray, true);
+        second.SceneObject.DestroyNow();
+        Assert.Equal((-100, 12), (first.LutInUse!.GetVector("_HueSatConP").Y, lut.GetVector("_HueSatConP").Y));
+        first.PostEffectTypeSwitch((int)PostEffectType.Gray, false);
+        Assert.Equal(12, first.LutInUse.GetVector("_HueSatConP").Y);
     }
 
     [Fact]

@@ -68,6 +68,18 @@ public sealed class DropTests : EngineTest {
     }
 
     [Fact]
+    public void What_lay_there_when_all_began_anew_can_be_laid_down_again() {
+        var drop = Lay(1, 5);
+        RD_Utils.LateUpdate();
+        RD_Utils.UnInit();
+        RD_Utils.Init();
+        drop.Build(new Sprite(atlas, new Rect(32, 0, 32, 16)), Colour.White, new(2, 2, 2));
+        Assert.True(RD_Utils.RegisterExtraRender(drop));
+        RD_Utils.LateUpdate();
+        Assert.Single(ExtraRender2DManager.Instance.GetExtraRenderData(0, -Vector3.UnitZ)!.m_kAtlasBatches);
+    }
+
+    [Fact]
     public void What_ended_scripts_have_laid_down_isnt_seen_by_the_next_ones() {
         var drop = Lay(1, 5);
         RD_Utils.LateUpdate();

@@ -74,6 +74,38 @@ public sealed class RoleTests : EngineTest {
         Assert.All(parts, part => Assert.Equal(UT_Layer.ID_ROLEOUTLINE, part.GetRenderer()!.SceneObject.Layer));
     }
 
+    /// <summary>A mark of the pointer comes and goes, and clothes are changed.</summary>
+    [Fact]
+    public void The_outline_of_a_side_stays_until_it_is_closed() {
+        wardrobe.Add("coat");
+        wardrobe.Ask("head");
+        wardrobe.Step(2);
+        var figure = Scene.Find<RD_Visible_UniversalAnimator>()!;
+        figure.OpenPermanentRedOutLine();
+        wardrobe.Step(8);
+        ExpectAll(figure, 2, UT_Layer.ID_FACTION2OUTLINE);
+        figure.OpenOutLine(1, 1, 1, 1, 1, 1, 1, 1, 1, 1);
+        ExpectAll(figure, 2, UT_Layer.ID_ROLEOUTLINE);
+        figure.CloseOutLine();
+        Wear(figure, "coat");
+        ExpectAll(figure, 3, UT_Layer.ID_FACTION2OUTLINE);
+        figure.ClosePermanentOutLine();
+        ExpectAll(figure, 3, UT_Layer.ID_DEFAULT);
+    }
+
+    static void ExpectAll(RD_Visible_UniversalAnimator figure, int count, int layer) {
+        var parts = new List<RD_Renderer>();
+        figure.GetAllRenders(parts);
+        Assert.Equal(Enumerable.Repeat(layer, count), parts.Select(static part => part.GetRenderer()!.SceneObject.Layer));
+    }
+
+    RD_Renderer Wear(RD_Visible_UniversalAnimator figure, string name) {
+        figure.LoadPart((int)RoleModelPartType.Special1, name + ".prefab", 1, 0);
+        figure.RegisterAllAssetsLoadedCallback(null);
+        wardrobe.Step(10);
+        return (RD_Renderer)figure.GetPart(RoleModelPartType.Special1)!;
+    }
+
     [Fact]
     public void Of_parts_of_one_kind_the_last_wish_counts() {
         wardrobe.Add("hat");
@@ -95,11 +127,11 @@ public sealed class RoleTests : EngineTest {
         figure.SetBeFrozen(true);
         figure.OpenDissolve(2, "", 1, 0.5f, 0);
         figure.OpenOutLine(1, 1, 1, 1, 1, 1, 1, 1, 1, 1);
-        figure.LoadPart((int)RoleModelPartType.Special1, "coat.prefab", 1, 0);
-        figure.RegisterAllAssetsLoadedCallback(null);
-        wardrobe.Step(10);
-        var coat = (RD_Renderer)figure.GetPart(RoleModelPartType.Special1)!;
+        figure.OpenStreamEffect("", 0.5f, 0, 0, Colour.White, 1 << (int)RoleModelPartType.Head);
+        figure.OpenStreamEffect("", 1.4f, 0, 0, Colour.White);
+        var coat = Wear(figure, "coat");
         var look = coat.m_kMaterials[0];
+        Assert.Equal(1.4f, look.GetFloat("_StreamEffectIntensity"));
         Assert.Equal((1, 1, 1f), (look.GetInt("_isStone"), look.GetInt("_BeFrozen"), look.GetFloat("_Dissolve")));
         Assert.Equal(figure.Renderer!.GetRenderer()!.SceneObject.Layer, coat.GetRenderer()!.SceneObject.Layer);
         figure.SetStoneEffect(false);
@@ -209,6 +241,40 @@ public sealed class RoleTests : EngineTest {
         Assert.Equal(UT_Layer.ID_HIDE, ((RD_Renderer)figure.GetPart(RoleModelPartType.Head)!).GetRenderer()!.SceneObject.Layer);
     }
 
+    /// <summary>Out of its pool it is unseen. Hair goes below a helmet, and a film hides all for a moment.</summary>
+    [Fact]
+    public void What_comes_back_looks_as_the_role_does_by_then() {
+        var figure = wardrobe.Dress("head");
+        var head = (RD_Renderer)figure.GetPart(RoleModelPartType.Head)!;
+        figure.HidePart(0, 2);
+        wardrobe.Step(4);
+        Assert.Equal((1, 1), (head.Alpha, figure.Renderer!.Alpha));
+        figure.SetRenderColor(1, 1, 1, 0.5f);
+        figure.HidePart(1 << (int)RoleModelPartType.Head, 2);
+        wardrobe.Step(4);
+        figure.Hide();
+        figure.Show();
+        Assert.True(IsSeen(figure));
+        Assert.Equal(UT_Layer.ID_HIDE, head.GetRenderer()!.SceneObject.Layer);
+        figure.HidePart(0, 4);
+        wardrobe.Step(2);
+        figure.SetRenderColor(1, 1, 1, 1);
+        Assert.Equal((0.5f, 1), (head.Alpha, figure.Renderer!.Alpha));
+        wardrobe.Step(4);
+        Assert.Equal((UT_Layer.ID_DEFAULT, 1), (head.GetRenderer()!.SceneObject.Layer, head.Alpha));
+    }
+
+    [Fact]
+    public void What_is_on_its_way_takes_the_detail_that_was_chosen_meanwhile() {
+        wardrobe.Ask("head");
+        wardrobe.Step(2);
+        var figure = Scene.Find<RD_Visible_UniversalAnimator>()!;
+        var parts = new List<RD_Renderer>();
+        figure.LoadLODAssets(RD_VisibleBase.LODLevels.LOD2, () => figure.GetAllRenders(parts));
+        wardrobe.Step(10);
+        Assert.Equal([RD_VisibleBase.LODLevels.LOD2, RD_VisibleBase.LODLevels.LOD2], parts.Select(static part => part.LODLevel));
+    }
+
     [Fact]
     public void A_finer_mesh_takes_nothing_off() {
         wardrobe.Things["fresneldata.asset"] = static () => new RD_RenderFresnelPoolAsset {
@@ -218,11 +284,17 @@ public sealed class RoleTests : EngineTest {
         var figure = wardrobe.Dress("head");
         var part = figure.Renderer!;
         part.m_kData!.meshLODPath[0] = "body.mesh";
+        var fine = new Material(Shader.Find("Standard"));
+        fine.SetInt("_Selected", 0);
+        part.m_kData.sharedMaterialsLODX = [fine];
+        figure.OpenStreamEffect("", 1.4f, 0, 0, Colour.White);
+        figure.SetDarkEffect(true);
         part.m_kMaterials[0].SetInt("_Selected", 0);
         figure.ApplyFresnel(1, default);
         wardrobe.Step();
         figure.LoadLODAssets(RD_VisibleBase.LODLevels.LODX);
         wardrobe.Step(3);
-        Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1), (part.LODLevel, part.m_kMaterials[0].GetInt("_Selected")));
+        var look = part.m_kMaterials[0];
+        Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1, 1.4f, 1), (part.LODLevel, look.GetInt("_Selected"), look.GetFloat("_StreamEffectIntensity"), look.GetInt("_isBlackRole")));
     }
 }

@@ -51,6 +51,22 @@ public sealed class RoleShadowTests : EngineTest {
         Assert.Equal(1, near.Index + far.Index);
     }
 
+    /// <summary>What casts a shadow may lie on another layer than the shadow's own object.</summary>
+    [Fact]
+    public void Whoever_is_left_out_of_the_picture_has_no_shadow_in_it() {
+        var figure = new SceneObject("Figure").Add<RD_VisibleBase>();
+        var body = new SceneObject("Body", figure.Transform) { Layer = UT_Layer.ID_ROLE };
+        (figure.m_kRenderer = body.Add<RD_Renderer>()).m_kRenderer = body.Add<MeshRenderer>();
+        new SceneObject("Shadow", figure.Transform).Add<MeshRenderer>();
+        figure.OnGetFromPool();
+        int Shadows() => RoleShadowManager.Instance.GetOrderedShadowList().Count;
+        Assert.Equal(1, Shadows());
+        RoleShadowManager.Instance.EnableLayerMask(~(1 << UT_Layer.ID_ROLE));
+        Assert.Equal(0, Shadows());
+        figure.SetDefaultRenderLayer(UT_Layer.ID_PLAYER);
+        Assert.Equal(1, Shadows());
+    }
+
     [Fact]
     public void A_figure_can_leave_the_shadows_of_all_for_one_of_its_own() {
         var figure = new SceneObject("Figure").Add<RD_VisibleBase>();

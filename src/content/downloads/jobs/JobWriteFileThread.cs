@@ -61,9 +61,11 @@ public sealed class JobWriteFileThread : RS_JobFileWorker {
         }
         string path = meta.GetRemoteCachePath();
         if (!_pathFPtr.TryGetValue(path, out var file)) {
-            // What an earlier attempt has left there goes.
-            file.Handle = FileStreamNI.OpenFile(path, block.Offset == 0 ? BeginAnew : GoOn);
-            if (file.Handle == 0) file.Fault = Fault("GetPointByPath failed", meta);
+            // What an earlier attempt has left there goes. Where nothing is left, another download has had the file: the rest alone would be none.
+            if (block.Offset != 0 && !File.Exists(path)) {
+                AssetLogger.ReleaseLogError($"[JobWriteFileThread] The beginning of {meta.FileName} has gone");
+                file.Fault = EDownloadError.FileMissing;
+            } else if ((file.Handle = FileStreamNI.OpenFile(path, block.Offset == 0 ? BeginAnew : GoOn)) == 0) file.Fault = Fault("GetPointByPath failed", meta);
             _pathFPtr[path] = file;
         }
         if (file.Fault != EDownloadError.NoError) return;

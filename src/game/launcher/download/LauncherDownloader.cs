@@ -172,7 +172,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         Init();
         AssetLogger.ReleaseLog(string.Create(CultureInfo.InvariantCulture, $"[LauncherDownloader] 开始下载: {run.Files} 个文件，总大小 {run.Size / MiB:F2} MB"));
         run.HasStarted = true;
-        yield return StartDownloadPatchFiles(run);
+        try { yield return StartDownloadPatchFiles(run); } finally { if (run.Submitted > 0) run.Cancel(); }        // the launcher has gone in the middle
         run.IsOver = true;
         if (run.Error is not { } error) {
             AssetLogger.ReleaseLog("[LauncherDownloader] 所有文件下载完成");

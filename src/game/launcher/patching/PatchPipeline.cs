@@ -8,7 +8,7 @@ namespace Client.Game;
 
 /// <summary>Runs a chain of works, one after the other, and tells how it ended. One at a time in the whole program; each object serves for one run.</summary>
 public abstract class PatchPipeline {
-    static readonly PerRun<bool> isWorking = new();
+    static readonly PerRun<PatchPipeline?> working = new();
     /// <summary>The program must be started again after the update.</summary>
     protected static bool _needRestart;
 
@@ -42,11 +42,11 @@ public abstract class PatchPipeline {
     /// After the player has chosen to quit, nobody is called back.
     /// </summary>
     public virtual void Start(Action<bool, AbortPipelineErrorCode>? complete) {
-        if (isWorking.Value) {
+        if (working.Value != null) {
             complete.Answer(false, AbortPipelineErrorCode.PATCH_BUSY);
             return;
         }
-        (isWorking.Value, _complete, begun) = (true, complete, false);
+        (working.Value, _complete, begun) = (this, complete, false);
         Host.StartRoutine(Run());
         if (!begun) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);         // its object isn't active
     }
@@ -67,9 +67,11 @@ public abstract class PatchPipeline {
     // Whatever throws in here is a failed update, not one that never ends.
     IEnumerator Run() {
         begun = true;
-        var works = Host.StartRoutine(RunWorks());
-        if (works.IsRunning) yield return works;
-        if (works.Error != null) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);
+        try {
+            var works = Host.StartRoutine(RunWorks());
+            if (works.IsRunning) yield return works;
+            if (works.Error != null) End(AbortPipelineErrorCode.PATCH_ABORT_ERROR);
+        } finally { if (working.Value == this) working.Value = null; }          // its object has gone, and nobody waits for the end
     }
 
     IEnumerator RunWorks() {
@@ -79,7 +81,7 @@ public abstract class PatchPipeline {
     }
 
     void End(AbortPipelineErrorCode error) {
-        (isWorking.Value, _error) = (false, error);
+        (working.Value, _error) = (null, error);
         var complete = _complete;
         _complete = null;                               // once, also when it throws
         complete.Answer(_error == AbortPipelineErrorCode.None, _error);

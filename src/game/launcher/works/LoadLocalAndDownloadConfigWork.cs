@@ -5,7 +5,7 @@ namespace Client.Game;
 
 /// <summary>Takes over the settings of the delivery feed, which was fetched before.</summary>
 public class LoadLocalAndDownloadConfigWork(string name) : BasePatchWorkFlow(name) {
-    const string FirstPackages = "FirstDownloadDynamicRes";
+    const string FirstPackages = "FirstDownloadDynamicRes", Switch = "enable_update";
 
     public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) {
         pipeline!.OnLoadConfigWorkStart();
@@ -17,7 +17,8 @@ public class LoadLocalAndDownloadConfigWork(string name) : BasePatchWorkFlow(nam
             pipeline.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR);
             yield break;
         }
-        // All of the content comes at once, unless this build itself says which packages do; the others then come while one plays.
+        // What the game itself says holds: whether it is updated at all, and which packages come at once, in place of all. The others come while one plays.
+        if (LauncherConfig.GetOwnBuildConfig(Switch) is { Length: > 0 } wanted) LauncherConfig.UpdateBuildConfig(Switch, wanted);
         LauncherConfig.UpdateBuildConfig(FirstPackages, own.Length > 0 ? own : "all");
         DownloadConst.Reload();
         DynamicResManager.Instance.ParseFirstDownloadDynamicRes();

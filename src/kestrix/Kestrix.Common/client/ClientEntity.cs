@@ -92,12 +92,4 @@ public partial class ClientEntity(string? entityId) : BaseEntity(entityId), ICus
         this.AutoResetClientPropertiesAfterTeleport(repo);
         foreach (BaseComponent component in GetComponents() ?? []) component.AutoResetClientPropertiesAfterTeleport(repo);
     }
-
-    static void Guard(Action hook) {
-        try {
-            hook();
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
-    }
 }

@@ -65,7 +65,7 @@ public partial class ClientEntity {
 
     void TakeId(string? id) {
         if (id == null || id == Id) return;
-        if (_gameClient is BaseGameClient client) client.File(this, id);
+        if (_gameClient is BaseGameClient client) client.Register(this, id);
         else Id = id;
     }
 

@@ -28,7 +28,7 @@ public abstract partial class BaseGameClient {
             entity.SetGameClient(this);
             IClientAvatarEntity? player = null;
             if (serverProxy != null) player = entity as IClientAvatarEntity ?? throw new InvalidCastException($"{entity} cannot be a player");
-            File(entity, entity.Id);
+            Register(entity, entity.Id);
             if (player != null) {
                 if (serverProxy!.Owner is { } before) {
                     before.Server = null;
@@ -37,12 +37,12 @@ public abstract partial class BaseGameClient {
                 serverProxy.Owner = player;
                 player.Server = serverProxy;
             }
-            if (!data.IsEmpty) Guard((entity, data), static made => made.entity.PutProperties(made.data));
+            if (!data.IsEmpty) Tell((entity, data), static made => made.entity.PutProperties(made.data));
             if (entity.IsDestroyed()) return null;
             if (player == null) return entity;
             if (isMainConnection) _onPushEntity = entity as ClientAvatarEntity;
-            Guard(player, static player => player.OnBecomePlayer());
-            if (player is ClientAvatarEntity figure && !entity.IsDestroyed()) Guard(figure, static figure => figure.Enter());
+            Tell(player, static player => player.OnBecomePlayer());
+            if (player is ClientAvatarEntity figure && !entity.IsDestroyed()) Tell(figure, static figure => figure.Enter());
             return entity.IsDestroyed() ? null : entity;
         } catch (Exception e) {
             entity?.Destroy();
@@ -53,7 +53,7 @@ public abstract partial class BaseGameClient {
     }
 
     /// <summary>Lets the entity be found by that id, and by no other. Whoever had it before goes.</summary>
-    internal void File(ClientEntity entity, string id) {
+    internal void Register(ClientEntity entity, string id) {
         EntityManager entities = ClientContext.EntityManager;
         if (entities.GetEntity(entity.Id) == entity) entities.RemoveEntity(entity.Id);
         (GetEntity(id) as ClientEntity)?.Destroy();
@@ -93,7 +93,7 @@ public abstract partial class BaseGameClient {
         switch (opType) {
             case RpcCall: entity.CallEntityRpcMethod(RpcKind.CLIENT_STUB, MethodNames.Of(name.Span), value.Memory, null); break;
             case SystemMessage: entity.OnCallMessageSys(name.Memory); break;
-            case RawMessage: Guard((entity, name), static raw => raw.entity.OnCallMessageRaw(raw.name.Memory)); break;
+            case RawMessage: Tell((entity, name), static raw => raw.entity.OnCallMessageRaw(raw.name.Memory)); break;
             default: ChangeProperty(entity, propertyId, opType, name.Memory); break;
         }
     }
@@ -106,10 +106,10 @@ public abstract partial class BaseGameClient {
     }
 
     /// <summary>Takes what the step needs by hand: most messages pass here, and a closure would be made for each.</summary>
-    static void Guard<T>(T about, Action<T> step) => step.Tell(about);
+    static void Tell<T>(T about, Action<T> step) => step.Tell(about);
 
     static void TellProfiler(ClientEntity entity, Action<IPropertyProfiler, ClientEntity> hook) {
-        if (PropertyProfiler.Profiler is { } profiler) Guard((profiler, entity, hook), static told => told.hook.Tell(told.profiler, told.entity));
+        if (PropertyProfiler.Profiler is { } profiler) Tell((profiler, entity, hook), static told => told.hook.Tell(told.profiler, told.entity));
     }
 
     public void OnMicroServicePush(IEnumerable<string> epIds, OnPushContext ctx, string method, ReadOnlyMemory<byte> parameters) {
@@ -126,7 +126,7 @@ public abstract partial class BaseGameClient {
         }
         foreach (string id in epIds) {
             if (GetEntity(id) is { } entity)
-                Guard((Client: this, entity, ctx, method, parameters), static push => push.Client.Push(push.entity, push.ctx, push.method, push.parameters));
+                Tell((Client: this, entity, ctx, method, parameters), static push => push.Client.Push(push.entity, push.ctx, push.method, push.parameters));
             else Log.Info($"OnMicroServicePush, no entity found for epId: {id}");
         }
     }

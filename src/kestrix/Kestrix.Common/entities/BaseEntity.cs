@@ -97,7 +97,7 @@ public partial class BaseEntity : IPropertyEntityClient {
         if (_isDestroyed) return;
         _isDestroyed = true;
         if (_ownedComponents == null) return;
-        foreach (BaseComponent component in _ownedComponents) Guard(component, static (_, component) => component.OnUninitializeComponent());
+        foreach (BaseComponent component in _ownedComponents) Guard(static component => component.OnUninitializeComponent(), component);
         _idToComponents = null;
 
         // A component may destroy another entity while it leaves; that one then finds no array here and makes its own.
@@ -106,17 +106,9 @@ public partial class BaseEntity : IPropertyEntityClient {
         if (leaving == null || leaving.Length < count) leaving = new BaseComponent[Math.Max(8, count)];
         _ownedComponents.CopyTo(leaving);
         _ownedComponents.Clear();
-        foreach (BaseComponent component in leaving.AsSpan(0, count)) Guard(component, static (entity, component) => entity.OnComponentRemoved(component));
+        foreach (BaseComponent component in leaving.AsSpan(0, count)) Guard(static left => left.Entity.OnComponentRemoved(left.component), (Entity: this, component));
         Array.Clear(leaving, 0, count);
         s_destroyingComponents = leaving;
-    }
-
-    void Guard(BaseComponent component, Action<BaseEntity, BaseComponent> hook) {
-        try {
-            hook(this, component);
-        } catch (Exception e) {
-            ExceptionHandler.Default.HandleException(e);
-        }
     }
 
     public virtual void OnComponentRemoved(BaseComponent component) { }

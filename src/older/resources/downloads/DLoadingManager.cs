@@ -142,7 +142,7 @@ public sealed class DLoadingManager {
             var others = (ResourceManager.Instance.GetSlotBySlotKey(slot) as AssetManifestSlot)?.GetFileMetasByPkgName(meta.pkgName) ?? [];
             List<FileMeta> files = [meta, .. others.Where(other => !ResourceManager.IsHere(other) && Track(other, null))];
             var job = RS_JobWorkerResource.DownLoad(source, files, OnDownFinish, true);
-            Note(meta, job?.CallOff);
+            foreach (var file in files) Note(file, job?.CallOff);
             Add(job, high);
         } else if (meta.len > LargeFile) Note(meta, RS_JobWorkerResource.DownLoadLarge(meta, source, high, OnDownFinish));
         else if (meta.len is 0 or >= SmallFile) Start(meta, source, high);

@@ -101,7 +101,11 @@ public sealed partial class VersionUpdateSystem {
         }
     }
 
-    static void Add(Vexmoor.MuliThreadJobWork.MJ_JobWorker? job) { if (job != null) MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, true); }
+    void Add(JobDownloadFile? job) {
+        if (job == null) return;
+        jobs.Add(job.CallOff);
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(job, true);
+    }
 
     // Much is fetched only when the player says so, who is told when the disk is full or the connection costs money.
     IEnumerator Ask(long total) {

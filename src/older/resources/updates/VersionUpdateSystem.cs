@@ -30,6 +30,7 @@ public sealed partial class VersionUpdateSystem {
     AppVersion waitUpdateVersion;                       // all zero: none
     bool isOver;
     int runs;
+    List<Action> jobs = [];                             // what calls off the downloads of the present run
 
     public UpdateState VersionUpdateState { get; private set; } = UpdateState.None;
 
@@ -45,9 +46,10 @@ public sealed partial class VersionUpdateSystem {
     /// <summary>Kilobytes a second, kilobytes so far, and all of them.</summary>
     public event Action<float, float, long>? UpdatingEvent;
 
-    /// <summary>Without data, those of the mapping server are waited for. A run that is still under way ends without a word.</summary>
+    /// <summary>Without data, those of the mapping server are waited for. A run that is still under way ends without a word, and so do its downloads.</summary>
     public IEnumerator StartVersionUpdate(MappingDataJson? mappingData) {
         int mine = ++runs;
+        var begun = jobs = [];
         var open = new Stack<IEnumerator>([Run(mappingData)]);
         try {
             while (mine == runs && open.TryPeek(out var steps)) {
@@ -56,6 +58,7 @@ public sealed partial class VersionUpdateSystem {
                 else yield return steps.Current;
             }
         } finally {
+            foreach (var callOff in begun) callOff();
             while (open.TryPop(out var left)) (left as IDisposable)?.Dispose();
         }
     }

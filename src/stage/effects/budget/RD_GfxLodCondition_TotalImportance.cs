@@ -111,11 +111,11 @@ public sealed class RD_GfxLodCondition_TotalImportance : IRD_GfxLodCondition {
         Sort();
         foreach (var gfx in _sortBuffer) {
             if (!_activeSet.Contains(gfx)) continue;    // it ended with one that was hidden just now
-            if (gfx.gfxIsHidden && !ComesBack(gfx)) Drop(gfx);
-            else if (gfx.gfxImportance == GfxImportance.NeverDowngrade) {
+            if (gfx.gfxImportance == GfxImportance.NeverDowngrade) {
                 gfx.HideForBudget(false);
                 left -= gfx.gfxCachedParticleCount;
-            } else if (left < gfx.gfxCachedParticleCount) {
+            } else if (gfx.gfxIsHidden && !ComesBack(gfx)) Drop(gfx);
+            else if (left < gfx.gfxCachedParticleCount) {
                 gfx.HideForBudget(true);
                 if (!ComesBack(gfx)) Drop(gfx);
             } else if (!gfx.gfxIsHidden) left -= gfx.gfxCachedParticleCount;        // hidden ones wait until there is room for all

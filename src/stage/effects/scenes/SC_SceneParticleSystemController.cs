@@ -20,7 +20,7 @@ public sealed class SC_SceneParticleSystemController : Component {
 
     public void SetPlayer(Transform? player) {
         m_kPlayerTrans = player;
-        if (player.Alive()) _init();
+        if (player.Alive() && EnabledInTree) _init();   // below a group that is off no particles are found
     }
 
     /// <summary>They begin nearer than the first distance, and end beyond the second.</summary>

@@ -56,8 +56,8 @@ public sealed partial class RD_LightDepthManager : Component {
         m_kPlayerTrans = RD_RenderSetting.GetPlayerTr.Ask(null);
         if (m_kPlayerTrans.Alive()) ChooseLight(m_kPlayerTrans.Position);
         if (IsRunTime() && m_kLightCamera.Alive() && m_kLightShader.Alive()) {
-            Send(m_kLightCamera, m_kSmTex);
             if (m_bDirty) DrawDepth(m_kLightCamera, m_kLightShader);
+            Send(m_kLightCamera, m_kSmTex);
         } else if (IsOutLine() && m_kLightCache.Alive() && m_kLightCache.m_kCamera is { } camera) Send(camera, m_kLightCache.GetCurLightDepthRT());
     }
 
@@ -103,9 +103,8 @@ public sealed partial class RD_LightDepthManager : Component {
         if (depth.Alive()) values.SetTexture(textureName, depth);
     }
 
-    // Shaders get it in the next frame.
     void DrawDepth(Camera camera, Shader shader) {
-        m_bDirty = false;
+        (m_bDirty, camera.Aspect) = (false, 1);
         ReleaseTexture();
         m_kSmTex = new(m_kShadowmapSize, m_kShadowmapSize, TextureFormat.R16, depth: true, linear: true) {
             Name = "Depth from a light", Filter = TextureFilter.Point,

@@ -5,9 +5,6 @@ namespace Client.Stage;
 
 /// <summary>Gives a part of a figure a bright rim, as when it is chosen or hit.</summary>
 public sealed class RD_Fresnel {
-    static readonly ValueName
-        ProName_FresnelColor = "_SelectedOutColor", ProName_FresnelOffset = "_FresnelOffset",
-        ProName_FresnelScale = "_FresnelScale", ProName_FresnelToggle = "_Selected";
     static readonly ObjectPool<RD_Fresnel> s_kPool = new(static () => new(), null, null, null, 32, 256);
 
     bool m_bOnFresnel;
@@ -36,17 +33,13 @@ public sealed class RD_Fresnel {
         m_bOnFresnel = true;
         for (int i = 0; i < Math.Min(group.m_kFresnelParamList.Count, m_kRdRender.m_kMaterials.Count); i++) {
             var (rim, material) = (group.m_kFresnelParamList[i], m_kRdRender.m_kMaterials[i]);
-            if (rim.m_bDeactive || !material.Has(ProName_FresnelToggle)) continue;
-            material.SetInt(ProName_FresnelToggle, 1);
-            material.SetColour(ProName_FresnelColor, rim.m_kColor);
-            material.SetFloat(ProName_FresnelOffset, rim.m_fOffset);
-            material.SetFloat(ProName_FresnelScale, rim.m_fScale);
+            if (!rim.m_bDeactive && Rim.IsFor(material)) m_kRdRender.SetRim(material, new(1, rim.m_kColor, rim.m_fOffset, rim.m_fScale));
         }
     }
 
     public void CancleFresnel() {
         m_bOnFresnel = false;
         if (m_kRdRender == null) return;
-        foreach (var material in m_kRdRender.m_kMaterials) if (material.Has(ProName_FresnelToggle)) material.SetInt(ProName_FresnelToggle, 0);
+        foreach (var material in m_kRdRender.m_kMaterials) if (Rim.IsFor(material)) m_kRdRender.SetRim(material, m_kRdRender.RimOf(material) with { On = 0 });
     }
 }

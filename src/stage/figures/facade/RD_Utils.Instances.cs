@@ -27,9 +27,12 @@ public static partial class RD_Utils {
         return true;
     }
 
+    // The next user of an object only sends what differs from what it has sent.
+    static void TakeUpExtraRenders() { while (m_kExtraObjects.Count > 0) UnRegisterExtraRender(m_kExtraObjects[^1]); }
+
     // Their objects may lie idle in a pool by now, where nobody takes them out of the picture.
     internal static void ForgetExtraRenders() {
-        while (m_kExtraObjects.Count > 0) UnRegisterExtraRender(m_kExtraObjects[^1]);
+        TakeUpExtraRenders();
         foreach (var data in m_kDatas.Values) ReleaseRenderInstanceData(data);
     }
 
@@ -76,7 +79,7 @@ public static partial class RD_Utils {
     }
 
     static partial void EndExtraRenders() {
-        m_kExtraObjects.Clear();
+        TakeUpExtraRenders();
         m_kExtraDatas.Clear();
         m_kDatas.Clear();
         changedDatas.Clear();

@@ -20,7 +20,7 @@ public sealed partial class RD_Renderer {
         streamTexture = "_StreamEffectTex", streamX = "_uvStreamEffectSpeedX", streamY = "_uvStreamEffectSpeedY",
         streamColour = "_StreamEffectColor", streamIntensity = "_StreamEffectIntensity",
         isStone = "_isStone", stoneBright = "_StoneBrightnessColor", stoneShadow = "_StoneShadowskColor",
-        directionControl = "_DirectionControl", selected = "_Selected", selectedOutColour = "_SelectedOutColor",
+        directionControl = "_DirectionControl",
         shadowRotation = "_ShadowRotationMatrix";
 
     static readonly Vector4 m_kNormalSequence = new(2, 2, 0, 0), m_kWinkSequence = new(2, 2, 1, 0);
@@ -30,7 +30,8 @@ public sealed partial class RD_Renderer {
     [Kept("closed when it is given back")]
     readonly EffectTextures m_iStreamEffectAsyncIds = new(), stoneAsyncIds = new(), dissolveAsyncIds = new();
     RD_Fresnel? m_kFresnelComp;
-    bool m_bShaderZWrite, _bHasSetShearMatrix, _bIsSetFrozen, m_bWinking, m_bDissolveActive, _bIsOpenStreamEffect, _bIsOpenStoneEffect;
+    bool m_bShaderZWrite, _bHasSetShearMatrix, _bIsSetFrozen, m_bWinking, m_bDissolveActive, _bIsOpenStoneEffect;
+    (string Texture, float Intensity, float X, float Y, Colour Colour)? stream;
     float m_fWinkElapsedInterval, m_fWinkElapsedTime;
 
     EffectTextures[] AllEffectTextures => [m_iStreamEffectAsyncIds, stoneAsyncIds, dissolveAsyncIds];
@@ -93,8 +94,7 @@ public sealed partial class RD_Renderer {
 
     public void SetFireColor(bool on, int material, Colour colour) {
         if (!Is(RoleModelPartType.Mount) || (uint)material >= (uint)m_kMaterials.Count) return;
-        m_kMaterials[material].SetInt(selected, on ? 1 : 0);
-        m_kMaterials[material].SetColour(selectedOutColour, on ? colour : Colour.White);
+        SetRim(m_kMaterials[material], RimOf(m_kMaterials[material]) with { On = on ? 1 : 0, Colour = on ? colour : Colour.White });
     }
 
     /// <summary>Turns the light of some shaders round, or back.</summary>
@@ -113,6 +113,21 @@ public sealed partial class RD_Renderer {
 
     // ---- rims and outlines ----
 
+    /// <summary>None while no cutscene has them.</summary>
+    LentRims? lentRims;
+
+    internal LentRims LendRims() {
+        lentRims ??= new();
+        lentRims.Lend(m_kMaterials);
+        return lentRims;
+    }
+
+    internal void TakeRimsBack(LentRims lent) { if (lent == lentRims && lent.TakeBack()) lentRims = null; }      // else it serves somebody else by now
+
+    internal Rim RimOf(Material material) => lentRims?.Has(material) == true ? lentRims[material] : Rim.Of(material);
+
+    internal void SetRim(Material material, Rim rim) { if (lentRims?.Has(material) == true) lentRims[material] = rim; else rim.Give(material); }
+
     public void ApplyFresnel(int group, int type) => (m_kFresnelComp ??= RD_Fresnel.Acquire(this)).ApplyFresnel(group, type);
 
     public void CancleFresnel() => m_kFresnelComp?.CancleFresnel();
@@ -123,26 +138,20 @@ public sealed partial class RD_Renderer {
     public void ActiveHighlightOutLine(
         bool on, float r = 1, float g = 1, float b = 1, float r2 = 1, float g2 = 1, float b2 = 1,
         float width1 = 1, float width2 = 1, float alpha1 = 1, float alpha2 = 1) {
-        if (on) {
-            SetRenderLayer(m_iDefaultLayer == UT_Layer.ID_PLAYER ? UT_Layer.ID_PLAYEROUTLINE : UT_Layer.ID_ROLEOUTLINE);
-            OutlineRendererRegistry.Instance.Register(this, GetRenderer());
-        } else {
-            OutlineRendererRegistry.Instance.Unregister(GetRenderer());
-            ResetRenderLayer();
-        }
-        foreach (var material in m_kMaterials) material.SetFloat(stencil, on ? outlined : plain);
         IsHighlighted = on;
+        if (!on) OutlineRendererRegistry.Instance.Unregister(GetRenderer());
+        TakeOwnLayer();
+        if (on) OutlineRendererRegistry.Instance.Register(this, GetRenderer());
+        foreach (var material in m_kMaterials) material.SetFloat(stencil, on || sideLayer >= 0 ? outlined : plain);
     }
 
-    /// <summary>The outline of a side in a fight.</summary>
+    /// <summary>The outline of a side in a fight. It is there again when one that <see cref="ActiveHighlightOutLine"/> drew is closed.</summary>
     public void ActivePermanentOutLine(bool on, int outlineLayer) {
-        if (!on) {
-            ResetRenderLayer();
-            return;
-        }
-        SetRenderLayer(outlineLayer);
-        foreach (var material in m_kMaterials) material.SetFloat(stencil, outlined);
+        sideLayer = on ? outlineLayer : -1;
+        TakeOwnLayer();
+        if (on) foreach (var material in m_kMaterials) material.SetFloat(stencil, outlined);
     }
+    int sideLayer = -1;
 
     public bool TryGetOutlineGpuSkinInfo(out bool hasGpuSkin) {
         hasGpuSkin = m_kMaterials.Count > 0 && m_kMaterials[0].HasKeyword(gpuSkinOn);
@@ -159,15 +168,15 @@ public sealed partial class RD_Renderer {
             material.SetColour(streamColour, color);
             material.SetFloat(streamIntensity, intensity);
         }
-        _bIsOpenStreamEffect = true;
+        stream = (texturePath, intensity, x, y, color);
     }
 
     public void OpenStreamEffect(int iTextureId, float intensity, float x, float y, Colour color) =>
         OpenStreamEffect(TextureName(iTextureId), intensity, x, y, color);
 
     public void CloseStreamEffect() {
-        if (!_bIsOpenStreamEffect) return;
-        _bIsOpenStreamEffect = false;
+        if (stream == null) return;
+        stream = null;
         foreach (var material in m_kMaterials) material.SetFloat(streamIntensity, 0);
         m_iStreamEffectAsyncIds.Close();
     }
@@ -280,15 +289,21 @@ public sealed partial class RD_Renderer {
 
     /// <summary>A part that comes later is as the rest of the figure has become.</summary>
     internal void TakeStateOf(RD_Renderer body) {
+        if (body.sideLayer >= 0) ActivePermanentOutLine(true, body.sideLayer);
+        if (body.IsHighlighted) ActiveHighlightOutLine(true);
         if (body.m_kMaterials.Count == 0) return;
         var look = body.m_kMaterials[0];
         if (body._bIsOpenStoneEffect) SetStoneEffect(true, -1, look.GetColour(stoneBright), look.GetColour(stoneShadow));
         SetBeFrozen(body._bIsSetFrozen);
+        TakeEffects(look, body.m_fOpenLDepth, body.m_bDissolveActive);
+    }
+
+    void TakeEffects(Material look, float? ownDepth, bool dissolves) {
         SetDark(look.GetInt(isBlackRole) != 0);
         SetFlashState(look.GetInt(glitterToggle));
         SetGlitterColor(look.GetColour(glitterColour));
-        if (body.m_fOpenLDepth is { } depth) SetOpenLDepth(depth);
-        if (!body.m_bDissolveActive) return;
+        if (ownDepth is { } depth) SetOpenLDepth(depth);
+        if (!dissolves) return;
         var edge = look.GetColour(dissolveColour);
         ActiveDissolve(true, "", edge.R, edge.G, edge.B);
         SetDissolveStrength(look.GetFloat(dissolveStrength));
@@ -307,6 +322,15 @@ public sealed partial class RD_Renderer {
             material.SetFloat(useShear, look.GetFloat(useShear));
             material.SetInt(beFrozen, _bIsSetFrozen ? 1 : 0);
             material.SetInt(isStone, _bIsOpenStoneEffect ? 1 : 0);
+        }
+        TakeEffects(look, m_fOpenLDepth, m_bDissolveActive);
+        foreach (var material in m_kMaterials) {
+            if (IsHighlighted || sideLayer >= 0) material.SetFloat(stencil, outlined);
+            if (Rim.IsFor(look) && Rim.IsFor(material)) Rim.Of(look).Give(material);
+        }
+        if (stream is { } s) {
+            m_iStreamEffectAsyncIds.Close();
+            OpenStreamEffect(s.Texture, s.Intensity, s.X, s.Y, s.Colour);
         }
         if (m_bUseShaderZWrite) SetZWrite(!m_bShaderZWrite);
         look.DestroyNow();

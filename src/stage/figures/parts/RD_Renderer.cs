@@ -125,9 +125,15 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart, 
 
     public void SetRenderEnable(bool enable) { if (GetRenderer() is { } shown) shown.Enabled = enable; }
 
+    // Where it is drawn unless somebody says otherwise: outlines go by layers, and stay until they are closed.
+    int OwnLayer => !IsHighlighted ? sideLayer >= 0 ? sideLayer : m_iDefaultLayer
+        : m_iDefaultLayer == UT_Layer.ID_PLAYER ? UT_Layer.ID_PLAYEROUTLINE : UT_Layer.ID_ROLEOUTLINE;
+
+    void TakeOwnLayer() { if (OwnLayer is >= 0 and var own) SetRenderLayer(own); }
+
     public void SetDefaultRenderLayer(int layer) {
         m_iDefaultLayer = layer;
-        SetRenderLayer(layer);
+        TakeOwnLayer();
     }
 
     /// <summary>What is hidden, or not ready to be seen, only takes it over later.</summary>
@@ -142,13 +148,17 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart, 
 
     public void SetRenderLayer_ForUI(int layer) {
         if (GetRenderer() is not { } shown) return;
+        OutlineRendererRegistry.Instance.Unregister(shown);
+        (IsHighlighted, sideLayer) = (false, -1);
         shown.SceneObject.Layer = m_iCacheLayer = m_iDefaultLayer = layer;
     }
 
     public void ResetRenderLayer() {
         if (GetRenderer() is not { } shown || m_iDefaultLayer < 0) return;
-        if (shown.SceneObject.Layer != m_iDefaultLayer && shown.SceneObject.Layer != UT_Layer.ID_HIDE) shown.SceneObject.Layer = m_iDefaultLayer;
-        m_iCacheLayer = m_iDefaultLayer;
+        m_iCacheLayer = OwnLayer;
+        if (shown.SceneObject.Layer == UT_Layer.ID_HIDE) return;
+        shown.SceneObject.Layer = m_iCacheLayer;
+        OutlineRendererRegistry.Instance.Follow(shown);
     }
 
     // ---- effects that hang on it ----

@@ -11,6 +11,8 @@ public interface IRoleShadowObject {
     Quaternion ShadowRotation();
     float ShadowAlpha();
     Transform? GetShadowTransform();
+    /// <summary>Of whoever casts it: a camera that leaves him out shows no shadow of him.</summary>
+    int ShadowLayer() => GetShadowTransform()!.SceneObject.Layer;
     /// <summary>Its place among the shadows.</summary>
     void SetShadowIndex(int index);
 }

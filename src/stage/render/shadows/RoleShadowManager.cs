@@ -30,6 +30,13 @@ public sealed unsafe class RoleShadowManager : SingletonBehaviour<RoleShadowMana
 
     public static void RemoveTransform(IRoleShadowObject shadowObject) => Present?.Remove(shadowObject);
 
+    /// <summary>Whoever casts it is on another layer now.</summary>
+    internal static void FollowLayer(IRoleShadowObject shadow) {
+        if (Present is not { m_bLayerMaskEnabled: true } all || !all.m_AllShadowList.Contains(shadow)) return;
+        all.Remove(shadow);
+        all.Add(shadow);
+    }
+
     /// <summary>How dark the shadow at a place is.</summary>
     public static void UpdateAlpha(int index, float alpha) { if (index is >= 0 and < MAX_CAPACITY) Instance.m_AlphaBuffer[index] = alpha; }
 
@@ -79,7 +86,7 @@ public sealed unsafe class RoleShadowManager : SingletonBehaviour<RoleShadowMana
 
     int Add(IRoleShadowObject shadow) {
         if (shadow.GetShadowTransform() is not { } transform || !m_AllShadowList.Add(shadow)) return -1;
-        if (IsSeen(transform)) return Activate(shadow, transform);
+        if (IsSeen(shadow)) return Activate(shadow, transform);
         shadow.SetShadowIndex(-1);
         return -1;
     }
@@ -114,7 +121,7 @@ public sealed unsafe class RoleShadowManager : SingletonBehaviour<RoleShadowMana
     /// <summary>A place has become free: somebody who waits for one gets it.</summary>
     void Refill() {
         foreach (var shadow in m_AllShadowList)
-            if (shadow.GetShadowTransform() is { } transform && transform.Alive() && IsSeen(transform) && !m_OrderedShadowList.Contains(shadow)) {
+            if (shadow.GetShadowTransform() is { } transform && transform.Alive() && IsSeen(shadow) && !m_OrderedShadowList.Contains(shadow)) {
                 Activate(shadow, transform);
                 return;
             }
@@ -131,8 +138,8 @@ public sealed unsafe class RoleShadowManager : SingletonBehaviour<RoleShadowMana
         m_OrderedShadowList.Clear();
         m_TransformArray.Dispose();
         foreach (var shadow in m_AllShadowList)
-            if (shadow.GetShadowTransform() is { } transform && transform.Alive() && IsSeen(transform)) Activate(shadow, transform);
+            if (shadow.GetShadowTransform() is { } transform && transform.Alive() && IsSeen(shadow)) Activate(shadow, transform);
     }
 
-    bool IsSeen(Transform transform) => !m_bLayerMaskEnabled || (m_LayerMask >> transform.SceneObject.Layer & 1) != 0;
+    bool IsSeen(IRoleShadowObject shadow) => !m_bLayerMaskEnabled || (m_LayerMask >> shadow.ShadowLayer() & 1) != 0;
 }

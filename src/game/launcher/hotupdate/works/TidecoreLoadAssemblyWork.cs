@@ -4,7 +4,9 @@ using Engine;
 
 namespace Vexmoor.Tidecore;
 
-/// <summary>Hands the assemblies to the runtime: the replaced ones when all of them are here, else those that came with the program.</summary>
+/// <summary>
+/// Hands the assemblies to the runtime: those that the update replaces when all of these are here, and the others as they came with the program.
+/// </summary>
 public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly") {
     const string Snapshot = "TidecoreSnapshot";
 
@@ -24,7 +26,8 @@ public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly"
 
         _originalDheMetaVersionData.Clear();
         string[] names = context.Config!.dheAssemblyNames;
-        foreach (string name in isReplaced ? names : []) {
+        foreach (string name in names) {
+            if (!isReplaced || FindRecord(context, name + ".dll.bytes") == null) continue;
             if (_readFileBytes(Path.Combine(Folders.Shipped, Snapshot), name + ".mv.bytes") is not { } shipped) {
                 LogError($"[LoadAssembly] Read StreamingAssets failed: {Snapshot}/{name}.mv.bytes");
                 Fail("Original MV not found in streamingAssets: " + name);
@@ -35,10 +38,9 @@ public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly"
         foreach (string name in names) {
             HotUpdateCode code;
             try {
-                code = !isReplaced
-                    ? Runtime.LoadShipped(name)
-                    : Runtime.LoadWithMetaVersion(ReadProven(context, name + ".dll.bytes"), null,
-                        _originalDheMetaVersionData[name], ReadProven(context, name + ".mv.bytes"));
+                code = _originalDheMetaVersionData.TryGetValue(name, out byte[]? shipped)
+                    ? Runtime.LoadWithMetaVersion(ReadProven(context, name + ".dll.bytes"), null, shipped, ReadProven(context, name + ".mv.bytes"))
+                    : Runtime.LoadShipped(name);
             } catch (Exception e) {
                 LogError($"Exception loading DHE: {name}, {e.Message}, {e.StackTrace}");
                 Fail($"Load DHE failed: {name}, {e.GetType().Name}");
@@ -59,10 +61,13 @@ public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly"
     void Fail(string message) => SetFailed(TidecoreErrorCode.LoadAssemblyFailed, TidecoreErrorHandler.ExitApp, message);
 
     // The very bytes that are compared are the ones that run: the file may have changed since it was checked.
-    static byte[]? ReadProven(TidecoreContext context, string fileName) {
+    static byte[]? ReadProven(TidecoreContext context, string fileName) =>
+        _readFileBytes(TidecoreContext.LocalDir, fileName) is { } bytes && Convert.ToHexStringLower(MD5.HashData(bytes)) == FindRecord(context, fileName)?.GetMD5()
+            ? bytes : null;
+
+    static HotfixUpdateMeta? FindRecord(TidecoreContext context, string fileName) {
         context.Manifest!.ExtractVersionInfo(out _, out uint version);
-        return _readFileBytes(TidecoreContext.LocalDir, fileName) is { } bytes && context.Manifest.TryGet(fileName, context.MainVersion, version, out var meta)
-            && Convert.ToHexStringLower(MD5.HashData(bytes)) == meta.GetMD5() ? bytes : null;
+        return context.Manifest.TryGet(fileName, context.MainVersion, version, out var meta) ? meta : null;
     }
 
     public static byte[]? _readFileBytes(string dir, string fileName) =>

@@ -3,7 +3,7 @@ using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
 
-namespace Client.Game;
+namespace Client.Content;
 
 /// <summary>The list of all content files with their sizes and digests, and its own digest: what installed content is checked against.</summary>
 public static class ContentTree {
@@ -28,6 +28,27 @@ public static class ContentTree {
             return new Entry(parts[0], long.Parse(parts[1], CultureInfo.InvariantCulture), parts[2]);
         })];
     }
+
+    /// <summary>
+    /// The names on the list, or those below a folder without it; none where content has no list. A newer game may have been copied over an older one:
+    /// what isn't named is a file of that, and nobody reads it.
+    /// </summary>
+    public static HashSet<string>? NamesIn(string root, string folder = "") {
+        string list = Path.Combine(root, ListFile);
+        try {
+            return !File.Exists(list) ? null
+                : [.. File.ReadLines(list).Select(static line => line.Split(' ', 3)[^1])
+                    .Where(name => name.StartsWith(folder, StringComparison.Ordinal)).Select(name => name[folder.Length..])];
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError($"{list}: {e.Message}");
+            return [];
+        }
+    }
+
+    /// <summary>The files of a built game by their names: those on its list, or all where it has none.</summary>
+    public static IEnumerable<string> FilesIn(string root) =>
+        NamesIn(root)?.Where(name => File.Exists(Path.Combine(root, name)))
+            ?? Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories).Select(file => Path.GetRelativePath(root, file).Replace('\\', '/'));
 
     /// <summary>One of these lists itself.</summary>
     public static bool IsOwn(string path) => path is ListFile or DigestFile or ArchiveDigestFile or TimeFile or ScriptNamesFile;

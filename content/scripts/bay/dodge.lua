@@ -1,0 +1,277 @@
+-- How the camera behind her dodges what stands round her. In its way, or before her: it rises and looks down over her, and comes nearer only where that isn't
+-- enough; with her back to a wall it comes round. Beside her: it keeps away from walls, and in a crowd it is nearer. Once she rests, nothing fills the picture.
+-- Each of these has a state of its own. "eye" is "bay.eye", of which they only read what the player wants, and what is shown.
+local hero, view, figure, fades, bearing = require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades", require "bay.bearing"
+local roomBehind <const>, placeOf <const>, head <const>, enough <const> = view.roomBehind, view.placeOf, view.head, view.enough
+
+local dodge = {}
+local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
+local sides <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND
+local walls <const> = sides | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT
+local near <const> = 0.75                               -- on which part of the way to her nothing may fill the picture
+
+local function her() return Vector3(hero.x, hero.y + head, hero.z) end
+
+-- ---- from higher up ----
+
+local seen <const>, slim <const> = { 1.45, 0.8 }, Probe.sphere(0.2)          -- metres up to her face and her hips, and what has to be seen round them
+local steepest <const>, eaves <const> = 50, 3.2         -- degrees; metres over her feet: from higher up one looks at roofs, not past them
+-- Degrees that it has risen by now, and what was asked last: "more", how many it should; "hasRoom", whether there is a height from which her face is seen;
+-- "free", the room at this one.
+local up = { degrees = 0, untilLook = 0 }
+
+-- How much of her a pier, the edge of a terrace or the top of a stair hides, which never fade: 2 her face, 1 what is below, 0 nothing.
+local function sunk(from, yaw, pitch, away)
+    local eye = placeOf(from, yaw, pitch, away)
+    for number, height in ipairs(seen) do
+        local way = Vector3(hero.x - eye.x, hero.y + height - eye.y, hero.z - eye.z)
+        if #Physics.sweepAll(slim, Ray(eye, way), math.max(0.1, way:length() - 0.5), UT_Layer.MASK_GROUND) > 0 then return 3 - number end
+    end
+    return 0
+end
+
+-- The room for a camera that has risen by so many degrees: above the roofs round her it comes nearer.
+local function roomAbove(from, yaw, pitch, more, away)
+    local rises, most = math.sin(math.rad(pitch + more)), math.max(eaves - head, away * math.sin(math.rad(pitch)))
+    if more > 0 and rises * away > most then away = math.max(enough, most / rises) end
+    return roomBehind(from, yaw, pitch + more, away)
+end
+
+-- How many degrees higher there is room enough and she is seen, or the most room. And whether her face is seen from anywhere there.
+local function findHeight(from, yaw, pitch, away, isHers)
+    local best, most, hasRoom = 0, 0, false
+    for more = 0, math.max(0, steepest - pitch), 8 do
+        local free = roomAbove(from, yaw, pitch, more, away)
+        local hides = isHers and sunk(from, yaw, pitch + more, free) or 0
+        hasRoom = hasRoom or free >= math.min(enough, away) and hides < 2
+        if hides > 0 then free = math.min(free, enough) / (1 + hides) end
+        if free > most + 0.1 then best, most = more, free end
+        if free >= math.min(enough, away) then break end
+    end
+    return best, hasRoom
+end
+
+-- Gives how many degrees higher it is now, and how much room there is. While neither she nor the view moves both are as they were a moment ago.
+function dodge.rise(delta, from, yaw, pitch, away, isHers)
+    up.untilLook = up.untilLook - delta
+    local isSame = up.x == from.x and up.y == from.y and up.z == from.z and up.yaw == yaw and up.pitch == pitch and up.away == away
+    if not isSame or up.untilLook <= 0 then
+        up.x, up.y, up.z, up.yaw, up.pitch, up.away, up.untilLook = from.x, from.y, from.z, yaw, pitch, away, again
+        up.more, up.hasRoom = findHeight(from, yaw, pitch, away, isHers)
+        up.free = nil
+    end
+    up.degrees = up.degrees + (up.more - up.degrees) * math.min(1, delta * 5)
+    if math.abs(up.more - up.degrees) < 0.01 then up.degrees = up.more else up.free = nil end
+    up.free = up.free or roomAbove(from, yaw, pitch, up.degrees, away)
+    return up.degrees, up.free
+end
+
+-- ---- round her ----
+
+local settles <const>, swings <const> = 0.3, 150        -- seconds after the player has turned the view, and degrees a second
+local late <const>, close <const> = 0.15, 1.2           -- it comes round after so many seconds that it has been so near that she isn't seen
+-- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds it has been too near.
+local round = { to = nil, isSearch = false, unseen = 0 }
+
+-- With her back to a wall no height helps: it comes round to where there is room, unless the player turns it, or leads her and sees her.
+-- Gives by how many degrees in this frame.
+function dodge.swing(delta, eye, isLed)
+    round.unseen = eye.shown.away < close and round.unseen + delta or 0
+    round.isSearch = round.isSearch and round.to ~= nil or round.unseen > late
+    if eye.untouched < settles or isLed and not round.isSearch or up.hasRoom ~= false and not round.to then round.to = nil return 0 end
+    for off = 20, 160, 20 do
+        for side = -1, 1, 2 do
+            if round.to then break end
+            local _, hasRoom = findHeight(her(), eye.yaw + off * side, eye.pitch, eye.away, true)
+            if hasRoom then round.to = eye.yaw + off * side end
+        end
+    end
+    if not round.to then return 0 end
+    local most, left = swings * delta * (round.unseen > late and 3 or 1), round.to - eye.yaw
+    if math.abs(left) <= most then round.to = nil end   -- if that isn't enough, it goes on
+    return math.max(-most, math.min(most, left))
+end
+
+-- ---- beside her ----
+
+local arms <const> = 2.4                                -- metres within which a wall counts as beside her
+local steps <const>, turns <const> = 2.2, 8             -- metres and degrees that it keeps away, at the most,
+local outer <const> = 0.3                               -- and no more of the way to her, or she would be at the edge of the picture
+-- Walls: on which side they stand, from -1 to 1, and "shunned", how much it keeps away from them by now; "steps", metres aside then.
+-- Aside: metres beside her that it would look from; "isNarrow", whether another wall stands behind that place.
+local beside = { walls = 0, shunned = 0, steps = steps, untilLook = 0, aside = 0, isNarrow = false }
+
+-- How near walls stand on the right, less how near on the left, all along the way to the camera: from -1 to 1.
+local function wallsBeside(from, yaw, away)
+    local angle, sum = math.rad(yaw), 0
+    local right = Vector3(math.cos(angle), 0, -math.sin(angle))
+    for back = 0, away, away / 2 do
+        local at = Vector3(from.x - math.sin(angle) * back, from.y, from.z - math.cos(angle) * back)
+        for side = -1, 1, 2 do
+            local hit = Physics.hit(Ray(at, right * side), arms, sides)
+            if hit then sum = sum + side * (1 - hit.distance / arms) end
+        end
+    end
+    return math.max(-1, math.min(1, sum / 2))
+end
+
+-- Whether there is less room behind a place so many metres to the right.
+local function isNarrower(from, yaw, pitch, away, metres)
+    local angle, side = math.rad(yaw), metres < 0 and -1 or 1
+    local right = Vector3(math.cos(angle) * side, 0, -math.sin(angle) * side)
+    if Physics.hit(Ray(from, right), metres * side + 0.3, sides) then return true end
+    return roomBehind(from + right * (metres * side), yaw, pitch, away) < roomBehind(from, yaw, pitch, away) - 0.5
+end
+
+-- A wall that runs along the view would cover half of it: the camera steps aside, and looks more to what is open. Not while somebody aims, or looks past
+-- her shoulder. Gives the direction, and metres to the right. Aside: those that are wanted, or none while she isn't followed.
+function dodge.shun(delta, from, yaw, pitch, away, aside)
+    beside.untilLook = beside.untilLook - delta
+    if beside.untilLook <= 0 then
+        beside.untilLook, beside.walls = again, wallsBeside(from, yaw, away)
+        beside.steps = math.min(steps, roomBehind(from, yaw, pitch, away) * outer)
+        beside.isNarrow = beside.aside ~= 0 and isNarrower(from, yaw, pitch, away, beside.aside)
+    end
+    local wanted = aside == 0 and beside.walls or 0
+    beside.shunned = beside.shunned + (wanted - beside.shunned) * math.min(1, delta * (aside and 2.5 or 8))
+    if math.abs(wanted - beside.shunned) < 0.001 then beside.shunned = wanted end
+    beside.aside = aside and aside - beside.shunned * beside.steps or 0
+    return yaw - beside.shunned * turns, beside.isNarrow and 0 or beside.aside
+end
+
+-- ---- once she rests ----
+
+local many <const>, most <const> = 0.18, 0.08           -- how much of the picture is too much, and is fine
+-- Where she was then, and for which free part of the picture there was looked for room. Wanted: metres nearer and degrees higher from where less stands
+-- before the camera, and "nearer" and "higher", how much of that it is by now.
+local rest = { x = 0, z = 0, free = 0.5, wanted = nil, nearer = 0, higher = 0, tries = 0, untilLook = 0 }
+
+-- The least changes first.
+local places <const> = {}
+for _, metres in ipairs { 0, 1, 2, 2.8 } do
+    for _, higher in ipairs { 0, 10, 20, 30 } do
+        for _, turn in ipairs { 0, 15, -15, 30, -30 } do places[#places + 1] = { nearer = metres, higher = higher, turn = turn } end
+    end
+end
+local function cost(place) return place.nearer + place.higher / 12 + math.abs(place.turn) / 10 + (place.turn < 0 and 0.01 or 0) end
+table.sort(places, function(a, b) return cost(a) < cost(b) end)
+
+-- How much would be filled if the camera stood so much nearer, higher and farther round.
+local function filledFrom(eye, pitch, away, place)
+    local yaw, side, aside = eye.yaw + place.turn - beside.shunned * turns, math.rad(eye.yaw + place.turn), eye.shown.aside
+    local from = Vector3(hero.x + aside * math.cos(side), hero.y + head, hero.z - aside * math.sin(side))
+    pitch, away = pitch + place.higher, away - place.nearer
+    local more, hasRoom = findHeight(from, yaw, pitch, away, true)
+    if not hasRoom then return 1 end
+    away = roomAbove(from, yaw, pitch, more, away)
+    return view.filled(placeOf(from, yaw, pitch + more, away), yaw + view.turnPast(math.rad(view.wide / 2), eye.free), pitch + more, away * near)
+end
+
+-- Once the player leaves the view alone, too, no wall or stair beside the camera fills the picture: it comes nearer, rises or comes round a little.
+-- Gives from how high and how far away it looks.
+function dodge.settle(delta, eye, pitch, away, isStill)
+    if eye.free ~= rest.free then                       -- windows cover another part of it now
+        rest.free, rest.tries = eye.free, 0
+        if hero.watched then dodge.search(eye, hero.watched) end
+    end
+    if (hero.x - rest.x) ^ 2 + (hero.z - rest.z) ^ 2 > 0.3 ^ 2 then rest.wanted, rest.tries, rest.x, rest.z = nil, 0, hero.x, hero.z
+    elseif eye.untouched < settles then rest.tries = 0 end
+    local rests = isStill and hero.speed < 0.1 and eye.untouched > settles and not round.to and eye.aside == 0
+    rest.untilLook = rests and rest.untilLook - delta or 0.3
+    if rest.untilLook <= 0 and rest.tries < 3 then
+        rest.untilLook, rest.tries = 1, rest.tries + 1
+        if fades.filled > many then
+            local least = math.huge
+            for _, place in ipairs(places) do
+                if away - place.nearer >= enough then
+                    local part = filledFrom(eye, pitch, away, place)
+                    if part < least - 0.03 then rest.wanted, least = place, part end
+                    if part <= most then break end
+                end
+            end
+            if rest.wanted and rest.wanted.turn ~= 0 then round.to = eye.yaw + rest.wanted.turn end
+        end
+    end
+    local part, nearer, higher = math.min(1, delta * 3), rest.wanted and rest.wanted.nearer or 0, rest.wanted and rest.wanted.higher or 0
+    rest.nearer, rest.higher = rest.nearer + (nearer - rest.nearer) * part, rest.higher + (higher - rest.higher) * part
+    if math.abs(nearer - rest.nearer) + math.abs(higher - rest.higher) < 0.01 then rest.nearer, rest.higher = nearer, higher end
+    return pitch + rest.higher, math.max(math.min(away, enough), away - rest.nearer)
+end
+
+-- ---- what she looks for ----
+
+local searches <const>, slant <const> = 8, 14           -- metres to it, and from how high it is seen, in degrees
+
+-- She has come to where something is to be looked for, and turns to it: the view comes round until it is seen right beside her, if anything lets it be,
+-- and from a little higher up, where no grass covers it.
+function dodge.search(eye, at)
+    local dx, dz, from = at.x - hero.x, at.z - hero.z, her()
+    local far = math.sqrt(dx * dx + dz * dz)
+    if far > searches or math.abs(at.y - hero.y) > 3 then return end
+    local ahead, least, pitch = math.deg(math.atan(dx, dz)), math.huge, math.max(slant, eye.pitch)
+    hero.watched, rest.x, rest.z, rest.wanted = at, hero.x, hero.z, { nearer = 0, higher = pitch - eye.pitch, turn = 0 }
+    for _, aside in ipairs { 1, -1, 1.5, -1.5 } do      -- metres to the side of her back
+        local turn = bearing(eye.yaw, ahead + math.deg(math.asin(math.max(-0.9, math.min(0.9, aside / far)))))
+        local free = roomBehind(from, eye.yaw + turn, pitch, eye.away)
+        local lens = placeOf(from, eye.yaw + turn, pitch, free)
+        local way, yaw = Vector3(at.x - lens.x, at.y + 0.1 - lens.y, at.z - lens.z), eye.yaw + turn + view.turnPast(math.rad(view.wide / 2), eye.free)
+        local sum = eye.away - free + math.abs(turn) / 90 + (Physics.hit(Ray(lens, way), way:length() - 0.5, walls) and 3 or 0)
+            + view.filled(lens, yaw, pitch, free * near) * 10
+        for _, other in ipairs(hero.others) do if figure.isBetween(other, lens, at) then sum = sum + 2 end end
+        if sum < least then round.to, round.isSearch, least = eye.yaw + turn, true, sum end
+    end
+end
+
+-- ---- people ----
+
+local heads <const>, shoulder <const> = 10, 3.6         -- from how high, in degrees, and from how near she is seen in a crowd
+local company <const>, broad <const> = 5, 0.6           -- metres to those to whom she has come, and beside a line of sight that her back ends
+local thick = 0                                         -- how much of a crowd is round her
+
+-- In a crowd it comes nearer to her, and looks down a little, unless the player looks up: from farther up lanterns hang before her.
+function dodge.crowd(delta, eye)
+    local wanted = math.min(1, #hero.crowd / 3)
+    thick = thick + (wanted - thick) * math.min(1, delta * 1.5)
+    if math.abs(wanted - thick) < 0.01 then thick = wanted end
+    return eye.pitch + math.max(0, heads - eye.pitch) * thick * math.max(0, math.min(1, (eye.pitch + 4) / 6)), eye.away + math.min(0, shoulder - eye.away) * thick
+end
+
+-- Whether her back hides somebody to whom she has come.
+local function hides(other, x, z)
+    local toHerX, toHerZ, toX, toZ = hero.x - x, hero.z - z, other.x - x, other.z - z
+    if (other.x - hero.x) ^ 2 + (other.z - hero.z) ^ 2 > company ^ 2 or math.abs(other.y - hero.y) > 1.5 then return false end
+    return toHerX * toX + toHerZ * toZ > toHerX ^ 2 + toHerZ ^ 2 and (toHerX * toZ - toHerZ * toX) ^ 2 < broad ^ 2 * (toX ^ 2 + toZ ^ 2)
+end
+
+-- Whoever has spoken with her isn't seen from behind, before the camera: there he would fill the picture, or fade.
+local function isNearer(other, from)
+    return (other.x - from.x) ^ 2 + (other.z - from.z) ^ 2 < 0.7 * ((hero.x - from.x) ^ 2 + (hero.z - from.z) ^ 2)
+end
+
+-- Whether somebody stands between her and the camera, or behind her where she gets out. After a talk only he who has talked with her counts.
+local function isTaken(eye, yaw, arrives, partner)
+    local from, angle = placeOf(her(), yaw, eye.pitch, eye.away), math.rad(yaw)
+    local x, z = from.x + eye.aside * math.cos(angle), from.z - eye.aside * math.sin(angle)
+    for _, other in ipairs(partner and { partner } or hero.others) do
+        if figure.isBefore(other, from) or (arrives or partner) and hides(other, x, z) or partner and isNearer(other, from) then return true end
+    end
+    return false
+end
+
+-- If somebody would be taken for her, or isn't seen, she is seen from the nearest side where nobody is, and room enough. After a talk from that side from
+-- which both were seen. Gives the direction.
+function dodge.people(eye, arrives, partner)
+    if not isTaken(eye, eye.yaw, arrives, partner) then return eye.yaw end
+    local from, first = her(), partner and bearing(eye.yaw, eye.shown.yaw) > 0 and 1 or -1
+    for off = 20, 180, 20 do
+        for side = first, -first, -2 * first do
+            local yaw = eye.yaw + off * side
+            if not isTaken(eye, yaw, arrives, partner) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
+                return yaw
+            end
+        end
+    end
+    return eye.yaw
+end
+
+return dodge

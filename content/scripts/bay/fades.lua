@@ -1,0 +1,96 @@
+-- What fades so that the camera sees past it: small things right before it, and whatever stands before those who are looked at for a moment.
+-- And her outline, while something hides her all the same.
+local hero, view, figure, quality = require "bay.hero", require "bay.view", require "bay.figure", require "bay.quality"
+
+local fades = { filled = 0 }                            -- how much of the picture is filled by what is near and stays
+local again <const> = 0.1                               -- seconds between two looks
+local untilLook = 0
+local walls <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT
+
+-- ---- before those who are looked at ----
+
+local covering = {}
+
+-- Whatever stands between a place and them, until "fades.restore".
+function fades.clear(from, places)
+    for _, place in ipairs(places) do
+        for _, hit in ipairs(view.between(from, place)) do
+            local node = hit.collider.transform
+            covering[node] = true
+            HideOcclusionModel.Instance:AddFadeTrans(node)
+        end
+    end
+end
+
+function fades.restore()
+    for node in pairs(covering) do if node:alive() then HideOcclusionModel.Instance:RemoveFadeTrans(node) end end
+    covering = {}
+end
+
+-- ---- right before the camera ----
+
+local vanished = {}                                     -- small things, by their colliders
+local few <const>, thin <const> = 3, Probe.sphere(0.45) -- in so many places of the picture something small is in the way
+
+-- Those that are of no use go out of sight, wholly; those before the middle of the picture even if they are thin. Far: metres, as long as she follows them.
+local function vanish(far)
+    local before = vanished
+    for _, node in pairs(before) do if node:alive() then HideOcclusionModel.Instance:RemoveFadeTrans(node) end end
+    vanished = {}
+    if not far then return end
+    local at = Camera.main.transform
+    local angles = at.eulerAngles
+    local part, things = view.filled(at.position, angles.y, (angles.x + 180) % 360 - 180, far)
+    for _, hit in ipairs(Physics.sweepAll(thin, Ray(at.position, at.forward), far, UT_Layer.MASK_SCENEOBJECT)) do
+        if things[hit.collider] then things[hit.collider] = few end
+    end
+    fades.filled = part
+    for collider, count in pairs(things) do
+        if count >= (before[collider] and 1 or few) then         -- a lantern that sways doesn't come and go
+            vanished[collider] = collider.transform
+            HideOcclusionModel.Instance:AddFadeTrans(collider.transform)
+        end
+    end
+end
+
+-- ---- after a cut ----
+
+local sudden, blink <const>, usual = 0, 0.25, nil       -- seconds after it in which what is in the way goes at once; how fast it fades otherwise
+local coarse <const> = 0.4                              -- a step of a fade that is no fade any more
+
+function fades.cut() sudden = blink end
+
+-- Nobody sees ghosts of crates and people then, nor where there are so few pictures in a second that each would show some.
+local function hurry(delta)
+    local look = RD_RenderEffectController.Instance
+    usual, sudden = usual or look.occludeFadeSpeed, math.max(0, sudden - delta)
+    look.occludeFadeSpeed = (sudden > 0 or delta * usual > coarse) and 1000 or usual
+    if sudden <= 0 then return end
+    HideOcclusionModel.Instance:UpdateOccludeObj()
+    figure.allGiveWay(Camera.main.transform.position)
+end
+
+-- ---- each frame ----
+
+-- Whether neither her face nor her belt is seen. Who only has a post before her feet needs no outline.
+local function isHidden()
+    local from = Camera.main.transform.position
+    for _, up in ipairs { 0.95, 1.5 } do
+        local way = Vector3(hero.x - from.x, hero.y + up - from.y, hero.z - from.z)
+        if not Physics.hit(Ray(from, way), way:length() - 0.4, walls) then return false end
+    end
+    return true
+end
+
+-- After the camera has moved. Far: as many metres as are kept free before it while it is behind her. IsElsewhere: it looks at what she is no part of.
+function fades.update(delta, far, isElsewhere)
+    hurry(delta)
+    untilLook = untilLook - delta
+    if untilLook > 0 then return end
+    untilLook = again
+    vanish(far)
+    quality.hide(not isElsewhere and isHidden())
+    RD_RenderEffectController.Instance.enableModelFade = not isElsewhere       -- no house fades for her while something else is looked at
+end
+
+return fades

@@ -1,0 +1,159 @@
+-- Moments in which the camera isn't behind her: it looks at her and whoever speaks with her, at what she has found, at a lantern that is lit, at the whole town.
+--     moments.listen(place, seconds, light, isNew)     to somebody who speaks for so long; light: his lantern, if it is near by, and whether it is lit now
+--     hero.wave(moments.meet(seconds), seconds)        at her, who holds up what she has found; gives where she has to look
+--     moments.show(light, across)                      at a lantern out of the picture that is lit now
+--     moments.gaze(seconds, done)                      at the whole town, from the water; then calls
+-- Each leads the camera from then on ("eye.lead") until it is over, she runs on, or the player ends it ("eye.goOn").
+local eye, hero, view, figure, fades = require "bay.eye", require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades"
+local day, bearing = require "bay.day", require "bay.bearing"
+local placeOf <const>, head <const> = view.placeOf, view.head
+
+local moments = {}
+-- Seconds until it is there, and that nothing ends it while the town is seen to be lit, or while she shows what she has found.
+local comes <const>, lights <const>, finds <const> = 0.9, 2.4, 1.2
+-- Seconds that thanks are heard before a lantern out of the picture is looked at; until that is lit; for which one sees it; and that nothing ends that.
+local thanks <const>, kindles <const>, glows <const>, dazzles <const> = 2.5, 0.3, 2, 0.7
+local drifts <const>, again <const> = 1.5, 0.1          -- degrees in a second, so that such a picture lives; seconds between two looks at what is in its way
+local grown <const>, chest <const> = 1.95, 1.3          -- metres up to the name of somebody as tall as she is, and to a chest
+local aslant <const> = 25                               -- degrees
+
+-- ---- those that lead the camera ----
+
+local moment = {}
+moment.__index = moment
+
+function moment:isHeld() return self.since < self.lights end
+
+function moment:leave() eye.comeBack(0) end
+
+local function turnAway(self) eye.comeBack(self.isFar and 0 or 0.8) end
+
+function moment:goOn()
+    if self:isHeld() and not self.ahead then self.seconds = self.lights else turnAway(self) end
+    return true
+end
+
+-- So much past the camera she looks with what she holds up, also while it comes round her: else her arm would be before her face.
+local function face(place)
+    local round = math.rad(eye.shown.yaw + aslant)
+    place.x, place.z = hero.x - math.sin(round), hero.z - math.cos(round)
+    return place
+end
+
+function moment:look(delta)
+    self.since, self.untilClear = self.since + delta, self.untilClear - delta
+    if self.since > self.seconds or self.since > 0.4 and hero.speed > 0.5 and not self:isHeld() then return turnAway(self) end         -- she may have come running
+    if self.ahead then face(self.ahead) end
+    local middle, yaw = self.middle, self.yaw + math.min(self.since, self.drifts) * self.drift
+    if self.untilClear <= 0 then
+        self.untilClear = again
+        fades.clear(placeOf(middle, yaw, self.pitch, self.away), self.places)
+    end
+    return middle.x, middle.y, middle.z, yaw, self.pitch, self.away
+end
+
+-- While she sees the whole town. Before that has been seen, as in the dark before it, a click isn't meant for it.
+local town = { isTown = true, isFar = true }
+town.__index = town
+
+function town:isHeld() return true end
+function town:leave() self.seconds = 0 end
+
+function town:goOn()
+    if self.seconds <= 0 then return false end
+    if self.seconds < self.leaves then self.seconds = 0 end
+    return true
+end
+
+function town:look(delta)
+    self.seconds = self.seconds - delta
+    if self.seconds > 0 then return end
+    eye.lead(nil)
+    self.done()
+end
+
+-- ---- how they begin ----
+
+-- To the side where nothing comes between: what fades in the middle of a talk is seen more than he who speaks.
+local function drift(middle, away, yaw, pitch, seconds, places)
+    local function hides(turn)
+        local count, from = 0, placeOf(middle, yaw + turn, pitch, away)
+        for _, place in ipairs(places) do count = count + #view.between(from, place) end
+        return count
+    end
+    local least = hides(0)
+    for _, speed in ipairs { drifts, -drifts } do
+        if hides(speed * seconds / 2) <= least and hides(speed * seconds) <= least then return speed end
+    end
+    return 0
+end
+
+-- Whoever speaks next is looked at next. Of what is far off she is no part: the camera doesn't fly there.
+local now                                               -- the last one, which leads as long as she has a partner, or there is a light
+local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
+    if not eye.isFollowing() then return false end
+    local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
+    away = view.roomBehind(middle, yaw, pitch, away)
+    middle = Vector3(middle.x, middle.y - 0.2, middle.z)
+    hasLight = isFar or hasLight
+    if isNew and not hasLight then seconds = thanks end         -- then the lantern is shown on its own
+    local kindled = isFar and kindles or comes
+    now = setmetatable({
+        middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, untilClear = 0, isFar = isFar,
+        kindled = kindled, lights = isNew and hasLight and kindled + dazzles or 0, drift = drift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
+        light = hasLight and light or nil, partner = places[1] == hero and places[2] or nil,
+    }, moment)
+    eye.lead(now)
+    figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away), places.beside)
+    eye.comeRound(isFar and 0 or comes, middle.x, middle.y, middle.z, yaw, pitch, away)
+    return true
+end
+
+-- Over the shoulder that is nearer to where it was, if both are seen from there. His lantern belongs in the picture when it is lit meanwhile, as does whoever
+-- sits beside him: place.beside.
+function moments.listen(place, seconds, light, isNew)
+    if hero.partner == place and not isNew then now.seconds = now.since + seconds; return end          -- he goes on
+    local dx, dz = place.x - hero.x, place.z - hero.z
+    local ahead = math.deg(math.atan(dx, dz))
+    local side = bearing(ahead, eye.yaw) < 0 and -1 or 1
+    local turns, middle = {}, Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
+    local over = math.max(0, place.y + place.body.height - hero.y - grown)         -- one who rides or stands on a terrace, with room for his words
+    for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
+    local from, away = middle + Vector3(0, head + 0.2 + over * 0.3, 0), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over
+    if light and isNew then
+        local off = Vector3(light.x - middle.x, 0.8, light.z - middle.z)
+        from, away = from + off * 0.35, away + off:length() * 0.55
+    end
+    begin(from, away, seconds, turns, { hero, place, middle, beside = place.beside }, false, light, isNew)
+end
+
+-- She turns to the camera: with the light, so that shadows fall behind her, but not from beyond her.
+function moments.meet(seconds)
+    local turns, most = {}, 100
+    local round = math.max(-most, math.min(most, bearing(eye.yaw, day.light)))
+    for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do turns[number] = eye.yaw + round + turn end
+    local hand = { x = hero.x, y = hero.y + 0.45, z = hero.z }                   -- so much higher than a chest
+    local hasBegun = begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero, hand })          -- from her boots to what she holds up
+    local ahead = face {}
+    if hasBegun then now.ahead, now.lights = ahead, finds end           -- who runs comes to rest
+    return ahead
+end
+
+-- Across: the view in which its arm reaches to the side; along the arm it would stick to its post.
+function moments.show(light, across)
+    local turns, ahead = {}, math.deg(math.atan(light.x - hero.x, light.z - hero.z))
+    if math.cos(math.rad(across - ahead)) < 0 then across = across + 180 end
+    for number, turn in ipairs { 0, 25, -25, 45, -45, 180, 155, -155, 135, -135 } do turns[number] = across + turn end
+    begin(light, 5.2, kindles + glows, turns, { { x = light.x, y = light.y - chest, z = light.z } }, true, light, true)
+end
+
+-- Whether it has come to where a light is seen that is to be lit.
+function moments.awaitsLight() return eye.light ~= nil and now.since > now.kindled end
+
+-- For so many seconds, or until a click, while nobody leads her.
+function moments.gaze(seconds, done)
+    if not eye.isHers() and not eye.isGazing() then eye.comeBack(0) end
+    eye.lead(setmetatable({ seconds = seconds, leaves = seconds - lights, done = done }, town))
+end
+
+return moments

@@ -1,0 +1,196 @@
+using Client.Content;
+using Client.Game;
+using Engine;
+using Engine.Graphics;
+using Engine.Scenes;
+using Engine.UI;
+using Kit.Tests;
+using Vexmoor.Base;
+using ZkAsset;
+
+namespace Client.Tests;
+
+/// <summary>A small game in several languages and qualities. Its scripts ask for everything in all ways, before, while and after another is chosen.</summary>
+public sealed class VariantTests : ResourceTest {
+    const string Plain = "plain", Korean = "korean", Small = "ld";
+    static readonly string[] choices = [Plain, Korean, Small];
+    static readonly int[] widths = [8, 16, 12];
+
+    // The first four have variants of their own, the others only need something that has.
+    static readonly string[] assets = ["greeting.txt", "flag.png", "paint.mat", "flag.sprite", "cloth.mat"];
+    static readonly string[] templates = ["gate.prefab", "panel.prefab", "tent.prefab"], scenes = ["pier.engine", "quay.engine"];
+
+    readonly UT_PrefabPoolManager pool;
+    string choice = Plain;
+
+    public VariantTests() {
+        for (int i = 0; i < choices.Length; i++) {
+            string mark = i == 0 ? "" : "@" + choices[i];
+            Put($"game/bay/greeting{mark}.txt", choices[i]);
+            Put($"game/bay/flag{mark}.png", new Texture2D(widths[i], 4).ToPng());
+            Put($"game/bay/paint{mark}.json", $$"""{ "type": "Material", "shader": "Standard", "numbers": { "_Gloss": {{widths[i]}} } }""");
+            Put($"game/bay/gate{mark}.object.json", $$"""{ "name": "{{choices[i]}}", "components": [ { "type": "{{nameof(Asker)}}" } ] }""");
+            Put($"game/bay/pier{mark}.scene.json", $$"""{ "objects": [ { "name": "{{choices[i]}}" } ] }""");
+        }
+        Put("game/bay/cloth.json", """{ "type": "Material", "shader": "Standard", "textures": { "_MainTex": "game/bay/flag.png" } }""");
+        Put("game/bay/panel.object.json", $$"""
+            { "components": [ { "type": "UIRect" }, { "type": "RawImage", "texture": "game/bay/flag.png" }, { "type": "{{nameof(Asker)}}" } ],
+              "children": [ { "components": [ { "type": "UIRect" }, { "type": "Image", "sprite": "game/bay/flag.png" } ] } ] }
+            """);
+        Put("game/bay/tent.object.json", """{ "components": [ { "type": "MeshRenderer", "material": "game/bay/cloth.json" } ] }""");
+        Put("game/bay/quay.scene.json", """{ "objects": [ { "components": [ { "type": "MeshRenderer", "material": "game/bay/cloth.json" } ] } ] }""");
+        Start();
+        CoreSetting.m_kResourceLoader = Loader;
+        CoreSetting.m_kPoolNode = new SceneObject("Idle") { Scene = Scene.Persistent }.Transform;
+        pool = new SceneObject { Scene = Scene.Persistent }.Add<UT_PrefabPoolManager>();
+        pool.Init();
+    }
+
+    public override void Dispose() {
+        pool.UnInit();
+        CoreSetting.m_kResourceLoader = null;
+        CoreSetting.m_kPoolNode = null;
+        base.Dispose();
+    }
+
+    /// <summary>Asks for something of its own as it wakes and as it goes, as panels do.</summary>
+    public sealed class Asker : Component {
+        protected override void OnEnabled() => Resources.AsyncLoadAsset("greeting.txt", static handle => handle.Dispose());
+        protected override void OnDisabled() => OnEnabled();
+    }
+
+    static UT_ResourceLoadManager Loader => UT_ResourceLoadManager.Instance;
+
+    void Choose(string what) {
+        choice = what;
+        AssetMetaMapper.LanguageId = AssetMetaMapper.QualityId = 0;
+        if (what == Korean) AssetMetaMapper.Instance.SetCurrentLanguage(what);
+        if (what == Small) Loader.SetCurLoadLod(1);
+    }
+
+    void Wait(Func<bool> until) => Run(() => {
+        UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
+        pool.UpdateLogic();
+        return until();
+    });
+
+    void Wait(int frames) => Wait(() => frames-- <= 0);
+
+    /// <summary>A way to ask for something by name. It gives back how that is given back.</summary>
+    delegate Action Way(string name, Action<object?> got);
+
+    IEnumerable<(string Call, string Name, Way Ask)> AllWays() {
+        static Way Numbered(Func<string, Action<long>, long> load) => (name, got) => {
+            long id = load(name, id => got(Loader.GetDataObjById(id)));
+            return () => Loader.UnLoadUObjectByID(id);
+        };
+        static Way Given(Func<string, Action<EngineObject?>, long> load) => (name, got) => {
+            long id = load(name, got);
+            return () => Loader.UnLoadUObjectByID(id);
+        };
+        foreach (string name in assets.Concat(templates)) {
+            yield return ("AsyncLoadAsset", name, (name, got) => Resources.AsyncLoadAsset(name, handle => got(handle.Asset)).Dispose);
+            yield return ("LoadUObjectToID", name, Numbered(Loader.LoadUObjectToID));
+            yield return ("LoadUObjectToIDWithTag", name, Numbered(static (name, got) => Loader.LoadUObjectToIDWithTag(name, got, LoadGroupTag.UI)));
+            yield return ("PoolLoadUObjectAsync", name, Numbered(static (name, got) => Loader.PoolLoadUObjectAsync(name, got, true)));
+            if (name == "greeting.txt") continue;       // no object
+            yield return ("LoadUObjectAsync", name, Given(Loader.LoadUObjectAsync));
+            yield return ("LoadUObjectToIDWithTagNoDelay", name,
+                Given(static (name, got) => Loader.LoadUObjectToIDWithTagNoDelay(name, LoadType.Unknown, got, LoadGroupTag.UI)));
+        }
+        foreach (string name in templates)
+            yield return ("AllocAsyncToSceneNode", name, (name, got) => {
+                long id = pool.AllocAsyncToSceneNode(UT_PrefabPoolManager.PrefabType.PT_MODEL, name, (instance, _) => got(instance));
+                return () => pool.DeallocByID(UT_PrefabPoolManager.PrefabType.PT_MODEL, id, false);
+            });
+        foreach (string name in scenes)
+            yield return ("LoadSceneToID", name, static (name, got) => {
+                long id = Loader.LoadSceneToID(Path.GetFileNameWithoutExtension(name), 0, null, (id, _) => got(Resources.GetHandle(id)!.SceneLoad?.Scene));
+                return () => Loader.UnLoadUObjectByID(id);
+            });
+    }
+
+    // In which variant something is, with all that it shows.
+    static string Look(object? thing) => string.Join('+', (thing switch {
+        string text => [text],
+        Texture texture when texture.Alive() => [choices[Array.IndexOf(widths, texture.Width)]],
+        Sprite sprite when sprite.Alive() => [Look(sprite.Texture)],
+        Material material when material.Alive() =>
+            [material.GetTexture("_MainTex") is { } picture ? Look(picture) : choices[Array.IndexOf(widths, (int)material.GetFloat("_Gloss"))]],
+        Scene scene => Enumerable.Range(0, scene.RootCount).Select(i => Look(scene.Root(i))),
+        SceneObject o when o.Alive() => o.GetAllBelow<RawImage>().Select(static image => Look(image.Texture))
+            .Concat(o.GetAllBelow<Image>().Select(static image => Look(image.Sprite)))
+            .Concat(o.GetAllBelow<MeshRenderer>().Select(static renderer => Look(renderer.Material))).DefaultIfEmpty(o.Name.Replace("(Clone)", "")),
+        _ => (IEnumerable<string>)["gone"]
+    }).Distinct());
+
+    [Fact]
+    public void Whatever_is_opened_is_in_the_one_that_was_chosen_last_and_what_is_shown_stays() {
+        var wrong = new List<string>();
+        var shown = new List<(string What, object? Thing, string Look, Action Close)>();
+        foreach (string next in (string[])[Plain, Korean, Plain, Small, Korean, Korean, Plain]) {
+            Choose(next);
+            foreach (var (call, name, ask) in AllWays())
+                for (int i = 0; i < 2; i++) {           // one is closed at once, and may serve others; one stays
+                    object? thing = null;
+                    bool isThere = false;
+                    var close = ask(name, got => (thing, isThere) = (got, true));
+                    Wait(() => isThere);
+                    string look = Look(thing);
+                    if (look != next) wrong.Add($"{next}: {call} {name} is {look}");
+                    if (i == 0) close(); else shown.Add(($"{call} {name}", thing, look, close));
+                }
+            Assert.Equal(next, Resources.LoadStringFromFile("greeting.txt"));
+            Wait(5);
+            AssetLoader.Instance.HandleDeferredDelete(true);
+            wrong.AddRange(shown.Where(static s => Look(s.Thing) != s.Look).Select(s => $"{next}: what {s.What} had brought in {s.Look} is {Look(s.Thing)}"));
+            if (next == Small) {                        // the older ones go, and take nothing with them
+                foreach (var old in shown.GetRange(0, shown.Count / 2)) old.Close();
+                shown.RemoveRange(0, shown.Count / 2);
+            }
+        }
+        Assert.Equal([], wrong);
+        foreach (var last in shown) last.Close();
+        Wait(5);
+        pool.ClearPoolSceneNode(true);
+        PrefabPoolManager.Instance.ClearAllPools();
+        Wait(5);
+        AssetLoader.Instance.HandleDeferredDelete(true);
+        Assert.Empty(AssetLoader.Instance.Elements);
+        Assert.Equal(2, Engine.Assets.Bundle.All.Count);        // those that always stay
+        Assert.Empty(Complaints);
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Who_waits_while_another_is_chosen_is_answered_once(bool isBackSoon) {
+        var wrong = new List<string>();
+        for (int frames = 0; frames < 6; frames++)
+            foreach (var (call, name, ask) in AllWays()) {
+                Choose(Plain);
+                int answers = 0;
+                string look = "", then = "";
+                var close = ask(name, got => (look, then, answers) = (Look(got), choice, answers + 1));
+                Wait(frames);
+                Choose(Korean);
+                if (isBackSoon) {
+                    Wait(1);
+                    Choose(Plain);
+                }
+                Wait(() => answers > 0);
+                Wait(2);
+                // Some calls hand out a frame later what has come.
+                bool isRight = look == then || call != "AsyncLoadAsset" && choices.Contains(look);
+                if (answers != 1 || !isRight) wrong.Add($"{call} {name} after {frames}: {answers} answers, {look} as {then} was chosen");
+                close();
+                if (frames % 2 == 0) continue;          // else idle copies serve the next request
+                Wait(2);
+                pool.ClearPoolSceneNode(true);
+                PrefabPoolManager.Instance.ClearAllPools();
+                AssetLoader.Instance.HandleDeferredDelete(true);
+            }
+        Assert.Equal([], wrong);
+        Assert.Empty(Complaints);
+    }
+}
