@@ -6,7 +6,7 @@ sealed class FirstState {
         public EngineObject From, To;                   // of the template, and of the copy
         public EngineObject First;                      // what it was like when it was new: as in the template, unless its own code has changed it
         public EngineObject? TwinBefore;
-        public bool IsElsewhere;                        // its own code has hung it below something else
+        public Transform? Home;                         // its parent, unless its own code has hung it below something else
         public HashSet<(int, int)>? Given;              // what its user had changed before more of it came alive
     }
 
@@ -14,6 +14,7 @@ sealed class FirstState {
     enum Trait { Name, Tag, Layer, Active, Position, Rotation, Scale, Parent }
 
     readonly StoredChanges changes = new();
+    readonly List<Component> made = [];
     readonly string name;
     Part[] parts;                                       // in tree order, each object before its components
     bool wasWhole;
@@ -21,7 +22,7 @@ sealed class FirstState {
     /// <summary>Of all objects and their copies, in tree order.</summary>
     public FirstState(IEnumerable<(EngineObject From, EngineObject To)> all) {
         parts = [.. all.Select(static pair => new Part { From = pair.From, To = pair.To, First = pair.From })];
-        foreach (ref var part in parts.AsSpan()) if (part.To is SceneObject o) o.PartOf = this;
+        foreach (ref var part in parts.AsSpan()) if (part.To is SceneObject o) (o.PartOf, part.Home) = (this, o.Transform.Parent);
         name = Root.Name;
     }
 
@@ -42,6 +43,12 @@ sealed class FirstState {
     /// <summary>Components of it are being created: what they change and add is a part of it.</summary>
     public bool IsWaking { get; private set; }
 
+    /// <summary>A component comes to one of its objects: true when it has made that by itself.</summary>
+    public bool Takes(Component c) {
+        if (IsWaking) made.Add(c);
+        return IsWaking;
+    }
+
     /// <summary>More of it comes alive for the first time. What differs by then is its user's, and goes with him.</summary>
     public void Wake() {
         (IsWaking, wasWhole) = (true, IsWhole);
@@ -55,6 +62,8 @@ sealed class FirstState {
     public void Settle() {
         IsWaking = false;
         if (wasWhole && !IsWhole) parts = [.. parts.Where(static part => !part.To.IsGone && !part.To.IsLeaving)];
+        if (made.Count > 0) parts = [.. parts, .. made.Where(static c => !c.IsGone).Select(static c => new Part { From = c, To = c, First = Like().Imitate(c) })];
+        made.Clear();
         SetTwins();
         try {
             SceneObject? like = null;
@@ -65,7 +74,7 @@ sealed class FirstState {
                 if (own != null && part.Given != null) own.ExceptWith(part.Given);
                 part.Given = null;
                 if (own is not { Count: > 0 }) continue;
-                part.IsElsewhere |= own.Contains((Traits, (int)Trait.Parent));
+                if (own.Contains((Traits, (int)Trait.Parent))) part.Home = null;
                 if (part.First == part.From) part.First = part.To is SceneObject ? Like((SceneObject)part.From) : (like ??= Like()).Imitate((Component)part.From);
                 (changes.Undo, changes.Only) = (true, own);
                 Compare(part.To, part.First);
@@ -74,13 +83,19 @@ sealed class FirstState {
         } finally { TakeTwins(); }
     }
 
-    /// <summary>Only what differs is touched; what was added to it goes.</summary>
+    /// <summary>What was hung elsewhere comes back, and what was added goes, at once or with the frame.</summary>
+    public void Clear(bool atOnce) {
+        foreach (ref var part in parts.AsSpan()) if (IsAway(ref part)) ((SceneObject)part.To).Transform.SetParent(part.Home, false);
+        foreach (ref var part in parts.AsSpan()) if (part.To is SceneObject { IsGone: false } o) o.DropAdded(atOnce);
+    }
+
+    /// <summary>Only what differs is touched.</summary>
     public void Restore() {
         foreach (ref var part in parts.AsSpan()) {
             if (part.To is Component component) component.ForgetScripts();
             if (part.To is IRenewed own) try { own.Renew(); } catch (Exception e) { Log.Exception(e, part.To); }
         }
-        foreach (ref var part in parts.AsSpan()) if (part.To is SceneObject o) o.DropAdded();
+        Clear(atOnce: true);
         changes.Undo = true;
         SetTwins();
         try {
@@ -88,7 +103,6 @@ sealed class FirstState {
                 ref var part = ref parts[i];
                 if (part.To.IsGone) continue;           // by a setter of another part
                 changes.AreAny = false;
-                if (i > 0 && !part.IsElsewhere && part.To is SceneObject moved) PutBack((SceneObject)part.From, moved);
                 Compare(part.First, part.To);
                 if (part.To is SceneObject o) PutInOrder((SceneObject)part.From, o);
                 else if (changes.AreAny && part.To is IAfterLoad loaded) try { loaded.AfterLoad(); } catch (Exception e) { Log.Exception(e, part.To); }
@@ -120,7 +134,7 @@ sealed class FirstState {
     HashSet<(int, int)>? Differences(ref Part part) {
         if (part.To.IsGone) return null;
         (changes.Undo, changes.AreAny) = (false, false);
-        bool isMoved = part.To is SceneObject o && !part.IsElsewhere && o.Transform.Parent != ((SceneObject)part.From).Transform.Parent!.Twin;
+        bool isMoved = IsAway(ref part);
         Compare(part.First, part.To);
         if (!changes.AreAny && !isMoved) return null;
         HashSet<(int, int)> all = changes.Seen = [];
@@ -157,9 +171,8 @@ sealed class FirstState {
 
     bool Takes(Trait trait) => changes.Takes((int)trait);
 
-    static void PutBack(SceneObject from, SceneObject o) {
-        if (from.Transform.Parent!.Twin is Transform { IsGone: false } parent && o.Transform.Parent != parent) o.Transform.SetParent(parent, false);
-    }
+    static bool IsAway(ref Part part) =>
+        part is { Home.IsGone: false, To: SceneObject { IsGone: false } o } && o.Transform.Parent != part.Home;
 
     // Others may stand between them.
     static void PutInOrder(SceneObject from, SceneObject o) {

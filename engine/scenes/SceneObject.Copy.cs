@@ -72,12 +72,20 @@ public sealed partial class SceneObject {
         else ForAllBelow<IRenewed>(static own => own.Renew());
     }
 
-    /// <summary>For a <see cref="FirstState"/>: what isn't a part of the copy goes.</summary>
-    internal void DropAdded() {
-        for (int i = components.Count - 1; i > 0; i--) if (i < components.Count && components[i].IsAdded) components[i].DestroyNow();
+    /// <summary>
+    /// Its pool has it again: what was added to a <see cref="CopyForReuse"/> goes with the end of the frame, so that whoever is at work with it can end
+    /// that. Other copies out of pools that hang there can still be given back until it is renewed.
+    /// </summary>
+    public void DropAdded() => First?.Clear(atOnce: false);
+
+    internal void DropAdded(bool atOnce) {
+        for (int i = components.Count - 1; i > 0; i--) if (i < components.Count && components[i] is { IsAdded: true } added) Drop(added, atOnce);
         for (int i = transform.ChildCount - 1; i >= 0; i--)
-            if (i < transform.ChildCount && transform.Child(i).SceneObject is var child && child.PartOf != PartOf) child.DestroyNow();
+            if (i < transform.ChildCount && transform.Child(i).SceneObject is var child && child.PartOf != PartOf && (atOnce || child.PartOf == null))
+                Drop(child, atOnce);
     }
+
+    static void Drop(EngineObject added, bool atOnce) { if (atOnce) added.DestroyNow(); else added.Destroy(); }
 
     /// <summary>For a <see cref="FirstState"/>: a component with the same stored members, which never comes alive.</summary>
     internal Component Imitate(Component other) {

@@ -176,7 +176,7 @@ public sealed partial class SceneObject : EngineObject {
             components[0] = t;
         } else components.Add(c);
         transform.Heard |= c.ClassKind.Has;
-        c.IsAdded = PartOf is { IsWaking: false };
+        c.IsAdded = PartOf?.Takes(c) == false;
         c.Attach(this);
         if (!IsLive) return;
         c.Create();

@@ -1,5 +1,6 @@
 using System.Reflection;
 using Client.Content;
+using Client.Stage;
 using Client.UI;
 using Engine;
 using Engine.Assets;
@@ -29,6 +30,7 @@ public sealed partial class UsedAgainTests {
                     ((Action<long>)arguments[1]!)(id);
                     return id;
                 case nameof(IResourceLoad.Renumber): return arguments![0];
+                case nameof(IResourceLoad.IsCurrent): return true;
                 case nameof(IResourceLoad.GetIDObject): return copies[(long)arguments![0]!];
                 case nameof(IResourceLoad.UnLoadUObjectByID): copies[(long)arguments![0]!].DestroyNow(); break;
             }
@@ -93,6 +95,7 @@ public sealed partial class UsedAgainTests {
         from bundle in ((List<Bundle>)typeof(Bundle).GetField("builtIn", BindingFlags.Static | BindingFlags.NonPublic)!.GetValue(null)!)
             .Concat(Bundle.All.Where(static bundle => bundle.Name is "ui" or "showcase"))
         from asset in bundle.LoadAll(typeof(ObjectTemplate))
+        where ((ObjectTemplate)asset).Root.Get<CA_CameraAnim>() == null        // its user says when it begins, and where
         select ($"{bundle.Name}/{asset.Name}", (ObjectTemplate)asset);
 
     // Plays all animations, turns the pages, and leaves things behind.

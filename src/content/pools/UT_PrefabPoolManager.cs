@@ -251,6 +251,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         if (!node.m_inUse) return;
         try { node.OnRecycle(); } catch (Exception e) { Log.Exception(e); }         // it is idle all the same
         if (m_kAllSceneNodes.GetValueOrDefault(id) != node) return;        // it has let go of itself on the way
+        if (node.m_go.Alive()) node.m_go.DropAdded();
         node.ReParentToPool();
         if (!m_kPooledSceneNodeMap.TryGetValue(node.m_resName!, out var idle)) {
             m_kPooledSceneNodeMap.Add(node.m_resName!, idle = new());

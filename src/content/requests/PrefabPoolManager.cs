@@ -238,6 +238,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         }
         var info = HObjectPool<PooledObjectInfo>.Pop();
         (info.SceneNode, info.Template, info.RecycleTime) = (instance, template, Time.Game);
+        instance.DropAdded();
         instance.Transform.SetParent(_poolRoot, false);
         idle.Add(info);
     }

@@ -233,6 +233,7 @@ public partial class LoopList : Component, IRenewed {
         ForgetTarget();
         (isLayoutDirty, enableFrameLoading, maxRenderPerFrame, held) = (true, false, 3, -1);
         isAnimDirty = isAnimFinishing = isCompleteAllLoad = false;
+        (viewSize, seenViewport, currentPlayType, nextAnimTime) = (default, default, CommonTriggerType.Custom1, 0);
     }
 
     /// <inheritdoc/>

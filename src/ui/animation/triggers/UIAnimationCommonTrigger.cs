@@ -125,6 +125,7 @@ public sealed partial class UIAnimationCommonTrigger : Component, IRenewed {
         if (IsControllerControl && Transform.Parent != null) enableController = FindController();
         PlayEnableAnims();
         if (EnabledInTree) PlayEnableOnceAnims();
+        for (int i = 0; i < TriggerList.Count && EnabledInTree; i++) TriggerList[i].Show();
     }
 
     /// <inheritdoc/>
@@ -134,7 +135,7 @@ public sealed partial class UIAnimationCommonTrigger : Component, IRenewed {
     protected override void OnUpdate() { if (IsControllerControl) CheckParentChange(); }
 
     /// <inheritdoc/>
-    protected override void OnDisabled() { if (IsResetAnim) ResetAllTrigger(); }
+    protected override void OnDisabled() { if (IsResetAnim) for (int i = 0; i < TriggerList.Count; i++) TriggerList[i].Hide(); }
 
     /// <inheritdoc/>
     protected override void OnDestroyed() => ClearAllTrigger();
