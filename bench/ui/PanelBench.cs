@@ -57,7 +57,10 @@ public static class PanelBench {
                 return rows;
             }
             report.Compare("out of the pool", Pooled, "new", New);
-            report.Allocated("out of the pool", () => Pooled());
+            report.Allocated("out of the pool, with a frame", () => {
+                Pooled();
+                App.RunFrames(1);
+            });
             report.Allocated("new", () => New());
 
             pool.AllocAsyncToID(Kind.PT_UI, "panel.prefab", opened, canvas);

@@ -6,8 +6,10 @@ sealed class FirstState {
         public EngineObject From, To;                   // of the template, and of the copy
         public EngineObject First;                      // what it was like when it was new: as in the template, unless its own code has changed it
         public EngineObject? TwinBefore;
+        public int End;                                 // of an object: the first part that doesn't lie below it
         public Transform? Home;                         // its parent, unless its own code has hung it below something else
-        public HashSet<(int, int)>? Given;              // what its user had changed before more of it came alive
+        public bool IsLeftOut;                          // its own code has destroyed it
+        public HashSet<(int, int)>? Given;              // what its user had changed before it came alive
     }
 
     const int Traits = -2;                              // in place of the level of a class
@@ -17,13 +19,21 @@ sealed class FirstState {
     readonly List<Component> made = [];
     readonly string name;
     Part[] parts;                                       // in tree order, each object before its components
-    bool wasWhole;
+    int wakingFrom, wakingTo;
+    bool isNoted, wasWhole, isChanged;                  // the last: something was added, or hung elsewhere
 
     /// <summary>Of all objects and their copies, in tree order.</summary>
     public FirstState(IEnumerable<(EngineObject From, EngineObject To)> all) {
         parts = [.. all.Select(static pair => new Part { From = pair.From, To = pair.To, First = pair.From })];
-        foreach (ref var part in parts.AsSpan()) if (part.To is SceneObject o) (o.PartOf, part.Home) = (this, o.Transform.Parent);
         name = Root.Name;
+        var above = new Stack<int>();
+        for (int i = 0; i < parts.Length; i++) {
+            if (parts[i].To is not SceneObject o) continue;
+            (o.PartOf, parts[i].Home) = (this, o.Transform.Parent);
+            while (above.TryPeek(out int up) && ((SceneObject)parts[up].To).Transform != o.Transform.Parent) parts[above.Pop()].End = i;
+            above.Push(i);
+        }
+        foreach (int left in above) parts[left].End = parts.Length;
     }
 
     public SceneObject Root => (SceneObject)parts[0].To;
@@ -32,7 +42,7 @@ sealed class FirstState {
     public bool IsWhole {
         get {
             if (parts[0].From.IsGone) return false;
-            foreach (ref var part in parts.AsSpan()) if (part.To.IsGone || part.To.IsLeaving) return false;
+            foreach (ref var part in parts.AsSpan()) if (!part.IsLeftOut && (part.To.IsGone || part.To.IsLeaving)) return false;
             return true;
         }
     }
@@ -45,29 +55,47 @@ sealed class FirstState {
 
     /// <summary>A component comes to one of its objects: true when it has made that by itself.</summary>
     public bool Takes(Component c) {
-        if (IsWaking) made.Add(c);
+        if (IsWaking) made.Add(c); else isChanged = true;
         return IsWaking;
     }
 
-    /// <summary>More of it comes alive for the first time. What differs by then is its user's, and goes with him.</summary>
-    public void Wake() {
-        (IsWaking, wasWhole) = (true, IsWhole);
+    /// <summary>Something is hung below one of its objects.</summary>
+    public void Gets(SceneObject child) {
+        if (IsWaking) child.PartOf ??= this;
+        isChanged |= child.PartOf != this;
+    }
+
+    /// <summary>One of its objects hangs somewhere else.</summary>
+    public void Moves(SceneObject part) => isChanged |= part != Root;
+
+    /// <summary>One of its objects comes alive for the first time, with what lies below it. True when it is the first one of these.</summary>
+    public bool Wake(SceneObject o) {
+        int at = IsWaking && isNoted ? -1 : Array.FindIndex(parts, part => part.To == o);
+        if (at < 0) return false;                       // its own code has made it, or wakes it
+        (wakingFrom, wakingTo) = IsWaking ? (Math.Min(wakingFrom, at), Math.Max(wakingTo, parts[at].End)) : (at, parts[at].End);
+        bool isFirst = !IsWaking;
+        (IsWaking, isNoted) = (true, false);
+        return isFirst;
+    }
+
+    /// <summary>Its components are about to be created. What differs by now is its user's, and goes with him.</summary>
+    public void Note() {
+        (isNoted, wasWhole) = (true, IsWhole);
         if (IsNew) return;
-        changes.Undo = false;
         SetTwins();
-        try { for (int i = 1; i < parts.Length; i++) parts[i].Given = Differences(ref parts[i]); } finally { TakeTwins(); }
+        try { for (int i = Math.Max(1, wakingFrom); i < wakingTo; i++) parts[i].Given = Differences(ref parts[i]); } finally { TakeTwins(); }
     }
 
     /// <summary>It has been created, and isn't enabled yet: what its components have changed by themselves stays theirs.</summary>
     public void Settle() {
         IsWaking = false;
-        if (wasWhole && !IsWhole) parts = [.. parts.Where(static part => !part.To.IsGone && !part.To.IsLeaving)];
+        if (wasWhole && !IsWhole) foreach (ref var part in parts.AsSpan()) part.IsLeftOut |= part.To.IsGone || part.To.IsLeaving;
         if (made.Count > 0) parts = [.. parts, .. made.Where(static c => !c.IsGone).Select(static c => new Part { From = c, To = c, First = Like().Imitate(c) })];
         made.Clear();
         SetTwins();
         try {
             SceneObject? like = null;
-            for (int i = 1; i < parts.Length; i++) {    // where the whole of it stands, and how it is called, its user says
+            for (int i = Math.Max(1, wakingFrom); i < wakingTo; i++) {             // where the whole of it stands, and how it is called, its user says
                 ref var part = ref parts[i];
                 if (part.To is SceneObject) like = null;
                 var own = Differences(ref part);
@@ -85,6 +113,8 @@ sealed class FirstState {
 
     /// <summary>What was hung elsewhere comes back, and what was added goes, at once or with the frame.</summary>
     public void Clear(bool atOnce) {
+        if (!isChanged) return;
+        isChanged = !atOnce;
         foreach (ref var part in parts.AsSpan()) if (IsAway(ref part)) ((SceneObject)part.To).Transform.SetParent(part.Home, false);
         foreach (ref var part in parts.AsSpan()) if (part.To is SceneObject { IsGone: false } o) o.DropAdded(atOnce);
     }

@@ -62,12 +62,12 @@ public sealed partial class SceneObject {
 
     /// <summary>
     /// Makes a <see cref="CopyForReuse"/> as new for its next user. Hang it below its parent first, and switch it on afterwards: from here it comes
-    /// inactive. All stored members, and places, layers, names and switches below it, are as in the template, but for what its components have changed
-    /// as they were created. What was added to it is destroyed. Components that hold more than that are <see cref="IRenewed"/>; of other objects, only
-    /// these are renewed.
+    /// inactive, but for those that are never off. All stored members, and places, layers, names and switches below it, are as in the template, but for
+    /// what its components have changed as they were created. What was added to it is destroyed. Components that hold more than that are
+    /// <see cref="IRenewed"/>; of other objects, only these are renewed.
     /// </summary>
-    public void Renew() {
-        Active = false;
+    public void Renew(bool staysOn = false) {
+        if (!staysOn) Active = false;
         if (First is { } first) first.Restore();
         else ForAllBelow<IRenewed>(static own => own.Renew());
     }

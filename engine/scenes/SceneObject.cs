@@ -227,10 +227,9 @@ public sealed partial class SceneObject : EngineObject {
         foreach (var c in touched) if (!c.SceneObject.IsLive) Routine.StopAll(c);
         List<FirstState>? waking = null;
         foreach (var c in touched)
-            if (c is { IsCreated: false, IsAdded: false, SceneObject: { PartOf: { IsWaking: false } copy, IsLive: true } }) {
-                copy.Wake();
-                (waking ??= []).Add(copy);
-            }
+            if (c is Transform { IsCreated: false, SceneObject: { PartOf: { } copy, IsLive: true } o } place
+                && !(place.Parent is { IsCreated: false } up && up.SceneObject.PartOf == copy) && copy.Wake(o)) (waking ??= []).Add(copy);
+        waking?.ForEach(static one => one.Note());
         foreach (var c in touched) c.Create();
         waking?.ForEach(static one => one.Settle());
         foreach (var c in touched) c.Enable();

@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Reflection;
 using Client.Content;
 using Client.Stage;
@@ -62,9 +63,11 @@ public sealed partial class UsedAgainTests {
                     Wait();
                     pool.DeallocByID(Kind.PT_UI, last, false);
                 }
-                var (used, usedId) = Open(name, screens[0]);
-                var (fresh, freshId) = Open(name, screens[1]);
-                Assert.True(used != fresh && usedId == last, $"{name} doesn't come back");
+                var (used, id) = Open(name, screens[0]);
+                Assert.True(id == last, $"{name} doesn't come back");
+                var fresh = template.Instantiate(screens[1].Transform, startInactive: true);
+                fresh.Transform.SetLocalPose(default, Quaternion.Identity);
+                fresh.Active = true;
                 Wait();
                 new Comparison(left).Compare(used, fresh);
                 var pictures = screens.Select((_, shown) => {
@@ -75,7 +78,8 @@ public sealed partial class UsedAgainTests {
                 if (!pictures[0].Pixels.Span.SequenceEqual(pictures[1].Pixels.Span)) left.TryAdd($"the picture of {name}", "another one");
                 foreach (var screen in screens) screen.Enabled = true;
                 foreach (var picture in pictures) picture.DestroyNow();
-                foreach (long id in (long[])[usedId, freshId]) pool.DeallocByID(Kind.PT_UI, id, true);
+                pool.DeallocByID(Kind.PT_UI, id, true);
+                fresh.DestroyNow();
             }
         } finally { (CoreSetting.m_kResourceLoader, CoreSetting.m_kPoolNode) = (loaderBefore, nodeBefore); }
         Assert.True(count > 45, $"only {count} templates were found");

@@ -45,6 +45,7 @@ public sealed partial class UsedAgainTests : IDisposable {
         ["RuntimeInspector"] = "it lists anew what there is, each second",
         ["ShakingAnimData"] = "each shake is another one",
         ["UIAnimator.args"] = "a place for what is worked out",
+        ["UIAnimator.eases"] = "the same",
         ["UIAnimTrigger.lastRequest"] = "it counts",
         ["UIAnimatorTotalCommander.plays"] = "the same",
         ["UIAnimTrigger_Base.timer"] = "each has its own",

@@ -111,12 +111,14 @@ public partial class UT_PooledSceneNode : IRenewed {
         if (m_go.Alive()) m_go.Active = true;
     }
 
+    /// <summary>It isn't switched on and off for each user.</summary>
+    protected virtual bool SwitchesItself => false;
+
     public void OnGetResetParent() {
         m_inUse = true;
         if (!m_go.Alive()) return;
-        m_go.Active = false;
         if (m_needReparent) m_trans!.SetParent(m_parent.Alive() ? m_parent : null, false);
-        m_go.Renew();
+        m_go.Renew(SwitchesItself);
         if (m_needReparent) m_trans!.SetLocalPose(_mPos, _mRot);
     }
 

@@ -19,6 +19,7 @@ public abstract partial class UIAnimator : Component, IRenewed {
 
     readonly int curveCount;
     readonly float[] args;
+    EaseType[]? eases;                                  // a place for those of the channels
     [Stored("target")] SceneObject? target;
     (Type, SceneObject?) _animatorKey;
     bool _isAnimatorKeyInited, _isDriven;
@@ -248,7 +249,7 @@ public abstract partial class UIAnimator : Component, IRenewed {
     protected abstract void Interpolate(float[] args);
 
     float EaseAt(int channel, float t) {
-        if (EaseTypes is not { Length: > 0 }) EaseTypes = easeChannels.First(curveCount);
+        if (EaseTypes is not { Length: > 0 }) EaseTypes = easeChannels.First(eases ??= new EaseType[Math.Min(curveCount, 4)]);
         // Panels count on eases that don't swing past their ends: what is to do so has a curve.
         return EaseManager.ToEaseFunction(channel < EaseTypes.Length ? EaseTypes[channel] : EaseType.Linear)(t, 1, 0, 0);
     }

@@ -23,7 +23,7 @@ public sealed partial class UIAnimatorTotalCommander : Component {
     /// <summary>Whether one of them plays.</summary>
     public bool IsPlaying {
         get {
-            foreach (var animator in AllUIAnimators) if (animator.Alive() && animator.IsPlaying()) return true;
+            for (int i = 0; i < AllUIAnimators.Count; i++) if (_AllUIAnimators[i].Alive() && _AllUIAnimators[i].IsPlaying()) return true;
             return false;
         }
     }

@@ -316,4 +316,24 @@ public sealed class TriggerTests : EngineTest {
         Assert.Equal("2 3", TakeHeard());
         timers.CancelTimer(known);
     }
+
+    [Theory, InlineData(CommonTriggerType.OnStart), InlineData(CommonTriggerType.OnEnableOnce), InlineData(CommonTriggerType.OnController)]
+    public void What_has_come_in_is_still_there_when_its_tab_is_shown_again(CommonTriggerType type) {
+        window.Add<UIAnimationEnableController>();
+        var card = Add();
+        var fade = card.SceneObject.Add<UIAnimatorAlpha>();
+        (fade.InitAlpha, fade.length, card.IsResetAnim, card.IsControllerControl) = (0, 0.2f, true, true);
+        card.TriggerList.Add(new() { triggerType = type, uiTotalCommanderList = [new() { uiTotalCommander = card.SceneObject.Add<UIAnimatorTotalCommander>() }] });
+        for (int opening = 0; opening < 2; opening++) {
+            window.Active = true;
+            for (int turn = 0; turn < 3; turn++) {
+                card.SceneObject.Active = true;
+                App.RunFrames(10, 0.05f);
+                Assert.Equal(1, card.SceneObject.Get<UIGroup>()!.Alpha);
+                card.SceneObject.Active = false;
+                App.RunFrames(1);
+            }
+            window.Active = false;
+        }
+    }
 }

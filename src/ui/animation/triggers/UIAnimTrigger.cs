@@ -65,7 +65,7 @@ namespace Client.UI;
     public void RefreshAnimList() => _allAnims.Clear();
 
     /// <summary>Gives the entries the object that they belong to.</summary>
-    public void Init(SceneObject owner) { foreach (var entry in allAnims) entry.Init(owner); }
+    public void Init(SceneObject owner) { for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Init(owner); }
 
     /// <summary>Puts all entries to their beginning, then starts them.</summary>
     public virtual void Play() {
@@ -114,7 +114,7 @@ namespace Client.UI;
     internal void Show() {
         if (!wasHidden || triggerType is not (CommonTriggerType.OnStart or CommonTriggerType.OnEnableOnce or CommonTriggerType.OnController
             or CommonTriggerType.OnLoopGrid)) return;
-        foreach (var entry in allAnims) entry.BeforeEnd();
+        for (int i = 0; i < allAnims.Count; i++) _allAnims[i].BeforeEnd();
         Finish();
     }
 
