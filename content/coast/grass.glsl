@@ -66,6 +66,6 @@ void main() {
 #fragment
 #include "sun-depth.glsl"
 void main() {
-    vec3 lit = lightAt(place, normal);
-    pixel = vec4(fogged(tint * max(lit - keptOffAt(place, normalize(normal)) * liveLight(light.sunColour.w), 0), place), 1);
+    keptOff = keptOffAt(place, normalize(normal));
+    pixel = vec4(fogged(tint * lightAt(place, normal), place), 1);
 }

@@ -23,6 +23,7 @@ void main() {
     tint = vertexColour * _Color * _BaseColor;
     place = toWorld(vertexPosition);
     if (_Near > 0) tint.a *= smoothstep(0.3, 1, distance(place, camera.position) / _Near);
+    tint.a *= fallenTo(place);
     gl_Position = toClip(place);
 }
 #fragment

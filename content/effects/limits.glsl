@@ -5,6 +5,10 @@ uniform float _FXHeightValue = 0;
 uniform float _EnableShowInSceneRange = 0;
 uniform vec4 _ShowRangeInScene = vec4(0, 0, 1, 1);      // its lower left and its upper right corner, from 0 to 1
 
+// What falls from the sky doesn't get below roofs.
+uniform float _Falls = 0;
+float fallenTo(vec3 place) { return _Falls > 0 ? fallsOn(place) : 1; }
+
 // Where an effect meets what was drawn before it. A material chooses by a keyword, and with that the program keeps the picture for it:
 // it ends softly there, as light (_G) too; it shines where it touches something (_R); or it lies low over the ground (_H).
 #keyword _USE_SOFTPARTICLE _USE_SOFTPARTICLE_G _USE_SOFTPARTICLE_R _USE_SOFTPARTICLE_H

@@ -20,6 +20,7 @@ void main() {
     uv = vertexUv0.xy * 2 - 1;
     tint = vertexColour * _Color * _BaseColor;
     place = toWorld(vertexPosition);
+    tint.a *= fallenTo(place);
     gl_Position = _OffScreen > 0 ? vec4(0, 0, 2, 1) : toClip(place);
 }
 #fragment
@@ -35,6 +36,7 @@ void main() {
     uv = vertexUv0.xy * 2 - 1;
     tint = vertexColour * _Color * _BaseColor;
     place = toWorld(vertexPosition);
+    tint.a *= fallenTo(place);
     gl_Position = toClip(place);
 }
 #fragment

@@ -83,7 +83,10 @@ void main() {
 #include "many-lamps.glsl"
 #include "sun-depth.glsl"
 
-vec3 lightOn(vec3 n) { return (untintedLightAt(place, n) + manyLampsAt(place, n) - keptOffAt(place, n)) * light._PlayerLightColor.rgb; }
+vec3 lightOn(vec3 n) {
+    keptOff = keptOffAt(place, n);
+    return (untintedLightAt(place, n) + manyLampsAt(place, n)) * light._PlayerLightColor.rgb;
+}
 
 void main() {
     if (lid > 0.5 && abs(uv.y - 0.4) > 0.11) discard;

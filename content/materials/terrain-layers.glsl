@@ -337,6 +337,7 @@ void main() {
 #endif
     vec3 normal = normalAt(uv), colour = colourAt(uv, normal);
     normal = hewn(normal, colour);
+    keptOff = keptOffAt(place, normal);
 #ifdef ENABLE_MIP_DEBUG
     colour *= fract(vec3(0.9, 0.37, 0.61) * (area.z + 1)) * 2;
 #endif
@@ -353,8 +354,7 @@ void main() {
     vec3 ray = normalize(place - camera.position), mirrored = mirroredAt(reflect(ray, normal)) * mix(vec3(1), colour, clamp(surface.w, 0, 1));
     colour = mix(litAt(colour, place, normal, 1), mirrored, clamp(surface.z, 0, 1) * mix(0.15, 1, pow(1 - max(dot(normal, -ray), 0), 4)));
 #else
-    vec3 lit = litAt(colour, place, normal, 1);
-    colour = max(lit - colour * keptOffAt(place, normal) * liveLight(light.sunColour.w), 0);
+    colour = litAt(colour, place, normal, 1);
 #endif
     pixel = vec4(fogged(colour, place), 1);
 }

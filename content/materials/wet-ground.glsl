@@ -18,6 +18,7 @@ void main() {
     if (depth <= 0 || wet * level <= 0 || abs(place.y) < 0.15) discard;                    // the sea has its own mirror
     if (_ReflectionPlane.y > 0 && abs(place.y + _ReflectionPlane.w) < 0.12) discard;      // a better mirror is there already
     ray /= away;
+    wet *= fallsOn(place);
     // Where puddles stand is said once more as the ground itself has it.
     float stands = smoothstep(0.57, 0.67, patchesAt(place.xz * 2.3) * 0.55 + patchesAt(place.zx * 0.6) * 0.45);
     vec2 rings = ringsAt(place.xz) * 0.3;

@@ -20,8 +20,8 @@ void main() {
     float dark = smoothstep(0.5, 0.9, patchesAt(place.xz * 0.4)), tone = patchesAt(place.xz * 1.3) + patchesAt(place.zx * 0.21) - 1;
     vec3 colour = mix(texture(_Grass, vec3(at, 0)).rgb, texture(_Grass, vec3(at, 1)).rgb, dark) * (1 + tone * vec3(0.3, 0.2, 0.12));
     colour *= min(shade / 0.46, 1);                     // the feet of hills are darker
+    keptOff = keptOffAt(place, normalize(normal));      // as on the meadows round it
     vec3 lit = litAt(colour, place, normal, 1);
-    lit = max(lit - colour * keptOffAt(place, normalize(normal)) * liveLight(light.sunColour.w), 0);         // as on the meadows round it
     pixel = vec4(fogged(lit + colour * manyLampsAt(place, normal), place), 1);
 }
 #pass Shadow

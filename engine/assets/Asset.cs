@@ -18,6 +18,12 @@ public abstract partial class Asset : EngineObject {
 
     static MethodInfo OnReleasedOf(Type type) => type.GetMethod(nameof(OnReleased), BindingFlags.Instance | BindingFlags.NonPublic)!;
 
+    /// <summary>Another variant of it counts now, such as the same in another language.</summary>
+    public bool IsAside => From is { IsAside: true };
+
+    /// <summary>The open bundle that it was taken out of.</summary>
+    internal Bundle? From { get; set; }
+
     /// <summary>Stored members are filled and references resolved.</summary>
     protected virtual void OnLoaded() { }
 

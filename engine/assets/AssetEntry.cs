@@ -78,7 +78,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
             if (!data.Fill(asset, time)) return false;
             data = null;
             asset.FinishLoading();
-            asset.Anew = MakeAnew;
+            (asset.Anew, asset.From) = (MakeAnew, bundle);
         } catch (Exception e) { Break(e); } finally { isMaking = false; }
         return true;
     }
@@ -87,7 +87,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     public void Close(bool destroy) {
         TakeBack();
         if (destroy || data != null) asset.DestroyNow();
-        if (asset != null) asset.Anew = null;
+        if (asset != null) (asset.Anew, asset.From) = (null, null);
         data?.Drop();
         (asset, data, reading, isBroken) = (null, null, null, true);
     }

@@ -6,7 +6,8 @@ namespace Engine.Sounds;
 public sealed class SoundListener : Component {
     static readonly List<SoundListener> all = [];
 
-    internal static SoundListener? Current => all.Count > 0 ? all[^1] : null;
+    /// <summary>The one that counts.</summary>
+    public static SoundListener? Current => all.Count > 0 ? all[^1] : null;
 
     /// <inheritdoc/>
     protected override void OnEnabled() => all.Add(this);

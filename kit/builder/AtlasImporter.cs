@@ -5,7 +5,7 @@ namespace Builder;
 
 /// <summary>Atlases, with the sprites of their pictures, and of letters and plates that are drawn for them.</summary>
 sealed class AtlasImporter(AtlasPlan plan) : IImporter {
-    public int Version => 2;
+    public int Version => 3;
     public string KeyOf(string path) => string.Join('|', plan.PicturesOf(path));
     public bool Takes(string path) => path.EndsWith(AtlasPlan.Ending, StringComparison.Ordinal);
 

@@ -21,7 +21,7 @@ public sealed class AudioManager : Singleton<AudioManager> {
     static AD_WwiseManager Manager => AD_WwiseManager.Instance;
 
     /// <summary>Who hears, when nobody else is set.</summary>
-    public static Camera? m_kMainCamera { get => _kCamera.Alive() ? _kCamera : Camera.Main; set => _kCamera = value; }
+    public static Camera? m_kMainCamera { get => _kCamera.Alive() && _kCamera.EnabledInTree ? _kCamera : Camera.Main; set => _kCamera = value; }
 
     // ---- life ----
 

@@ -82,13 +82,36 @@ public sealed class PlayerTests : AudioTest {
         Ears.SceneObject.DestroyNow();
         new SceneObject("Next") { Tag = "MainCamera" }.Add<Engine.Graphics.Camera>();
         Frames(2);
-        Assert.Equal("Next", SoundListener.Current!.Name);
+        Assert.Equal("Next", AudioManager.m_kMainCamera!.Name);
         AudioManager.RemoveListenerTarget();            // the one that is gone
         Assert.Equal(5, SoundListener.Current.Ears().Position.X);
         first.DestroyNow();
         Assert.Equal(0, SoundListener.Current.Ears().Position.X);
         AudioManager.RemoveListenerTarget();
         Assert.Equal("Next", AD_WwisePlayer.globalPlayer?.Name);        // as the first camera was before anybody else
+    }
+
+    [Fact]
+    public void Music_goes_on_when_its_camera_goes() {
+        Begin();
+        AudioManager.PostEvent2D("Loop");
+        Frames(6);
+        Assert.Equal(1, Playing);
+        Ears.SceneObject.Active = false;                // another one leads the picture for a while
+        var other = new SceneObject("Other") { Tag = "MainCamera" }.Add<Engine.Graphics.Camera>();
+        other.Transform.Position = new(7, 0, 0);
+        Frames(2);
+        Assert.Equal((1, 7), (Playing, SoundListener.Current!.Ears().Position.X));
+        Ears.SceneObject.Add<SoundListener>();          // as cameras of many scenes have
+        Ears.SceneObject.Active = true;
+        var hero = new SceneObject("Hero");
+        hero.Transform.Position = new(3, 0, 0);
+        AudioManager.SetListenerTarget(hero);
+        Frames(2);
+        Assert.Equal((1, 3), (Playing, SoundListener.Current!.Ears().Position.X));
+        Ears.SceneObject.DestroyNow();
+        Frames(60);
+        Assert.Equal((1, 3), (Playing, SoundListener.Current!.Ears().Position.X));
     }
 
     [Fact]

@@ -5,6 +5,7 @@ using Client.Content;
 using Client.Game;
 using Client.Net;
 using Client.Scripts;
+using Client.Stage;
 using Engine;
 using Engine.Assets;
 using Engine.Effects;
@@ -28,6 +29,18 @@ public sealed class UtilsTests : EngineTest {
         Assert.Equal("héllo 汉字 {}", UT_Utils.Decrypt(secret, Key, Start));
         Assert.ThrowsAny<CryptographicException>(() => UT_Utils.Decrypt(secret, "another key here", Start));
         Assert.ThrowsAny<CryptographicException>(() => UT_Utils.Encrypt("a", "short", Start));
+    }
+
+    [Fact]
+    public void An_alert_stands_above_its_place_on_the_screen() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        LC_WorldManager.Instance.m_kMainCamera = eye;
+        var alert = new SceneObject("alert", new SceneObject("canvas").Add<Canvas>().Transform).Add<Image>().Rect;
+        App.RunFrames(1);
+        var place = eye.Transform.Position + eye.Transform.Forward * 10 + eye.Transform.Right * 2;
+        LA_LuaFunction.SetMonsAlertPos(alert, place.X, place.Y, place.Z);
+        var seen = eye.WorldToScreen(place);
+        Assert.Equal(0, Vector2.Distance(new(seen.X, seen.Y + 60), new(alert.Position.X, alert.Position.Y)), 0.1);
     }
 
     [Fact]

@@ -102,6 +102,20 @@ public class OverlayTests {
         Assert.Empty(blocks);
     }
 
+    [Theory]
+    [InlineData(0)]
+    [InlineData(90)]
+    [InlineData(180)]
+    [InlineData(270)]
+    [InlineData(-90)]
+    public void Plank_stays_straight_when_it_is_turned(float angle) {
+        SceneSpaceDynamic space = Build([.. Enumerable.Repeat(new string('.', 21), 21)]);
+        SpaceWalkableRectMaskData plank = new(1, 9, new(0.5f, 4.5f), new float[9]);
+        plank.CreateDynamicData(space, At(10, 10), angle, out List<SpacePosition> walkable, out _, false);
+        Assert.Equal(9, walkable.Count);
+        Assert.Single(walkable.Select(place => angle % 180 == 0 ? place.X : place.Y).Distinct());
+    }
+
     [Fact]
     public void Mask_that_cannot_be_laid_yields_nothing() {
         SceneSpaceDynamic space = Build("....");

@@ -23,6 +23,8 @@ local function mirror(level, on)
     sea:setKeyword("_USE_WATER_REFLECTION", on)
     sea.queue = on and 2501 or 2000
     level:ShowDepthAndColor(on)
+    local rain = Scene.find(RD_RainFlashController)
+    if rain then rain.enableReflection = on end         -- it may rain already
 end
 
 local function apply(number)
@@ -31,7 +33,7 @@ local function apply(number)
     QS_QualitySystem.Instance:SetDriverDetialLevel(number - 1)
     level:SetTargetRenderScale(grade.scale)
     level:ShowMainLightShadow(grade.shadows)
-    UI_Utils.SetLightDepthState(not grade.shadows)     -- a single look of the sun has to do
+    UI_Utils.SetLightDepthState(not grade.shadows or Gpu.saveWork)     -- a single look of the sun has to do
     level:SetAntiAliasing(true)
     level:ClosePostProcess(true)                       -- on, in spite of its name: bright colours find room at each grade
     URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.outline)

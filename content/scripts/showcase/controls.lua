@@ -200,8 +200,6 @@ end
 local function rows(page)
     local plate = panel(page, "Rows of any height", 924, 442, 868, 418)
     local view = ui.place(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(plate):get(ScrollView), 28, 80, 812, 310)
-    local line = view.content.sceneObject:get(LineLayout)
-    if line then line:destroyNow() end
     local cell = ui.plate(view.content, 0, 0, 770, 64, "#2A3349")
     text(cell.transform, "", 20, 20, 18, 700)
     local template = cell.sceneObject:add(LuaCustomUIItem)

@@ -279,6 +279,9 @@ float cloudsOver(vec3 place) {
     return 1 - texture(_CloudShadowTex, at + light._CloudTexSpeedDarkness.xy * camera.time).r * light._CloudTexSpeedDarkness.z;
 }
 
+// The part of the sun that something keeps off here, for shaders that have looked for themselves, as by "sun-depth.glsl".
+float keptOff = 0;
+
 // What lamps bring, for shaders that have worked it out for each corner.
 bool knowsLamps = false;
 vec3 knownLamps;
@@ -289,7 +292,7 @@ vec3 untintedLightAt(vec3 place, vec3 normal) {
 #ifdef LIGHTMAP
     engine_Mask = storedMask();
 #endif
-    float facing = dot(n, light.sunDirection.xyz), clouds = facing > 0 ? cloudsOver(place) : 1, sun = facing > 0 ? sunAt(place, n) : 1;
+    float facing = dot(n, light.sunDirection.xyz), clouds = facing > 0 ? cloudsOver(place) : 1, sun = facing > 0 ? sunAt(place, n) * (1 - keptOff) : 1;
     vec3 direct = light.sunColour.rgb * sun * (1 - (1 - clouds) * light._CloudShadowColor.rgb);
     sun *= clouds;
 #ifdef LIGHTMAP
@@ -398,7 +401,7 @@ float runsDown(vec3 place, vec3 n) {
 // Seen from above: how far below the top of a cube the highest roof lies, as a part of its side. Its middle is known along x and z, then 1 / its side and its top.
 uniform sampler2D _SnowRoofTex = white;
 
-// How much of the snow comes down to a place.
+// How much of the snow, or of the rain, comes down to a place.
 float fallsOn(vec3 place) {
     vec4 cube = light._SnowRoofs;
     vec3 at = vec3(place.xz - cube.xy, cube.w - place.y) * cube.z;
@@ -419,6 +422,7 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         wet *= 1 - lies;
     }
     if (wet > 0 && n.y > -0.2) {
+        wet *= fallsOn(place);
         // From slopes it runs off, and soft ground drinks most of it.
         vec3 ray = place - camera.position;
         float away = length(ray), up = smoothstep(0.75, 0.98, n.y);

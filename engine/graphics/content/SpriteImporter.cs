@@ -49,13 +49,19 @@ internal static class SpriteImporter {
                 var at = new Vector2Int(packed.Places[i].X + Gap, packed.Places[i].Y + Gap);
                 cuts[i].Draw(sheet, packed.Size.X, at);
                 foreach (var shape in Read(pictures[i].Options)) {
+                    string picture = shape.Part ?? AssetData.NameOf(pictures[i].Path);
                     json.WriteStartObject();
-                    json.WriteString("name", shape.Part ?? AssetData.NameOf(pictures[i].Path));
+                    json.WriteString("name", picture);
                     WritePlaced(json, shape, cuts[i], at);
                     json.WriteEndObject();
                     sprites.Add(new(pictures[i].Path, shape.Part, Text(text => {
                         text.WriteString("atlas", name);
-                        if (isLate) { Write(text, "size", SizeOf(shape, cuts[i])); WriteShape(text, shape, cuts[i].Padding); return; }
+                        if (isLate) {
+                            Write(text, "size", SizeOf(shape, cuts[i]));
+                            if (picture.Contains('@')) text.WriteString("picture", picture);
+                            WriteShape(text, shape, cuts[i].Padding);
+                            return;
+                        }
                         text.WriteString("texture", file.File + "#texture");
                         WritePlaced(text, shape, cuts[i], at);
                     })));

@@ -9,6 +9,7 @@ public sealed partial class Sprite : Asset {
     [Stored("texture")] Texture? texture;
     [Stored("area")] Rect area;
     [Stored("size")] Vector2 size;                      // with its padding; known also before its atlas is there
+    [Stored("picture")] string picture = "";            // in an atlas that comes later, when that is not its name: of a variant
 
     /// <summary>For content files, whose members follow.</summary>
     internal Sprite() { }
@@ -77,7 +78,8 @@ public sealed partial class Sprite : Asset {
     internal static void TakeLate(string atlasName, SpriteAtlas atlas) {
         late.RemoveAll(static weak => !weak.TryGetTarget(out var sprite) || !sprite.Alive());
         foreach (var weak in late)
-            if (weak.TryGetTarget(out var sprite) && sprite.AtlasName == atlasName && atlas.PictureOf(sprite.Name) is { } picture) sprite.Take(atlas, picture);
+            if (weak.TryGetTarget(out var sprite) && sprite.AtlasName == atlasName
+                && atlas.PictureOf(sprite.picture.Length > 0 ? sprite.picture : sprite.Name) is { } picture) sprite.Take(atlas, picture);
     }
 
     internal static void ForgetLate() => late.Clear();

@@ -4,18 +4,30 @@ using Engine.Sounds;
 
 namespace Client.Audio;
 
-// Who hears. The ears are turned like the camera, and are where the topmost living target is.
+// Who hears. The ears are turned like the main camera, and are where the topmost living target is. They are an object of their own that outlives
+// scenes and cameras, since music and all else that is played without an object goes on there.
 public sealed partial class AD_WwiseManager {
     readonly List<SceneObject?> ListenerStack = [];     // none for the global sound object, whichever it is
-    SceneObject? m_kMainListener;
+    SceneObject? eye;                                   // of the main camera that was seen last
+    SoundListener? ears;
     bool listens;                                       // the sound engine is open
 
-    /// <summary>Where sounds without an object are heard from: the main camera, also when a new scene has brought another.</summary>
+    /// <summary>Where sounds without an object are heard from; none before there was a camera.</summary>
     public SceneObject? GetGlobalObj() {
-        if (m_kGlobal.Alive()) return m_kGlobal;
-        m_kGlobal = AudioManager.m_kMainCamera?.SceneObject;
-        if (m_kGlobal != null && listens) Follow();
+        if (!m_kGlobal.Alive()) FollowCamera();
         return m_kGlobal;
+    }
+
+    void FollowCamera() {
+        if (AudioManager.m_kMainCamera is not { } camera) return;              // the last place stays
+        bool isNew = camera.SceneObject != eye || !m_kGlobal.Alive();
+        eye = camera.SceneObject;
+        if (!m_kGlobal.Alive()) m_kGlobal = new("Ears") { Scene = Scene.Persistent };
+        m_kGlobal.Transform.SetPose(eye.Transform.Position, eye.Transform.Rotation);
+        if (!listens) return;
+        if (isNew) Follow();
+        // A camera that is switched on brings its own ears.
+        if (SoundListener.Current?.SceneObject == eye) (ears!.Enabled, ears.Enabled) = (false, true);
     }
 
     /// <summary>From now on the game is heard from there. Before the sound engine is open, as soon as it is.</summary>
@@ -29,13 +41,13 @@ public sealed partial class AD_WwiseManager {
     public void RemoveListenerTarget() {
         if (ListenerStack.Count == 0) return;
         ListenerStack.RemoveAt(ListenerStack.Count - 1);
-        if (m_kMainListener.Alive()) Follow();
+        if (m_kGlobal.Alive()) Follow();
     }
 
     /// <summary>They end, and with them what they have let the game be heard from.</summary>
     internal void ForgetScripts() {
         ListenerStack.RemoveAll(static one => one != null);
-        if (m_kMainListener.Alive()) Follow();
+        if (m_kGlobal.Alive()) Follow();
         m_kDynamicPermanentBank.Clear();
         Sound.ForgetValues();
         SetMuteWithoutSave(false);                      // the player's volumes are such values, too
@@ -48,23 +60,19 @@ public sealed partial class AD_WwiseManager {
     }
 
     void Follow() {
-        if (m_kMainListener != m_kGlobal) {
-            m_kMainListener = m_kGlobal!;
-            if (m_kMainListener.Get<AD_WwiseListener>() == null) m_kMainListener.Add<AD_WwiseListener>();
-            if (m_kMainListener.Get<SoundListener>() == null) m_kMainListener.Add<SoundListener>();
+        if (!ears.Alive()) {
+            m_kGlobal!.Add<AD_WwiseListener>();
+            ears = m_kGlobal.Add<SoundListener>();
         }
         int top = ListenerStack.FindLastIndex(static one => one is null || one.Alive());       // who is gone keeps his place: he is still going to be removed
-        var target = top < 0 ? null : ListenerStack[top] ?? m_kGlobal;
-        m_kMainListener!.Get<AD_WwiseListener>()!.RegPlayer(target);
+        var target = top < 0 ? null : ListenerStack[top] ?? eye;
+        m_kGlobal!.Get<AD_WwiseListener>()!.RegPlayer(target);
         AD_WwisePlayer.SetPlayer(target);
     }
 
     void DropListener() {
-        if (m_kMainListener.Alive()) {
-            m_kMainListener.Get<SoundListener>()?.Destroy();
-            m_kMainListener.Get<AD_WwiseListener>()?.Destroy();
-        }
-        (m_kGlobal, m_kMainListener, listens) = (null, null, false);
+        if (m_kGlobal.Alive()) m_kGlobal.Destroy();
+        (m_kGlobal, eye, ears, listens) = (null, null, null, false);
         ListenerStack.Clear();
         AD_WwisePlayer.Uninit();
     }

@@ -147,7 +147,7 @@ public sealed partial class AD_WwiseManager {
         CheckLoadTimeout();
         UnloadReleasedEventBank();
         UnloadUnusedBank(false);
-        if (listens) GetGlobalObj();                    // the camera of a new scene hears from now on
+        if (listens) FollowCamera();
     }
 
     void CheckInitTimeout() {

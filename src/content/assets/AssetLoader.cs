@@ -126,7 +126,10 @@ public class AssetLoader : Singleton<AssetLoader> {
     }
 
     /// <summary>Whoever asks for its path now gets this one. Else it is in another language or quality, or needs something that is.</summary>
-    internal bool Counts(AssetElement element) => GetAssetElementByPath(element.AssetPath) == element;
+    internal bool Counts(AssetElement element) {
+        ChooseVariants();
+        return _assetRecord.GetValueOrDefault(element.AssetHash) == element;
+    }
 
     // Parts of the user interface that the program itself carries go before the shipped ones, and patched ones before both.
     static Asset? FindCarried(string assetPath) {

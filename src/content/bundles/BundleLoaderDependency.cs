@@ -64,8 +64,8 @@ public class BundleLoaderDependency : Singleton<BundleLoaderDependency> {
         }
 
         bool IsRight(BundleLoader loader) {
-            if (!known.TryGetValue(loader, out bool isRight)) known[loader] = isRight = loader.IsRight && loader.GetAllDependency().TrueForAll(IsRight);
-            return isRight;
+            if (known.TryAdd(loader, true)) known[loader] = loader.IsRight && loader.GetAllDependency().TrueForAll(IsRight);
+            return known[loader];
         }
     }
 

@@ -9,15 +9,17 @@ namespace Client.Game;
 
 /// <summary>Small things that scripts do with plain numbers. Objects that are missing or destroyed are left alone.</summary>
 public static class LA_LuaFunction {
-    const int qualityChange = 7;
+    const int qualityChange = 7, alertRise = 60;
 
     /// <summary>From the middle of the screen, as it was when this was first used.</summary>
-    public static Vector3 originOff = new(-Screen.Width / 2, -Screen.Height / 2 + 60, 0);
+    public static Vector3 originOff = new(-Screen.Width / 2, -Screen.Height / 2 + alertRise, 0);
     public static Vector3 originOff2 = new(-Screen.Width / 2, -Screen.Height / 2 - 36, 0);
 
-    /// <summary>Puts an element of the UI where a place in the world is seen.</summary>
+    /// <summary>Puts an element of the UI above where a place in the world is seen.</summary>
     public static void SetMonsAlertPos(UIRect? rect, float x, float y, float z) {
-        if (rect.Alive()) rect.Position = OnScreen(x, y, z) + originOff;
+        if (!rect.Alive()) return;
+        var point = OnScreen(x, y, z);
+        if (rect.FromScreen(new(point.X, point.Y + alertRise)) is { } at) rect.Position = rect.ToWorld(new(at, 0));
     }
 
     public static void GetNPCScreenPos(float x, float y, float z, out float screenX, out float screenY, out float screenZ) =>

@@ -34,18 +34,18 @@ public sealed partial class MeshUIManager {
         list.Add(atlas);
     }
 
-    /// <summary>The place of a picture, which is packed when its name is new. Without room for it the place is -1.</summary>
+    /// <summary>The place of a picture, which is packed when its name is new, or it is in another language. Without room for it the place is -1.</summary>
     internal AtlasIdxGroup SetImage(Texture texture, string name) {
-        if (m_kTexture_AtlasIdMap.TryGetValue(name, out var known)) return known;
+        bool isKnown = m_kTexture_AtlasIdMap.TryGetValue(name, out var place);
+        if (isKnown && place.texIdx < 0) return place;
         int most = Math.Min(m_kConfig.maxAtlasCount, Math.Min(MAX_NORMAL_ATLAS_NUM, m_kConfig.textureArrayLayers));
-        int index = m_kDynamicAtlasList[^1].Add(name, texture);
+        int page = isKnown ? place.atlasIdx : m_kDynamicAtlasList.Count - 1, index = m_kDynamicAtlasList[page].Put(name, texture, out bool isDrawn);
         if (index < 0 && m_kDynamicAtlasList.Count < most) {
             AddTexAtlasHelper(m_kDynamicAtlasList);
-            index = m_kDynamicAtlasList[^1].Add(name, texture);
+            index = m_kDynamicAtlasList[++page].Put(name, texture, out isDrawn);
         } else if (index < 0) Log.Error($"HUD 常规业务动态图集已达上限 {most}");
-        var place = m_kTexture_AtlasIdMap[name] = new(m_kDynamicAtlasList.Count - 1, index);
-        if (index >= 0) ShowAtlas(m_kDynamicAtlasList[^1], place.atlasIdx);
-        return place;
+        if (isDrawn) ShowAtlas(m_kDynamicAtlasList[page], page);
+        return m_kTexture_AtlasIdMap[name] = new(page, index);
     }
 
     internal Rect? GetTextureRect(AtlasIdxGroup place) =>

@@ -48,15 +48,23 @@ public static class ModelAstarHelper {
         if (!finder.HasReplacer(gridReplacer)) finder.AddReplacer(gridReplacer, true);          // also one that was removed: a gate that is shut again
         finder.ClearReplacer(gridReplacer);
         gridReplacer.m_iPriority = priority;
-        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, rot * MathF.PI / 180);
-        foreach (var node in data.NodeDatas) {
-            if (!node.BHeightValid) continue;
-            var place = pos + Vector3.Transform(new(node.X - data.CenterX, 0, node.Z - data.CenterZ), turn);
-            gridReplacer.AddGrid((int)MathF.Round(place.X), (int)MathF.Round(place.Z), node.BWalkAble, (byte)node.GridLevel, node.Height * 10);
-        }
+        Lay(gridReplacer, data, pos, rot);
         finder.UpdateReplacer(gridReplacer);
         return gridReplacer;
     }
+
+    internal static void Lay(GridReplacer gridReplacer, SurfaceMaskData data, Vector3 pos, float rot) {
+        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, rot * MathF.PI / 180);
+        var (x, z) = ((int)MathF.Round(pos.X), (int)MathF.Round(pos.Z));
+        foreach (var node in data.NodeDatas) {
+            if (!node.BHeightValid) continue;
+            var place = Vector3.Transform(new(node.X - data.CenterX, 0, node.Z - data.CenterZ), turn);
+            gridReplacer.AddGrid(x + Nearest(place.X), z + Nearest(place.Z), node.BWalkAble, (byte)node.GridLevel, node.Height * 10);
+        }
+    }
+
+    // Halves all go the same way, also those that a turn has made a little less: neighbours stay neighbours, and a gate has no holes.
+    static int Nearest(float offset) => (int)MathF.Floor(offset + 0.501f);
 
     public static void RemoveReplacer(GridReplacer gridReplacer) => PF_AStar.Instance.RemoveReplacer(gridReplacer, true);
 

@@ -166,6 +166,9 @@ public static partial class TqSpace {
         way = way.Length() > Nothing ? Vector2.Normalize(way) : default;
         if (TryFixPosSafeDiagonal(arrivePosX, arrivePosY, arrivePosZ, way.X, way.Y, out float x, out float y, out float z))
             (arrivePosX, arrivePosY, arrivePosZ) = (x, y, z);
-        return arrives;
+        // The nearest safe place may lie behind a wall.
+        if (IsWalkable(arrivePosX, arrivePosZ) && CheckDirectWalk(from, new(arrivePosX, arrivePosY, arrivePosZ), out _, out _, out _)) return arrives;
+        (arrivePosX, arrivePosY, arrivePosZ) = (from.X, from.Y, from.Z);
+        return false;
     }
 }

@@ -7,7 +7,7 @@ namespace Client.Navigation;
 
 // Ways: short ones from cell to cell, long ones along the waypoints.
 public static partial class TqSpace {
-    const float ShortWay = 50, Straight = -0.5f, Stride = 0.6f;
+    const float ShortWay = 50, Straight = -0.5f, Stride = 0.6f, Storey = 2;
     const int MostDepth = 1000, MostCells = 20000, DetailedWayPoints = 5, TargetDepth = 100, TargetCells = 1000;
 
     static readonly List<SpacePosition> _sharedPositionList = [];
@@ -107,8 +107,8 @@ public static partial class TqSpace {
         for (int a = 0; a < path.Count - 2; a++) {
             var (p0, p1, p2) = (path[a], path[a + 1], path[a + 2]);
             float before = p1.Distance2D(p0), after = p1.Distance2D(p2);
-            if (Vector2.Dot(Way(p0, p1, before), Way(p2, p1, after)) <= Straight || !FindCut(p0, p1, p2, before, after, out int r, out int t)) continue;
-            SpacePosition from = SpacePosition.Lerp(p0, p1, r / before), to = SpacePosition.Lerp(p2, p1, t / after);
+            if (Vector2.Dot(Way(p0, p1, before), Way(p2, p1, after)) <= Straight
+                || !FindCut(p0, p1, p2, before, after, out int r, out int t, out var from, out var to)) continue;
             if (r == 0 && t == 0) {
                 path.RemoveAt(a + 1);
                 a--;                                    // the next corner is here now
@@ -121,15 +121,19 @@ public static partial class TqSpace {
 
     static Vector2 Way(SpacePosition from, SpacePosition to, float length) => length <= Nothing ? default : (to.Pos2D - from.Pos2D) / length;
 
-    // How many metres along both legs the shortest cut begins and ends.
-    static bool FindCut(SpacePosition p0, SpacePosition p1, SpacePosition p2, float before, float after, out int r, out int t) {
-        t = 0;
+    // How many metres along both legs the shortest cut begins and ends, and where. One must get to p2 that way, and not to what lies above or below it.
+    static bool FindCut(
+        SpacePosition p0, SpacePosition p1, SpacePosition p2, float before, float after, out int r, out int t, out SpacePosition from, out SpacePosition to) {
+        (t, from, to) = (0, p0, p2);
         for (r = 0; r < before; r++) {
-            var from = SpacePosition.Lerp(p0, p1, r / before);
-            for (t = 0; t < after; t++) if (_sceneSpace!.DirectWalkFromTo(null, from, SpacePosition.Lerp(p2, p1, t / after), out _)) return true;
+            if (r > 0 && !Walk(p0, SpacePosition.Lerp(p0, p1, r / before), out from)) return false;
+            for (t = 0; t < after; t++)
+                if (Walk(from, SpacePosition.Lerp(p2, p1, t / after), out to) && Walk(to, p2, out var end) && Math.Abs(end.Z - p2.Z) < Storey) return true;
         }
         return false;
     }
+
+    static bool Walk(SpacePosition from, SpacePosition to, out SpacePosition arrive) => _sceneSpace!.DirectWalkFromTo(null, from, to, out arrive);
 
     /// <summary>Leaves the first half of a way.</summary>
     internal static void _cutPathAtMidPoint(List<SpacePosition> path) {

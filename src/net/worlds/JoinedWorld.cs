@@ -130,8 +130,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) {
+        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Busy && Line == WorldLine.Full;      // so it may answer who asks again
         Lose($"no way in: {reason}");
-        if (reason == GateConnectFailReason.Full && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
+        if (isFull && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
     }
 
     public override void OnGateDisconnected() => Lose("the connection is lost");

@@ -42,7 +42,9 @@ public sealed class SpaceWalkableRectMaskData {
             return;
         }
 
-        (float sin, float cos) = MathF.SinCos(rotationAngle * MathF.PI / 180);
+        // Quarter turns are exact: the centres of cells may lie right on the edge of the surface.
+        (double sine, double cosine) = Math.SinCos(rotationAngle * Math.PI / 180);
+        (float sin, float cos) = ((float)Math.Round(sine, 12), (float)Math.Round(cosine, 12));
         GetBounds(position, cos, sin, out IntVector2 min, out IntVector2 max);
         // Wide counters, because a position far outside any map reaches the last integer.
         for (long x = min.X; x <= max.X; x++) {

@@ -46,7 +46,7 @@ public sealed partial class DynamicAtlasManager {
             var page = GetKeyAtlas<string>(name);
             bool isNew = page == null;
             page ??= CreateKeyAtlas(name, boxPackerType);
-            if (page.GetIndex(texture.Name) >= 0 || page.Add(texture.Name, texture) >= 0) return name;
+            if (page.Put(texture.Name, texture) >= 0) return name;
             if (isNew) break;                           // not even an empty page has room for it
         }
         GS_Debug.LogError("DynamicAtlas: {0}({1}x{2}) 超出图集 maxSize，无法写入", texture.Name, texture.Width, texture.Height);

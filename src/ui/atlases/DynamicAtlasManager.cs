@@ -79,11 +79,10 @@ public sealed partial class DynamicAtlasManager : SingletonBehaviour<DynamicAtla
 
     // ---- the shared one ----
 
-    /// <summary>The cell of a name, which gets this picture if it is new; -1 when there is no room.</summary>
+    /// <summary>The cell of a name, which gets this picture if it is new, also in another language; -1 when there is no room.</summary>
     public int SetImage(Texture texture, string textureName) {
         if (_renderTextureKeyAtlas == null) CreateRenderTextureAtlas();
-        int index = _renderTextureKeyAtlas!.GetIndex(textureName);
-        return index >= 0 ? index : _renderTextureKeyAtlas.Add(textureName, texture);
+        return _renderTextureKeyAtlas!.Put(textureName, texture);
     }
 
     /// <summary>Where a cell of the shared atlas lies, 0 to 1.</summary>

@@ -29,8 +29,11 @@ public sealed partial class LangTransUtils_TMP : Component {
     protected override void OnCreated() {
         _langreateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => Apply());
         if (LA_Utils.USE_GM) WatchKeys();
-        Apply();                                        // may fail while there are no texts yet
+        if (!Enabled) Apply();                          // may fail while there are no texts yet
     }
+
+    // A panel that is opened again has the text that it had at first, and another language may have been chosen since.
+    protected override void OnEnabled() => Apply();
 
     void WatchKeys() {
         _gmShowLanguageKeyEvent = GlobalEventManager.RegisterEvent(GlobalEventType.GMShowLanguageKey, _ => {

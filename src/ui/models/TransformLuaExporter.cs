@@ -51,8 +51,13 @@ public partial class TransformLuaExporter : Component {
             Directory.CreateDirectory(folder);
             absoluteFilePath = Path.Combine(folder, fileName);
             string[] before = File.Exists(absoluteFilePath) ? File.ReadAllLines(absoluteFilePath) : [];
-            if (before.Length < 2) before = ["return {", "}"];
-            File.WriteAllText(absoluteFilePath, Content(before, canvasKey), new UTF8Encoding(false));
+            int end = Array.FindLastIndex(before, static line => line.Trim().Length > 0);
+            if (end < 1) (before, end) = (["return {", "}"], 1);
+            if (before[end].Trim() != "}") {
+                errorMessage = $"保存失败: the last line of {absoluteFilePath} isn't \"}}\"";
+                return false;
+            }
+            File.WriteAllText(absoluteFilePath, Content(before.AsSpan(0, end), canvasKey), new UTF8Encoding(false));
             return true;
         } catch (Exception e) {
             errorMessage = (e is IOException ? "IO 写入失败: " : "保存失败: ") + e.Message;
@@ -61,10 +66,10 @@ public partial class TransformLuaExporter : Component {
     }
 
     // All other entries as they were, then this one at the end.
-    string Content(string[] before, string key) {
+    string Content(ReadOnlySpan<string> before, string key) {
         var text = new StringBuilder();
         bool drops = false;
-        foreach (string line in before.AsSpan(0, Math.Max(0, before.Length - 1))) {
+        foreach (string line in before) {
             string trimmed = line.Trim();
             if (KeyOf(trimmed) is { } found) drops = found == Escaped(key);
             if (!drops) text.Append(line).Append('\n');

@@ -130,6 +130,7 @@ public sealed class HeapScannerTests : EngineTest {
         File.WriteAllText(Path.Combine(TemporaryFolder, exporter.fileName), "return {}");
         UIModelRenderManager.Instance.GetTransformKey = (_, _, _) => key;
         Assert.True(exporter.TrySaveSettingsToLua(out string path, out _, out _));
+        File.AppendAllText(path, "\n\n");                // as editors leave it
         key = "second";
         exporter.TrySaveSettingsToLua(out _, out _, out _);
         key = "first";
@@ -137,6 +138,10 @@ public sealed class HeapScannerTests : EngineTest {
         exporter.TrySaveSettingsToLua(out _, out _, out _);
         env.Global.Set("models", env.DoString(File.ReadAllText(path), path)[0]);
         Assert.Equal([2, 1, "a \"lamp\"\nof glass"], env.DoString("return models.first.scale.x, models.second.scale.x, models.first.tipsText", "test.lua"));
+        File.WriteAllText(path, "return {\n} -- mine\n");
+        Assert.False(exporter.TrySaveSettingsToLua(out _, out _, out why));
+        Assert.Contains("last line", why);
+        Assert.Equal("return {\n} -- mine\n", File.ReadAllText(path));
         UIModelRenderManager.Instance.GetTransformKey = null;
     }
 }

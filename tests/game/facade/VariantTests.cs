@@ -1,9 +1,15 @@
+using Client.Base;
 using Client.Content;
 using Client.Game;
+using Client.Scripts;
+using Client.UI;
 using Engine;
 using Engine.Graphics;
+using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
+using GlobalEvent;
+using HotSwap;
 using Kit.Tests;
 using Vexmoor.Base;
 using ZkAsset;
@@ -17,8 +23,8 @@ public sealed class VariantTests : ResourceTest {
     static readonly int[] widths = [8, 16, 12];
 
     // The first four have variants of their own, the others only need something that has.
-    static readonly string[] assets = ["greeting.txt", "flag.png", "paint.mat", "flag.sprite", "cloth.mat"];
-    static readonly string[] templates = ["gate.prefab", "panel.prefab", "tent.prefab"], scenes = ["pier.engine", "quay.engine"];
+    static readonly string[] assets = ["greeting.txt", "flag.png", "paint.mat", "flag.sprite", "cloth.mat", "word.sprite"];
+    static readonly string[] templates = ["gate.prefab", "panel.prefab", "tent.prefab", "board.prefab"], scenes = ["pier.engine", "quay.engine"];
 
     readonly UT_PrefabPoolManager pool;
     string choice = Plain;
@@ -27,11 +33,15 @@ public sealed class VariantTests : ResourceTest {
         for (int i = 0; i < choices.Length; i++) {
             string mark = i == 0 ? "" : "@" + choices[i];
             Put($"game/bay/greeting{mark}.txt", choices[i]);
-            Put($"game/bay/flag{mark}.png", new Texture2D(widths[i], 4).ToPng());
+            Put($"game/bay/flag{mark}.png", Picture(widths[i]));
+            Put($"game/words/word{mark}.png", Picture(widths[i]));
+            Put($"game/bay/flag{mark}.png.json", """{ "readable": true, "format": "Rgba8" }""");
             Put($"game/bay/paint{mark}.json", $$"""{ "type": "Material", "shader": "Standard", "numbers": { "_Gloss": {{widths[i]}} } }""");
             Put($"game/bay/gate{mark}.object.json", $$"""{ "name": "{{choices[i]}}", "components": [ { "type": "{{nameof(Asker)}}" } ] }""");
             Put($"game/bay/pier{mark}.scene.json", $$"""{ "objects": [ { "name": "{{choices[i]}}" } ] }""");
         }
+        Put("game/words/words.atlas.json", """{ "pictures": ["game/words/*.png"] }""");
+        Put("game/bay/board.object.json", """{ "components": [ { "type": "UIRect" }, { "type": "Image", "sprite": "game/words/word.png" } ] }""");
         Put("game/bay/cloth.json", """{ "type": "Material", "shader": "Standard", "textures": { "_MainTex": "game/bay/flag.png" } }""");
         Put("game/bay/panel.object.json", $$"""
             { "components": [ { "type": "UIRect" }, { "type": "RawImage", "texture": "game/bay/flag.png" }, { "type": "{{nameof(Asker)}}" } ],
@@ -57,6 +67,13 @@ public sealed class VariantTests : ResourceTest {
     public sealed class Asker : Component {
         protected override void OnEnabled() => Resources.AsyncLoadAsset("greeting.txt", static handle => handle.Dispose());
         protected override void OnDisabled() => OnEnabled();
+    }
+
+    // None of it is empty: that would be cut off in an atlas.
+    static byte[] Picture(int width) {
+        var picture = new Texture2D(width, 4);
+        picture.SetPixels([.. Enumerable.Repeat(Colour.White, width * 4)]);
+        return picture.ToPng();
     }
 
     static UT_ResourceLoadManager Loader => UT_ResourceLoadManager.Instance;
@@ -114,7 +131,7 @@ public sealed class VariantTests : ResourceTest {
     static string Look(object? thing) => string.Join('+', (thing switch {
         string text => [text],
         Texture texture when texture.Alive() => [choices[Array.IndexOf(widths, texture.Width)]],
-        Sprite sprite when sprite.Alive() => [Look(sprite.Texture)],
+        Sprite sprite when sprite.Alive() => [choices[Array.IndexOf(widths, (int)sprite.Area.Width)]],
         Material material when material.Alive() =>
             [material.GetTexture("_MainTex") is { } picture ? Look(picture) : choices[Array.IndexOf(widths, (int)material.GetFloat("_Gloss"))]],
         Scene scene => Enumerable.Range(0, scene.RootCount).Select(i => Look(scene.Root(i))),
@@ -159,6 +176,81 @@ public sealed class VariantTests : ResourceTest {
         Assert.Empty(AssetLoader.Instance.Elements);
         Assert.Equal(2, Engine.Assets.Bundle.All.Count);        // those that always stay
         Assert.Empty(Complaints);
+    }
+
+    [Fact]
+    public void A_picture_in_an_atlas_is_exchanged_for_all_who_show_it() {
+        Image first = new SceneObject().Add<Image>(), last = new SceneObject().Add<Image>();
+        long old = 0;
+        foreach (string next in (string[])[Plain, Korean, Small, Plain, Korean]) {
+            Choose(next);
+            long id = 0;
+            Loader.LoadUObjectToID("flag.sprite", got => id = got);
+            Wait(() => id > 0);
+            if (old == 0) DynamicAtlasManager.Instance.LoadSpriteToDynamicAtlas("Signs", old = id, first, BOX_PACKER_TYPE.GreedyRow);
+            DynamicAtlasManager.Instance.LoadSpriteToDynamicAtlas("Signs", id, last, BOX_PACKER_TYPE.GreedyRow);
+            int width = widths[Array.IndexOf(choices, next)];
+            Assert.Equal((width, width), (first.Sprite!.Area.Width, last.Sprite!.Area.Width));
+
+            // Who still has the one of before doesn't bring it back.
+            DynamicAtlasManager.Instance.LoadSpriteToDynamicAtlas("Signs", old, first, BOX_PACKER_TYPE.GreedyRow);
+            Assert.Equal(width, last.Sprite!.Area.Width);
+        }
+        Assert.Equal(3, DynamicAtlasManager.Instance.GetAtlas("Signs")!.count);
+    }
+
+    [Fact]
+    public void A_picture_that_was_late_comes_anew_and_stays_for_those_who_have_it() {
+        var agent = UI_HotSwapAtlasAgent.Instance;
+        agent.m_kLinkAtlasDict["bag"] = new();
+        agent.m_Inited = true;
+        var all = new List<(ResOperate Operate, Sprite Picture, string Look)>();
+        foreach (string next in (string[])[Plain, Korean, Korean, Plain]) {
+            Choose(next);
+            int before = all.Count;
+            agent.RequestRes("flag.png", HotSwap_Res_Enum.OneSprite, got => all.Add(((ResOperate)got, (Sprite)((ResOperate)got).GetLoadedRes()!, next)));
+            Wait(() => all.Count > before);
+            AssetLoader.Instance.HandleDeferredDelete(true);
+            foreach (var one in all) Assert.Equal(one.Look, Look(one.Picture));
+        }
+        foreach (var one in all) one.Operate.RemoveRef(null);
+        Assert.Equal(0, Resources.GetActiveHandleCount());
+        agent.m_kLinkAtlasDict.Clear();
+        agent.m_Inited = false;
+    }
+
+    [Fact]
+    public void A_panel_speaks_the_language_whenever_it_opens() {
+        Put("game/bay/shop.object.json", $$"""
+            { "components": [ { "type": "UIRect" }, { "type": "Label" }, { "type": "{{nameof(LangTransUtils_TMP)}}", "sid": "5", "ctrlByProgram": false } ] }
+            """);
+        Start();
+        GlobalEventManager.Init(8);
+        LA_LuaManager.Instance.Init(true);
+        void Speak(string word) {
+            LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"Language = {{ CodeTrans = function() return '{word}' end }}");
+            LanguageMain.Decode();
+            GlobalEventManager.DispatchEvent(GlobalEventType.ChangeLanguage);
+        }
+        Speak("Shop");
+        for (int i = 0; i < 2; i++)                     // new, and as it was used before
+            foreach (var (call, _, ask) in AllWays().Where(static way => way.Name == "panel.prefab")) {
+                object? panel = null;
+                var close = ask("shop.prefab", got => panel = got);
+                Wait(() => panel != null);
+                Assert.Equal((call, "Shop"), (call, ((SceneObject)panel!).Get<Label>()!.Text));
+                Speak("상점");
+                Assert.Equal((call, "상점"), (call, ((SceneObject)panel).Get<Label>()!.Text));
+                close();
+                panel = null;
+                close = ask("shop.prefab", got => panel = got);
+                Wait(() => panel != null);
+                Assert.Equal((call, "상점"), (call, ((SceneObject)panel!).Get<Label>()!.Text));
+                close();
+                Speak("Shop");
+            }
+        LanguageMain.ForgetScripts();
+        LA_LuaManager.Instance.UnInit(true);
     }
 
     [Theory]

@@ -1,6 +1,7 @@
 using Client.Navigation;
 using Engine.Graphics;
 using Engine.Scenes;
+using MapProto;
 using static Client.Navigation.PF_AStar;
 
 namespace Navigation.Tests;
@@ -40,6 +41,18 @@ public sealed class AirWallTests : NavigationTest {
         walls.OnRemoveAirWall(c);
         Assert.Equal("", Seen);
         Assert.False(a.m_bIsShowEffect || walls.HasReplacer(3));
+    }
+
+    [Theory]
+    [InlineData(10.5f, 0), InlineData(10.5f, 90), InlineData(10.5f, 180), InlineData(11.5f, 270), InlineData(10.3f, 90)]
+    public void A_gate_has_no_holes_however_it_stands(float place, float turn) {
+        var surface = new SurfaceMaskData { CenterX = 2 };
+        for (int x = 0; x < 5; x++) surface.NodeDatas.Add(new MaskNodeData { X = x, BHeightValid = true });
+        var gate = new GridReplacer();
+        ModelAstarHelper.Lay(gate, surface, new(place, 0, place), turn);
+        var cells = gate.m_kGrids.Keys.Select(GridIdToPos).OrderBy(static at => at.X + at.Y).ToList();
+        Assert.Equal(5, cells.Count);
+        Assert.Equal(4, cells[4].X - cells[0].X + cells[4].Y - cells[0].Y);
     }
 
     [Fact]

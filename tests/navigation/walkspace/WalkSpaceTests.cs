@@ -226,6 +226,48 @@ public sealed class WalkSpaceTests : NavigationTest {
     }
 
     [Fact]
+    public void Who_pushes_into_a_corner_stays_in_the_room() {
+        const int size = 24;
+        var grid = new SceneSpaceStatic(size, size, "");
+        for (int x = 0; x < size; x++) for (int z = 0; z < size; z++) if (x is not (13 or 14) && z != 5) grid.AddHeight(x, z, 1, true);
+        Use(grid);
+        int seed = Environment.TickCount;
+        var random = new Random(seed);
+        for (int walk = 0; walk < 300; walk++) {
+            var at = new Vector3(15.5f + 3 * random.NextSingle(), 1, 6.5f + 3 * random.NextSingle());
+            for (int step = 0; step < 100; step++) {
+                float angle = MathF.PI * (1 + random.NextSingle() / 2);                         // towards smaller x and z
+                CheckDirectWalkWithCornerClamp(at, at + new Vector3(MathF.Cos(angle), 0, MathF.Sin(angle)) * 0.1f, out float x, out float y, out float z);
+                at = new(x, y, z);
+                Assert.True(at is { X: >= 14.99f, Z: >= 5.99f }, $"She came to {at} (seed {seed}, walk {walk}, step {step})");
+            }
+        }
+    }
+
+    [Fact]
+    public void A_way_to_a_bridge_ends_on_it_and_not_below() {
+        // A bridge four metres high over flat ground, with a ramp at both ends.
+        var grid = new SceneSpaceStatic(60, 40, "");
+        float Deck(int x) => Math.Min(4, Math.Min((x - 9) * 0.4f, (50 - x) * 0.4f));
+        bool IsBridge(int x, int z) => z is 18 or 19 or 20 && x is >= 10 and < 50;
+        for (int x = 0; x < 60; x++)
+            for (int z = 0; z < 40; z++) {
+                if (!IsBridge(x, z) || Deck(x) >= 2.4f) grid.AddHeight(x, z, 0, true);
+                if (IsBridge(x, z)) grid.AddHeight(x, z, Deck(x), true);
+            }
+        Use(grid);
+        int seed = Environment.TickCount;
+        var random = new Random(seed);
+        for (int i = 0; i < 200; i++) {
+            Vector3 ground = new(22 + 16 * random.NextSingle(), 0, random.Next(2) * 22 + 16 * random.NextSingle()), top = new(20 + 19 * random.NextSingle(), 4, 18.2f + 2.6f * random.NextSingle());
+            GenericFindPathWithShareArr(ground, top, 0.1f);
+            var way = Way;
+            CheckDirectWalk(way[^2], way[^1], out float x, out float y, out float z);
+            Assert.True(y > 2 || Vector2.Distance(new(x, z), new(top.X, top.Z)) > 1, $"From {ground} to {top} she came to {x}, {y}, {z} (seed {seed}, way {i}): {string.Join(' ', way)}");
+        }
+    }
+
+    [Fact]
     public void Questions_allocate_nothing() {
         Stand(string.Join('\n', Enumerable.Repeat(new string('1', 60), 60)));
         Vector3 from = new(3, 1, 3), to = new(50, 1, 40);

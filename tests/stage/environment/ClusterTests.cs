@@ -69,8 +69,8 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
         Assert.Equal((ushort.MaxValue, 0.425), (pixels[0], Math.Round(pixels[4 * 8 + 4] / 65535.0, 3)));
     }
 
-    [Fact]
-    public void Snow_lies_where_the_sky_is_seen() {
+    [Theory, InlineData(true), InlineData(false)]
+    public void Snow_lies_and_rain_falls_where_the_sky_is_seen(bool snows) {
         foreach (var (place, size) in (ReadOnlySpan<(Vector3, Vector3)>)[(new(0, -0.5f, 0), new(20, 1, 20)), (new(4, 5, 2), new(4, 0.2f, 4))]) {
             var part = Cube(place);                     // the ground, and a roof
             (part.Transform.LocalScale, part.Material) = (size, new(Shader.Find("Standard")));
@@ -85,15 +85,16 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
         (snow.roofCamera, snow.roofShader) = (Above(12), Parse<Shader>("materials/light-depth.glsl"));
         snow.roofCamera.Enabled = false;
         App.RunFrames(1);
-        (snow.isSnow, snow.snowGenerated) = (true, 1);
+        if (snows) (snow.isSnow, snow.snowGenerated) = (true, 1);
+        else (new SceneObject("Rain").Add<RD_RainFlashController>().EnableRain, SceneEnvironment.Current.FogColour) = (true, Colour.White);
         App.RunFrames(2);
         var under = Above(3);
         under.Target = new(16, 16);
         under.Render();
         var seen = Texture2D.CopyOf(under.Target);
         float At(int x, int z) => seen.GetPixel(8 + x, 8 + z).R;
-        Assert.InRange(At(4, 2), 0, 0.1f);
-        Assert.True(MathF.Min(At(-4, 2), MathF.Min(At(4, -3), At(-4, -3))) > 0.3f);
+        Assert.Equal(0, At(4, 2));
+        Assert.True(MathF.Min(At(-4, 2), MathF.Min(At(4, -3), At(-4, -3))) > (snows ? 0.3f : 0.02f));
     }
 
     [Fact]

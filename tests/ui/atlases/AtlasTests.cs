@@ -1,3 +1,4 @@
+using Client.Content;
 using Client.UI;
 using Engine;
 using Engine.Graphics;
@@ -69,6 +70,26 @@ public class AtlasTests : EngineTest {
                     Assert.Equal(ColourOf(i), (Colour32)seen.GetPixel((int)x, (int)y));
             }
         }
+    }
+
+    [Fact]
+    public void A_picture_gives_way_to_the_same_in_another_language_and_to_no_other_one_of_its_name() {
+        Image first = Shown<Image>(), second = Shown<Image>();
+        int cell = Manager.SetImage(Picture(0), "sign");
+        for (int i = 0; i < 4; i++) {
+            AssetMetaMapper.LanguageId++;
+            foreach (int colour in (int[])[i, i + 1]) {
+                var other = Picture(colour);
+                other.Name = "sign";
+                Manager.ShowInGroup("Signs", other, colour == 0 ? first : second, BOX_PACKER_TYPE.GreedyRow);
+                Assert.Equal(cell, Manager.SetImage(other, "sign"));
+            }
+            foreach (var image in (Image[])[first, second]) Assert.Equal(ColourOf(i), MiddleOf(image.Sprite!.Texture!, image.Sprite.Area));
+            var (shared, uv) = (Manager.GetAtlas("MeshUITextureAtlas")!, Manager.GetTextureRect(cell)!.Value);
+            Assert.Equal(ColourOf(i), MiddleOf(shared.atlas!, new(uv.X * shared.width, uv.Y * shared.height, uv.Width * shared.width, uv.Height * shared.height)));
+        }
+        Assert.Equal(1, Manager.GetAtlas("Signs")!.count);
+        AssetMetaMapper.LanguageId = 0;
     }
 
     [Fact]

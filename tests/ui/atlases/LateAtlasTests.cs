@@ -24,7 +24,7 @@ public sealed class LateAtlasTests : ResourceTest {
 
     [Fact]
     public void An_image_gets_the_atlas_that_it_asks_for() {
-        PutAtlas("board", late: true, "fish", "bell");
+        PutAtlas("board", late: true, "fish", "bell", "bell@korean");
         Put("game/signs/sign.object.json", """{ "components": [ { "type": "Image", "sprite": "game/board/board/bell.png" } ] }""");
         Start();
         var late = UT_ImageSwapLOD.Instance;
@@ -38,6 +38,14 @@ public sealed class LateAtlasTests : ResourceTest {
         late.StartLoadSpriteAtlas(late.MarkDirtySpriteAtlas());
         Run(5);
         Assert.NotNull(image.Sprite.Texture);
+
+        AssetMetaMapper.Instance.SetCurrentLanguage("korean");
+        var korean = Load("sign.prefab").GetAsset<Image>()!;
+        Run(() => korean.Sprite!.Texture != null);
+        foreach (var (shown, width) in ((Image, int)[])[(image, 5), (korean, 6)]) {
+            shown.UseSpriteSize();
+            Assert.Equal(width, shown.Rect.Size.X);
+        }
         Assert.Empty(Complaints);
 
         int held = Resources.GetActiveHandleCount();

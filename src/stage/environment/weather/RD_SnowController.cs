@@ -15,7 +15,7 @@ public sealed partial class RD_SnowController : Component {
     const int RoofPixels = 256;                         // a side: few enough for a soft edge
 
     static readonly ValueName
-        isIceName = "isIce", isSnowName = "isSnow", normalOffset = "_NormalYOffset", transition = "_SnowTransition",
+        isIceName = "isIce", isSnowName = "isSnow", isRain = "_isRain", normalOffset = "_NormalYOffset", transition = "_SnowTransition",
         iceNormal = "_IceNormalTex", normalScale = "_IceNormalScale", depthFade = "_IceDepthFade",
         iceColourName = "_IceColor", isIceOnName = "isIceOn",
         roofsName = "_SnowRoofTex", roofsCube = "_SnowRoofs",
@@ -30,7 +30,7 @@ public sealed partial class RD_SnowController : Component {
     [Stored] public float iceNormalScale = 0.075f, iceDepthFade = 3.5f;
     /// <summary>The flakes.</summary>
     [Stored] public ObjectTemplate? snowEffect;
-    /// <summary>Looks straight down at roofs, under which no snow lies, and what it draws them with.</summary>
+    /// <summary>Looks straight down at roofs, under which neither snow nor rain falls, and what it draws them with.</summary>
     [Stored] public Camera? roofCamera;
     [Stored] public Shader? roofShader;
     /// <summary>How much of the cover comes or goes in a second.</summary>
@@ -56,7 +56,7 @@ public sealed partial class RD_SnowController : Component {
     protected override void OnUpdate() {
         Apply();
         snowGenerated = Calc.Approach(snowGenerated, isSnow ? 1 : 0, (isSnow ? snowIncreaseSpeed : snowDecreaseSpeed) * Time.Delta);
-        if (snowGenerated > 0 && roofs == null) DrawRoofs();
+        if (roofs == null && (snowGenerated > 0 || ShaderValues.Global.GetInt(isRain) != 0)) DrawRoofs();
         if (isSnow && !currentSnowInstance.Alive()) CreateEffect();      // there was no camera, or it has gone with that
         if (!snowParticleSystem.Alive()) return;
         if (!currentSnowInstance!.Active) currentSnowInstance.Active = true;

@@ -1,3 +1,4 @@
+using Client.Content;
 using Engine;
 using Engine.Graphics;
 using Engine.Maths;
@@ -13,6 +14,8 @@ public readonly record struct DynamicSubBoxInfo<T>(T key, Vector2Int subRectSize
 /// <summary>An atlas whose cells have keys: names, numbers, whatever its users have.</summary>
 public class DynamicKeyAtlas<T> : IDisposable where T : notnull {
     Dictionary<T, int> _dicIndex = [];
+    readonly Dictionary<int, int> drawnIn = [];         // what the player had chosen as each cell was drawn
+    readonly Dictionary<(T, Vector2Int), int> left = [];        // cells that a key has had for pictures of other sizes
     readonly IDynamicAtlas _dynamicAtlas;
     readonly bool _autoDisposeAtlas;
 
@@ -70,9 +73,35 @@ public class DynamicKeyAtlas<T> : IDisposable where T : notnull {
             return -1;
         }
         int index = _dynamicAtlas.Add(texture);
-        if (index >= 0) _dicIndex.Add(key, index);
+        if (index < 0) return index;
+        _dicIndex.Add(key, index);
+        drawnIn[index] = AssetMetaMapper.Instance.Choice;
         return index;
     }
+
+    /// <summary>
+    /// The cell of a key, which gets this picture if it has none, or one of before the player chose another language or quality: in the same place, or in a cell
+    /// of its own if its size differs. Whoever shows the key follows. -1: there is no room.
+    /// </summary>
+    internal int Put(T key, Texture texture, out bool isDrawn) {
+        int old = GetIndex(key), index = old, now = AssetMetaMapper.Instance.Choice;
+        if (isDrawn = old < 0) return Add(key, texture);
+        if (texture.IsAside || drawnIn.GetValueOrDefault(old, now) == now) return old;
+        var size = new Vector2Int(texture.Width, texture.Height);
+        if (_dynamicAtlas.GetCell(old) is { } cell && cell.Size != size) {
+            left[(key, cell.Size)] = old;
+            if (!left.Remove((key, size), out index)) index = _dynamicAtlas.Add(size);
+        }
+        if (!(isDrawn = index >= 0 && _dynamicAtlas.Draw(index, texture))) {
+            _dicIndex.Remove(key);
+            return -1;
+        }
+        (_dicIndex[key], drawnIn[index]) = (index, now);
+        if (index != old) DynamicAtlasManager.Instance.Renumber(_dynamicAtlas, number => number == old ? index : number);
+        return index;
+    }
+
+    internal int Put(T key, Texture texture) => Put(key, texture, out _);
 
     public int Add(Texture texture) => _dynamicAtlas.Add(texture);
     public int Add(Vector2Int subRectSize) => _dynamicAtlas.Add(subRectSize);
@@ -82,6 +111,7 @@ public class DynamicKeyAtlas<T> : IDisposable where T : notnull {
     public void Clear() {
         _dynamicAtlas.Clear();
         _dicIndex.Clear();
+        ForgetCells();
     }
 
     public bool Draw(T key, Texture texture) => DrawAt(GetIndex(key), texture);
@@ -117,12 +147,18 @@ public class DynamicKeyAtlas<T> : IDisposable where T : notnull {
 
     // Who shows a key goes on showing it, wherever it lies now.
     void Take(Dictionary<T, int> keys) {
+        ForgetCells();
         var before = _dicIndex;
         _dicIndex = keys;
         if (before.Count == 0) return;
         var moved = new Dictionary<int, int>();
         foreach (var (key, index) in before) moved[index] = keys.GetValueOrDefault(key, -1);
         DynamicAtlasManager.Instance.Renumber(_dynamicAtlas, old => moved.GetValueOrDefault(old, old));
+    }
+
+    void ForgetCells() {
+        drawnIn.Clear();
+        left.Clear();
     }
 
     static Dictionary<T, int> Numbered(IEnumerable<T> keys) {

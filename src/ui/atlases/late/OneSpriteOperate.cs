@@ -19,6 +19,7 @@ public sealed class OneSpriteOperate : ResOperate {
         if (callback == null) return;
         var call = (Action<object>)callback;
         AddRef(null);
+        if (m_kBigSprite != null && HasOld(m_kBigHandler)) (m_kBigSprite, m_kBigHandler) = (null, null);
         if (m_kBigSprite != null) {
             call(this);
             return;

@@ -23,6 +23,8 @@ public sealed class SpriteAtlasOperate : ResOperate {
     public override void DigestOneCallback(Delegate? callback) {
         if (callback == null) return;
         var call = (Action<SpriteAtlas>)callback;
+        if (m_kSmallAtlas != null && HasOld(m_kSmallHandler)) (m_kSmallAtlas, m_kSmallHandler) = (null, null);
+        if (m_kBigAtlas != null && HasOld(m_kBigHandler)) (m_kBigAtlas, m_kBigHandler) = (null, null);
         if (m_kBigAtlas != null) {
             call(m_kBigAtlas);
             return;

@@ -34,6 +34,9 @@ public interface IDynamicAtlas : IDisposable {
     /// <summary>One more picture; the number of its cell, or -1.</summary>
     int Add(Texture texture);
 
+    /// <summary>Where a picture lies, in pixels; none for an unknown cell.</summary>
+    RectInt? GetCell(int index);
+
     /// <summary>Always false: room comes back with the next pack.</summary>
     bool Remove(int index);
 

@@ -56,9 +56,8 @@ public sealed partial class MUIBlockBuffer : Component {
     protected override void OnEnabled() => Instance = this;
 
     protected override void OnUpdate() {
-        bool wasOn = rectOn;
         rectOn = Manager is { RectOn: true, canUpdate: true } && (rectOn || UIBlockMaterial != null);
-        if (rectOn && !uiCamera.Alive() && (!wasOn || uiCamera != null)) uiCamera = Scene.FindObject("UI Camera")?.Get<Camera>();
+        if (rectOn && !uiCamera.Alive()) uiCamera = Scene.FindObject("UI Camera")?.Get<Camera>();
     }
 
     protected override void OnDestroyed() {
