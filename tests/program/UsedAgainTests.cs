@@ -50,6 +50,7 @@ public sealed partial class UsedAgainTests : IDisposable {
         ["UIAnimatorTotalCommander.plays"] = "the same",
         ["UIAnimTrigger_Base.timer"] = "each has its own",
         ["UIAnimTrigger_Base.playNow"] = "made when it is first needed",
+        ["PuppetGraphic.Mesh"] = "its picture keeps its room once it was larger",
         ["UIGraphicSwitch.processors"] = "read when they are first needed",
         ["UIGraphicSwitch.isProcessorsInitialized"] = "the same",
     };

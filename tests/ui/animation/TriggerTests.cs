@@ -336,4 +336,23 @@ public sealed class TriggerTests : EngineTest {
             window.Active = false;
         }
     }
+
+    [Fact]
+    public void A_page_that_is_opened_later_has_its_effects_for_each_user() {
+        SceneObject? told = null;
+        UIAnimationExternalDependency.PostAnimEvent = (_, _, from) => told = from;
+        var page = Add().SceneObject;
+        var sparks = new SceneObject("sparks", page.Transform) { Active = false };
+        page.Get<UIAnimationCommonTrigger>()!.TriggerList.Add(new() { fxObjectList = [new() { fxObject = sparks }], eventPointList = [Event("now")] });
+        page.Active = false;
+        var panel = window.CopyForReuse(startInactive: true);
+        page = panel.Transform.Child(0).SceneObject;
+        for (int user = 0; user < 3; user++) {
+            panel.Renew();
+            panel.Active = true;
+            told = null;
+            page.Active = true;
+            Assert.Equal((page, true), (told, page.Transform.Child(0).SceneObject.Active));
+        }
+    }
 }
