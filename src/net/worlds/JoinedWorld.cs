@@ -57,6 +57,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     /// <summary>Who the player is there: a ticket has another name than her game.</summary>
     public string Name { get; private set; }
 
+    /// <summary>What tells her from all others there.</summary>
+    public string Account => ticket?.Account ?? Name;
+
     public ClientAvatarEntity? Player => Line == WorldLine.In && client.GlobalAvatarId is { } id ? client.GetEntity(id) as ClientAvatarEntity : null;
 
     static long Now => Environment.TickCount64;
@@ -130,7 +133,8 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) {
-        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Busy && Line == WorldLine.Full;      // so it may answer who asks again
+        // Busy: she has asked too often.
+        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Busy && Line == WorldLine.Full;
         Lose($"no way in: {reason}");
         if (isFull && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
     }

@@ -108,7 +108,10 @@ public static class AccountDesk {
     }
 
     static void ForgetAccount() {
-        if (ZkSDKLogOff.Account is { Length: > 0 } id) QorvSDKUtil.Instance.DelHistoryAccount(id);
+        if (ZkSDKLogOff.Account is { Length: > 0 } id) {
+            QorvSDKUtil.Instance.DelHistoryAccount(id);
+            WorldTicket.Close(id);
+        }
         // Signed out by then, so that scripts can sign in anew.
         if (ZkSDKLogOff.IsOfPlayer) MainThread.Post(static () => QorvSDKUtil.Instance.LogoutCallback(true));
     }
