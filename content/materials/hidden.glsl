@@ -1,4 +1,4 @@
-// A figure where something stands before it: its colour in stripes. Its own clothes and hair hide nothing: where they are seen it marks first.
+// A figure where something stands before it: its colour in stripes. Its own clothes and hair hide nothing.
 #shader Lantern Bay/Hidden
 #include bones.glsl
 uniform colour _Color = vec4(1);
@@ -17,17 +17,5 @@ void main() {
     if (int(gl_FragCoord.x + gl_FragCoord.y) % 6 < 3) discard;
     pixel = vec4(_Color.rgb, _Color.a * _Alpha);
 }
-#pass Mark
-#colour off
-#depth less-equal off
+#include own-shape.glsl
 #stencil 64 always replace
-#vertex
-void main() {
-    bend();
-    vec3 place = toWorld(vertexPosition);
-    vec4 nearer = toClip(place + normalize(camera.position - place) * 0.02);
-    gl_Position = toClip(place);
-    gl_Position.z = nearer.z / nearer.w * gl_Position.w;
-}
-#fragment
-void main() { pixel = vec4(0); }

@@ -171,6 +171,7 @@ local parts <const> = {
 function menu.onStart()
     isPlaying = true
     eye.greet()
+    menu.back = "pause"                                 -- the title has gone
     menu.hide()
     if arrival.isDue() then tell(lessons.begin) else lessons.begin() end
 end

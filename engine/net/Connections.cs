@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using System.Formats.Asn1;
+using System.Globalization;
 using System.Net;
 using System.Net.Http;
 using System.Net.Security;
@@ -11,18 +12,27 @@ namespace Engine.Net;
 
 /// <summary>The connections that all web requests share.</summary>
 static class Connections {
-    static readonly ConcurrentDictionary<string, (IPEndPoint Address, X509Certificate2 Trusted)> routes = new(StringComparer.OrdinalIgnoreCase);
+    static readonly ConcurrentDictionary<string, (DnsEndPoint To, X509Certificate2 Trusted)> routes = new(StringComparer.OrdinalIgnoreCase);
     static readonly ConcurrentDictionary<string, byte[]> keys = new(StringComparer.OrdinalIgnoreCase);      // of hosts that nobody else vouches for
-    static volatile HttpClient client = Make();
+    static readonly HttpClient usual = Make(usesProxy: true);
+    static volatile HttpClient direct = Make(usesProxy: false);     // a proxy would look for the host that was asked for
 
     /// <summary>The option of a question that says where its server is.</summary>
     public static readonly HttpRequestOptionsKey<IPAddress> ServerAddress = new(nameof(ServerAddress));
 
-    public static HttpClient Client => client;
+    /// <summary>The answer as soon as its head is there.</summary>
+    public static Task<HttpResponseMessage> Send(HttpRequestMessage question, CancellationToken cancelled) =>
+        (LeadsElsewhere(question) ? direct : usual).SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
 
-    public static void Route(string host, string toAddress, X509Certificate2 trusted) {
-        routes[host] = (IPEndPoint.Parse(toAddress), trusted);
-        client = Make();                                // open connections of the old one lead to the old place
+    static bool LeadsElsewhere(HttpRequestMessage question) =>
+        question.Options.TryGetValue(ServerAddress, out _) || question.RequestUri is { IsAbsoluteUri: true } address && routes.ContainsKey(address.Host);
+
+    public static void Route(string host, string to, X509Certificate2 trusted) {
+        int colon = to.LastIndexOf(':');
+        var place = new DnsEndPoint(to[..colon].Trim('[', ']'), int.Parse(to.AsSpan(colon + 1), CultureInfo.InvariantCulture));
+        bool isSame = routes.TryGetValue(host, out var known) && known.To.Equals(place);
+        routes[host] = (place, trusted);
+        if (!isSame) direct = Make(usesProxy: false);   // open connections of the old one lead to the old place
     }
 
     public static void TrustKey(string host, byte[] publicKey) => keys[host] = publicKey;
@@ -31,10 +41,11 @@ static class Connections {
         keys.Clear();
         if (routes.IsEmpty) return;
         routes.Clear();
-        client = Make();
+        direct = Make(usesProxy: false);
     }
 
-    static HttpClient Make() => new(new SocketsHttpHandler {
+    static HttpClient Make(bool usesProxy) => new(new SocketsHttpHandler {
+        UseProxy = usesProxy,
         AllowAutoRedirect = false,                      // requests count and judge their redirects
         UseCookies = false,
         PooledConnectionLifetime = TimeSpan.FromMinutes(5),
@@ -42,18 +53,12 @@ static class Connections {
         SslOptions = { RemoteCertificateValidationCallback = IsTrusted }
     }) { Timeout = Timeout.InfiniteTimeSpan };
 
+    // Looked up for each connection: a server at home gets another address now and then.
     static async ValueTask<Stream> Connect(SocketsHttpConnectionContext context, CancellationToken cancelled) {
-        EndPoint to = routes.TryGetValue(context.DnsEndPoint.Host, out var route) ? route.Address
-            : context.InitialRequestMessage.Options.TryGetValue(ServerAddress, out var address) ? new IPEndPoint(address, context.DnsEndPoint.Port)
-            : context.DnsEndPoint;
-        var socket = new Socket(SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
-        try {
-            await socket.ConnectAsync(to, cancelled).ConfigureAwait(false);
-            return new NetworkStream(socket, ownsSocket: true);
-        } catch {
-            socket.Dispose();
-            throw;
-        }
+        var to = routes.TryGetValue(context.DnsEndPoint.Host, out var route) ? route.To : context.DnsEndPoint;
+        IPAddress[] known = route.To == null && context.InitialRequestMessage.Options.TryGetValue(ServerAddress, out var address)
+            ? [address] : await Reach.Find(to.Host, cancelled).ConfigureAwait(false);
+        return new NetworkStream(await Reach.Connect(known, to.Port, cancelled).ConfigureAwait(false), ownsSocket: true);
     }
 
     static ReadOnlySpan<byte> KeyOf(X509Certificate2 certificate) => certificate.PublicKey.ExportSubjectPublicKeyInfo();

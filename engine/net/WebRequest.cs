@@ -2,6 +2,7 @@ using System.Collections.Concurrent;
 using System.Net;
 using System.Net.Http;
 using System.Net.Security;
+using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
 
@@ -115,7 +116,7 @@ public sealed class WebRequest : Operation, IDisposable {
     /// <summary>Sends a message of one's own over the connections of all requests, and gives the answer as soon as its head is there. It
     /// follows no redirect. The certificate must be that of the Host header, whatever the address says. Any thread.</summary>
     public static Task<HttpResponseMessage> SendMessage(HttpRequestMessage question, CancellationToken cancelled) =>
-        Connections.Client.SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
+        Connections.Send(question, cancelled);
 
     /// <summary>From now on a certificate with this public key, or one that was signed with its other half, shows that a server is the host.</summary>
     public static void TrustKey(string host, byte[] publicKey) => Connections.TrustKey(host, publicKey);
@@ -125,9 +126,14 @@ public sealed class WebRequest : Operation, IDisposable {
         Connections.IsTrusted(sender, certificate, chain, errors);
 
     /// <summary>
-    /// For tests: the host name leads to this address ("127.0.0.1:8443"), and a certificate is accepted that is this one or was issued by it.
+    /// For a host that exists nowhere: it leads to this place, such as "play.example.org:8443", past any proxy. A certificate is accepted that is this one or
+    /// was issued by it.
     /// </summary>
-    public static void RouteForTests(string host, string toAddress, X509Certificate2 trusted) => Connections.Route(host, toAddress, trusted);
+    public static void Route(string host, string to, X509Certificate2 trusted) => Connections.Route(host, to, trusted);
+
+    /// <summary>A connection for whoever speaks on one of his own, to whichever address of the host answers first. Any thread.</summary>
+    public static async Task<Socket> Connect(string host, int port, CancellationToken cancelled) =>
+        await Reach.Connect(await Reach.Find(host, cancelled).ConfigureAwait(false), port, cancelled).ConfigureAwait(false);
 
     internal override bool IsFileWork => FilePath() != null;
 
@@ -180,7 +186,7 @@ public sealed class WebRequest : Operation, IDisposable {
         byte[]? body = Body;
         for (int redirects = 0; ; redirects++) {
             using var question = Question(address, method, body, sameHost: redirects == 0 || address.Authority == new Uri(Address).Authority);
-            using var answer = await Connections.Client.SendAsync(question, HttpCompletionOption.ResponseHeadersRead, drop.Token).ConfigureAwait(false);
+            using var answer = await Connections.Send(question, drop.Token).ConfigureAwait(false);
             int code = (int)answer.StatusCode;
             if (code is 301 or 302 or 303 or 307 or 308 && answer.Headers.Location is { } location) {
                 var next = new Uri(address, location);

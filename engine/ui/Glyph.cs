@@ -6,6 +6,8 @@ public sealed class Glyph {
     public int CodePoint;
     /// <summary>Its number in the font file.</summary>
     public int Index;
+    /// <summary>That is the file of another font.</summary>
+    internal bool IsBorrowed;
     /// <summary>Enlarges it.</summary>
     public float Scale = 1;
     /// <summary>The size of what is drawn.</summary>

@@ -49,7 +49,7 @@ names[0] = Path.GetFullPath(names[0]);
 string root = names[0], target = scratch ?? Path.GetFullPath(names[^1]);
 string cache = Path.GetFullPath(options.GetValueOrDefault("--cache") ?? target + (scratch == null ? ".cache" : "/cache"));
 string? program = options.GetValueOrDefault("--types") ?? (command is "pack" or "check" or "editors" ? ProgramTypes.FindGame() : null);
-using var turn = command is "" or "pack" ? Turn.WaitFor(cache) : null;          // a game and a test may be started at the same time
+using var turn = command is "" or "pack" ? FolderLock.WaitFor(cache) : null;          // a game and a test may be started at the same time
 string typesKey = ProgramTypes.Load(program);
 if (command == "editors") {
     new EditorFiles(root, program!, typesKey).Write();

@@ -310,12 +310,19 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {
         if (FigureOf(player) is { } figure) {
-            figure.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
+            SendHome([figure]);
             return true;
         }
         if (arriving.TurnBack(player) is not { } session) return false;
         session.After(TimeSpan.Zero, session.Close);
         return true;
+    });
+
+    /// <summary>Their games know then that the town has what they have done: so that is undone, too, if the town is put back to an earlier day.</summary>
+    void SendHome(IReadOnlyCollection<AvatarEntity> players, Action? then = null) => world.Save(players, () => {
+        foreach (AvatarEntity player in players)
+            if (!player.IsDestroyed()) player.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
+        then.Tell();
     });
 
     BaseAvatar? FigureOf(string player) => world.Server.GetServerAvatars().Find(one => one.GetUsername() == player);
@@ -333,13 +340,13 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         FigureOf(player)?.Destroy(true);
     }
 
-    /// <summary>Sends all home, some at a time. Nobody comes in meanwhile.</summary>
+    /// <summary>Sends all home. Nobody comes in meanwhile.</summary>
     public void SendAllHome() {
         isClosing = true;
-        Do(server => {
-            server.KickoffAllAccountAndAvatar();
+        Do(server => SendHome(server.GetServerAvatars(), () => {
+            server.KickoffAllAccountAndAvatar();        // also whoever wasn't quite in
             isEmptying = true;
-        });
+        }));
     }
 
     // ---- what is kept of them

@@ -9,96 +9,188 @@ using Kestrix.Common.Entity;
 namespace Client.Bay;
 
 /// <summary>
-/// What the player has done and has with her. What she changes counts at once; the town hears it as soon as it can be reached. Until the town has it on its
-/// disk it lies on hers, so nothing is lost when her game ends before. Her game numbers what it tells, and the town notes how far it has heard: so it is known
-/// what was lost on the way, also when she has played elsewhere meanwhile.
+/// What the player has done and has with her. What she changes counts at once, also while the town is away: nothing of it is lost or counts twice, whoever ends
+/// in the middle, and wherever else she plays. For that it is an outbox that the town acknowledges, and a three-way merge:
+/// <list type="bullet">
+/// <item>Each change gets the next number of this game, and lies on her disk with it before the town hears it. One without a number was never told, and a
+/// number never means another change.</item>
+/// <item>The town stores what it keeps of her together with how far it has heard each of her games. So it has the first so many changes of each, and no
+/// others.</item>
+/// <item>When they meet, her game merges those that the town hasn't with what that has now, and tells them: again those that it has lost.</item>
+/// <item>A change leaves her disk when the town has it on its own. Her game still knows it until it ends, for a town that is put back from a copy. From then on
+/// it is the town's alone, so an operator can undo it; but a town that doesn't know her any more gets all.</item>
+/// </list>
 /// </summary>
 sealed class Notebook {
     const string Ending = ".json", Nobody = "nobody";   // before a town has told who she is
-    const int MostOnTheWay = 100, GameLetters = 8;
-    const float WriteSeconds = 5;
+    const int MostOnTheWay = 100, GameLetters = 8, Numbered = 1;
+    const float WriteSeconds = 0.2f, FailSeconds = 5;   // for scripts that change something in each frame, and a disk that takes nothing
 
     readonly string? folder;                            // none for a town that keeps it all by itself
     Page page = new();
     string figure = Nobody;                             // whose page it is: she has another one in each town, and with each account
-    bool isNumbered, isIn, isChanged;
+    GuestOnClient? host;                                // as which the town has last let her in
+    (GuestOnClient, int Arrival) reminded;
+    bool isNumbered, isChanged, isFailing;
+    int first;                                          // this game knows all changes with a higher number
+    int told, written, beingWritten;                    // up to which the town was told, and her disk has it
     float untilWritten;
-    Task writing = Task.CompletedTask;
 
     /// <summary>In a folder it begins as it was the last time in the same town, until that has told who she is now.</summary>
     public Notebook(string? folder = null) {
         this.folder = folder;
-        if (folder == null || !Directory.Exists(folder)) return;
-        foreach (var file in new DirectoryInfo(folder).GetFiles("*" + Ending).OrderByDescending(static file => file.LastWriteTimeUtc)) {
-            Turn(Path.GetFileNameWithoutExtension(file.Name), carries: false);
-            if (page.Town == WorldServer.Address) return;
-        }
-        if (figure != Nobody) Turn(Nobody, carries: false);
+        if (folder != null) Load(FigureWith(IsHere) ?? Nobody);
     }
 
     /// <summary>How often, or how far, she has done something.</summary>
-    public Notes<int> Deeds { get; } = new(nameof(Guest.Note), 0, static (now, _, value) => Math.Max(now, value));
+    public Notes<int> Deeds { get; } = new(nameof(Guest.Note), 0, static (theirs, _, mine, isOlder) => isOlder ? mine : Math.Max(theirs, mine));
 
     /// <summary>How many she has of a thing.</summary>
     public Notes<int> Things { get; } =
-        new(nameof(Guest.Carry), 0, static (now, before, value) => (int)Math.Clamp((long)now + value - before, 0, Guest.MostOfAThing));
+        new(nameof(Guest.Carry), 0, static (theirs, ancestor, mine, _) => (int)Math.Clamp((long)theirs + mine - ancestor, 0, Guest.MostOfAThing));
 
-    public Notes<string> Texts { get; } = new(nameof(Guest.Write), "", static (now, _, _) => now);
+    public Notes<string> Texts { get; } = new(nameof(Guest.Write), "", static (theirs, _, mine, isOlder) => isOlder ? mine : theirs);
 
     /// <summary>What she has put on; empty when that is what the town knows.</summary>
     public string Look => page.Look;
+
+    /// <summary>Done when her disk has what was to be written last.</summary>
+    internal Task Writing { get; private set; } = Task.CompletedTask;
 
     public void Wear(string look, GuestOnClient? player) {
         (page.Look, isChanged) = (look, true);
         player?.CallServer(nameof(Guest.Wear), look);
     }
 
-    /// <summary>She has changed something. The town hears it now, if it hears her.</summary>
-    public void Change<T>(Notes<T> notes, string name, T value, GuestOnClient? player) where T : notnull {
+    /// <summary>She has changed something. The town hears it soon, if it hears her.</summary>
+    public void Change<T>(Notes<T> notes, string name, T value) where T : notnull {
         notes.Set(name, value);
         isChanged = true;
+    }
+
+    /// <summary>Once a frame.</summary>
+    public void Update(float seconds, GuestOnClient? player) {
+        if (host?.Kept > page.Kept) (page.Kept, isChanged) = (host.Kept, true);
+        untilWritten -= seconds;
+        if (Writing.IsCompleted) {
+            written = beingWritten;
+            if ((isChanged || isFailing) && untilWritten <= 0) {
+                untilWritten = isFailing ? FailSeconds : WriteSeconds;
+                if (Prepare(player) is { } text) {
+                    string file = FileOf(figure);
+                    Writing = Task.Run(() => Write(file, text));
+                } else written = beingWritten;
+            }
+        }
         if (player != null) Tell(player);
     }
 
-    void Tell(GuestOnClient player) {
-        int most = isNumbered ? player.Told!.GetValueOrDefault(page.Game) + MostOnTheWay : int.MaxValue, before = page.Told;
-        page.Told = Texts.Tell(player, Things.Tell(player, Deeds.Tell(player, before, most), most), most);
-        int kept = isNumbered ? player.Kept : page.Told;
-        if (kept > page.Kept) {
-            page.Kept = kept;
-            Deeds.Keep(kept);
-            Things.Keep(kept);
-            Texts.Keep(kept);
-        } else if (page.Told == before) return;
-        isChanged = true;
+    /// <summary>Her game ends.</summary>
+    public void Close(GuestOnClient? player = null) {
+        Save(player);
+        if (player != null) Tell(player);
     }
 
-    /// <summary>She is in the town, for the first time or after a lost line.</summary>
-    public void Arrive(GuestOnClient player) {
-        isNumbered = folder != null && player.Told != null && player.Id.All(char.IsAsciiHexDigit);         // some towns are older
-        bool isSame = isIn;
-        if (isNumbered && player.Id != figure) {
-            bool isNew = player.Place is not { Count: 4 };           // whoever makes an account while she plays brings along what she has just done
-            isSame = figure == Nobody || isIn && isNew;
-            Turn(player.Id, carries: isSame);
-        } else if (!isNumbered) Forget();
-        isIn = true;
-        int heard = isNumbered ? player.Told!.GetValueOrDefault(page.Game) : 0;
-        if (heard > page.Told) {
-            Deeds.Settle();
-            Things.Settle();
-            Texts.Settle();
+    // ---- the town
+
+    void Tell(GuestOnClient player) {
+        int most = isNumbered ? Math.Min(written, player.Told!.GetValueOrDefault(page.Game) + MostOnTheWay) : written;
+        while (told < most) {
+            told++;
+            _ = Deeds.Tell(player, told) || Things.Tell(player, told) || Texts.Tell(player, told);
         }
-        // Else it has lost something, or was put back from a copy: she has what is newer.
-        int? known = isNumbered && heard >= page.Kept ? heard : null;
-        Deeds.Arrive(player.Deeds ?? [], known);
-        Things.Arrive(player.Things ?? [], known);
-        Texts.Arrive(player.Texts ?? [], known);
-        (page.Town, page.Told, page.Kept) = (WorldServer.Address ?? "", heard, heard);
-        if (isNumbered) player.CallServer(nameof(Guest.Begin), page.Game);
-        Tell(player);
+    }
+
+    /// <summary>She is in the town by that account, for the first time or after a lost line. False while it hasn't taken yet what it has forgotten.</summary>
+    public bool Arrive(GuestOnClient player, string account) {
+        isNumbered = folder != null && player.Told != null && player.Id.All(char.IsAsciiHexDigit);         // some towns are older
+        bool isSame = host != null;
+        if (isNumbered) {
+            if (player.Id != figure) isSame = Turn(player, account);
+            if (IsReminding(player)) return false;
+            Merge(player);
+            (page.Town, page.Home, page.Account) = (WorldServer.Address ?? "", Home, account);
+            player.CallServer(nameof(Guest.Begin), page.Game);
+        } else {
+            Deeds.Arrive(player.Deeds ?? []);
+            Things.Arrive(player.Things ?? []);
+            Texts.Arrive(player.Texts ?? []);
+            told = page.Told;
+            if (folder != null) Drop(Nobody);
+        }
+        host = player;
+        written = beingWritten = told;                  // her disk has what is to be told once more as it was before
         Dress(player, isSame);
         (isChanged, untilWritten) = (true, 0);
+        return true;
+    }
+
+    void Merge(GuestOnClient player) {
+        int heard = player.Told!.GetValueOrDefault(page.Game);
+        // If nobody else has told it anything since she was here, whatever it has otherwise is older.
+        bool isOlder = player.Told!.All(one => one.Value <= (one.Key == page.Game ? page.Told : page.Heard.GetValueOrDefault(one.Key)));
+        // A copy of the page would go on with the same numbers; and a town that was put back may lack changes that nobody knows any more.
+        bool countsAnew = page.Home != Home || heard < first;
+        if (countsAnew || heard > page.Told) first = Math.Max(first, heard);
+        Deeds.Arrive(player.Deeds ?? [], heard, isOlder, first, countsAnew);
+        Things.Arrive(player.Things ?? [], heard, isOlder, first, countsAnew);
+        Texts.Arrive(player.Texts ?? [], heard, isOlder, first, countsAnew);
+        page.Told = Math.Max(page.Told, first);
+        if (countsAnew) (page.Game, page.Told, first, heard) = (NewName(), page.Told - first, 0, 0);
+        (page.Kept, told) = (Math.Min(page.Kept, heard), heard);
+        page.Heard = player.Told!.Where(one => one.Key != page.Game).ToDictionary();
+    }
+
+    /// <summary>
+    /// The town doesn't know her: it was put back to a time before she came, or had no room for her any more. It gets all that it had, and how far it had heard
+    /// each of her games. True until it has that; older towns only note the name of this game.
+    /// </summary>
+    bool IsReminding(GuestOnClient player) {
+        if (player.IsNew && reminded != (player, player.Arrivals) && Deeds.All.Count + Things.All.Count + Texts.All.Count > 0) {
+            (reminded, page.Kept) = ((player, player.Arrivals), first);
+            Dictionary<string, int> heard = new(page.Heard) { [page.Game] = page.Told };
+            player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), Deeds.All.Keys.ToArray(), Deeds.All.Values.ToArray(),
+                Things.All.Keys.ToArray(), Things.All.Values.ToArray(), Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());
+            player.CallServer(nameof(Guest.Begin), page.Game);
+        }
+        return reminded == (player, player.Arrivals) && !player.Told!.ContainsKey(page.Game);
+    }
+
+    /// <summary>
+    /// She is another figure than her game thought: false when she is somebody else now. Whoever comes for the first time, or makes an account while she plays,
+    /// brings along what she has just done.
+    /// </summary>
+    bool Turn(GuestOnClient player, string account) {
+        Save(null);
+        string former = figure;
+        string? known = File.Exists(FileOf(player.Id)) ? player.Id : FigureWith(page => IsHere(page) && page.Account == account);
+        figure = player.Id;
+        if (known == former) return host != null;
+        if (known == null && former == Nobody) {
+            OnDisk(former, file => WholeFile.Replace(file, FileOf(figure)));
+            return true;
+        }
+        bool comesAlong = former == Nobody || known == null && host != null && player.IsNew;
+        var (deeds, things, texts, look, worn) = (Deeds.Changes(), Things.Changes(), Texts.Changes(), page.Look, page.Worn);
+        Load(known ?? figure);
+        figure = player.Id;
+        if (!comesAlong) return false;
+        Deeds.Add(deeds);
+        Things.Add(things);
+        Texts.Add(texts);
+        (page.Look, page.Worn, isChanged) = (look, worn, true);
+        Save(null);
+        if (former == Nobody) Drop(Nobody);             // last: if the game ends between, rather twice than never
+        return true;
+    }
+
+    /// <summary>Her account is closed, with all that was kept of her.</summary>
+    public void Forget(string account) {
+        Writing.Wait();
+        while (FigureWith(page => IsHere(page) && page.Account == account) is { } its && Drop(its)) { }
+        if (page.Account != account) return;
+        Load(Nobody);
+        (host, isChanged) = (null, false);
     }
 
     // Whoever has just made an account of her own comes in as somebody new, in the clothes that she has.
@@ -110,66 +202,91 @@ sealed class Notebook {
         if (now != "") page.Worn = now;
     }
 
-    // ---- on her disk ----
+    // ---- on her disk
 
-    /// <summary>Once a frame.</summary>
-    public void Update(float seconds, GuestOnClient? player) {
-        if (player != null) Tell(player);
-        untilWritten -= seconds;
-        if (!isChanged || untilWritten > 0 || !writing.IsCompleted || Written() is not { } text) return;
-        (isChanged, untilWritten) = (false, WriteSeconds);
-        string file = FileOf(figure);
-        writing = Task.Run(() => Write(file, text));
+    /// <summary>What has to lie there; nothing in a town that never says what it has on its own. Changes get their numbers as soon as the town hears her.</summary>
+    byte[]? Prepare(GuestOnClient? player) {
+        isChanged = false;
+        if (player != null) Number();
+        beingWritten = page.Told;
+        return folder == null || host != null && !isNumbered ? null : Encoding.UTF8.GetBytes(Json.Write(page with {
+            Form = Numbered, Deeds = Deeds.After(page.Kept), Things = Things.After(page.Kept), Texts = Texts.After(page.Kept)
+        }));
     }
 
-    /// <summary>Her game ends.</summary>
-    public void Close() {
-        writing.Wait();
-        if (isChanged && Written() is { } text) Write(FileOf(figure), text);
+    void Number() => page.Told = Texts.Number(Things.Number(Deeds.Number(page.Told)));
+
+    void Save(GuestOnClient? player) {
+        Writing.Wait();
+        if ((isChanged || isFailing) && Prepare(player) is { } text) Write(FileOf(figure), text);
+        written = beingWritten;
     }
 
-    // An older town never says what it has on its disk.
-    byte[]? Written() => folder == null || isIn && !isNumbered ? null
-        : Encoding.UTF8.GetBytes(Json.Write(page with { Deeds = Deeds.State, Things = Things.State, Texts = Texts.State }));
-
-    string FileOf(string figure) => Path.Combine(folder!, figure + Ending);
-
-    static void Write(string file, ReadOnlySpan<byte> text) {
+    void Write(string file, byte[] text) {
         try {
-            Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+            Directory.CreateDirectory(folder!);
             WholeFile.Write(file, text);
+            isFailing = false;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            Log.Warning($"What the town hasn't noted yet is lost if the game ends before: {e.Message}");
+            if (!isFailing) Log.Warning($"What the town hasn't noted yet is lost if the game ends before: {e.Message}");
+            isFailing = true;
         }
     }
 
-    /// <summary>Goes on with the page of that figure. What lies in the file goes the same way as all else, so it can say no more than a game could.</summary>
-    void Turn(string figure, bool carries) {
-        Close();
-        Page former = page;
-        string file = FileOf(figure);
-        page = new() { Game = RandomNumberGenerator.GetHexString(GameLetters, lowercase: true), Town = WorldServer.Address ?? "" };
+    bool Drop(string figure) => OnDisk(figure, File.Delete);
+
+    bool OnDisk(string figure, Action<string> work) {
         try {
-            if (File.Exists(file) && Json.Read<Page>(File.ReadAllText(file)) is { Game: not "", Deeds: not null, Things: not null, Texts: not null } kept)
-                page = kept;
+            if (File.Exists(FileOf(figure))) work(FileOf(figure));
+            return true;
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            Log.Warning($"What she has done before may count once more: {e.Message}");
+            return false;
+        }
+    }
+
+    /// <summary>Where it lies: a page from elsewhere is a copy.</summary>
+    string Home => Environment.MachineName + " " + folder;
+
+    static bool IsHere(Page page) => page.Town == WorldServer.Address;
+
+    string FileOf(string figure) => Path.Combine(folder!, figure + Ending);
+
+    /// <summary>Who she was last, of those whose pages are so.</summary>
+    string? FigureWith(Predicate<Page> isSo) => !Directory.Exists(folder) ? null
+        : new DirectoryInfo(folder).GetFiles("*" + Ending).OrderByDescending(static file => file.LastWriteTimeUtc)
+            .Select(static file => Path.GetFileNameWithoutExtension(file.Name)).FirstOrDefault(one => one != Nobody && isSo(Read(one)));
+
+    /// <summary>Goes on with the page of that figure. What lies in the file goes the same way as all else, so it can say no more than a game could.</summary>
+    void Load(string figure) {
+        page = Read(figure);
+        (this.figure, first) = (figure, page.Kept);
+        bool isOlder = page.Form != Numbered;
+        Deeds.Load(page.Deeds, isOlder);
+        Things.Load(page.Things, isOlder);
+        Texts.Load(page.Texts, isOlder);
+        if (isOlder) Number();                          // older games may have told the town more than they had noted: in this order
+    }
+
+    Page Read(string figure) {
+        string file = FileOf(figure);
+        try {
+            if (File.Exists(file) && Json.Read<Page>(File.ReadAllText(file)) is { Game: not (null or ""), Heard: not null, Deeds: not null, Things: not null, Texts: not null } kept)
+                return kept;
         } catch (Exception e) when (e is JsonException or IOException or UnauthorizedAccessException) {
             Log.Error($"What the town hadn't noted yet can't be read, and lies aside as {file}.unreadable: {e.Message}");
             if (e is JsonException) WholeFile.Replace(file, file + ".unreadable");
         }
-        if (carries) (page.Look, page.Worn) = (former.Look, former.Worn);
-        Deeds.Load(page.Deeds, carries);
-        Things.Load(page.Things, carries);
-        Texts.Load(page.Texts, carries);
-        if (carries) Forget();
-        (this.figure, isChanged) = (figure, carries);
+        return new();
     }
 
-    // What she had done before a town knew her is that town's now.
-    void Forget() { if (folder != null && File.Exists(FileOf(Nobody))) Write(FileOf(Nobody), "{}"u8); }
+    static string NewName() => RandomNumberGenerator.GetHexString(GameLetters, lowercase: true);
 
     sealed record Page {
-        public string Town = "", Game = "", Look = "", Worn = "";
-        public int Told, Kept;                          // the last number that the town was told, and up to which it had all when it last said so
+        public int Form;                                // older games have none
+        public string Town = "", Account = "", Home = "", Game = NewName(), Look = "", Worn = "";
+        public int Told, Kept;                          // the last number, and up to which the town had all on its disk when it last said so
+        public Dictionary<string, int> Heard = [];      // how far the town had heard each of her other games when she came in
         public Notes<int>.Sheet Deeds = new(), Things = new();
         public Notes<string>.Sheet Texts = new();
     }

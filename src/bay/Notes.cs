@@ -4,82 +4,117 @@ using Kestrix.Common.Entity;
 namespace Client.Bay;
 
 /// <summary>
-/// Something that the town keeps of the player, by name; what isn't there is nothing. Join says what becomes of a change of hers when the town has another
-/// value by now than the one that she has changed.
+/// Something that the town keeps of the player, by name; what isn't there is nothing. <see cref="Notebook"/> has the whole of it.
 /// </summary>
-sealed class Notes<T>(string call, T nothing, Func<T, T, T, T> join) where T : notnull {
-    Dictionary<string, T> own = [];                     // what she has changed since her game began
+sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notnull {
+    /// <summary>
+    /// What becomes of a change of hers when the town has another value by now than the one that she has changed: somebody has played elsewhere since, or the
+    /// town was put back to an older one.
+    /// </summary>
+    public delegate T Join(T theirs, T ancestor, T mine, bool isOlder);
 
-    /// <summary>What her game has to know the next time.</summary>
-    public Sheet State { get; private set; } = new();
+    Sheet sheet = new();
 
-    public T Get(string name) => own.TryGetValue(name, out T? value) ? value : State.All.GetValueOrDefault(name, nothing);
+    /// <summary>What the town has once it has heard all changes that have numbers.</summary>
+    public Dictionary<string, T> All => sheet.All;
 
-    public void Set(string name, T value) => own[name] = State.Unsaid[name] = value;
+    public T Get(string name) => sheet.Unsaid.TryGetValue(name, out T? value) ? value : Known(name);
 
-    /// <summary>Goes on with what was kept. What she has changed since her game began comes on top, if it is hers.</summary>
-    public void Load(Sheet state, bool carries) {
-        Dictionary<string, T> changes = carries ? own : [];
-        (State, own) = (state, []);
-        state.Said.RemoveAll(static one => one.Name == null || one.Value == null);          // somebody has written in the file
-        foreach (Told one in state.Said) own[one.Name] = one.Value;
-        foreach ((string name, T value) in state.Unsaid) own[name] = value;
-        foreach ((string name, T value) in changes) Set(name, Join(Get(name), nothing, value));
-    }
+    public void Set(string name, T value) => sheet.Unsaid[name] = value;
 
-    /// <summary>The town has heard all of it, and more than her game had noted when it ended.</summary>
-    public void Settle() {
-        Keep(int.MaxValue);
-        foreach ((string name, T value) in State.Unsaid) State.All[name] = value;
-        State.Unsaid.Clear();
-    }
+    T Known(string name) => sheet.All.GetValueOrDefault(name, nothing);
 
-    /// <summary>Tells the town what it doesn't know yet, up to that number, and gives the last one. It hears them in their order.</summary>
-    public int Tell(GuestOnClient player, int number, int most) {
-        while (number < most && State.Unsaid.Count > 0) {
-            (string name, T value) = State.Unsaid.First();
-            State.Unsaid.Remove(name);
-            State.Said.Add(new() { Number = ++number, Name = name, Value = value });
-            player.CallServer(call, name, value);
+    T Merge(T theirs, T ancestor, T mine, bool isOlder = false) =>
+        mine.Equals(ancestor) ? theirs : theirs.Equals(ancestor) ? mine : join(theirs, ancestor, mine, isOlder);
+
+    // ---- the outbox
+
+    /// <summary>Gives numbers to what she has changed, and gives the last one.</summary>
+    public int Number(int last) {
+        foreach ((string name, T value) in sheet.Unsaid) {
+            sheet.Said.Add(new() { Number = ++last, Name = name, Before = Known(name), Value = value });
+            sheet.All[name] = value;
         }
-        return number;
+        sheet.Unsaid.Clear();
+        return last;
     }
 
-    /// <summary>The town has it up to that number.</summary>
-    public void Keep(int number) {
-        int count = State.Said.TakeWhile(one => one.Number <= number).Count();
-        foreach (Told one in State.Said.Take(count)) State.All[one.Name] = one.Value;
-        State.Said.RemoveRange(0, count);
+    /// <summary>Tells the town the change with that number; false when it is one of other notes.</summary>
+    public bool Tell(GuestOnClient player, int number) {
+        int at = sheet.Said.FindLastIndex(one => one.Number <= number);
+        if (at < 0 || sheet.Said[at].Number < number) return false;
+        player.CallServer(call, sheet.Said[at].Name, sheet.Said[at].Value);
+        return true;
     }
 
     /// <summary>
-    /// She is in the town, for the first time or after a lost line, and it has told what it has. It had heard this game up to that number; none when nobody
-    /// else can have changed anything, and what it has is only older.
+    /// The town has told what it has, with all changes up to a number. The others are merged with that. Those up to the first one are forgotten, and the rest may
+    /// have to count anew from there.
     /// </summary>
-    public void Arrive(IEnumerable<KeyValuePair<string, T?>> there, int? heard) {
-        HashSet<string> owed = [.. State.Unsaid.Keys, .. State.Said.Select(static one => one.Name)];
-        Keep(heard ?? 0);
-        Dictionary<string, T> before = State.All;
-        State = new() { All = there.ToDictionary(static one => one.Key, static one => one.Value!) };
-        foreach ((string name, T value) in own.ToArray()) {
-            T now = State.All.GetValueOrDefault(name, nothing);
-            own[name] = heard == null ? value : Join(now, before.GetValueOrDefault(name, nothing), value);
-            if (owed.Contains(name) || !own[name].Equals(now)) State.Unsaid[name] = own[name];
+    public void Arrive(IEnumerable<KeyValuePair<string, T?>> theirs, int heard, bool isOlder, int first, bool countsAnew) {
+        Dictionary<string, T> ancestors = sheet.All;
+        sheet.All = theirs.ToDictionary(static one => one.Key, static one => one.Value!);
+        sheet.Said.RemoveAll(one => one.Number <= first);
+        for (int i = 0; i < sheet.Said.Count; i++) {
+            Change one = sheet.Said[i];
+            if (one.Number > heard) {
+                T now = Known(one.Name);
+                one = one with { Before = now, Value = Merge(now, one.Before, one.Value, isOlder) };
+                sheet.All[one.Name] = one.Value;
+            }
+            sheet.Said[i] = one with { Number = countsAnew ? one.Number - first : one.Number };
+        }
+        foreach ((string name, T value) in sheet.Unsaid.ToArray())
+            sheet.Unsaid[name] = Merge(Known(name), ancestors.GetValueOrDefault(name, nothing), value, isOlder);
+    }
+
+    /// <summary>The same for a town that doesn't say how far it has heard her: what she has told it counts.</summary>
+    public void Arrive(IEnumerable<KeyValuePair<string, T?>> theirs) {
+        Dictionary<string, T> now = theirs.ToDictionary(static one => one.Key, static one => one.Value!), mine = [];
+        foreach (Change one in sheet.Said) mine[one.Name] = Known(one.Name);
+        foreach ((string name, T value) in sheet.Unsaid)
+            mine[name] = mine.ContainsKey(name) ? value : Merge(now.GetValueOrDefault(name, nothing), Known(name), value);
+        sheet = new() { All = now, Unsaid = mine };
+    }
+
+    // ---- from one page to another
+
+    /// <summary>What she has changed since her game began, or the town hadn't on its disk by then.</summary>
+    public Dictionary<string, T> Changes() =>
+        sheet.Said.Select(static one => one.Name).Union(sheet.Unsaid.Keys).ToDictionary(static name => name, Get);
+
+    /// <summary>Somebody else's changes come on top.</summary>
+    public void Add(Dictionary<string, T> changes) {
+        foreach ((string name, T value) in changes) Set(name, Merge(Get(name), nothing, value));
+    }
+
+    /// <summary>Goes on with what was kept. Older games didn't note what was there before a change.</summary>
+    public void Load(Sheet kept, bool isOlder) {
+        sheet = kept;
+        sheet.Said.RemoveAll(static one => one.Name == null || one.Value == null);          // somebody has written in the file
+        for (int i = 0; isOlder && i < sheet.Said.Count; i++) {
+            Change one = sheet.Said[i];
+            sheet.Said[i] = one with { Before = Known(one.Name) };
+            sheet.All[one.Name] = one.Value;
         }
     }
 
-    T Join(T now, T before, T value) => value.Equals(before) ? now : now.Equals(before) ? value : join(now, before, value);
+    /// <summary>What has to lie on her disk, when the town has all up to that number on its own.</summary>
+    public Sheet After(int kept) {
+        int first = sheet.Said.FindLastIndex(one => one.Number <= kept) + 1;
+        return new() { All = sheet.All, Said = sheet.Said[first..], Unsaid = sheet.Unsaid };
+    }
 
-    /// <summary>What the town has, what it was told and may not have on its disk yet, and what it has still to hear.</summary>
+    /// <summary>What the town has once it has heard all that has a number; these changes, the last ones; and those that have none yet.</summary>
     public sealed class Sheet {
         public Dictionary<string, T> All { get; set => field = value ?? []; } = [];
-        public List<Told> Said { get; set => field = value ?? []; } = [];
+        public List<Change> Said { get; set => field = value ?? []; } = [];
         public Dictionary<string, T> Unsaid { get; set => field = value ?? []; } = [];
     }
 
-    public struct Told {
+    public struct Change {
         public int Number;
         public string Name;
-        public T Value;
+        public T Before, Value;
     }
 }

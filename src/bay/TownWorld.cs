@@ -32,6 +32,7 @@ public sealed class TownWorld : ITownView {
             : Start(Town.Of(people, Ways, weather, doors), Path.Combine(Folders.Persistent, "town.json"));
         world.Client.SetGlobalContext(this);
         notes = new(IsShared && Folders.Persistent != "" ? Path.Combine(Folders.Persistent, "notes", Uri.EscapeDataString(WorldServer.Player)) : null);
+        WorldTicket.Closed += notes.Forget;
     }
 
     /// <summary>Nothing that is wrong with the file keeps the player out.</summary>
@@ -111,7 +112,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>Notes that for the next time.</summary>
     public void Note(string deed, int value) {
-        if (IsName(deed) && Done(deed) != value) notes.Change(notes.Deeds, deed, value, Heard);
+        if (IsName(deed) && Done(deed) != value) notes.Change(notes.Deeds, deed, value);
     }
 
     /// <summary>How many of a thing the player has with her.</summary>
@@ -121,7 +122,7 @@ public sealed class TownWorld : ITownView {
     public bool Give(string thing, int number) {
         long sum = (long)Has(thing) + number;
         if (sum < 0 || !IsName(thing)) return false;
-        if (number != 0) notes.Change(notes.Things, thing, (int)Math.Min(sum, Guest.MostOfAThing), Heard);
+        if (number != 0) notes.Change(notes.Things, thing, (int)Math.Min(sum, Guest.MostOfAThing));
         return true;
     }
 
@@ -130,7 +131,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>Keeps a text of up to 512 letters for the next time.</summary>
     public void Write(string name, string text) {
-        if (IsName(name) && IsText(text)) notes.Change(notes.Texts, name, text, Heard);
+        if (IsName(name) && IsText(text)) notes.Change(notes.Texts, name, text);
     }
 
     /// <summary>What the player wears, as her scripts have written it. All who see her get it.</summary>
@@ -170,7 +171,8 @@ public sealed class TownWorld : ITownView {
         }
         Hour = (Hour + seconds / Sky.Hour) % 24;
         world.Update(seconds);
-        if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)) Arrive(player);
+        if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)
+            && notes.Arrive(player, (world as JoinedWorld)?.Account ?? "")) Arrive(player);
         notes.Update(seconds, Heard);
         if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended.Tell(hotfix = mended.Hotfix);
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
@@ -179,7 +181,6 @@ public sealed class TownWorld : ITownView {
     /// <summary>What the town has lost, or not heard while the line was away, it hears now.</summary>
     void Arrive(GuestOnClient player) {
         (arrived, arrivals) = (player, player.Arrivals);
-        notes.Arrive(player);
         Arrived.Tell();
     }
 
@@ -204,7 +205,8 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>Everything is noted before this returns.</summary>
     public void Close() {
-        notes.Close();
+        WorldTicket.Closed -= notes.Forget;
+        notes.Close(Heard);
         try {
             world.Dispose();
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {

@@ -13,11 +13,12 @@ namespace Client.Net;
 public static class NetStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
-        NetworkHooks.AdmitEndpoint = Guard.Admit;
+        NetworkHooks.AdmitEndpoint = static (host, port) => WorldServer.IsOwn(host, port) || Guard.Admit(host, port);
         NetworkHooks.FrameEncoded = static (method, frame, offset, length) => HeartbeatTiming.HandoffEncoded(method, frame, offset, length);
         steps.Add("HttpNetworkManager.Init", static () => HttpNetworkManager.Instance.Init(LauncherConfig.UseHttpDns, null, null));
         steps.Add("NW_VUVNetworkManager.Init", static () =>
             NW_VUVNetworkManager.Instance.Init(GS_Debug.m_bShowLog, GS_Debug.m_bShowKcpConnect, GS_Debug.m_bOnRedundancy, false));
+        steps.EachFrame(PracticeOrigins.Seek);
         steps.Keep(static () => HttpNetworkManager.Instance.UsesHttpDns, static isOn => HttpNetworkManager.Instance.EnableHttpDns(isOn));
         steps.AtRestart(static () => NW_VUVNetworkManager.Instance.ForgetScripts());
         steps.Add("NW_VUVNetworkManager.Poll", static () => NW_VUVNetworkManager.Instance.Poll());

@@ -59,7 +59,7 @@ namespace Client.Scripts;
     "CellScrollView: Source",
     "Font: Prebaked",
     "GameVersionProxy: SetImplementHandler",
-    "WebRequest: RouteForTests SendMessage",
+    "WebRequest: Connect Route SendMessage",
     "SqliteAccess: DbName",
     "NW_ChatNetworkManager: ConfiguredImAppId",
     "MeshUIUtils: MeshUIManagerInst",

@@ -3,6 +3,7 @@ using Client.Base;
 using Client.Net;
 using Client.Scripts;
 using Engine.Scenes;
+using Version;
 using Zk;
 
 namespace Client.Sdk;
@@ -12,7 +13,7 @@ public static class SdkStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         LanguageMain.Changed = QorvSDKUtil.UpdateLanguage;
-        (WorldTicket.SignedIn, WorldTicket.Installation) = (AccountDesk.Ticket, DeviceTools.GetDeviceId);
+        (WorldTicket.SignedIn, WorldTicket.Installation, PracticeOrigins.FoundLate) = (AccountDesk.Ticket, DeviceTools.GetDeviceId, Begin);
         steps.AtRestart(ForgetScripts);
         steps.Add("Loom.Initialize", Loom.Initialize);
         steps.Add("VersionNoticeUtil.Init", static () => {
@@ -35,10 +36,22 @@ public static class SdkStart {
         NW_ApkUpdateManager.ForgetScripts();
     }
 
-    /// <summary>Where somebody collects events, the game sends its own, whether players have accounts or not.</summary>
+    // Those who were there from the start had it then.
+    static void Begin() {
+        MappingServerManager.Instance.MappingList = MappingConfig.MappingList;
+        MappingServerManager.Instance.ReqMappingData();
+        AccountDesk.Start();
+    }
+
+    /// <summary>
+    /// Where somebody collects events, the game sends its own, whether players have accounts or not. While the town is away they wait on the disk.
+    /// </summary>
     static void StartAnalytics() {
-        if (Router.AnalyticUrl.Length == 0) return;
-        if (Env.config == null) Env.InitSDKConfig((string?)null);
+        if (!Router.HasAnalytics) return;
+        try { if (Env.config == null) Env.InitSDKConfig((string?)null); } catch (JsonException e) {
+            Engine.Log.Error($"No events are collected: {e.Message}");
+            return;
+        }
         if (NetworkService.Instance == null) NetworkService.Init(new SceneObject("Platform requests") { Scene = Scene.Persistent });
         QorvSDKUtil.ReportSink = static (_, name, number, values) => {
             try { ZkSDKAnalytics.ReportCustomizeEvent(name, number, values); }

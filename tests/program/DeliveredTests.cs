@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 using System.Text.RegularExpressions;
+using Client.Content;
 using Client.Scripts;
 using Engine;
 using Engine.Graphics;
@@ -62,9 +63,16 @@ public sealed partial class DeliveredTests : IDisposable {
     [GeneratedRegex(@" port (\d+) serves ")]
     private static partial Regex Port();
 
-    [Fact]
-    public void What_is_missing_on_the_disk_comes_when_she_walks_up_to_it() {
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void What_is_missing_on_the_disk_comes_when_she_walks_up_to_it(bool isSecondWindow) {
         run.Start();
+        using var first = isSecondWindow ? new FileStream(RuntimeConst.PatchPath + ".play", FileMode.Open, FileAccess.Read, FileShare.Read) : null;
+        if (isSecondWindow) {
+            run.End();
+            run.Start();
+        }
         App.RunFrames(60);
         Assert.Equal(0, Buoys);
         Assert.Empty(run.Errors);

@@ -61,9 +61,9 @@ public sealed class TalkTests : IDisposable {
 
     void ComeIn(string name) {
         WorldServer.Player = name;
-        run.Start(("im_app_id", "1"));
+        run.Start();
         Waiting.Until(static () => Find(static l => l.Text == "×") != null, static () => {              // the title may still be on its way
-            if (Find(static l => l.Text == "Go ashore") != null) Click("Go ashore"); else Press(Key.T);
+            if (Find(static l => l.Text is "Go ashore" or "Go on" or "I agree" or "Read on" or "Close") is { } button) Click(button.Text); else Press(Key.T);
             App.RunFrames(10);
         });
         Until("The third plank is mended");             // she is in, and has read what was said

@@ -21,6 +21,8 @@ public class Scaler : Mover {
     public TimeSpan Wait { get; set; }
 
     public string Animate(Vector3 from, Vector3 to) => $"to {to.X}";
+    public string Note(string key, string value) => $"{key}: {value}";
+    public string Note(string key, Dictionary<string, string> values) => $"{key}: {values.Count} values";
     public override string Animate(float time) => $"scaled at {time}";
     public static string Length(Mover other) => "of a mover";
     public string Length() => "of itself";
@@ -49,6 +51,7 @@ public class OfferTests : EngineTest {
     [InlineData("s:Tell(nil, nil, nil, nil, nil) == \"'' 0 0 0 none\" and s:Tell('a', { 1 }, { 1, 2 }, { x = 1 }, 'b') == \"'a' 1 2 1 b\"")]
     [InlineData("(function() s.Play = function(...) return select('#', ...) end return s:Ask(function() end) end)() == 6")]
     [InlineData("(function() s.Wait = 1.5 return s.Wait end)() == 1.5")]
+    [InlineData("s:Note('fish', 3) == 'fish: 3' and s:Note(1, { 2 }) == '1: 1 values' and not pcall(s.Note, s, 'fish', true)")]
     [InlineData("select(2, pcall(s.Animate, s, {}, 1, 2)):find('none of its forms takes these values', 1, true)")]
     public void Scripts_get_what_a_class_has(string condition) {
         ScriptTypes.Add(Offered.Types);

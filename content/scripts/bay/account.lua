@@ -102,12 +102,17 @@ end
 
 local screens, early = {}, nil                          -- what was asked before there was a place for it
 
-function screens.agreement(text)
+local function askAgreement(text)
     sheet("agreement", 560, function(above)
         paragraph(above, text, 112, 272)
         ui.button(above, "agree", 48, 400, 464, AccountDesk.Agree, true)
         ui.button(above, "notNow", 48, 472, 464, cancel)
     end, cancel)
+end
+
+-- Nobody is asked in the middle of something else, unless it is a sign-in that waits for it. Who is ashore by then finds it on the next title.
+function screens.agreement(text)
+    if AccountDesk.IsSigningIn then askAgreement(text) else menu.atTitle(function() askAgreement(text) end) end
 end
 
 function screens.realName()
@@ -240,6 +245,9 @@ account.open = open
 function account.init(itsCanvas, itsMenu)
     canvas, menu, account.name = itsCanvas, itsMenu, AccountDesk.PlayerName
 end
+
+-- Only now, since they were away when the game began.
+function account.opened() account.name = AccountDesk.PlayerName; refresh() end
 
 -- Once the title stands.
 function account.ready() if early then early() end end

@@ -9,7 +9,8 @@ local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac
 local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
 local show
 local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
-local due                                               -- a notice that waits until the title is shown
+local due, whenTitle                                    -- a notice that waits until the title is shown, and a question
+local hasAccounts, hasNotices = false, false            -- whoever has them may be away when the game begins
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
 local awaited                                           -- the button that says how far those are who come ashore, while they do
 
@@ -42,6 +43,11 @@ function show(name)
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     canvas.sceneObject:get(UIGroup).alpha = 0
     pages.notice = nil                                  -- who reads it lets it go
+    if name == "title" and whenTitle then
+        local ask = whenTitle
+        whenTitle = nil
+        ask()
+    end
 end
 
 -- A notice stands in the place of the title, and waits for it while something else does. Whoever has gone ashore meanwhile reads it the next time.
@@ -63,7 +69,8 @@ end
 local function soundTo(value) AudioManager.SetVolume("RPTC_Volume_Master", value * 100) end
 
 local function title()
-    local has = AccountDesk.IsOpen and 72 or 0
+    hasAccounts = AccountDesk.IsOpen
+    local has = hasAccounts and 72 or 0
     local page = ui.plate(canvas.transform, math.max(64, ui.notch(canvas) + 16), 0, 448, 504 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
     page.sceneObject.name = "UI_Sys_LoginPanel"                             -- the tools of testers know it by that
     local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
@@ -211,14 +218,32 @@ function menu.init()
     still = ui.still(canvas)
     account.init(canvas, {
         showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
-        back = function() if menu.page == "sheet" then show("title") end end
+        back = function() if menu.page == "sheet" then show(menu.back == "title" and "title" or nil) end end,
+        atTitle = function(ask)
+            if menu.page == "title" then ask() else whenTitle = ask end
+        end
     })
     for name, make in pairs { title = title, pause = pause, anew = anew, settings = settings, keys = keyPage } do
         pages[name] = make()
     end
     show("title")
     account.ready()
-    notices.open(canvas, showNotice, function() show("title") end)
+end
+
+-- What the town brings to the title, as soon as it answers.
+local function meetTown()
+    if AccountDesk.IsOpen and not hasAccounts and not awaited then
+        local before = pages.title
+        pages.title = title()
+        pages.title.active = false
+        before:destroy()
+        account.opened()
+        if menu.page == "title" then show("title") end
+    end
+    if VersionNoticeUtil.HasService and not hasNotices and menu.back == "title" then
+        hasNotices = true
+        notices.open(canvas, showNotice, function() show("title") end)
+    end
 end
 
 function menu.hide() show(nil) end
@@ -242,6 +267,7 @@ local function askForLetters() words.follow(canvas, function() Asset.load("Fonts
 
 function menu.update(delta)
     account.update(delta)
+    meetTown()
     if untilLetters > 0 then
         untilLetters = untilLetters - delta
         if untilLetters <= 0 then askForLetters() end

@@ -51,29 +51,31 @@ function notices.open(canvas, show, done)
         for _, notice in ipairs(list or {}) do if isDue(notice) and not wasRead(notice) then waiting[#waiting + 1] = notice end end
         table.sort(waiting, function(a, b) return a:GetPriority() > b:GetPriority() end)
 
-        -- The one before stays until there is something in its place.
-        local function nextOne(before)
+        -- While one is read the next one is fetched. Whoever is faster has the title until it comes.
+        local isReading, read, come = false, nil, nil                       -- come: it is there already
+        local function fetch()
             local notice = table.remove(waiting, 1)
-            if not notice then
-                if before then done(); before:destroy() end
-                return
-            end
+            if not notice then return end
             VersionNoticeUtil.ShowNoticeContent(notice, nil, nil, function()
-                if notice:NoContent() then return nextOne(before) end
-                local page = ui.plate(canvas.transform, 0, 0, width, 0, "#1C2333F5", { 0.5, 0.5 })
-                local bottom = fill(page, notice, canvas.referenceSize.y)
-                local button
-                button = ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
-                    button.interactable = false         -- the next one may take a moment
-                    Settings.setInt("notice " .. notice:GetNoticeID(), os.time())
-                    nextOne(page.sceneObject)
-                end, true)
-                page.transform.size = { width, bottom + 24 + 56 + 32 }
-                show(page.sceneObject)
-                if before then before:destroy() end
+                if notice:NoContent() then fetch() elseif isReading then come = notice else read(notice) end
             end)
         end
-        nextOne()
+
+        function read(notice)
+            isReading, come = true, nil
+            local page = ui.plate(canvas.transform, 0, 0, width, 0, "#1C2333F5", { 0.5, 0.5 })
+            local bottom = fill(page, notice, canvas.referenceSize.y)
+            ui.button(page.transform, #waiting > 0 and "more" or "done", width - edge - 240, bottom + 24, 240, function()
+                Settings.setInt("notice " .. notice:GetNoticeID(), os.time())
+                isReading = false
+                if come then read(come) else done() end
+                page.sceneObject:destroy()
+            end, true)
+            page.transform.size = { width, bottom + 24 + 56 + 32 }
+            show(page.sceneObject)
+            fetch()
+        end
+        fetch()
     end)
 end
 

@@ -22,6 +22,10 @@ local function states(page)
             if kind[1] == "Toggle" then control.isOn = column ~= 1 end
             if kind[1] == "InputField" then control.text = "Anna" end
             if column == 2 or column == 3 then held[#held + 1] = { control, column == 3, row % 4 == 3 or row == 6 } end
+            if kind[2] == DropDown then
+                for _, place in ipairs { "Quay", "Tea house", "Lighthouse" } do control.options:add(place) end
+                control.value = 1
+            end
             if kind[2] == Slider then control.value = column * 0.22 end
             if kind[1] == "ScrollBar" then
                 control.direction = SlideDirection.leftToRight      -- first: the handle spans the way that it has by then
@@ -200,8 +204,6 @@ end
 local function rows(page)
     local plate = panel(page, "Rows of any height", 924, 442, 868, 418)
     local view = ui.place(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(plate):get(ScrollView), 28, 80, 812, 310)
-    local line = view.content.sceneObject:get(LineLayout)
-    if line then line:destroyNow() end
     local cell = ui.plate(view.content, 0, 0, 770, 64, "#2A3349")
     text(cell.transform, "", 20, 20, 18, 700)
     local template = cell.sceneObject:add(LuaCustomUIItem)

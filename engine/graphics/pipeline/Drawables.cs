@@ -214,6 +214,8 @@ internal static unsafe class Drawables {
     }
 
     // All of it was last used a frame ago, and lies all over the memory: most of the time would go into waiting for it.
+    // Of objects only the lines of the cache with what is read of each in a frame: a material's IsGone and Version, a mesh's version.
+    // Fields that have moved cost time and nothing else: the figure "graphics/renderers" shows it.
     static void FetchAhead(int* slots, int at, int count) {
         const int far = 12, near = 6;
         if (!Sse.IsSupported || at + far >= count) return;

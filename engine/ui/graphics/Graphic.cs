@@ -108,13 +108,13 @@ public abstract partial class Graphic : Component {
     /// <summary>Its mesh is filled anew before this frame is drawn.</summary>
     public void MarkGeometry() {
         isGeometryOld = true;
-        List();
+        Enqueue();
     }
 
     /// <summary>Its material is asked for anew before this frame is drawn.</summary>
     public void MarkMaterial() {
         isMaterialOld = true;
-        List();
+        Enqueue();
     }
 
     /// <summary>Geometry, material, and the layout that it stands in.</summary>
@@ -167,7 +167,7 @@ public abstract partial class Graphic : Component {
             graphic.Shower?.MarkContent(graphic);
         }
         marked.Clear();
-        foreach (var graphic in later) graphic.List();
+        foreach (var graphic in later) graphic.Enqueue();
         later.Clear();
     }
 
@@ -195,7 +195,7 @@ public abstract partial class Graphic : Component {
         Shower = null;
     }
 
-    void List() {
+    void Enqueue() {
         if (isFilling) { if (!later.Contains(this)) later.Add(this); return; }          // it changes every frame
         if (isListed || !EnabledInTree) return;
         isListed = true;

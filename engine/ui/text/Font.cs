@@ -73,14 +73,17 @@ public sealed partial class Font : Asset {
     public Glyph? Find(int codePoint, bool add = false) =>
         byCodePoint.TryGetValue(codePoint, out var glyph) ? glyph : add ? Draw(codePoint) ?? Fetch(codePoint) : null;
 
-    /// <summary>Adds what is missing of these characters. They are usable after the call.</summary>
-    public void Add(string characters) {
+    /// <summary>
+    /// Adds what is missing of these characters. They are usable after the call. Who draws with one atlas only borrows what just the fallbacks have.
+    /// </summary>
+    public void Add(string characters, bool borrows = false) {
         MainThread.Check();
-        foreach (var rune in characters.EnumerateRunes()) Find(rune.Value, true);
+        foreach (var rune in characters.EnumerateRunes()) if (Find(rune.Value, true) == null && borrows && IsGrowing) Borrow(rune.Value);
     }
 
     /// <summary>Where the second of two neighbours stands otherwise than their advances say.</summary>
     public Vector2 PairOffset(Glyph first, Glyph second) {
+        if (first.IsBorrowed || second.IsBorrowed) return default;
         if (pairs.TryGetValue((first.Index, second.Index), out var offset) || source == null) return offset;
         offset.X = source.Kerning(first.Index, second.Index) * Size;
         pairs.Add((first.Index, second.Index), offset);
@@ -150,11 +153,17 @@ public sealed partial class Font : Asset {
         return glyph.BearingY;
     }
 
-    Glyph? Draw(int codePoint) {
-        int index = source?.IndexOf(codePoint) ?? 0;
+    void Borrow(int codePoint) {
+        foreach (var font in Fallbacks) if (font.Alive() && Draw(codePoint, font.source) != null) return;
+    }
+
+    Glyph? Draw(int codePoint) => Draw(codePoint, source);
+
+    Glyph? Draw(int codePoint, FontSource? from) {
+        int index = from?.IndexOf(codePoint) ?? 0;
         if (index == 0) return null;
-        var glyph = new Glyph { CodePoint = codePoint, Index = index };
-        source!.Measure(glyph, Size);
+        var glyph = new Glyph { CodePoint = codePoint, Index = index, IsBorrowed = from != source };
+        from!.Measure(glyph, Size);
         bool isRebuilt = false;
         int version = Sheet.Version;
         if (glyph.Area.Width > 0 && !Sheet.Place(ref glyph.Area)) {
@@ -163,7 +172,7 @@ public sealed partial class Font : Asset {
             if (!isRebuilt || !Sheet.Place(ref glyph.Area)) return null;
         }
         Keep(glyph);
-        GlyphPainter.Add(Sheet, source, glyph, Size);
+        GlyphPainter.Add(Sheet, from, glyph, Size);
         if (Sheet.Version != version) {
             Label.FillAgain();
             Rebuilt.Tell(this);

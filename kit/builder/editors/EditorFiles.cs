@@ -28,7 +28,7 @@ sealed class EditorFiles(string project, string program, string programKey) {
     /// <summary>Makes them.</summary>
     public void Write() {
         Directory.CreateDirectory(target);
-        using var turn = Turn.WaitFor(target);           // two builds may have begun one each
+        using var turn = FolderLock.WaitFor(target);           // two builds may have begun one each
         if (File.Exists(Stamp) && File.ReadAllText(Stamp) == key) return;
         string fault = "";
         try {

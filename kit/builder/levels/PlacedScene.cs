@@ -44,9 +44,7 @@ sealed class PlacedScene {
         for (int i = 0; i < from.Count; i++) {
             var node = from[i];
             if (node.Get("name")?.Text == Stage) continue;
-            var turn = node.Get("rotation")?.Vector3 ?? default;
-            var at = place * Matrix4.Pose(
-                node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
+            var at = Placed.PoseOf(node, place);
             var components = node.Get("components")?.List ?? [];
             for (int c = 0; c < components.Count; c++) {
                 if (Lamp.Of(components[c], at) is not { } lamp) continue;
@@ -63,9 +61,8 @@ sealed class PlacedScene {
             var (node, left) = (from[i], objects[i]!.AsObject());
             if (node.Get("name")?.Text == Stage) { objects.RemoveAt(i); continue; }
             if (IsAlive(node)) continue;
-            var turn = node.Get("rotation")?.Vector3 ?? default;
-            var at = position + rotation.Turn((node.Get("position")?.Vector3 ?? default) * scale);
-            var (turned, size) = (rotation * Quaternion.Euler(turn.X, turn.Y, turn.Z), scale * (node.Get("scale")?.Vector3 ?? Vector3.One));
+            var (place, turn, larger) = Placed.PoseOf(node);
+            var (at, turned, size) = (position + rotation.Turn(place * scale), rotation * turn, scale * larger);
             var components = node.Get("components")?.List ?? [];
             var spin = components.Find(static c => c.Get("type")?.Text == "Spin");
             for (int c = components.Count - 1; c >= 0; c--) {

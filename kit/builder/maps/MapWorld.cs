@@ -51,21 +51,12 @@ sealed class MapWorld {
         return points;
     }
 
-    void AddScene(ContentNode name, Matrix4x4 at) => Add(Ground.Standing(file, name), at);
-
-    void Add(List<ContentNode> objects, Matrix4x4 above) {
-        foreach (var one in objects) {
-            if (one.Get("active")?.Bool == false || one.Get("name")?.Text == PlacedScene.Stage) continue;
-            var turn = one.Get("rotation")?.Vector3 ?? default;
-            var pose = Matrix4x4.CreateScale(one.Get("scale")?.Vector3 ?? Vector3.One)
-                * Matrix4x4.CreateFromQuaternion(Quaternion.Euler(turn.X, turn.Y, turn.Z))
-                * Matrix4x4.CreateTranslation(one.Get("position")?.Vector3 ?? default) * above;
+    void AddScene(ContentNode name, Matrix4x4 at) {
+        foreach (var (one, pose) in Placed.Shown(Ground.Standing(file, name), at))
             foreach (var part in one.Get("components")?.List ?? [])
                 if (part.Get("type")?.Text == nameof(MeshRenderer) && part.Get("shadows")?.Text != nameof(ShadowMode.Off)
                     && part.Get("mesh") is { } mesh && mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal))
                     Add(mesh, pose);
-            Add(one.Get("children")?.List ?? [], pose);
-        }
     }
 
     void Add(ContentNode mesh, Matrix4x4 pose) {

@@ -144,10 +144,29 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     /// </summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Begin(string game) {
-        if (game is not { Length: > 0 and <= LongestGame }) return;
-        if (Told.Count >= MostGames && !Told.ContainsKey(game)) Told.Remove(Told.Keys.First());
+        if (!IsGame(game)) return;
         (this.game, kept) = (game, 0);
-        if (!Told.ContainsKey(game)) Told[game] = 0;
+        if (Told.Count > 0 && Told.Keys.Last() == game) return;
+        Told.TryGetValue(game, out int told);
+        var all = new PropertyDict<string, int>();          // the last one stands last, and the one that was away longest goes
+        foreach ((string other, int its) in Told.Where(one => one.Key != game).TakeLast(MostGames - 1)) all.Add(other, its);
+        all.Add(game, told);
+        Told = all;
+    }
+
+    static bool IsGame(string? name) => name is { Length: > 0 and <= LongestGame };
+
+    /// <summary>
+    /// The town was put back to a time when it didn't know its player, and her game does: how far the town had heard each of her games, and what it kept then.
+    /// Names and values lie side by side.
+    /// </summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Remember(string[] games, int[] told, string[] deeds, int[] values, string[] things, int[] numbers, string[] texts) {
+        if (Told.Count + Deeds.Count + Things.Count + Texts.Count > 0) return;
+        foreach ((string deed, int value) in deeds.Zip(values)) Note(deed, value);
+        foreach ((string thing, int number) in things.Zip(numbers)) Carry(thing, number);
+        foreach (string[] one in texts.Chunk(2)) Write(one[0], one[^1]);
+        foreach ((string other, int its) in games.Zip(told).TakeLast(MostGames)) if (IsGame(other)) Told[other] = its;
     }
 
     /// <summary>Notes how often, or how far, something was done.</summary>

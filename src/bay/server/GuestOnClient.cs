@@ -18,6 +18,10 @@ public class GuestOnClient(string? id) : BaseClientAvatar(id) {
     /// <summary>How much the town has heard from each of her games; none in older towns.</summary>
     [Property(0)] public PropertyDict<string, int>? Told;
 
+    /// <summary>The town keeps nothing of her yet.</summary>
+    public bool IsNew =>
+        Place is not { Count: 4 } && Told is not { Count: > 0 } && Deeds is not { Count: > 0 } && Things is not { Count: > 0 } && Texts is not { Count: > 0 };
+
     /// <summary>How much of what this game has told is on the town's disk.</summary>
     public int Kept { get; private set; }
 

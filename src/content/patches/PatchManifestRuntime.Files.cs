@@ -118,7 +118,8 @@ public static partial class PatchManifestRuntime {
         var damaged = result?.ToDeleteForRepair ?? [];
         try {
             // The version first: without it the rest isn't looked at, wherever the program is ended in here.
-            foreach (string record in new[] { VersionFile, PatchedCache.FileName, PatchMetaContainer.LocalFileName }) File.Delete(InPatch(record));
+            foreach (string record in new[] { VersionFile, PatchedCache.FileName, PatchMetaContainer.LocalFileName, PatchMetaContainer.FileName })
+                File.Delete(InPatch(record));
             // Some come back only when they are needed, and the update is right without them.
             ForgetFiles([.. damaged, .. result?.Members?.Vanished.Select(static member => member.Path) ?? []]);
             foreach (string path in damaged) DeleteRelative(path);

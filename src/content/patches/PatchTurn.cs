@@ -26,6 +26,7 @@ static class PatchTurn {
     /// <summary>The start is over: others may begin theirs, and leave the files as they are.</summary>
     public static void Play() {
         FileStream? file = null;
+        Release(play);                                  // of a start that went wrong after this
         for (int i = 0; i < 100 && !TryOpen(PlayFile, isShared: true, out file); i++) Thread.Sleep(1);         // somebody is just looking whether it is free
         play.Value = file;
         Release(start);

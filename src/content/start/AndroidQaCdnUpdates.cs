@@ -13,6 +13,7 @@ namespace Client.Content;
 /// </summary>
 public static partial class AndroidQaCdnUpdates {
     internal const string TreeDigest = "Recovery/rodavadezov-tree.sha256";
+    internal const string Switch = "enable_update";
     const string MetadataEntry = "remotePatchMeta.data.temp", Failed = "Content update could not be checked. ";
     const int Attempts = 3, TimeoutSeconds = 15;
     const long LargestMetadata = 128 << 20;
@@ -32,6 +33,7 @@ public static partial class AndroidQaCdnUpdates {
     /// </summary>
     public static IEnumerator Prepare() {
         (PreparedConfig, LastResult, HasServer) = (null, "checking", false);
+        LauncherConfig.UpdateBuildConfig(Switch, LauncherConfig.GetOwnBuildConfig(Switch));         // what the last feed said of it is out of date
         using var steps = PrepareInSteps();
         while (true) {
             try { if (!steps.MoveNext()) yield break; } catch (Exception e) {

@@ -33,7 +33,7 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
 
     int retryIndex, urlIndex;                           // finished rounds; the present server
     string? mappingUrl;
-    MappingDataJson? _msgData;
+    readonly PerRun<MappingDataJson?> _msgData = new();
 
     public string GameCode = "", ChannelCode = "", ZoneCode = "";
     public List<string> MappingList = [];
@@ -55,19 +55,19 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
     }
 
     /// <summary>The last data; none before it came.</summary>
-    public MappingDataJson? GetServerMappingData() => _msgData;
+    public MappingDataJson? GetServerMappingData() => _msgData.Value;
 
     /// <summary>The zone as a part of addresses.</summary>
     public string GetCdnMapPath() => string.IsNullOrEmpty(mappingUrl) ? mappingUrl = ZoneCode : mappingUrl;
 
     public MappingDataJson? OnAnalysisMappingData(string data) {
-        try { return _msgData = Json.Read<MappingDataJson>(data); }
+        try { return _msgData.Value = Json.Read<MappingDataJson>(data); }
         catch (JsonException e) { GS_Debug.LogError("MappingData Analysis Error:{0}", e.Message); }
-        return _msgData = null;
+        return _msgData.Value = null;
     }
 
     public void Dispose() {
-        _msgData = null;
+        _msgData.Value = null;
         MappingList.Clear();
         GC.SuppressFinalize(this);
     }
@@ -151,7 +151,7 @@ public class MappingServerManager : Singleton<MappingServerManager>, IDisposable
                     });
                     await Task.WhenAny(answer.Task, Task.Delay(TimeOut));
                 } catch (Exception e) { GS_Debug.LogError("Mapping Url Resolve Error: " + e.Message); }
-                if (_msgData != null) return;
+                if (_msgData.Value != null) return;
                 if (ResetRetry()) continue;
                 GS_Debug.LogError("HttpDNS Request Mapping Data Failed, Max Retry");
                 return;

@@ -81,7 +81,7 @@ public static class LC_PingHelper {
         try {
             using var ping = new Ping();
             var reply = await ping.SendPingAsync(host, limit).ConfigureAwait(false);
-            return reply.Status == IPStatus.Success ? (int)reply.RoundtripTime : NoAnswer;
+            return reply.Status == IPStatus.Success ? (int)reply.RoundtripTime : reply.Status == IPStatus.TimedOut ? TimedOut : NoAnswer;
         } catch (Exception e) when (e is PingException or NotSupportedException or Win32Exception or ArgumentException or InvalidOperationException) {
             return await Connect(host, limit).ConfigureAwait(false);
         }
@@ -94,7 +94,8 @@ public static class LC_PingHelper {
         long start = Stopwatch.GetTimestamp();
         try { await client.ConnectAsync(host, 443, cancel.Token).ConfigureAwait(false); }
         catch (SocketException e) when (e.SocketErrorCode == SocketError.ConnectionRefused) { }     // an answer too
-        catch (Exception e) when (e is SocketException or OperationCanceledException or ArgumentException or NotSupportedException) { return NoAnswer; }
+        catch (OperationCanceledException) { return TimedOut; }
+        catch (Exception e) when (e is SocketException or ArgumentException or NotSupportedException) { return NoAnswer; }
         return (int)Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 }

@@ -63,8 +63,9 @@ public sealed class FakeServer {
         GameServer.Startup();
     }
 
-    /// <summary>Entities write a last time while they end, so the store comes last.</summary>
+    /// <summary>What the client has said before counts. Entities write a last time while they end, so the store comes last.</summary>
     public void Shutdown() {
+        Guard(static server => server.Update(), this);
         GameServer.Shutdown();
         _store.Shutdown();
     }

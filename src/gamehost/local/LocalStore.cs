@@ -32,6 +32,7 @@ sealed class LocalStore : IStore {
     readonly HashSet<(string Collection, string Id)> changed = [];
     BsonDocument _doc = [];
     FileStream? held;
+    string? rescued; // where it lies as long as the file has no room for it
     readonly List<TaskCompletionSource> awaited = []; // whoever waits until all that is known now is on the disk
     List<Action> afterNext = [], afterThis = []; // what is to be called then, also when only what has changed is written
     bool _dirty, isFailing;
@@ -54,7 +55,7 @@ sealed class LocalStore : IStore {
     internal void InitLocalStore() {
         Lock();
         try {
-            string? rescued = Rescue.Find(_storageFile);
+            rescued = Rescue.Find(_storageFile);
             if (rescued == null && !File.Exists(_storageFile)) Write([]);
             isFailing = _dirty; // then the last end could write nothing, and here is more than there
             if (!isFailing)
@@ -127,6 +128,12 @@ sealed class LocalStore : IStore {
     KeyValuePair<string, byte[][]>[] Everything() =>
         [.. texts.Select(collection => KeyValuePair.Create(collection.Key, collection.Value.Values.ToArray()))];
 
+    /// <summary>What the next timer would do, and done when this returns.</summary>
+    internal void FlushNow() {
+        FlushBeside();
+        writing.Wait();
+    }
+
     /// <summary>Nobody waits for the disk: the host's thread may draw a picture meanwhile.</summary>
     void FlushBeside() {
         if (!writing.IsCompleted) return;
@@ -161,7 +168,7 @@ sealed class LocalStore : IStore {
     }
 
     /// <summary>What could not be written is tried again, and said now and then.</summary>
-    void EndWriting() {
+    internal void EndWriting() {
         bool wasFailing = isFailing;
         try {
             writing.GetAwaiter().GetResult();
@@ -201,7 +208,8 @@ sealed class LocalStore : IStore {
         try {
             Flush();
         } catch (Exception) {
-            if (!Rescue.Write(_storageFile, file => StoreText.Write(file, Everything()))) throw;
+            rescued = Rescue.Write(_storageFile, file => StoreText.Write(file, Everything()));
+            if (rescued == null) throw;
         } finally {
             Unlock();
         }
@@ -213,7 +221,8 @@ sealed class LocalStore : IStore {
             StoreText.Write(file, all);
             (whole, added) = (file.Length, 0);
         });
-        Rescue.Drop(_storageFile);
+        if (rescued != null) Rescue.Drop(rescued);
+        rescued = null;
         calmUntil = Environment.TickCount64 + Calm * (Environment.TickCount64 - start);
     }
 

@@ -36,6 +36,7 @@ namespace Kestrix.GameHost;
 /// </summary>
 public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
     const int MostPolls = 100;
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(5);
 
     readonly FakeServer fake;
     readonly Func<GameServer, IGameServerListener> game;
@@ -119,6 +120,21 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         }
         if (isKnown || forgetting.IsFaulted) forgetting = fake.Store.Written();
         return forgetting;                              // also for whoever asks once more
+    }
+
+    /// <summary>Saves these players, and goes on when the disk has it and their games know that. A disk that takes nothing holds it up for some seconds.</summary>
+    public void Save(IReadOnlyCollection<AvatarEntity> players, Action then) {
+        int left = players.Count + 1;
+        bool isOver = false;
+        void End() {
+            if (!isOver) then.Tell();
+            isOver = true;
+        }
+        void Next() { if (--left == 0) fake.Store.AfterWriting(End); }
+        TimerManager.Instance.AddTimer(patience, _ => End());
+        // Behind whatever else they do once they are saved.
+        foreach (AvatarEntity player in players) Guard(() => player.SaveEntity((_, _) => IOManager.Instance.ExecuteAsync(Next)));
+        Next();
     }
 
     /// <summary>See <see cref="FakeServer.ForgetSome"/>.</summary>

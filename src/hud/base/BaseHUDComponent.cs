@@ -6,7 +6,7 @@ using HUD.Font;
 namespace Client.Hud;
 
 /// <summary>What hovers over one object of the world. It follows its owner, and lays out in each frame what has changed.</summary>
-public abstract class BaseHUDComponent : IGivesWay {
+public abstract partial class BaseHUDComponent : IGivesWay, IRenewed {
     protected Transform? m_kOwner;
     protected string m_kCachedOwnerHierarchyPath = "";
     protected Vector3 m_vLocalPos;
@@ -18,7 +18,7 @@ public abstract class BaseHUDComponent : IGivesWay {
     bool isOwnerSeen, isHeadSeen, isToldLost;
 
     /// <summary>The place of its bar.</summary>
-    protected readonly HUDBaseHelper.CellIndexRecorder m_kBarCellDataIdx = new();
+    [Kept("DropCells empties it")] protected readonly HUDBaseHelper.CellIndexRecorder m_kBarCellDataIdx = new();
 
     public ERoleType RoleType => m_eRoleType;
     /// <summary>It has left its owner: what it shows goes with the next picture.</summary>
@@ -32,12 +32,9 @@ public abstract class BaseHUDComponent : IGivesWay {
     /// <summary>The owner is still there.</summary>
     public virtual bool IsValidate() => m_kOwner.Alive();
 
-    public virtual void Init() {
-        m_bIsFinish = isToldLost = IsBehindWall = false;
-        HasSeat = true;
-        Shown = Wanted = BarsShown = BarsWanted = 1;
-        (Shift, Rest) = (default, 0);
-    }
+    public virtual void Init() => Renew();
+
+    public virtual partial void Renew();
 
     public virtual void OnAttachToTarget(Transform kOwner) {
         (m_kOwner, m_kCachedOwnerHierarchyPath, m_fScale, m_vLocalPos) = (kOwner, HUD_Utils.GetHierarchyPath(kOwner), 1, default);

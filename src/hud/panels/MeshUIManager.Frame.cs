@@ -123,7 +123,7 @@ public sealed partial class MeshUIManager {
             var display = HUD_DisplayMgr.singleton;
             var box = size * group.m_kPanel.Extent + new Vector4(data.m_kScreenPos, data.m_kScreenPos.X, data.m_kScreenPos.Y);
             if (display.Kept.Meet(box + PlateRoom.Slack(group.MarksShown))) wanted = marks = 0;
-            display.Room.Signs.Add((group, box, data.m_kWorldPos, depth));
+            if (group.m_kPanel.m_fTransparency >= PlateRoom.LeastTapped) display.Room.Signs.Add((group, box, data.m_kWorldPos, depth));
         }
         group.Shown += Math.Clamp(wanted - group.Shown, -step, step);
         group.MarksShown += Math.Clamp(marks - group.MarksShown, -step, step);

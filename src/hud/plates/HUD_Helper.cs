@@ -22,8 +22,8 @@ public static partial class HUD_Helper {
     public static int ShowRoleHUD(Transform target, float fHp, float fMp, float fSheild, string kName,
         float fHeight, ERoleType roleType, bool isEnemy, bool showBg, ECampRelation campRelation, Vector3? uiPosOffset = null) {
         var role = m_kBaseHUDComponents.TryDequeue(out var idle) ? (RoleHUDComponent)idle : new();
-        role.Number = ++last;
         role.Init();
+        role.Number = ++last;
         role.AttachToTarget(target, fHp, fMp, fSheild, kName, roleType, fHeight, isEnemy, showBg, campRelation, uiPosOffset);
         role.Shown = role.Wanted = role.BarsShown = role.BarsWanted = 0;                   // it comes as soon as there is room for it; so do emoji
         return Add(role);
@@ -41,8 +41,8 @@ public static partial class HUD_Helper {
     /// <summary>Shows a moving picture so many metres above a place, until it is stopped, and gives its number.</summary>
     public static int ShowEmoji(Transform target, string emojiName, float height) {
         var emoji = m_kEmojiHUDComponents.TryDequeue(out var idle) ? idle : new();
-        emoji.Number = ++last;
         emoji.Init();
+        emoji.Number = ++last;
         emoji.PlayEmoji(target, emojiName, height);
         emoji.Shown = emoji.Wanted = 0;
         return Add(emoji);
@@ -101,12 +101,12 @@ public static partial class HUD_Helper {
     /// <summary>Tells the sign of a stall or shop that it was tapped, if one is at this place of the screen.</summary>
     public static bool HUDTryClick(Vector3 pos) {
         var display = HUD_DisplayMgr.singleton;
-        if (m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root)
+        if (!display.IsInited || m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root)
             return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
-            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > PlateRoom.LeastTapped } sign } role || !one.HeadHUDTransform.Alive())
-                continue;
+            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > PlateRoom.LeastTapped } sign } role || !one.HeadHUDTransform.Alive()
+                || !one.Anchor(true, view).IsSeen) continue;
             var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
             float pixel = eye.PixelHeight / root.Size.Y, unit = view.ScaleAt(one.HeadHUDTransform.Position) * pixel;
             at += new Vector3(one.Shift * pixel, 0);

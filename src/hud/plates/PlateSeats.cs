@@ -39,6 +39,19 @@ sealed class PlateSeats {
                 seated--;
                 standing++;
             }
+        // In an even crowd nobody is that far: the farthest make room for whoever is nearer than all who can be sure of theirs.
+        int needed = 0;
+        foreach (var one in all) if (!one.HasSeat && one.Ring < reach) needed++;
+        needed = Math.Min(needed, PerFrame) - (Most - seated);
+        for (int ring = reach + Loyalty; needed > 0 && ring >= reach; ring--)
+            foreach (var one in all) {
+                if (needed <= 0) break;
+                if (!one.HasSeat || one.Ring != ring) continue;
+                one.Seat(false);
+                seated--;
+                standing++;
+                needed--;
+            }
         int free = Math.Min(Most - seated, PerFrame);
         foreach (var one in all) {
             if (free <= 0 || standing == 0) break;

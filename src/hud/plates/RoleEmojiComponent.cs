@@ -6,10 +6,10 @@ using Engine.Scenes;
 namespace Client.Hud;
 
 /// <summary>A small moving picture over somebody's head, each time at a pace of its own.</summary>
-public sealed class RoleEmojiComponent : BaseHUDComponent {
+public sealed partial class RoleEmojiComponent : BaseHUDComponent {
     const float FrameTime = 1f / 11;                    // seconds; somebody slow takes twice as long
 
-    readonly HUDBaseHelper.CellIndexRecorder emojiCellDataIdx = new();
+    [Kept("DropCells empties it")] readonly HUDBaseHelper.CellIndexRecorder emojiCellDataIdx = new();
     string spriteName = "";
     int spriteIndex;
     double startTime, timeOffset;
@@ -42,9 +42,11 @@ public sealed class RoleEmojiComponent : BaseHUDComponent {
 
     public override void OnDetachFromHost() {
         DropCells();
-        (spriteName, m_vLocalPos, HeadHUDTransform) = ("", default, null);
+        Renew();
         base.OnDetachFromHost();
     }
+
+    public override partial void Renew();
 
     internal override void LayOut() => SetEmojiSprite();
     protected override void DropCells() => emojiHelper.RemoveSprite(emojiCellDataIdx);

@@ -56,8 +56,11 @@ public sealed partial class RoleHUDComponent {
 
     /// <summary>An empty bubble: somebody is about to speak.</summary>
     public void SetBubble(bool status) {
+        bool ends = isBubbleShown && !status;
         isBubbleShown = status;
-        if (!status) RemoveBubbleGround();
+        if (!status) {                                  // what is said meanwhile stays, on its own ground
+            if (!string.IsNullOrEmpty(bubble.Text)) { if (ends) SetBubbleText(bubble.Text, bubble.Ground); } else RemoveBubbleGround();
+        }
         else if (CanWrite && Take(m_kBarHelper, m_kBubbleBgCellIndex))
             Ground(m_kBarHelper, m_kBubbleBgCellIndex, _getSpriteTypeData(ESpriteName.Bubble, ERoleType.NormalNpc, false), 170, new(60));
     }

@@ -97,18 +97,4 @@ public sealed partial class RoleHUDComponent {
         if (value == to) return;
         (value, m_bIsDirtyNamePlate) = (to, true);
     }
-
-    // All that the next owner must not have from this one.
-    void Forget() {
-        m_kRoleIconLeft = NoIconLeft;
-        m_kRoleIconRight = NoIconRight;
-        (m_kGuildIcon, m_kGuildIconBg) = ("", NoGuild);
-        m_kGuildIconColor = m_kGuildIconBgColor = Colour.White;
-        (m_kName, m_kChantString, m_iColorIndex, m_bShowGuildLine, m_bIsShowChantBar) = ("", "", 0, true, false);
-        (m_bSelected, m_fSelectFrameSize, m_fSelectFrameOffset, m_bSelectedFrameDirty, areSignsDirty) = (false, default, 0, false, false);
-        (m_fNamePlateBaseOffsetY, m_fSelectFrameBarOffset, m_kUIPosOffset, m_eCacheCampRelation, m_eCacheMonsterStatus) = (0, 0, default, default, default);
-        (m_kText_Config_Name, m_kText_Config_Title, m_kText_Config_Guild) = (FirstNameStyle, FirstTitleStyle, FirstGuildStyle);
-        (HudclickHandler, lineTextWidth, HeadHUDTransform, m_eRoleType, Aside) = (null, 0, null, ERoleType.None, default);
-        (skillTip, bubble, stall, stallName, shop, mark, isBubbleShown) = (null, default, default, "", default, default, false);
-    }
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Engine.Maths;
 using Engine.Scenes;
 using HUD.Font;
@@ -14,7 +15,7 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     static HUDConfigScriptObject? m_kHudConfig => HUDBaseHelper.m_kHUDConfig;
 
     /// <summary>Where its elements are, each in a helper of the display.</summary>
-    readonly HUDBaseHelper.CellIndexRecorder m_kWordCellIdx = new(), m_kTitleWordCellIdx = new(), m_kGuildIconCellIdx = new(),
+    [Kept("DropCells empties them")] readonly HUDBaseHelper.CellIndexRecorder m_kWordCellIdx = new(), m_kTitleWordCellIdx = new(), m_kGuildIconCellIdx = new(),
         m_kCommanderOrMarkIconCellIdx = new(), m_kRoleIconCellIdx = new(),
         m_kSkillChantWordCellIdx = new(), m_kSkillChantBarCellDataIdx = new(), m_kSkillNameWordCellIdx = new(), m_kSkillNameBgSpriteCellIdx = new(),
         m_kSelectFrameCellDataIdx = new(), m_kSelectBarFrameCellDataIdx = new(), m_kStallNameWordCellIdx = new(), m_kStallNameBgSpriteCellIdx = new(),
@@ -22,13 +23,13 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
 
     ECampRelation m_eCacheCampRelation;
     EMonsterBattleStatus m_eCacheMonsterStatus;
-    bool m_bIsDirtyBar, m_bIsDirtyNamePlate, m_bIsDirtySkillChant, m_bSelectedFrameDirty, areSignsDirty;
+    bool m_bIsDirtyBar, m_bIsDirtyNamePlate, m_bIsDirtySkillChant = true, m_bSelectedFrameDirty, areSignsDirty;
 
-    readonly HashSet<HUDBaseHelper.CellIndexRecorder?> barsAndMarks;
-    readonly PlateSign stallSign, shopSign;
+    [Kept("which of its cells they are")] readonly HashSet<HUDBaseHelper.CellIndexRecorder?> barsAndMarks;
+    [Kept("two of its signs")] readonly PlateSign stallSign, shopSign;
 
     /// <summary>What may stand over the head, each with room of its own.</summary>
-    internal PlateSign[] Signs { get; }
+    [Kept("each is renewed")] internal PlateSign[] Signs { get; }
     /// <summary>How much room name, title and bars take around the anchor: left, bottom, right, top.</summary>
     internal Vector4 PlateExtent { get; private set; }
     /// <summary>The same with all signs.</summary>
@@ -63,21 +64,14 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
     /// <summary>What can be tapped at this moment.</summary>
     internal PlateSign? TappedSign => RoleType == ERoleType.Stall ? stallSign : RoleType == ERoleType.NormalNpc && HudclickHandler != null ? shopSign : null;
 
-    public override void Init() {
-        base.Init();
-        m_bIsDead = m_bIsShowHpBar = m_bIsShowMpBar = wantsHpBar = false;
-        m_bShowNamePlate = m_bShowNameLine = wantsNameLine = m_bShowTitleLine = m_bShowStallWords = true;
-        m_bShowRoleIconLeft = m_bShowRoleIconRight = m_bShowGuildIcon = m_bShowBar = m_bIsDirtySkillChant = true;
-        m_eRoleType = ERoleType.None;
-    }
+    public override partial void Renew();
 
     /// <summary>Hangs it over somebody.</summary>
     public void AttachToTarget(Transform kOwner, float fHp, float fMp, float fSheild, string kName,
         ERoleType roleType, float fHeight, bool isEnemy, bool showBg, ECampRelation campRelation, Vector3? uiPosOffset = null) {
-        (m_bIsGvG, m_bIsTeam, m_bShowBar, m_bIsEnemy) = (false, false, true, isEnemy);
         OnAttachToTarget(kOwner);
         if (m_eRoleType != ERoleType.None) MDebug.singleton.AddErrorLog("存在逻辑性bug，本hudcomp已经在使用");
-        (m_eRoleType, m_kTitle, m_kGuildName, m_kGuildPost, m_kGuildIcon, m_bIsDirtyNamePlate) = (roleType, "", "", "", "", true);
+        (m_eRoleType, m_bIsEnemy, m_bIsDirtyNamePlate) = (roleType, isEnemy, true);
         SetName(kName);
         _initBarData(fHp, fMp, fSheild, campRelation);
         (m_bIsDirtyBar, m_bShowBg, m_kUIPosOffset) = (true, showBg, uiPosOffset ?? m_kUIPosOffset);
@@ -88,7 +82,8 @@ public sealed partial class RoleHUDComponent : BaseHUDComponent {
         _releaseBarResource();
         DropCells();
         _releaseCommanderEffect();
-        Forget();
+        foreach (var sign in Signs) sign.Renew();
+        Renew();
         base.OnDetachFromHost();
     }
 

@@ -27,6 +27,7 @@ public sealed class GateClient(GameClient gameClient) {
         OK_SWITCHTOACCOUNT,
         FAIL_CLUSTER_SHUTDOWN,
         FAIL_FULL,
+        FAIL_BUSY,
     }
 
     /// <summary>The entity that a connection is to be bound to, and the right to do so.</summary>
@@ -174,7 +175,7 @@ public sealed class GateClient(GameClient gameClient) {
             (connected ? BindSoulSucceedEvent : BindSoulFailedEvent).Tell();
             return;
         }
-        if (result is ConnectResult.FAIL or ConnectResult.FAIL_FULL) NotifyConnectionFailed(_connectAction);
+        if (result is ConnectResult.FAIL or ConnectResult.FAIL_FULL or ConnectResult.FAIL_BUSY) NotifyConnectionFailed(_connectAction);
         ConnectResponseEvent.Tell(result);
     }
 

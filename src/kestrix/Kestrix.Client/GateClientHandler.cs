@@ -55,12 +55,13 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
             case RespType.SwitchToAccount: result = ConnectResult.OK_SWITCHTOACCOUNT; break;
             case RespType.ClusterShutdown: result = ConnectResult.FAIL_CLUSTER_SHUTDOWN; break;
             case RespType.MaxConnections: result = ConnectResult.FAIL_FULL; break;
-            case RespType.Busy or RespType.ConnectRefused or RespType.ReconnectRefused or RespType.Forbidden: result = ConnectResult.FAIL; break;
+            case RespType.Busy: result = ConnectResult.FAIL_BUSY; break;
+            case RespType.ConnectRefused or RespType.ReconnectRefused or RespType.Forbidden: result = ConnectResult.FAIL; break;
             default:
                 ExceptionHandler.Default.HandleException(new ArgumentException("unhandle connect response"));
                 return;
         }
-        if (result is ConnectResult.FAIL or ConnectResult.FAIL_FULL) Log.Error($"connect response: {message.Type}");
+        if (result is ConnectResult.FAIL or ConnectResult.FAIL_FULL or ConnectResult.FAIL_BUSY) Log.Error($"connect response: {message.Type}");
         else Log.Info($"connect response: {message.Type}");
         _gateClient.HandleConnectResponse(result);
     }

@@ -115,6 +115,7 @@ public sealed class GateConnector {
             case ConnectResult.OK_SWITCHTOACCOUNT: Listener?.OnSwitchToAccount(); break;
             case ConnectResult.FAIL_CLUSTER_SHUTDOWN: Listener?.OnGateConnectFailed(GateConnectFailReason.ClusterShutdown); break;
             case ConnectResult.FAIL_FULL: Listener?.OnGateConnectFailed(GateConnectFailReason.Full); break;
+            case ConnectResult.FAIL_BUSY: Listener?.OnGateConnectFailed(GateConnectFailReason.Busy); break;
             default: Listener?.OnGateConnectFailed(GateConnectFailReason.Unknown); break;
         }
     }

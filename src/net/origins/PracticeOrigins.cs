@@ -1,4 +1,4 @@
-using System.Net;
+using System.Globalization;
 using System.Net.Security;
 using System.Net.Sockets;
 using System.Security.Cryptography;
@@ -12,6 +12,7 @@ namespace Client.Net;
 /// <summary>The web services of a practice gate, for a game without an operator: the hosts that exist nowhere lead to them.</summary>
 public static class PracticeOrigins {
     const int ConnectLimit = 3000, AnswerLimit = 10_000;         // milliseconds: once it is reached, a busy machine may take its time
+    const double BetweenTries = 3;                               // seconds
 
     // Of the pair that every practice gate has.
     const string PracticeKey = """
@@ -26,6 +27,11 @@ public static class PracticeOrigins {
         """;
 
     static readonly PerRun<string> used = new(static () => "");     // where the ones in use are
+    static readonly PerRun<double> nextTry = new();
+    static readonly PerRun<string> fault = new(static () => "");
+
+    /// <summary>Called when they are found only after the game has begun, for whoever gives players what they missed.</summary>
+    public static Action? FoundLate { get; set; }
 
     static readonly string[] hosts = ["web1", "web2", "web3", "web4", "web5", "content", "api", "web", "login", "publisher"];
 
@@ -45,36 +51,44 @@ public static class PracticeOrigins {
         int.TryParse(gate[(gate.LastIndexOf(':') + 1)..], out int port) ? $"{gate[..gate.LastIndexOf(':')]}:{port + 1}" : gate;
 
     /// <summary>Uses them from now on. False, and nothing changes, when nobody answers there who has that key.</summary>
-    public static bool Use(string services, string publicKey) => Take(Find(services, publicKey));
+    public static bool Use(string services, string publicKey) => Take(services, Find(services, publicKey));
 
     /// <summary>The same without a wait. Tells on the main thread whether they are in use.</summary>
     public static void UseSoon(string services, string publicKey, Action<bool> told) {
         if (used.Value == services) told(true);
         else Task.Run(() => {
             var found = Find(services, publicKey);
-            MainThread.Post(() => told(Take(found)));
+            MainThread.Post(() => {
+                bool isFirst = used.Value == "", isThere = Take(services, found);
+                if (isFirst && isThere) FoundLate.Tell();
+                told(isThere);
+            });
         });
     }
 
-    static (string Services, IPEndPoint Place, X509Certificate2 Certificate)? Find(string services, string publicKey) {
+    /// <summary>Once a frame: whoever began while her town was away has its services as soon as it answers, wherever she is by then.</summary>
+    internal static void Seek() {
+        if (used.Value != "" || Time.Real < nextTry.Value) return;
+        nextTry.Value = double.PositiveInfinity;
+        if (WorldServer.Address is { } town) UseSoon(Beside(town), GateKey, static _ => nextTry.Value = Time.Real + BetweenTries);
+    }
+
+    static X509Certificate2? Find(string services, string publicKey) {
         if (publicKey == "") return null;                   // the log says why
-        try {
-            int colon = services.LastIndexOf(':');
-            var place = new IPEndPoint(Dns.GetHostAddresses(services[..colon].Trim('[', ']')).First(), int.Parse(services[(colon + 1)..]));
-            return (services, place, Meet(place, publicKey));
-        } catch (Exception e) when (e is SocketException or IOException or TimeoutException or FormatException or ArgumentException
-            or System.Security.Authentication.AuthenticationException) {
-            Log.Tell($"No web services at {services}: {e.Message}");
+        try { return Meet(services, publicKey); } catch (Exception e) when (e is SocketException or IOException or TimeoutException or FormatException
+            or ArgumentException or System.Security.Authentication.AuthenticationException) {
+            string why = $"No web services at {services}: {e.Message}";
+            if (fault.Value != why) Log.Tell(fault.Value = why);            // once, however often they are looked for
             return null;
         }
     }
 
-    static bool Take((string Services, IPEndPoint Place, X509Certificate2 Certificate)? found) {
-        if (found is not var (services, place, certificate)) return false;
-        foreach (string host in hosts) WebRequest.RouteForTests(host + ".bay.test", place.ToString(), certificate);
+    static bool Take(string services, X509Certificate2? certificate) {
+        if (certificate == null) return false;
+        foreach (string host in hosts) WebRequest.Route(host + ".bay.test", services, certificate);
         ReadOnlySpan<(string, string)> settings = [
             ("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"),
-            ("sdk", "on"), ("sdk_pages", place.ToString()), ("im_app_id", "1")
+            ("sdk", "on"), ("sdk_pages", services), ("im_app_id", "1")
         ];
         foreach (var (key, value) in settings)
             if (LauncherConfig.GetBuildConfig(key).Length == 0) LauncherConfig.UpdateBuildConfig(key, value);
@@ -82,17 +96,22 @@ public static class PracticeOrigins {
         return true;
     }
 
-    static X509Certificate2 Meet(IPEndPoint place, string publicKey) {
+    static X509Certificate2 Meet(string services, string publicKey) {
         using var known = RSA.Create();
         known.ImportFromPem(publicKey);
         byte[] key = known.ExportSubjectPublicKeyInfo();
-        using var client = new TcpClient(place.AddressFamily) { ReceiveTimeout = AnswerLimit, SendTimeout = AnswerLimit };
-        using (var limit = new CancellationTokenSource(ConnectLimit))
-            try { client.ConnectAsync(place, limit.Token).AsTask().GetAwaiter().GetResult(); }
-                catch (OperationCanceledException) { throw new TimeoutException("no answer"); }
+        using var socket = Connect(services);
+        (socket.ReceiveTimeout, socket.SendTimeout) = (AnswerLimit, AnswerLimit);
         bool IsHis(X509Certificate? shown) => shown is X509Certificate2 one && one.PublicKey.ExportSubjectPublicKeyInfo().AsSpan().SequenceEqual(key);
-        using var stream = new SslStream(client.GetStream(), false, (_, shown, _, _) => IsHis(shown));
+        using var stream = new SslStream(new NetworkStream(socket), false, (_, shown, _, _) => IsHis(shown));
         stream.AuthenticateAsClient("web1.bay.test");
         return X509CertificateLoader.LoadCertificate(stream.RemoteCertificate!.GetRawCertData());
+    }
+
+    static Socket Connect(string services) {
+        var (host, port) = LauncherConfig.Split(services);
+        using var limit = new CancellationTokenSource(ConnectLimit);
+        try { return WebRequest.Connect(host.Trim('[', ']'), int.Parse(port ?? "", CultureInfo.InvariantCulture), limit.Token).GetAwaiter().GetResult(); }
+        catch (OperationCanceledException) { throw new TimeoutException("no answer"); }
     }
 }

@@ -57,6 +57,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     /// <summary>Who the player is there: a ticket has another name than her game.</summary>
     public string Name { get; private set; }
 
+    /// <summary>What tells her from all others there.</summary>
+    public string Account => ticket?.Account ?? Name;
+
     public ClientAvatarEntity? Player => Line == WorldLine.In && client.GlobalAvatarId is { } id ? client.GetEntity(id) as ClientAvatarEntity : null;
 
     static long Now => Environment.TickCount64;
@@ -130,8 +133,10 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) {
+        // Busy: she has asked too often.
+        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Busy && Line == WorldLine.Full;
         Lose($"no way in: {reason}");
-        if (reason == GateConnectFailReason.Full && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
+        if (isFull && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
     }
 
     public override void OnGateDisconnected() => Lose("the connection is lost");

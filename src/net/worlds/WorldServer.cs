@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Net;
 using Client.Content;
 using Engine;
@@ -9,18 +10,29 @@ namespace Client.Net;
 /// address it runs in this process.
 /// </summary>
 public static class WorldServer {
-    const string UsualPort = "20000";
+    const string UsualPort = "20000", Setting = "town_server";
 
     static PlayerSeat? seat;
-    static string? name;
+    static string? name, said;
 
     /// <summary>As host:port, also where only the host was said.</summary>
     public static string? Address {
-        get => field ?? (LauncherConfig.GetBuildConfig("town_server") is { Length: > 0 } address ? WithPort(address) : null);
-        set => field = value == null ? null : WithPort(value);
+        get => said ?? WithPort(LauncherConfig.GetBuildConfig(Setting));
+        set => said = WithPort(value);
     }
 
-    static string WithPort(string address) => LauncherConfig.Split(address) is var (host, port) ? $"{host}:{port ?? UsualPort}" : address;
+    static string? WithPort(string? address) =>
+        string.IsNullOrEmpty(address) ? null : LauncherConfig.Split(address) is var (host, port) ? $"{host}:{port ?? UsualPort}" : address;
+
+    /// <summary>
+    /// Whether the game's own settings name that server: then no list of game servers shuts it out. The delivery network has no say in it.
+    /// </summary>
+    internal static bool IsOwn(string host, int port) {
+        return IsAt(said ?? WithPort(LauncherConfig.GetOwnBuildConfig(Setting))) || IsAt(LauncherConfig.GetOwnBuildConfig("chat_server"));
+
+        bool IsAt(string? server) => server != null && LauncherConfig.Split(server) is var (name, itsPort)
+            && name.Trim('[', ']').Equals(host, StringComparison.OrdinalIgnoreCase) && itsPort == port.ToString(CultureInfo.InvariantCulture);
+    }
 
     /// <summary>Whether an address is on this machine.</summary>
     public static bool IsHere(string address) {

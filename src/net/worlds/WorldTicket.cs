@@ -18,6 +18,11 @@ sealed record WorldTicket(string Account, string Name, string Text) {
     /// <summary>What tells this installation from others, set in the same place.</summary>
     public static Func<string> Installation { get; set; } = static () => "";
 
+    /// <summary>An account is gone for good, as the same place tells.</summary>
+    public static event Action<string>? Closed;
+
+    public static void Close(string account) => Closed.Tell(account);
+
     /// <summary>Tells one on the main thread, or none when nobody answers. The gate is host:port.</summary>
     public static void Ask(string gate, Action<WorldTicket?> told) {
         if (SignedIn() is { } known) told(known);

@@ -183,7 +183,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
                     // Where another form takes fractions in place of these, 1.0 is one.
                     bool meansFraction = ValueForms.IsWhole(taken[i].Type)
                         && usable.Exists(other => IsTwin(m, other.Method) && IsFraction(other.Method.Parameters[taken[i].Ordinal].Type));
-                    string test = meansFraction ? $"lua_isinteger(s, {hidden + i + 1}) != 0" : forms.Test(taken[i].Type, hidden + i + 1, exported.IsEngine);
+                    bool othersTakeNumbers = usable.Exists(other => other != form && TakesNumber(other, hidden + i));
+                    string test = meansFraction ? $"lua_isinteger(s, {hidden + i + 1}) != 0"
+                        : forms.Test(taken[i].Type, hidden + i + 1, exported.IsEngine, othersTakeNumbers);
                     if (test != "true") body.Append(i < least ? $" && {test}" : $" && (n <= {i + hidden} || {test})");
                 }
                 body.Append($") {{ {(isOfObject ? self : "")}{Call(form, isConstructor)} }}\n");
@@ -201,6 +203,15 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
         annotation?.Method(isConstructor ? "" : label, usable);
         list.Append(isConstructor ? $"        c.Constructor(&{fn}{takes});\n" : $"        c.{kind}(\"{label}\", &{fn}{takes});\n");
         Body(fn, body.ToString());
+    }
+
+    // At that place of the stack, where the object stands first.
+    static bool TakesNumber(Form form, int place) {
+        var taken = form.Method.Parameters.Where(static p => p.RefKind != RefKind.Out).ToList();
+        int at = place - form.Hidden;
+        if (taken.Count > 0 && taken[taken.Count - 1] is { IsParams: true, Type: IArrayTypeSymbol rest } && at >= taken.Count - 1)
+            return ValueForms.TakesNumbers(rest.ElementType);
+        return at >= 0 && at < taken.Count && ValueForms.TakesNumbers(taken[at].Type);
     }
 
     static bool IsFraction(ITypeSymbol type) => type.SpecialType is SpecialType.System_Single or SpecialType.System_Double;

@@ -65,15 +65,15 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         return type.SpecialType == SpecialType.System_Object || type.TypeKind == TypeKind.Array ? $"Push.Any(s, {value});" : $"Push.Object(s, {value});";
     }
 
-    /// <summary>A condition that tells this overload from the others.</summary>
-    public string Test(ITypeSymbol type, int index, bool isStrict) {
+    /// <summary>A condition that tells this overload from the others. A number counts as a text where none of them takes numbers.</summary>
+    public string Test(ITypeSymbol type, int index, bool isStrict, bool othersTakeNumbers) {
         string name = type.ToDisplayString(Exported.Names);
-        if (Inner(type) is { } inner) return $"(lua_type(s, {index}) <= 0 || {Test(inner, index, isStrict)})";
+        if (Inner(type) is { } inner) return $"(lua_type(s, {index}) <= 0 || {Test(inner, index, isStrict, othersTakeNumbers)})";
         bool canBeNone = type.IsReferenceType && type.NullableAnnotation != NullableAnnotation.NotAnnotated
             || !isStrict && (type.SpecialType == SpecialType.System_String || NoneOf(type) != null);
         string none = canBeNone ? $"lua_type(s, {index}) <= 0 || " : "";
         if (type.SpecialType == SpecialType.System_Boolean) return $"lua_type(s, {index}) == 1";
-        if (type.SpecialType == SpecialType.System_String) return $"({none}lua_type(s, {index}) == 4)";
+        if (type.SpecialType == SpecialType.System_String) return $"({none}lua_type(s, {index}) {(othersTakeNumbers ? "== 4" : "is 3 or 4")})";
         if (type.SpecialType == SpecialType.System_Object) return "true";
         if (IsWhole(type)) return $"Read.IsWhole(s, {index})";
         if (IsSpan(type) || type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal)
@@ -90,6 +90,10 @@ sealed class ValueForms(Dictionary<INamedTypeSymbol, Exported> exported) {
         return type.AllInterfaces.Any(static i => i.SpecialType == SpecialType.System_Collections_IEnumerable)
             ? $"({none}lua_type(s, {index}) == 5 || ObjectTranslator.At(s, {index}) is {name})" : $"({none}ObjectTranslator.At(s, {index}) is {name})";
     }
+
+    public static bool TakesNumbers(ITypeSymbol type) => Inner(type) is { } inner ? TakesNumbers(inner)
+        : IsWhole(type) || IsSpan(type) || type.TypeKind == TypeKind.Enum
+            || type.SpecialType is SpecialType.System_Single or SpecialType.System_Double or SpecialType.System_Decimal or SpecialType.System_Object;
 
     public bool CanBe(ITypeSymbol type) => WhyNot(type) == null;
 

@@ -80,7 +80,7 @@ public static class RealNameManager {
             bool isKnown = false;
             try { isKnown = Judge(answer, verification); } catch (Exception e) {
                 Log.E(TAG, "Verify error : " + e.Message);
-                Refuse(e.Message, answer.Data);
+                Refuse(e.Message, answer.Data, verification);
             }
             ZkSDKAnalytics.ReportCustomizeEvent("user_info_identiy_result", new() { ["is_success"] = isKnown });
         });
@@ -95,7 +95,7 @@ public static class RealNameManager {
     static bool Judge(AsyncResult answer, Attempt verification) {
         var told = answer.Code == ResultCode.SUCCESS ? ZkSDKLogin.Envelope(answer.Data) : null;
         if (told is not { code: 200 } || !told.DataCheck()) {
-            Refuse(told == null ? answer.ErrorMessage : told.message, told == null ? answer.Data : told.data);
+            Refuse(told == null ? answer.ErrorMessage : told.message, told == null ? answer.Data : told.data, verification);
             return false;
         }
         VerifyRetEvent.Tell(new(ResultCode.SUCCESS, told.message, told.data));
@@ -106,7 +106,7 @@ public static class RealNameManager {
             Fail(known.Msg, "");
             ShowExitGameEvent.Tell(new(ResultCode.SUCCESS, known.Msg, "true"));
         } else if (known.Status != 0) {
-            Refuse(told.message, told.data);
+            Refuse(told.message, told.data, verification);
             return false;
         } else {
             if (login != null) Continue(); else StartReportOnline();
@@ -126,9 +126,10 @@ public static class RealNameManager {
         CancelLogin();
     }
 
-    static void Refuse(string? message, string? data) {
+    // Whoever hears of it may try again at once: the sign-in then waits for that.
+    static void Refuse(string? message, string? data, Attempt verification) {
         VerifyRetEvent.Tell(new(ResultCode.ERROR, message, data ?? ""));
-        Fail(message, "");
+        if (verification.IsOpen) Fail(message, "");
     }
 
     // ---- while a minor plays

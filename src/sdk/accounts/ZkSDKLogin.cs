@@ -30,7 +30,7 @@ public static partial class ZkSDKLogin {
     /// <summary>The sign-in or bind that has no result yet.</summary>
     internal static LoginFlow? Open { get; private set; }
 
-    // Calls that the platform's modules haven't answered yet.
+    // Calls of the platform's modules since each has answered last.
     static readonly Dictionary<string, int> asked = [];
 
     static string TokenKey => WorldServer.Seat.Of(Env.apiHost + "token");
@@ -116,15 +116,21 @@ public static partial class ZkSDKLogin {
 
     /// <summary>Lets a module of the platform find it out.</summary>
     internal static void AskModule(string module, string parameters = "") {
-        asked[module] = asked.GetValueOrDefault(module) + 1;
+        Expect(module);
         ZkSDKProxy.Call(module, Login.FUN_NAME, parameters);
     }
 
-    /// <summary>Notes that a module has answered. True when it has failed for a sign-in before the last one.</summary>
+    /// <summary>Notes that a module is about to be asked.</summary>
+    internal static void Expect(string module) => asked[module] = asked.GetValueOrDefault(module) + 1;
+
+    /// <summary>
+    /// Notes that a module has answered, in whatever way. Calls before that are no longer waited for: it may never answer those that were replaced.
+    /// </summary>
+    internal static bool HasSeveralOpen(string module) => asked.Remove(module, out int open) && open > 1;
+
+    /// <summary>True when a module has failed for a sign-in before the last one.</summary>
     internal static bool IsEarlierFailure(string module, ZkSDKBaseRet result) {
-        int open = asked.GetValueOrDefault(module);
-        asked[module] = Math.Max(0, open - 1);
-        if (open <= 1 || result.IsSuccess()) return false;
+        if (!HasSeveralOpen(module) || result.IsSuccess()) return false;
         Log.I(TAG, "It was about an earlier sign-in");
         return true;
     }

@@ -63,8 +63,8 @@ public sealed class DesktopSDKBridge : SDKBridge {
 
     // Values of earlier settings stay where the new ones say nothing.
     static void LoadConfig() {
-        if (SdkResources.Text("ZkSDK/AndroidSDKSetting") is not { } text) Log.E("Loading android config error");
-        else if (SdkJson.Read<Dictionary<string, string>>(text) is { } parsed) _androidSetting = _androidSetting.MergeWith(parsed);
+        if (SdkResources.Read<Dictionary<string, string>>("ZkSDK/AndroidSDKSetting") is { } parsed) _androidSetting = _androidSetting.MergeWith(parsed);
+        else Log.E("Loading android config error");
     }
 
     /// <summary>From now on it is told when the game is put away, and when it is back.</summary>

@@ -32,11 +32,16 @@ sealed class PreferenceStore(string path, bool isSecret) {
             Set(known, key, value);
             unsaved[key] = value;
             // Several games may run at a time, each with its own player's keys.
-            using var turn = WholeFile.Hold(path);
-            if (Read(known) is not { } now) return false;
-            foreach (var (changed, to) in unsaved) Set(now, changed, to);
-            values = now;
-            if (!Write(now)) return false;
+            try {
+                using var turn = WholeFile.Hold(path);
+                if (Read(known) is not { } now) return false;
+                foreach (var (changed, to) in unsaved) Set(now, changed, to);
+                values = now;
+                Write(now);
+            } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+                Log.E($"{Path.GetFileName(path)} can't be written: {e.Message}");
+                return false;
+            }
             unsaved.Clear();
             return true;
         }
@@ -58,21 +63,15 @@ sealed class PreferenceStore(string path, bool isSecret) {
         }
     }
 
-    bool Write(Dictionary<string, string> known) {
+    void Write(Dictionary<string, string> known) {
         string fresh = path + ".new";
-        try {
-            File.Delete(fresh);                         // one from a crash would keep its rights
-            var options = new FileStreamOptions { Mode = FileMode.CreateNew, Access = FileAccess.Write };
-            if (isSecret && !OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-            using (var file = new FileStream(fresh, options)) {
-                file.Write(JsonSerializer.SerializeToUtf8Bytes(known));
-                file.Flush(flushToDisk: true);
-            }
-            WholeFile.Replace(fresh, path);             // in one step, so that a crash leaves the old file or the new one
-            return true;
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
-            Log.E($"{Path.GetFileName(path)} can't be written: {e.Message}");
-            return false;
+        File.Delete(fresh);                             // one from a crash would keep its rights
+        var options = new FileStreamOptions { Mode = FileMode.CreateNew, Access = FileAccess.Write };
+        if (isSecret && !OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        using (var file = new FileStream(fresh, options)) {
+            file.Write(JsonSerializer.SerializeToUtf8Bytes(known));
+            file.Flush(flushToDisk: true);
         }
+        WholeFile.Replace(fresh, path);                 // in one step, so that a crash leaves the old file or the new one
     }
 }

@@ -9,9 +9,11 @@ namespace Zk;
 public sealed class DownloadClient(string url, string downloadId, string destinationPath,
     bool useCache, Action<DownloadProgress>? onDownloadProgress, Action<string?, string?, string>? onComplete) {
     const int RangeNotSatisfiable = 416;
+    const string Mark = ".mark";                        // a file beside it, with what tells its version from others
     const double ReportMilliseconds = 200, PatienceMilliseconds = 30_000;
 
     DownloadProgress progress;                          // of this attempt
+    string mark = "";
     double lastReportTime = Time.Real * 1000, lastByteTime = Time.Real * 1000;
 
     /// <summary>The routine of the transfer. The callback runs once, however it ends.</summary>
@@ -20,11 +22,15 @@ public sealed class DownloadClient(string url, string downloadId, string destina
         for (int attempt = 0; error == null; attempt++) {
             using var request = new WebRequest(url) { AppendTo = destinationPath };
             request.SetHeader("Range", $"bytes={progress.bytesResume}-");
+            if (progress.bytesResume > 0 && mark.Length > 0) request.SetHeader("If-Range", mark);       // one that was replaced comes whole
             request.Send();
             while (!request.IsDone) {
+                error ??= NoteMark(request);
                 Report(request);
                 yield return null;
             }
+            error ??= NoteMark(request);
+            if (error != null) break;
             if (request.Status != RangeNotSatisfiable) {
                 error = request.Error;
                 break;
@@ -43,8 +49,20 @@ public sealed class DownloadClient(string url, string downloadId, string destina
         try {
             Directory.CreateDirectory(Path.GetDirectoryName(destinationPath)!);
             if (anew) File.Delete(destinationPath);
+            mark = File.Exists(destinationPath + Mark) ? File.ReadAllText(destinationPath + Mark) : "";
             progress = new() { downloadId = downloadId, bytesResume = FileTools.GetFileSize(destinationPath) };
             return Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? null : "invalid url";
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }
+    }
+
+    // By a weak tag, two versions may be the same.
+    string? NoteMark(WebRequest request) {
+        if (request.Status is not (200 or 206)) return null;
+        string now = request.GetHeader("ETag") is { } tag && !tag.StartsWith("W/", StringComparison.Ordinal) ? tag : request.GetHeader("Last-Modified") ?? "";
+        if (now == mark) return null;
+        try {
+            File.WriteAllText(destinationPath + Mark, mark = now);
+            return null;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }
     }
 

@@ -44,7 +44,7 @@ public static class Env {
     }
 
     /// <summary>The settings of the build; an empty object when it has none.</summary>
-    public static JsonObject GetConfigData() => SdkResources.Text("ZkSDK/ZkSDKConfig") is { Length: > 0 } text ? SdkJson.ReadObject(text) : [];
+    public static JsonObject GetConfigData() => SdkResources.Read<JsonObject>("ZkSDK/ZkSDKConfig") ?? [];
 
     /// <summary>A value of the settings as text; empty when it is missing, and before the start.</summary>
     public static string GetConfig(string key) => config?[key]?.ToString() ?? "";

@@ -17,10 +17,17 @@ static class SdkJson {
         Converters = { new TextConverter() }
     };
 
+    static readonly JsonSerializerOptions byHand = new(options) { ReadCommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+
     public static string Write(object? value) => JsonSerializer.Serialize(value, value?.GetType() ?? typeof(object), options);
 
     /// <summary>None for "null". Throws a <see cref="JsonException"/> when the text is bad or has another form.</summary>
     public static T? Read<T>(string text) => JsonSerializer.Deserialize<T>(text, options);
+
+    /// <summary>The same for a file of settings, as people write them: with comments, and commas at the end of lists. Its name is in the exception.</summary>
+    public static T? ReadSettings<T>(string text, string file) {
+        try { return JsonSerializer.Deserialize<T>(text, byHand); } catch (JsonException e) { throw new JsonException($"{file}: {e.Message}", e); }
+    }
 
     /// <summary>The members of an object as texts.</summary>
     public static Dictionary<string, string?> ReadTexts(string text) => Read<Dictionary<string, string?>>(text) ?? [];

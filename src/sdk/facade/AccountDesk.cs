@@ -15,6 +15,9 @@ public static class AccountDesk {
     /// <summary>Players can sign in.</summary>
     public static bool IsOpen => QorvSDKUtil._proxy != null;
 
+    /// <summary>Somebody is on the way in, and waits for whatever is asked.</summary>
+    public static bool IsSigningIn => ZkSDKLogin.Open != null;
+
     /// <summary>Who is signed in, also when that was in an earlier run; empty for nobody.</summary>
     public static string PlayerName {
         get {
@@ -26,7 +29,6 @@ public static class AccountDesk {
 
     /// <summary>Shows servers of worlds who is signed in; none for nobody.</summary>
     internal static WorldTicket? Ticket() {
-        if (!IsOpen) Start();                           // whoever has the accounts may have been away when the game began
         string token = IsOpen ? ZkSDKLogin.PlayersToken : "";
         if (ticket.Value?.Text == token) return ticket.Value;
         return ticket.Value = LoginToken.AccountOf(token) is { } account ? new(account, PlayerName, token) : null;
@@ -57,8 +59,10 @@ public static class AccountDesk {
         proxy.StartRegisterSDKCallback();
         Hear();
         DesktopSDKBridge.Add(agreement);
-        if (ZkSDK.Initialized) QorvSDKProxy.OnInitSDKCallback(new(ResultCode.SUCCESS, "", ""));
-        else {
+        if (ZkSDK.Initialized) {
+            QorvSDKProxy.OnInitSDKCallback(new(ResultCode.SUCCESS, "", ""));
+            Zk.Privacy.ZkSDKRegionAgreement.Init();     // whoever hasn't agreed is asked on each title
+        } else {
             QorvSDKUtil.Instance.InitHttpDns();         // the package says whether it is used
             ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
         }
@@ -104,7 +108,10 @@ public static class AccountDesk {
     }
 
     static void ForgetAccount() {
-        if (ZkSDKLogOff.Account is { Length: > 0 } id) QorvSDKUtil.Instance.DelHistoryAccount(id);
+        if (ZkSDKLogOff.Account is { Length: > 0 } id) {
+            QorvSDKUtil.Instance.DelHistoryAccount(id);
+            WorldTicket.Close(id);
+        }
         // Signed out by then, so that scripts can sign in anew.
         if (ZkSDKLogOff.IsOfPlayer) MainThread.Post(static () => QorvSDKUtil.Instance.LogoutCallback(true));
     }

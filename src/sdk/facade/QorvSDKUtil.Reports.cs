@@ -122,7 +122,7 @@ public sealed partial class QorvSDKUtil {
 
     /// <summary>A step of an update, or what went wrong there.</summary>
     public static void ReportHotUpdateData(string step, Dictionary<string, object>? values) {
-        if (Router.AnalyticUrl.Length == 0) return;
+        if (!Router.HasAnalytics) return;
         ZkSDKAnalytics.ReportCustomizeEvent(step, (values ?? []).ToDictionary(static one => one.Key, static one => (object?)one.Value));
     }
 

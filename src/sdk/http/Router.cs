@@ -1,3 +1,5 @@
+using Client.Net;
+
 namespace Zk;
 
 /// <summary>The addresses of the platform's services and pages.</summary>
@@ -34,6 +36,9 @@ public static class Router {
 
     /// <summary>Where analytics go; empty: nowhere.</summary>
     public static string AnalyticUrl => SdkSettings.AnalyticsUrl;
+
+    /// <summary>There is somebody who collects them, or will be when the town answers.</summary>
+    internal static bool HasAnalytics => AnalyticUrl.Length > 0 || WorldServer.Address != null;
 
     static string Api(string path) => protocol + Env.apiHost + path;
 }

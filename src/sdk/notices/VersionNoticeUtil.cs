@@ -41,7 +41,8 @@ public static class VersionNoticeUtil {
     static readonly List<Handle> open = [];
     static List<ResInfo> resWaitList = [], starting = [];
     static readonly Dictionary<(VersionNotice, int), WebRequest> resRequest = [];      // fetched directly
-    static string m_sZone = "seaTest", m_noticeUrl = "";
+    static string m_sZone = "seaTest";
+    static readonly PerRun<string> m_noticeUrl = new(static () => "");
     static readonly PerRun<GetGmtResDelegate?> _getGmtResFunc = new();
     static readonly PerRun<GmtGetDelegate?> _gmtGetFunc = new();
     static bool hasSaidNone;
@@ -54,7 +55,7 @@ public static class VersionNoticeUtil {
         TakeOrigin(MappingServerManager.Instance.GetServerMappingData());
     }
 
-    static void TakeOrigin(MappingDataJson? data) { if (data?.notice_url is { Length: > 0 } origin) m_noticeUrl = origin; }
+    static void TakeOrigin(MappingDataJson? data) { if (data?.notice_url is { Length: > 0 } origin) m_noticeUrl.Value = origin; }
 
     /// <summary>In every frame: begins to fetch what is missing, and tells whose notice is whole.</summary>
     public static void OnUpdate() {
@@ -70,15 +71,18 @@ public static class VersionNoticeUtil {
 
     // ---- for scripts
 
+    /// <summary>It is known who has notices, which may take until the town answers.</summary>
+    public static bool HasService => m_noticeUrl.Value.Length > 0;
+
     /// <summary>Calls back with the notices of a type in a language; with none when there are none, or no service.</summary>
     public static void ShowNoticeList(string? language, string? noticeType, Action<List<VersionNotice>?>? callback) {
-        if (_gmtGetFunc.Value is not { } get || m_noticeUrl.Length == 0) {
+        if (_gmtGetFunc.Value is not { } get || m_noticeUrl.Value.Length == 0) {
             if (!hasSaidNone) Log.Info("No notices: this game has no service for them");
             hasSaidNone = true;
             Calls.Answer(() => callback.Tell(null, "ShowNoticeList" + Failed));
             return;
         }
-        string url = FormFields.WithQuery(m_noticeUrl + m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone));
+        string url = FormFields.WithQuery(m_noticeUrl.Value + m_noticeListPath, ("notice_type", noticeType), ("language", language), ("channel_code", m_sZone));
         get(url, (isOk, text) => {
             List<VersionNotice>? notices = null;
             if (isOk) TryParseListStr(text, out notices);
@@ -93,7 +97,7 @@ public static class VersionNoticeUtil {
         open.Add(handle);
         if (_gmtGetFunc.Value is not { } get) { Fail(handle, "there is no service"); return; }
         string id = FormattableString.Invariant($"{notice.GetNoticeID()}");
-        string url = FormFields.WithQuery(m_noticeUrl + m_noticeDetailPath, ("id", id), ("language", notice.GetLanguage()));
+        string url = FormFields.WithQuery(m_noticeUrl.Value + m_noticeDetailPath, ("id", id), ("language", notice.GetLanguage()));
         get(url, (isOk, text) => {
             if (!open.Contains(handle)) return;         // cleared meanwhile
             if (!isOk || string.IsNullOrEmpty(text)) { Fail(handle, "no answer"); return; }

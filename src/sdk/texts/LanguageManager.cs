@@ -9,7 +9,7 @@ public sealed class LanguageManager {
 
     /// <summary>Reads the texts that came with the build, if there are any.</summary>
     public LanguageManager() {
-        if (SdkResources.Text("ZkSDK/localization") is { } text) localizedText = SdkJson.Read<Dictionary<string, Dictionary<string, string>>>(text) ?? [];
+        if (SdkResources.Read<Dictionary<string, Dictionary<string, string>>>("ZkSDK/localization") is { } texts) localizedText = texts;
     }
 
     /// <summary>The table of the current language. It follows <see cref="Env.LangCode"/>.</summary>

@@ -18,7 +18,12 @@ public partial class RD_VisibleBase {
             gfx.ResetTransform();
         }
         gfx.Active();
-        (m_kAttachedGfxList ??= []).Add((gfx, gfx.gfxHandleId));
+        Own(gfx, true, isStill);
+    }
+
+    /// <summary>It is seen where the figure is, and what hangs on that goes on with it.</summary>
+    internal void Own(RD_Gfx gfx, bool hangs, bool isStill = false) {
+        if (hangs) (m_kAttachedGfxList ??= []).Add((gfx, gfx.gfxHandleId));
         bool isShown = m_kRenderer.Alive()
             ? m_kRenderer.GetRenderer() is not { } shown || shown.SceneObject.Layer != UT_Layer.ID_HIDE
             : IsVisible();

@@ -226,7 +226,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (m_kPartRenderers.Remove(type, out var part)) {
             m_kPartRenderList.Remove(part);
             m_kAllParts.Remove(type);
-            Part(part, m_kPartPrefabs.GetValueOrDefault(type).Id);
+            Detach(part, m_kPartPrefabs.GetValueOrDefault(type).Id);
         }
         if (m_kPartVisibles.TryGetValue(type, out var visual)) {
             if (type == RoleModelPartType.Mount) LeaveMount(visual, changePart);
@@ -243,7 +243,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         if (type == RoleModelPartType.Mount && !changePart) _unloadLoadingPart(type);
     }
 
-    void Part(RD_Renderer part, long id) {
+    void Detach(RD_Renderer part, long id) {
         if (!part.Alive() || IsEnding) return;
         part.Release();
         part.LinkRootAnimator(m_rootDOTS, false);
@@ -280,7 +280,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     /// <summary>Drops a part that has arrived and isn't worn yet.</summary>
     public void _unloadLoadingPart(RoleModelPartType partType) {
         if (partType == RoleModelPartType.Body || !m_kNewPartPrefabs.Remove(partType, out var handle)) return;
-        if (m_kLoadingPartRenderers.Remove(partType, out var part)) Part(part, handle.Id);
+        if (m_kLoadingPartRenderers.Remove(partType, out var part)) Detach(part, handle.Id);
         if (m_kLoadingPartVisibles.Remove(partType, out var visual)) {
             visual.Release();
             visual.SetParent(null);

@@ -69,6 +69,7 @@ public sealed partial class LC_Parabola : Component {
     }
 
     void Show() {
+        startDirection = startDirection.Normalized();
         CalcHelper();
         showLine();
     }
@@ -100,7 +101,6 @@ public sealed partial class LC_Parabola : Component {
     void showLine() {
         Transform.Position = startPos;
         Transform.Forward = startDirection;
-        startDirection = startDirection.Normalized();
         if (m_fHitTime <= 0 || !lineRenderer.Alive()) return;
         var speed = startDirection * startVelocity;
         float speedXZ = MathF.Sqrt(speed.X * speed.X + speed.Z * speed.Z);

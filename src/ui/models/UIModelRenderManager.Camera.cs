@@ -113,12 +113,13 @@ public sealed partial class UIModelRenderManager {
         var top = m_TmpCanvases.Count > 0 ? m_TmpCanvases[0] : null;
         if (top == m_kCurrentTopCanvas) return;
         if (m_kCurrentTopCanvas is { } before) {
-            if (before.Alive()) m_kCanvasCameraSnapshotMap[before] = CameraSnapshot.Of(modelCamera); else m_kCanvasCameraSnapshotMap.Remove(before);
+            if (before.Alive()) m_kCanvasCameraSnapshotMap[before] = CameraSnapshot.Of(modelCamera) with { Offset = camereChangeOffset };
+            else m_kCanvasCameraSnapshotMap.Remove(before);
         }
         m_kCurrentTopCanvas = top;
         var pose = defaultPose;
         if (top != null && !m_kCanvasCameraSnapshotMap.TryGetValue(top, out pose)) m_kCanvasCameraSnapshotMap.Add(top, pose = defaultPose);
-        (camereChangeOffset, cameraMove) = (default, null);
+        (camereChangeOffset, cameraMove) = (pose.Offset, null);
         pose.Show(modelCamera);
     }
 
@@ -146,7 +147,7 @@ public sealed partial class UIModelRenderManager {
     // The wheel turns what lies under the pointer, which may be a list beside the model.
     bool IsPointedAt() {
         foreach (var node in m_kUITransToModelMap.Keys)
-            if (node.Alive() && node.SceneObject.ActiveInTree && IsSeen(node) && ScreenArea(node).Contains(Input.MousePosition)
+            if (node.Alive() && IsShown(node) && ScreenArea(node).Contains(Input.MousePosition)
                 && (Pointer.Hits.Count == 0 || Pointer.Hits[0].Canvas == node.SceneObject.GetAbove<Canvas>())) return true;
         return false;
     }

@@ -10,7 +10,7 @@ namespace Client.UI;
 // Each model shows only inside its panel. A flat box before it writes the panel's number into the stencil, higher canvases later;
 // the model is drawn where that number still stands.
 public sealed partial class UIModelRenderManager {
-    const int Equal = 3, Always = 8, RegionId = 255, MostIds = RegionId - 1;
+    const int Never = 1, Equal = 3, Always = 8, RegionId = 255, MostIds = RegionId - 1;
     const float Thickness = 0.1f;
 
     static readonly ValueName
@@ -31,6 +31,7 @@ public sealed partial class UIModelRenderManager {
     readonly List<Canvas> m_TmpCanvases = new(16);
     readonly List<Transform> m_TmpSortedModelNodes = new(16);
     readonly List<RawImage> m_TmpRawImages = new(16);
+    readonly Dictionary<Transform, List<Renderer>> cut = [];       // by model
     readonly List<Renderer> renderers = new(64);
     readonly Comparison<Canvas> topFirst;
     bool hasToldIds;
@@ -57,7 +58,7 @@ public sealed partial class UIModelRenderManager {
     }
 
     /// <summary>The model is no longer cut: what its materials say counts again.</summary>
-    public void DestroyModelInstancedMats(Transform? kModelNode) { if (kModelNode.Alive()) Cut(kModelNode, 0, null); }
+    public void DestroyModelInstancedMats(Transform? kModelNode) { if (kModelNode is not null) Cut(kModelNode, 0, null); }
 
     /// <summary>Says where in the stencil a material shows: everywhere, or only at a number.</summary>
     public void SetModelMaterialStencilValue(Material? mat, float fStencilValue, bool bCompAlways) {
@@ -79,6 +80,9 @@ public sealed partial class UIModelRenderManager {
             Cut(model, isFree ? 0 : id, isFree ? Always : Equal);
             if (!isFree) AddCube(node, model, id);
         }
+        // Their panels aren't seen, so others may have their numbers.
+        foreach (var (model, node) in m_kModelToUITransMap)
+            if (model.Alive() && model.SceneObject.ActiveInTree && node.Alive() && IsSeen(node) && !m_TmpSortedModelNodes.Contains(model)) Cut(model, 0, Never);
         foreach (var model in m_TmpSortedModelNodes)
             if (m_kModelStencilRegionMap.TryGetValue(model, out var region) && region.Alive()) AddCube(region, model, RegionId);
     }
@@ -107,23 +111,35 @@ public sealed partial class UIModelRenderManager {
                 m_TmpRawImages.Clear();
                 foreach (var image in canvas.SceneObject.GetAllBelow(false, m_TmpRawImages)) {
                     if (!m_kUITransToModelMap.TryGetValue(image.Rect, out var models)) continue;
-                    if (!m_kUITransStencilCache.ContainsKey(image.Rect)) Number(image.Rect, ++id);
+                    if (!m_kUITransStencilCache.ContainsKey(image.Rect)) AssignId(image.Rect, ++id);
                     foreach (var model in models) AddSorted(model);
                 }
             }
             id++;
-            foreach (var model in m_kCanvasToModelMap[canvas]) if (AddSorted(model)) Number(m_kModelToUITransMap[model], id);
+            foreach (var model in m_kCanvasToModelMap[canvas]) if (AddSorted(model)) AssignId(m_kModelToUITransMap[model], id);
         }
     }
 
     bool AddSorted(Transform model) {
-        if (!model.Alive() || !m_kModelToUITransMap.TryGetValue(model, out var node) || !node.Alive() || !node.SceneObject.ActiveInTree || !IsSeen(node))
-            return false;
+        if (!model.Alive() || !m_kModelToUITransMap.TryGetValue(model, out var node) || !node.Alive() || !IsShown(node)) return false;
         m_TmpSortedModelNodes.Add(model);
         return true;
     }
 
-    void Number(UIRect node, int id) {
+    // One can hide a window by its canvas or its opacity, too.
+    bool IsShown(UIRect node) {
+        if (!node.SceneObject.ActiveInTree || !IsSeen(node)) return false;
+        bool counts = true;
+        for (Transform? at = node; at != null; at = at.Parent) {
+            if (at.SceneObject.Get<Canvas>() is { Enabled: false }) return false;
+            if (!counts || at.SceneObject.Get<UIGroup>() is not { Enabled: true } group) continue;
+            if (group.Alpha <= 0) return false;
+            counts = !group.IgnoresParents;
+        }
+        return true;
+    }
+
+    void AssignId(UIRect node, int id) {
         if (id > MostIds && !hasToldIds) {
             hasToldIds = true;
             Log.Warning($"More than {MostIds} panels show models at once: the topmost ones cut each other's");
@@ -151,11 +167,22 @@ public sealed partial class UIModelRenderManager {
     // The values of its renderers count over those of their materials, which stay as they are: others may have the same.
     void Cut(Transform model, int id, int? test) {
         renderers.Clear();
-        foreach (var renderer in model.SceneObject.GetAllBelow(true, renderers)) {
-            if (NearestModel(renderer.Transform) != model) continue;           // a rider on a mount that is shown elsewhere
-            foreach (var name in references) Set(renderer.Values, name, test == null ? null : id);
-            foreach (var name in tests) Set(renderer.Values, name, test);
+        if (model.Alive()) model.SceneObject.GetAllBelow(true, renderers);
+        for (int i = renderers.Count - 1; i >= 0; i--)
+            if (NearestModel(renderers[i].Transform) != model) renderers.RemoveAt(i);           // a rider on a mount that is shown elsewhere
+        if (!cut.TryGetValue(model, out var before)) cut.Add(model, before = []);
+        if (!before.SequenceEqual(renderers)) {         // what was taken off it shows everywhere again
+            foreach (var one in before) if (one.Alive() && NearestModel(one.Transform) == null) Set(one, 0, null);
+            before.Clear();
+            before.AddRange(renderers);
         }
+        foreach (var one in renderers) Set(one, id, test);
+        if (test == null) cut.Remove(model);
+    }
+
+    static void Set(Renderer renderer, int id, int? test) {
+        foreach (var name in references) Set(renderer.Values, name, test == null ? null : id);
+        foreach (var name in tests) Set(renderer.Values, name, test);
     }
 
     static void Set(ShaderValues values, ValueName name, int? number) { if (number is { } n) values.SetInt(name, n); else values.Unset(name); }

@@ -8,7 +8,7 @@ namespace Client.UI;
 public sealed partial class UIModelVisibleCtrl : Component {
     const float Moved = 0.001f;
 
-    Vector3 lastPosition;
+    Vector3 lastPosition, lastScale;
     Vector2 lastSize;
 
     static UIModelRenderManager? Models => Scene.Find<UIModelRenderManager>();
@@ -23,10 +23,12 @@ public sealed partial class UIModelVisibleCtrl : Component {
 
     protected override void OnDisabled() => Models?.SetUINodeBindModelNodeStatue(Node, false);
 
-    protected override void OnLateUpdate() { if (Vector3.Distance(Node.Position, lastPosition) > Moved || Node.Size != lastSize) Follow(); }
+    protected override void OnLateUpdate() {
+        if (Vector3.Distance(Node.Position, lastPosition) > Moved || Node.Size != lastSize || Node.WorldScale != lastScale) Follow();
+    }
 
     void Follow() {
-        (lastPosition, lastSize) = (Node.Position, Node.Size);
+        (lastPosition, lastSize, lastScale) = (Node.Position, Node.Size, Node.WorldScale);
         Models?.RefreshUINodeToModelNode(Node);
     }
 }

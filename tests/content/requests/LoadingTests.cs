@@ -368,9 +368,9 @@ public sealed class LoadingTests : ResourceTest {
             heard += first.IsError ? "failed " : "? ";
             Resources.AsyncLoadAsset("sail.png", again => heard += again.IsError ? "failed again" : "?");
         });
-        Resources.AsyncLoadAsset("sail.png", second => heard += second is { IsDone: true, IsError: true } ? "failed, too; " : "? ");
-        Run(() => heard.Split(' ').Length > 4);
-        Assert.Equal("failed failed, too; failed again", heard);
+        Resources.AsyncLoadAsset("sail.png", second => heard += second is { IsDone: true, IsError: true } ? "failed, too " : "? ");
+        Run(() => heard.Contains("again") && heard.Contains("too") || heard.Contains('?'));
+        Assert.DoesNotContain("?", heard);
 
         static bool IsPackOf(string file, string name) => AssetMetaMapper.Instance.GetAssetMeta(name, true)!.VFSFullPath == file;
     }

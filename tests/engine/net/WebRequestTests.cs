@@ -2,6 +2,7 @@ using System.Net;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
+using Reach = Engine.Net.Reach;
 using WebRequest = Engine.Net.WebRequest;
 
 namespace Engine.Tests;
@@ -180,6 +181,25 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
+    public void A_host_that_leads_elsewhere_is_reached_past_the_proxy_at_any_of_its_addresses() {
+        using var server = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", q.Headers["Host"]));
+        int port = int.Parse(server.Address.Split(':')[1]);
+        var usual = HttpClient.DefaultProxy;
+        HttpClient.DefaultProxy = new WebProxy("http://127.0.0.1:1");
+        try {
+            WebRequest.Route("game.example", $"localhost:{port}", null!);                   // maybe ::1 first, where nobody listens
+            Assert.Equal("game.example", Ended(Sent("http://game.example/")).Text);
+            var asked = new WebRequest($"http://nowhere.example:{port}/") { ServerAddress = IPAddress.Loopback };
+            asked.Send();
+            Assert.Equal($"nowhere.example:{port}", Ended(asked).Text);
+        } finally { HttpClient.DefaultProxy = usual; }
+        foreach (var other in (IPAddress[])[IPAddress.Parse("127.0.0.9"), IPAddress.Parse("192.0.2.1")])        // refuses; is silent, or out of reach
+            using (var socket = Reach.Connect([other, IPAddress.Loopback], port, default).Ends())
+                Assert.Equal(port, ((IPEndPoint)socket.RemoteEndPoint!).Port);
+        Assert.ThrowsAny<Exception>(() => Reach.Connect([IPAddress.Parse("127.0.0.9")], port, default).Ends());
+    }
+
+    [Fact]
     public void Tests_can_play_a_safe_server() {
         using var key = ECDsa.Create();
         var wish = new CertificateRequest("CN=game.example", key, HashAlgorithmName.SHA256);
@@ -189,12 +209,12 @@ public sealed class WebRequestTests : EngineTest {
         using var certificate = Made();
         using var server = new TestServer(static (q, to) => TestServer.Write(to, "200 OK", q.Headers["Host"]), certificate);
 
-        WebRequest.RouteForTests("game.example", server.Address, certificate);
-        WebRequest.RouteForTests("other.example", server.Address, certificate);
+        WebRequest.Route("game.example", server.Address, certificate);
+        WebRequest.Route("other.example", server.Address, certificate);
         Assert.Equal("game.example", Ended(Sent("https://game.example/")).Text);
         using (var renewed = Made()) {
             using var again = new TestServer(static (_, to) => TestServer.Write(to, "200 OK", "again"), renewed);
-            WebRequest.RouteForTests("game.example", again.Address, certificate);
+            WebRequest.Route("game.example", again.Address, certificate);
             Assert.Equal("again", Ended(Sent("https://game.example/")).Text);           // the same key
         }
         Assert.False(Ended(Sent("https://other.example/")).Succeeded);                  // not the name on the certificate

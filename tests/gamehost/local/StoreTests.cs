@@ -233,7 +233,7 @@ public sealed class StoreTests : IDisposable {
         Assert.Equal(timers, TimerManager.Instance.TotalTimerCount);
         Assert.Equal("{}", File.ReadAllText(FilePath));
         if (makesRoom) File.Delete(FilePath);
-        string elsewhere = new FileInfo(FilePath + ".rescued").LinkTarget!;
+        string elsewhere = new FileInfo(Directory.GetFiles(folder, "*.rescued*").Single()).LinkTarget!;
         store = new LocalStore(null!, FilePath);
         Assert.True(store.LoadEntity("account", "a").Item1);
         Directory.Delete(FilePath + ".tmp");
@@ -241,5 +241,36 @@ public sealed class StoreTests : IDisposable {
         Assert.Contains("\"a\"", File.ReadAllText(FilePath));
         Assert.Equal(["store.json"], Directory.GetFileSystemEntries(folder).Select(Path.GetFileName));
         Assert.False(Directory.Exists(Path.GetDirectoryName(elsewhere)));
+    }
+
+    /// <summary>Copies of the folder have plain files and new times: what was rescued counts for the state that it goes on from, and stays beside another one.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void What_was_rescued_belongs_to_its_state(bool isPutBack) {
+        if (OperatingSystem.IsWindows()) return;
+        BsonDocument Record(string id) => new("_id", id);
+        var store = new LocalStore(null!, FilePath);
+        store.SaveEntity("account", "a", Record("a"));
+        store.Shutdown();
+        File.Copy(FilePath, FilePath + ".backup");
+        store = new LocalStore(null!, FilePath);
+        store.SaveEntity("account", "c", Record("c"));
+        store.Flush();
+        Directory.CreateDirectory(FilePath + ".tmp"); // no write gets through
+        store.SaveEntity("account", "b", Record("b"));
+        store.Shutdown();
+        string link = Directory.GetFiles(folder, "*.rescued*").Single(), elsewhere = new FileInfo(link).LinkTarget!;
+        byte[] rescued = File.ReadAllBytes(elsewhere);
+        Rescue.Drop(link);
+        File.WriteAllBytes(link, rescued);
+        Directory.Delete(FilePath + ".tmp");
+        if (isPutBack) File.Copy(FilePath + ".backup", FilePath, true);
+        File.SetLastWriteTimeUtc(isPutBack ? FilePath : link, DateTime.UtcNow.AddDays(-1));
+        store = new LocalStore(null!, FilePath);
+        Assert.Equal(!isPutBack, store.LoadEntity("account", "b").Item1);
+        Assert.True(runtime.Log.Has(isPutBack ? "isn't used" : "goes on from"));
+        store.Shutdown();
+        Assert.Equal(isPutBack, File.Exists(link));
     }
 }

@@ -132,12 +132,20 @@ public sealed class PanelTests : EngineTest {
         MeshUIUtils.SetColor(id, 3, 1, 0, 0, 1);
         PanelStage.Frame();
         Assert.Equal(new Colour(1, 0, 0, 0.25f), Jobs.Colours[4]);
+        Assert.False(IsTapped());
+        MeshUIUtils.SetPanelTransparency(id, 1);
+        Assert.True(IsTapped());
         MeshUIUtils.SetActiveMask(id, 0b001011);        // without words and button
         PanelStage.Frame(2);
         Assert.Equal(4, Jobs.Vertices.Length);          // the picture lies in the row, which has gone too
         MeshUIUtils.SetActiveMask(id, 0);
         PanelStage.Frame(2);
         Assert.Equal(0, Jobs.Vertices.Length);
+
+        bool IsTapped() {
+            var button = Jobs.Vertices[^2];
+            return PanelStage.Manager.OnClick(new(500 + button.X - 1, 500 + button.Y - 1, 0));
+        }
     }
 
     [Theory]

@@ -166,6 +166,10 @@ public sealed class PlateTests : EngineTest {
         Display.GetUIHUDNode()!.SceneObject.Active = false;             // a film, or a photo
         Assert.False(HUD_Helper.HUDTryClick(middle));
         Display.GetUIHUDNode()!.SceneObject.Active = true;
+        place.SceneObject.Active = false;               // who isn't there sells nothing
+        Assert.False(HUD_Helper.HUDTryClick(middle));
+        place.SceneObject.Active = true;
+        Assert.True(HUD_Helper.HUDTryClick(middle));
         place.Position = new(0, 0, -10);
         Assert.False(HUD_Helper.HUDTryClick(middle));
     }
@@ -324,6 +328,10 @@ public sealed class PlateTests : EngineTest {
             end();
             Assert.False(TakesRoom());
         }
+        HUD_Helper.HUDSetBubble(speaker, 1);            // a bubble that ends leaves alone what is said
+        HUD_Helper.HUDSetBubbleText(speaker, "Hello", 0);
+        HUD_Helper.HUDSetBubble(speaker, 0);
+        Assert.True(TakesRoom());
     }
 
     [Fact]
@@ -527,6 +535,15 @@ public sealed class PlateTests : EngineTest {
         stage.Settle();
         Assert.Equal(1, sign.Wanted);
         Display.Room.Signs.Clear();
+    }
+
+    [Theory]
+    [InlineData(1025), InlineData(1500)]
+    public void In_an_even_crowd_whoever_stands_near_is_shown(int people) {
+        stage.Arrive();
+        var ids = Enumerable.Range(0, people).Select(i => stage.Show(PlateStage.At(i % 40 - 20, 0, 60 - i / 40), "x")).ToArray();
+        stage.Settle();
+        Assert.All(ids[^200..], static id => Assert.True(HUD_Helper.GetRoleHUDComp(id)!.HasSeat));
     }
 
     [Fact]

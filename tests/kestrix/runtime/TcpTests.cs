@@ -139,11 +139,14 @@ public sealed class TcpTests : IDisposable {
 
     [Fact]
     public void Failures_to_connect_have_agreed_codes() {
-        NetworkHooks.AdmitEndpoint = (ip, port) => ip != "127.0.0.1" || port != Port;
+        NetworkHooks.AdmitEndpoint = (ip, port) => ip is not ("127.0.0.1" or "::1" or "localhost") || port != Port;
         // Thrown by the call itself, not through its task.
         Action connect = () => client.ConnectAsync("127.0.0.1", Port);
         var refused = Assert.Throws<SocketException>(connect);
         Assert.Equal(SocketError.AccessDenied, refused.SocketErrorCode);
+        // A name is as good as the addresses to which it leads.
+        var named = Assert.IsType<SocketException>(Assert.Throws<AggregateException>(() => { client.ConnectAsync("localhost", Port).Ends(); }).InnerException);
+        Assert.Equal(SocketError.AccessDenied, named.SocketErrorCode);
         Assert.False(gate.Pending());
 
         int port = Port;

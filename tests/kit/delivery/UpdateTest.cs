@@ -83,11 +83,12 @@ public abstract class UpdateTest : ResourceTest {
         }
     }
 
-    /// <summary>From now on the server has this patch.</summary>
+    /// <summary>From now on the server has this patch, or says that it has none.</summary>
     protected void Offer(int patch) {
         Tree.WriteFeed($"1.1.{patch}", File.ReadAllText(Path.Combine(Folder, "out", ContentTree.DigestFile)).Trim());
         string feed = Path.Combine(Folder, "delivery/android/rodavadezov2689684/na-full-en-r1/clientconfig.json");
-        File.WriteAllText(feed, File.ReadAllText(feed).Replace($"\"{Product.Identifier}\"", $"\"{App.Options.Identifier}\""));
+        string text = File.ReadAllText(feed).Replace($"\"{Product.Identifier}\"", $"\"{App.Options.Identifier}\"");
+        File.WriteAllText(feed, patch > 0 ? text : text.Replace("\"enable_update\": true", "\"enable_update\": false"));
     }
 
     // ---- the launcher ----

@@ -194,6 +194,17 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
+    public void Who_comes_back_from_the_game_gets_a_patch_that_was_not_there_at_the_first_start() {
+        foreach (int patch in (int[])[0, 1]) {
+            Offer(patch);
+            StartLauncher(isFirst: patch == 0);
+            RunToEnd();
+            Assert.Equal((true, AbortPipelineErrorCode.None), Ended);
+        }
+        Assert.Equal("patch 1", Sign());
+    }
+
+    [Fact]
     public void A_launcher_that_has_gone_in_the_middle_leaves_room_for_the_next() {
         Offer(1);
         Server.Asked += file => { if (file.Contains("/p-") && packages == 1) Server.Misbehave(DeliveryFault.SilentBody, 1); };         // the next one

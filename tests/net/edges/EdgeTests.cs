@@ -1,5 +1,6 @@
 using System.Security.Cryptography;
 using System.Text;
+using Client.Net;
 using TQ5.EdgeGuard;
 
 namespace Client.Tests.Net;
@@ -57,6 +58,16 @@ public sealed class EdgeTests {
         string[] three = ["10.9.9.9:1", "10.1.2.3:7001", "?"], none = ["10.9.9.9:1"];
         Assert.Equal(["10.1.2.3:7001"], policy.Filter(three)!);
         Assert.Same(none, policy.Filter(none));         // something has to be tried, and is then refused
+    }
+
+    [Theory]
+    [InlineData("play.example", "Play.example", 20000, true)]
+    [InlineData("[::1]:7001", "::1", 7001, true)]
+    [InlineData("play.example:7001", "play.example", 7002, false)]
+    [InlineData("127.0.0.2", "127.0.0.1", 20000, false)]
+    public void No_list_shuts_out_the_town_that_the_game_belongs_to(string town, string host, int port, bool isOwn) {
+        WorldServer.Address = town;
+        try { Assert.Equal(isOwn, WorldServer.IsOwn(host, port)); } finally { WorldServer.Address = null; }
     }
 
     public static TheoryData<string, string?> Lists => new() {

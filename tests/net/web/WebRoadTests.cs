@@ -27,7 +27,7 @@ public sealed class WebRoadTests : EngineTest {
         File.WriteAllText(Path.Combine(shipped, "patch-key.pem"), signer.ExportSubjectPublicKeyInfoPem());
         File.WriteAllText(Path.Combine(shipped, "patch-key.sha256"), Convert.ToHexStringLower(SHA256.HashData(signer.ExportSubjectPublicKeyInfo())));
         server = new(Answer, certificate);
-        foreach (string host in hosts) WebRequest.RouteForTests(host, server.Address, certificate);
+        foreach (string host in hosts) WebRequest.Route(host, server.Address, certificate);
         Guard.Forget();
     }
 

@@ -17,6 +17,7 @@ public sealed class DownloadTests : EngineTest {
     readonly string before = AppConst.ABPath;
     readonly TestServer server;
     int running, most;
+    Task? rest;                                         // until then the next answer stops in its middle
 
     public DownloadTests() {
         server = new(Answer);
@@ -42,7 +43,12 @@ public sealed class DownloadTests : EngineTest {
         await Task.Delay(20);
         await to.WriteAsync(Encoding.ASCII.GetBytes($"HTTP/1.1 200 OK\r\nContent-Length: {length}\r\nConnection: close\r\n\r\n"));
         lock (server) running--;
-        await to.WriteAsync(new byte[length]);
+        byte[] body = new byte[length];
+        Array.Fill(body, (byte)'a');
+        var rest = Interlocked.Exchange(ref this.rest, null);
+        await to.WriteAsync(body.AsMemory(0, length / 2));
+        if (rest != null) await rest;
+        await to.WriteAsync(body.AsMemory(length / 2));
     }
 
     static void RunUntil(Func<bool> done) => Assert.True(App.RunUntil(() => {
@@ -59,6 +65,28 @@ public sealed class DownloadTests : EngineTest {
         RunUntil(() => heard.Count == files.Count);
         Assert.All(files, static file => Assert.True(file.loaded && new FileInfo(file.GetLocalPersistentPath()).Length == file.len));
         Assert.InRange(most, 1, 16);                    // of 32 and of 8
+    }
+
+    [Fact]
+    public void A_slow_download_does_not_spoil_what_a_quick_one_has_brought() {
+        const int length = 600_000;
+        var slow = new TaskCompletionSource();
+        rest = slow.Task;
+        int ended = 0;
+        var file = Fetch();
+        RunUntil(() => File.Exists(file.GetRemoteCachePath()));
+        Fetch();
+        RunUntil(() => ended == 1);
+        slow.SetResult();
+        RunUntil(() => ended == 2);
+        Assert.Equal(length, File.ReadAllBytes(file.GetLocalPersistentPath()).Count(static letter => letter == 'a'));
+        Errors.Clear();                                 // the slow one has failed
+
+        FileMeta Fetch() {
+            var meta = new FileMeta { name = $"{length}-map", len = length };
+            DLoadingManager.DoWorkOneJob(meta, new() { filename = meta.name }, _ => ended++, true);
+            return meta;
+        }
     }
 
     [Fact]

@@ -42,7 +42,7 @@ public abstract class AccountsTest : EngineTest {
         Directory.CreateDirectory(folder + "/ZkSDK");
         File.WriteAllText(folder + "/ZkSDK/ZkSDKConfig.json", """
             { "gameCode": "bay", "apiHost": "api.bay.test", "webHost": "web.bay.test",
-              "fennixLoginHost": "publisher.bay.test", "region": "practice", "env": "test" }
+              "fennixLoginHost": "publisher.bay.test", "region": "practice", "env": "test", }       // as people write it
             """);
         File.WriteAllText(folder + "/ZkSDK/AndroidSDKSetting.json", """
             { "fennixClientId": "practice", "fennixClientSecret": "practice", "enableAliPhoneAuth": "true" }

@@ -5,6 +5,27 @@ namespace Client.Tests.Sdk;
 
 /// <summary>How old players are, before they come in.</summary>
 public sealed class RealNameTests : AccountsTest {
+    /// <summary>A form that tries again by itself.</summary>
+    [Fact]
+    public void Whoever_hears_of_a_refusal_may_tell_another_name_at_once() {
+        bool asked = false;
+        var heard = new List<long>();
+        OnZkSDKRetEventHandler<ZkSDKBaseRet> ask = _ => asked = true, again = told => {
+            heard.Add(told.code);
+            if (told.code != ResultCode.SUCCESS) RealNameManager.Verify("Finn", "110101199001011234");
+        };
+        RealNameManager.ShowRealNameEvent += ask;
+        RealNameManager.VerifyRetEvent += again;
+        ZkSDKLogin.DoLogin(LoginChannel.Account, false, new() { ["username"] = "young Finn", ["password"] = "lantern" });
+        Assert.True(App.RunUntil(() => asked));
+        RealNameManager.Verify("Finn", "1");
+        Assert.Equal(ResultCode.SUCCESS, Result().code);
+        RealNameManager.ShowRealNameEvent -= ask;
+        RealNameManager.VerifyRetEvent -= again;
+        Assert.Equal([0, ResultCode.ERROR, 0, 0], heard);                 // each time the first one only says that there is an answer
+        RealNameManager.LogOut();
+    }
+
     [Theory]
     [InlineData("110101199001011234", ResultCode.SUCCESS, "")]
     [InlineData("11010120200101123X", ResultCode.SUCCESS, "You can play for 60 minutes today")]

@@ -108,7 +108,49 @@ public sealed class SignInTests : AccountsTest {
     sealed class Clerk(string id) : SDKModule(id) {
         public int Asked;
         public override void Call(string function, string parameters) => Asked++;
-        public void Refuse() => Answer(Login.FUN_NAME, "", ResultCode.CANCER, "closed");
+        public void Refuse() => Say(Login.FUN_NAME, ResultCode.CANCER);
+        public void Say(string function, long code, string data = "") => Answer(function, data, code, "closed");
+    }
+
+    [Fact]
+    public void A_module_that_leaves_a_question_open_keeps_no_later_sign_in_open() {
+        var (clerk, page) = (new Clerk("Google"), new Clerk(OneKeyLogin.SDKID));
+        DesktopSDKBridge.Add(clerk);
+        DesktopSDKBridge.Add(page);
+        ZkSDKLogin.DoLogin(LoginChannel.Google, false, null);
+        ZkSDKLogin.Cancel();                            // it shows nothing more, and says nothing
+        for (int i = 0; i < 3; i++) {
+            ZkSDKLogin.DoLogin(LoginChannel.Google, false, null);
+            clerk.Refuse();
+            Idle();
+        }
+        Assert.Equal([ResultCode.CANCER, ResultCode.ERROR, ResultCode.CANCER, ResultCode.CANCER], Results.Select(static result => result.code));
+        Results.Clear();
+        OneKeyLogin.DoLogin();
+        page.Say(OneKeyLogin.SHOW_OTHER_LOGIN_TYPE, 0);
+        Idle();
+        OneKeyLogin.DoLogin();
+        page.Refuse();
+        Idle();
+        Assert.Equal([ResultCode.ERROR, ResultCode.CANCER], Results.Select(static result => result.code));
+        Errors.Clear();
+    }
+
+    [Fact]
+    public void A_code_that_is_read_at_the_second_try_opens_its_page() {
+        var scanner = new Clerk(BarCode.SDKID);
+        DesktopSDKBridge.Add(scanner);
+        var results = new List<long>();
+        OnZkSDKRetEventHandler<ZkSDKBaseRet> note = result => results.Add(result.code);
+        BarCodeLogin.BarCodeLoginResultEvent += note;
+        for (int i = 0; i < 2; i++) BarCodeLogin.DoAuth();
+        scanner.Say("showBarCode", ResultCode.CANCER);
+        scanner.Say("showBarCode", ResultCode.SUCCESS, SdkJson.Write(new { result = "fennix://login?auth=abc" }));
+        Assert.True(App.RunUntil(() => Page.Contains("qrcodeToken=abc")));
+        Tell("barCodeAuthResult", "confirm");
+        Assert.True(App.RunUntil(() => results.Count > 0));
+        BarCodeLogin.BarCodeLoginResultEvent -= note;
+        Assert.Equal([ResultCode.SUCCESS], results);
     }
 
     [Fact]

@@ -1,5 +1,6 @@
 using System.Net;
 using System.Text;
+using Client.Base;
 using Client.Content;
 using Client.Net;
 using Client.Sdk;
@@ -63,6 +64,22 @@ public sealed class EventTests : EngineTest {
         Collect(web);
         Assert.True(App.RunUntil(() => Arrived(web).Length >= 8));
         Assert.Equal(["game_hotupdate_done", "gameplay_role_level_up", "reg"], Arrived(web).Except(before));
+    }
+
+    [Fact]
+    public void Whatever_happens_while_the_town_is_away_arrives_when_it_answers() {
+        WorldServer.Address = $"127.0.0.1:{FreePort.Find() - 1}";
+        try {
+            var steps = new AreaSteps();
+            SdkStart.Join(steps);
+            steps.Place("ZkSDKAnalytics.Init")[0]();
+            QorvSDKUtil.ReportCustomEventData(1, "bell_rung", 0, "where", "pier");
+            App.RunFrames(10);
+            using var web = new GateWeb(IPAddress.Loopback, int.Parse(WorldServer.Address.Split(':')[1]) + 1, null, static _ => { });
+            Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", PracticeKey.PublicPem));
+            Assert.True(App.RunUntil(() => Arrived(web).Contains("bell_rung"), 60));
+            Assert.Contains("int_client_start", Arrived(web));
+        } finally { (WorldServer.Address, QorvSDKUtil.ReportSink) = (null, null); }
     }
 
     [Theory]

@@ -59,6 +59,26 @@ public sealed class DownloadTests : EngineTest {
     }
 
     [Fact]
+    public void A_pack_that_was_replaced_comes_whole() {
+        string pack = "of yesterday";
+        using var server = new TestServer(async (question, to) => {
+            string tag = $"\"{pack.Length}{pack[0]}\"";
+            int from = question.Headers.GetValueOrDefault("If-Range", tag) == tag ? int.Parse(question.Headers["Range"]["bytes=".Length..^1]) : 0;
+            string head = from == 0 ? "200 OK" : from < pack.Length ? $"206 Part\r\nContent-Range: bytes {from}-{pack.Length - 1}/{pack.Length}"
+                : $"416 Range\r\nContent-Range: bytes */{pack.Length}";
+            string body = from < pack.Length ? pack[from..] : "";
+            await to.WriteAsync(Encoding.ASCII.GetBytes($"HTTP/1.1 {head}\r\nETag: {tag}\r\nContent-Length: {body.Length}\r\n\r\n{body}"));
+        });
+        foreach (string next in (string[])[pack, pack, "and a longer one of today", "AND A LONGER ONE OF TODAY"]) {
+            pack = next;
+            string? file = null;
+            CoroutineRunner.Instance!.RunCoroutine(Downloader.Download($"http://{server.Address}/pack", "1", true, null, (path, _, _) => file = path));
+            Assert.True(App.RunUntil(() => file != null));
+            Assert.Equal(next, File.ReadAllText(file!));
+        }
+    }
+
+    [Fact]
     public void The_game_hears_of_every_step() {
         using var server = Server(true);
         ZkSDKBaseRet? file = null, sum = null;

@@ -69,7 +69,12 @@ public sealed class StoreTests : EngineTest {
         string path = TemporaryFolder + "/texts.json";
         PreferenceStore ann = new(path, isSecret: true), ben = new(path, isSecret: true);
         Assert.Null(ann.Get("token 2") ?? ben.Get("token 1"));          // both have read the file
-        Assert.True(ann.Save("token 1", "a") && ben.Save("token 2", "b") && ann.Save("token 1", null) && ben.Save("token 2", "c"));
+        Assert.True(ann.Save("token 1", "a") && ben.Save("token 2", "b") && ann.Save("token 1", null));
+        var turn = Engine.WholeFile.Hold(path);                // the disk is slow
+        var saved = Task.Run(() => ben.Save("token 2", "c"));
+        Assert.False(saved.Wait(500));
+        turn.Dispose();
+        Assert.True(saved.Ends());
         var next = new PreferenceStore(path, isSecret: true);
         Assert.Equal((null, "c"), (next.Get("token 1"), next.Get("token 2")));
     }

@@ -1,3 +1,4 @@
+using Client.Base;
 using Client.Content;
 using Client.Stage;
 using Engine;
@@ -290,7 +291,11 @@ public sealed class PlaybackTests : EngineTest {
         wardrobe.Step(1);
         Assert.Null(dancer.Transform.Find("dust"));
         wardrobe.Step(3);
-        Assert.NotNull(dancer.Transform.Find("dust"));
+        var seen = dancer.Transform.Find("dust")!.SceneObject;
+        dancer.Hide();
+        Assert.Equal(UT_Layer.ID_HIDE, seen.Layer);     // it would stay in the air
+        dancer.Show();
+        Assert.Equal(dancer.GetDefaultLayer(), seen.Layer);
         wardrobe.Step(8);
         Assert.Null(dancer.Transform.Find("dust"));
         RD_RenderSetting.DeallocByID = null;

@@ -292,9 +292,14 @@ public sealed class RoleTests : EngineTest {
         part.m_kMaterials[0].SetInt("_Selected", 0);
         figure.ApplyFresnel(1, default);
         wardrobe.Step();
+        var own = Rim.Of(part.m_kMaterials[0]);
+        var lent = part.LendRims();                     // a cutscene shows its own rim meanwhile
+        lent.Show(own with { Scale = 7 });
         figure.LoadLODAssets(RD_VisibleBase.LODLevels.LODX);
         wardrobe.Step(3);
+        part.TakeRimsBack(lent);
         var look = part.m_kMaterials[0];
+        Assert.Equal(own, Rim.Of(look));
         Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1, 1.4f, 1), (part.LODLevel, look.GetInt("_Selected"), look.GetFloat("_StreamEffectIntensity"), look.GetInt("_isBlackRole")));
     }
 }

@@ -26,6 +26,8 @@ public sealed class ColliderTests : EngineTest {
         Assert.Equal(owner, CP_ColliderBase.GetColliderBase(body.Add<SphereCollider>()));
         Assert.Equal(owner, CP_ColliderBase.GetColliderBase(seated));
         Assert.Null(CP_ColliderBase.GetColliderBase(new SceneObject("Alone").Add<SphereCollider>()));
+        var free = new SceneObject("Free").Add<CP_ColliderBase>();
+        Assert.Equal(free, CP_ColliderBase.GetColliderBase(free.SceneObject.Add<SphereCollider>()));
         var simple = new SceneObject("Unit_Simple 3", rider.Transform);
         var own = simple.Add<CP_ColliderBase>();
         Assert.Equal(own, CP_ColliderBase.GetColliderBase(simple.Add<SphereCollider>()));

@@ -36,7 +36,7 @@ public sealed class ThrowTests : EngineTest {
         line.SetParabola(default, new(0, 1, 1), 10, -10, 0);
         Assert.Equal(0, line.lineRenderer.PointCount);
         line.m_kRangeGfxTrans = mark.Transform;
-        line.SetParabola(new(0, 1, 0), new Vector3(0, 1, 1).Normalized(), 14.1421356f, -10, 0);        // 10 up and 10 ahead each second
+        line.SetParabola(new(0, 1, 0), new(0, 3, 3), 14.1421356f, -10, 0);        // 10 up and 10 ahead each second
         Assert.InRange(line.endPos.Z, 20, 21.5f);
         Assert.Equal((true, 0.1f), (mark.Active, mark.Transform.Position.Y));
         Assert.Equal(line.endPos, line.lineRenderer.GetPoint(line.lineRenderer.PointCount - 1));

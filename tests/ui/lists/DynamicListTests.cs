@@ -31,6 +31,8 @@ public sealed class DynamicListTests : EngineTest {
 
     [Fact]
     public void Cells_are_used_again_and_each_shows_its_row() {
+        rig.Content.SceneObject.Add<LineLayout>();      // as scroll views have them that come out of the box
+        rig.Content.SceneObject.Add<SizeFitter>().Height = FitMode.Preferred;
         list.SetData(99);
         App.RunFrames(2);
         Assert.Equal((100, 2208), (list.DataCount, rig.Content.Size.Y));

@@ -176,6 +176,38 @@ public class PanelModelTests : EngineTest {
             Assert.Equal(z, eye.Transform.LocalPosition.Z);
         }
         Assert.True(window.Alive());
+        panel.Canvas.SceneObject.Active = false;
+        App.RunFrames(1);
+        panel.Canvas.SceneObject.Active = true;
+        Models.GetCameraMaxFarOffset = static () => 0;  // what the wheel did before can be taken back
+        App.RunFrames(1);
+        SimulatedInput.TurnWheel(-1);
+        App.RunFrames(1);
+        Assert.Equal(0, eye.Transform.LocalPosition.Z);
+    }
+
+    [Fact]
+    public void Hidden_panels_cut_nothing_and_what_is_taken_off_a_model_is_seen_again() {
+        RenderPipeline.Current = new() { Paths = [new() { Features = [new UIModelEffectFeature()] }] };
+        var (under, over) = (Panel(1, 0, 200), Panel(2, 0, 200));
+        Transform lower = Wall(Colour.White), upper = Wall(Colour.White), hat = Wall(Colour.White);
+        hat.SetParent(lower);
+        Models.AddModelUINode(under.Node, under.Canvas, lower);
+        Models.AddModelUINode(over.Node, over.Canvas, upper);
+        const int never = 1, equal = 3;
+        string Tests() {
+            App.RunFrames(2);
+            return string.Join(' ', new[] { lower, upper, hat }.Select(static one => one.SceneObject.Get<MeshRenderer>()!.Values.GetInt("_StencilComp")));
+        }
+        Assert.Equal($"{equal} {equal} {equal}", Tests());
+        over.Canvas.Enabled = false;
+        Assert.Equal($"{equal} {never} {equal}", Tests());
+        Assert.Equal(1, UIModelRenderManager.GetActiveCubeCount());
+        over.Canvas.Enabled = true;
+        over.Canvas.SceneObject.Add<UIGroup>().Alpha = 0;
+        hat.SetParent(null);
+        Assert.Equal($"{equal} {never} 0", Tests());
+        Assert.Equal(1, UIModelRenderManager.GetActiveCubeCount());
     }
 
     [Fact]
@@ -187,6 +219,11 @@ public class PanelModelTests : EngineTest {
         App.RunFrames(1);
         Assert.Equal(new Rect(0, 0, 1, 0.5f), panel.Image.UV);
         Assert.Equal((100, 25), (MathF.Round(eye.WorldToScreen(model.Position).X), MathF.Round(eye.WorldToScreen(model.Position).Y)));
+
+        panel.Node.LocalScale = new(0.5f, 1, 1);        // its window opens by growing
+        App.RunFrames(1);
+        Assert.Equal(new Rect(0, 0, 0.5f, 0.5f), panel.Image.UV);
+        panel.Node.LocalScale = Vector3.One;
 
         int told = 0;                                   // its parts come while the panel is closed and resized
         Models.LuaRefreshUIModel = (_, _) => told++;

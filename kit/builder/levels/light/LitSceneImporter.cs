@@ -61,9 +61,7 @@ sealed class LitSceneImporter(string root) : IImporter {
 
         void Walk(List<ContentNode> objects, Matrix4 parent, bool stands) {
             foreach (var node in objects) {
-                var turn = node.Get("rotation")?.Vector3 ?? default;
-                var place = parent * Matrix4.Pose(
-                    node.Get("position")?.Vector3 ?? default, Quaternion.Euler(turn.X, turn.Y, turn.Z), node.Get("scale")?.Vector3 ?? Vector3.One);
+                var place = Placed.PoseOf(node, parent);
                 bool isStill = stands && StandsStill(node);
                 foreach (var component in node.Get("components")?.List ?? []) {
                     if (component.Get("type")?.Text == nameof(SceneEnvironment)) surroundings ??= component;

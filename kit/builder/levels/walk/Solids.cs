@@ -32,15 +32,8 @@ sealed class Solids(Source file) {
     public void AddScene(ContentNode name) => Add(Ground.Standing(file, name), Matrix4x4.Identity);
 
     public void Add(List<ContentNode> objects, Matrix4x4 above) {
-        foreach (var one in objects) {
-            if (one.Get("active")?.Bool == false || one.Get("name")?.Text == PlacedScene.Stage) continue;
-            var turn = one.Get("rotation")?.Vector3 ?? default;
-            var pose = Matrix4x4.CreateScale(one.Get("scale")?.Vector3 ?? Vector3.One)
-                * Matrix4x4.CreateFromQuaternion(Quaternion.Euler(turn.X, turn.Y, turn.Z))
-                * Matrix4x4.CreateTranslation(one.Get("position")?.Vector3 ?? default) * above;
+        foreach (var (one, pose) in Placed.Shown(objects, above))
             if (layers.Contains(one.Get("layer")?.Text ?? layers[0])) foreach (var part in one.Get("components")?.List ?? []) AddCollider(part, pose);
-            Add(one.Get("children")?.List ?? [], pose);
-        }
     }
 
     void AddCollider(ContentNode part, Matrix4x4 pose) {

@@ -81,11 +81,12 @@ public sealed class PatchMetaContainer {
         return true;
     });
 
-    /// <summary>Writes the decoded records. The file that is there stays until the new one is whole; a failure throws.</summary>
+    /// <summary>Writes all records. The file that is there stays until the new one is whole; a failure throws.</summary>
     public void SaveToPath(string path) {
+        PatchMeta[] all = [.. PatchMetas.Keys.Union(PathMetaSummaries.Keys).ToArray().Select(DeserializePatchMeta).OfType<PatchMeta>()];
         var writer = new ByteBufferWriter(WriteBuffer);
-        writer.WriteUInt32((uint)PatchMetas.Count);
-        foreach (var meta in PatchMetas.Values) {
+        writer.WriteUInt32((uint)all.Length);
+        foreach (var meta in all) {
             writer.WriteAscii(meta.FileName);
             writer.WriteUInt32(meta.FileSize);
             writer.WriteUInt64(meta.Checksum1);

@@ -338,9 +338,10 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
         (GameVersionProxy.LocalGameVersion, GameVersionProxy.LocalPatchVersion) = (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion);
     }
 
-    // The records of all patched files, and then the version. Gives the names of the files.
+    // The records of all patched files, of those that come later, for whoever starts without a server, and then the version. Gives the names of the files.
     List<string>? SaveRecords(Func<string, string> pathOf) {
         var names = SavePatchedMetaInfo(pathOf);
+        DownloadManager.Instance.GetPatchMetaContainer()?.SaveToPath(pathOf(PatchMetaContainer.FileName));
         WholeFile.Update(pathOf(VersionCompareWork.VersionFile), Encoding.ASCII.GetBytes(RemoteVersion));
         return names;
     }

@@ -5,7 +5,7 @@ namespace Client.Game;
 
 /// <summary>Takes over the settings of the delivery feed, which was fetched before.</summary>
 public class LoadLocalAndDownloadConfigWork(string name) : BasePatchWorkFlow(name) {
-    const string FirstPackages = "FirstDownloadDynamicRes", Switch = "enable_update";
+    const string FirstPackages = "FirstDownloadDynamicRes", Switch = AndroidQaCdnUpdates.Switch;
 
     public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) {
         pipeline!.OnLoadConfigWorkStart();

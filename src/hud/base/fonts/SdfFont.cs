@@ -31,7 +31,7 @@ public sealed partial class SdfFont : BaseFont, IDisposable {
     public override Material? FontMaterial => RuntimeCopy(ref m_kRuntimeFontMaterial, m_kFontMaterial, m_kFont);
 
     public override void RequestCharactersInTexture(string characters, int size, FontStyle style) {
-        if (!string.IsNullOrEmpty(characters)) m_kFont?.Add(characters);
+        if (!string.IsNullOrEmpty(characters)) m_kFont?.Add(characters, borrows: true);
     }
 
     public override bool GetCharacterInfo(char ch, out CharacterInfo info, int size, FontStyle style, char prevCh) {

@@ -18,7 +18,7 @@ public sealed partial class UFont : BaseFont, IDisposable {
     public override bool IsAtlasStatic => false;
     public override Material? FontMaterial => RuntimeCopy(ref m_kRuntimeFontMaterial, m_kFontMaterial, m_kFont);
 
-    public override void RequestCharactersInTexture(string characters, int size, FontStyle style) => m_kFont?.Add(characters);
+    public override void RequestCharactersInTexture(string characters, int size, FontStyle style) => m_kFont?.Add(characters, borrows: true);
 
     public override bool GetCharacterInfo(char ch, out CharacterInfo info, int size, FontStyle style, char prevCh) {
         info = default;

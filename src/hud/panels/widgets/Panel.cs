@@ -134,7 +134,7 @@ public sealed partial class Panel : Layout {
     internal int OnClick(float x, float y, float leastSize = 0) {
         if (!m_bActive || m_iPanelDataIdx < 0) return -1;
         var data = m_MeshUIJobManagerInst.GetPanelData(m_iPanelDataIdx);
-        if (data.alpha < PlateRoom.LeastTapped) return -1;
+        if (data.alpha * m_fTransparency < PlateRoom.LeastTapped) return -1;
         foreach (var image in m_kClickableList) {
             if (image.m_iDrawDataIdx < 0) continue;
             var min = data.m_kScreenPos + data.m_kScale * m_MeshUIJobManagerInst.GetDrawData(image.m_iDrawDataIdx).m_kDrawAnchorPos;

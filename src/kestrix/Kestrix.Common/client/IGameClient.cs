@@ -69,4 +69,5 @@ public enum GateConnectFailReason {
     NetworkError,
     ClusterShutdown,
     Full,
+    Busy,
 }

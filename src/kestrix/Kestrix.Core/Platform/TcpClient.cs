@@ -1,4 +1,6 @@
+using System.Net;
 using System.Net.Sockets;
+using Engine.Net;
 using Kestrix.Base;
 using Kestrix.Logging;
 using Kestrix.Net;
@@ -10,32 +12,37 @@ public sealed class TcpClient : INetClient {
     const int ConnectTimeoutMs = 5000;
     const int ExitTimeoutMs = 2000;
 
-    // Serves IPv4 and IPv6 alike.
-    readonly Socket _tcpClient = new(SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };
+    readonly bool _enableKeepAlive;
+    readonly CancellationTokenSource _ended = new();
+    volatile Socket? _tcpClient;                        // once it is connected
     Func<IConnectionHandler>? _connectionFactory;
     TcpConnection? _conn;
 
-    internal TcpClient(bool enableKeepAlive) {
-        if (enableKeepAlive) SocketExt.SetKeepAlive(_tcpClient, 5, 5, 2);
-    }
+    internal TcpClient(bool enableKeepAlive) => _enableKeepAlive = enableKeepAlive;
 
     public void ConnectionFactory(Func<IConnectionHandler> factory) => _connectionFactory = factory;
 
-    /// <summary>Refused by the endpoint guard, the call itself throws; every other failure comes through the task.</summary>
+    /// <summary>
+    /// An address that the endpoint guard refuses throws here; every other failure comes through the task. A name that it doesn't know is judged by the
+    /// addresses to which it leads.
+    /// </summary>
     public Task ConnectAsync(string ip, int port) {
-        if (!NetworkHooks.AdmitEndpoint(ip, port)) throw new SocketException((int)SocketError.AccessDenied);
-        return ConnectAdmittedAsync(ip, port);
+        bool isAdmitted = NetworkHooks.AdmitEndpoint(ip, port);
+        if (!isAdmitted && IPAddress.TryParse(ip, out _)) throw new SocketException((int)SocketError.AccessDenied);
+        return ConnectAsync(ip, port, isAdmitted);
     }
 
-    async Task ConnectAdmittedAsync(string ip, int port) {
+    async Task ConnectAsync(string ip, int port, bool isAdmitted) {
         try {
             if (KestrixMockConfig.SEnableMockState && KestrixMockConfig.NeedDisconnect(ip, port)) {
                 throw new SocketException((int)SocketError.ConnectionRefused);
             }
-            await ConnectSocketAsync(ip, port).ConfigureAwait(false);
+            var socket = _tcpClient = await ConnectSocketAsync(ip, port, isAdmitted).ConfigureAwait(false);
+            if (_ended.IsCancellationRequested) throw new SocketException((int)SocketError.OperationAborted);
+            if (_enableKeepAlive) SocketExt.SetKeepAlive(socket, 5, 5, 2);
 
             IConnectionHandler handler = _connectionFactory!();
-            _conn = new TcpConnection(ip, port, _tcpClient);
+            _conn = new TcpConnection(ip, port, socket);
             handler.SetConnection(_conn);
             try {
                 handler.OnConnected();
@@ -44,16 +51,22 @@ public sealed class TcpClient : INetClient {
             }
             _conn.Process();
         } catch {
-            _tcpClient.Dispose();
+            _tcpClient?.Dispose();
             throw;
         }
     }
 
-    async Task ConnectSocketAsync(string ip, int port) {
-        using var timeout = new CancellationTokenSource(ConnectTimeoutMs);
-        Log.Info($"tcp client start connect to {ip}:{port}");
+    async Task<Socket> ConnectSocketAsync(string host, int port, bool isAdmitted) {
+        using var timeout = CancellationTokenSource.CreateLinkedTokenSource(_ended.Token);
+        timeout.CancelAfter(ConnectTimeoutMs);
+        Log.Info($"tcp client start connect to {host}:{port}");
         try {
-            await _tcpClient.ConnectAsync(ip, port, timeout.Token).ConfigureAwait(false);
+            IPAddress[] known = await Reach.Find(host, timeout.Token).ConfigureAwait(false);
+            if (!isAdmitted) {
+                known = [.. known.Where(address => NetworkHooks.AdmitEndpoint(address.ToString(), port))];
+                if (known.Length == 0) throw new SocketException((int)SocketError.AccessDenied);
+            }
+            return await Reach.Connect(known, port, timeout.Token).ConfigureAwait(false);
         } catch (OperationCanceledException) {
             throw new SocketException((int)SocketError.OperationAborted);
         } catch (SocketException e) when (e.SocketErrorCode == SocketError.TimedOut) {
@@ -68,11 +81,12 @@ public sealed class TcpClient : INetClient {
             await _conn.LeaveAsync(ExitTimeoutMs).ConfigureAwait(false);
             await _conn.WaitForExitAsync(ExitTimeoutMs).ConfigureAwait(false);
         }
-        TcpConnection.Close(_tcpClient);
+        await _ended.CancelAsync().ConfigureAwait(false);
+        if (_tcpClient is { } socket) TcpConnection.Close(socket);
     }
 
     public void ShutdownReceiveSide() {
         if (_conn != null) _conn.Abort();
-        else TcpConnection.ShutDown(_tcpClient);
+        else if (_tcpClient is { } socket) TcpConnection.ShutDown(socket);
     }
 }

@@ -4,16 +4,17 @@ namespace Zk;
 
 /// <summary>Reads a QR code with the platform's camera.</summary>
 public static class BarCode {
-    const string _sdkid = "BarCodeSDK", Function = "showBarCode";
+    internal const string SDKID = "BarCodeSDK";
+    const string Function = "showBarCode";
 
     public static event OnZkSDKRetEventHandler<ZkSDKBaseRet>? BarCodeResultEvent;
 
-    static BarCode() => ZkSDKProxy.RegisterCallback(_sdkid, new BarCodeCallback());
+    static BarCode() => ZkSDKProxy.RegisterCallback(SDKID, new BarCodeCallback());
 
-    public static void ShowBarCode() => ZkSDKProxy.Call(_sdkid, Function, "{}");
+    public static void ShowBarCode() => ZkSDKProxy.Call(SDKID, Function, "{}");
 
     static void OnSDKCallback(string functionName, ZkSDKBaseRet result) {
-        Log.I("BarCode Result", $"OnSDKCallback() sdkId:{_sdkid}, functionName:{functionName} result:{result.code}");
+        Log.I("BarCode Result", $"OnSDKCallback() sdkId:{SDKID}, functionName:{functionName} result:{result.code}");
         if (functionName == Function) BarCodeResultEvent.Tell(result);
     }
 

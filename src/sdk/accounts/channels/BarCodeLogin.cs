@@ -13,6 +13,7 @@ public static class BarCodeLogin {
     public static void DoAuth() {
         BarCode.BarCodeResultEvent -= OnBarCodeResult;
         BarCode.BarCodeResultEvent += OnBarCodeResult;
+        ZkSDKLogin.Expect(BarCode.SDKID);
         BarCode.ShowBarCode();
     }
 
@@ -30,6 +31,7 @@ public static class BarCodeLogin {
     }
 
     static void OnBarCodeResult(ZkSDKBaseRet result) {
+        if (ZkSDKLogin.IsEarlierFailure(BarCode.SDKID, result)) return;
         BarCode.BarCodeResultEvent -= OnBarCodeResult;
         if (result.code == ResultCode.CANCER) Report(ResultCode.CANCER);
         else if (result.code == ResultCode.ERROR) Report(ResultCode.ERROR, LanguageManager.Instance.GetCameraPermissionFailed());

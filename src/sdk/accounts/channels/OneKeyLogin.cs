@@ -31,7 +31,10 @@ public sealed class OneKeyLogin : ISDKCallback {
         Log.I($"OneKeyLogin on received callback : {moduleName} function : {functionName} code : {result.code}");
         if (Is(FUN_NAME)) {
             if (!ZkSDKLogin.IsEarlierFailure(SDKID, result)) OnAuthCallback(result);
-        } else if (Is(SHOW_OTHER_LOGIN_TYPE)) ShowOtherPageEvent.Tell(new());
+        } else if (Is(SHOW_OTHER_LOGIN_TYPE)) {
+            ZkSDKLogin.HasSeveralOpen(SDKID);           // there comes no other answer
+            ShowOtherPageEvent.Tell(new());
+        }
         else if (Is(CLOSE_PAGE)) ClosePageEvent.Tell(new());
         else if (Is(SHOW_PAGE)) ShowPageEvent.Tell(new());
 

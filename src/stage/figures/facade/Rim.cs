@@ -28,9 +28,14 @@ sealed class LentRims {
     readonly Dictionary<Material, Rim> own = [];
     int borrowers;
 
-    /// <summary>For one borrower more. Materials may have come since the last one.</summary>
+    /// <summary>For one borrower more.</summary>
     public void Lend(List<Material> materials) {
         borrowers++;
+        Take(materials);
+    }
+
+    /// <summary>Materials have come since.</summary>
+    public void Take(List<Material> materials) {
         foreach (var material in materials) if (material.Alive() && Rim.IsFor(material)) own.TryAdd(material, Rim.Of(material));
     }
 

@@ -309,7 +309,12 @@ public sealed partial class RD_Renderer {
         SetDissolveStrength(look.GetFloat(dissolveStrength));
     }
 
-    Material? TakeLook() => m_kMaterials.Count > 0 ? m_kMaterials[0].Copy() : null;
+    Material? TakeLook() {
+        if (m_kMaterials.Count == 0) return null;
+        var look = m_kMaterials[0].Copy();
+        if (Rim.IsFor(look)) RimOf(m_kMaterials[0]).Give(look);         // not that of a cutscene
+        return look;
+    }
 
     void GiveLook(Material? look) {
         if (look == null) return;
@@ -328,6 +333,7 @@ public sealed partial class RD_Renderer {
             if (IsHighlighted || sideLayer >= 0) material.SetFloat(stencil, outlined);
             if (Rim.IsFor(look) && Rim.IsFor(material)) Rim.Of(look).Give(material);
         }
+        lentRims?.Take(m_kMaterials);
         if (stream is { } s) {
             m_iStreamEffectAsyncIds.Close();
             OpenStreamEffect(s.Texture, s.Intensity, s.X, s.Y, s.Colour);

@@ -110,7 +110,8 @@ public partial class RD_AnimationState {
         var (data, happens) = (m_kGfxDynamicData[index], m_kGfxEventList[index]!);
         var (attached, place) = (happens.m_kAttachedConfig!, gfx.Transform);
         var bone = m_kVisibleComponent.GetBoneTrans(attached.m_kDummyNodeName ?? "");
-        if (attached.HaveAttachMode(RD_GfxAttachedConfig.AttachMode.AM_BIND)) {
+        bool isBound = attached.HaveAttachMode(RD_GfxAttachedConfig.AttachMode.AM_BIND);
+        if (isBound) {
             place.SetParent(bone, false);
             place.SetLocalPose(Vector3.Zero, Quaternion.Identity);
         } else {
@@ -122,6 +123,7 @@ public partial class RD_AnimationState {
         if (!Calc.Same(data.m_kRotate, Quaternion.Identity)) place.Rotation = data.m_kRotate * place.Rotation;
         place.LocalScale = new(data.m_fScale);
         gfx.Active();
+        m_kVisibleComponent.Own(gfx, isBound, isStill: !isBound);
         gfx.m_fPlaySpeed = attached.m_fPlaySpeed;
         data.m_iGfxID = happens.m_bClearWhenAnimationEnd || attached.m_bLoop ? gfx.gfxHandleId : LetEnd(gfx);
     }

@@ -69,6 +69,9 @@ public partial class DynamicScrollList : DynamicListBase {
 
     protected override void HandleLayout() {
         if (m_ScrollView is not { Content: { } content, Viewport: { } view }) return;
+        // The rows have places of their own.
+        if (content.SceneObject.Get<LayoutGroup>() is { Enabled: true } layout) layout.Enabled = false;
+        if (content.SceneObject.Get<SizeFitter>() is { Enabled: true } fitter) fitter.Enabled = false;
         float at = Way == 0 ? m_Padding.Left : m_Padding.Top;
         starts.Clear();
         foreach (var size in m_ItemsSize) {

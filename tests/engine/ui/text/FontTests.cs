@@ -17,6 +17,8 @@ public sealed class FontTests : EngineTest {
         Assert.Equal(Default.Size, glyph.Advance, 0.01f);                   // a Chinese character is as wide as an em
         Assert.Equal(new Vector2(glyph.Width, glyph.Height), new(glyph.Area.Width, glyph.Area.Height));
         Assert.Null(Default.Find('한', add: true));                         // others have it
+        Default.Add("한ł", borrows: true);
+        Assert.True(Default.Find('한') is { Area.Width: > 0 } borrowed && Default.PairOffset(borrowed, Default.Find('ł')!) == default);
         Default.Add("灯笼 A😀");
         Assert.NotNull(Default.Find('笼'));
         Assert.True(Default.PairOffset(Default.Find('A')!, Default.Find('V', true)!).X < -0.5f);

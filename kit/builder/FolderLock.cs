@@ -1,7 +1,7 @@
 namespace Builder;
 
 /// <summary>Lets one process after the other write into a folder. It is over when it is disposed, or its process ends.</summary>
-static class Turn {
+static class FolderLock {
     public static FileStream WaitFor(string folder) {
         Directory.CreateDirectory(folder);
         for (;;)

@@ -1,0 +1,311 @@
+using System.Globalization;
+using Bay;
+using Client.Bay;
+using Client.Net;
+using Engine;
+using Kestrix.Core;
+using Kestrix.GameHost;
+using Kestrix.GameHost.Fake;
+
+namespace Client.Tests;
+
+public sealed class NotebookTests : IDisposable {
+    readonly string folder = Directory.CreateTempSubdirectory("notebook").FullName;
+
+    public NotebookTests() {
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder + "/data" });
+        WorldServer.Address = "town.test";
+    }
+
+    public void Dispose() {
+        WorldServer.Address = null;
+        App.Stop();
+        Directory.Delete(folder, true);
+    }
+
+    /// <summary>
+    /// One player on three machines, while the town and her games end, are killed, copied and put back: she always has the sum of what she has done.
+    /// ROUNDS=1000 plays so many, and SEED=… the one that a message names.
+    /// </summary>
+    [Fact]
+    public void Whatever_ends_in_the_middle_she_has_the_sum_of_what_she_has_done() {
+        static int? Setting(string name) => int.TryParse(Environment.GetEnvironmentVariable(name), CultureInfo.InvariantCulture, out int value) ? value : null;
+        int seed = Setting("SEED") ?? Random.Shared.Next(1_000_000_000);
+        for (int left = Setting("SEED") == null ? Setting("ROUNDS") ?? 10 : 1; left > 0; left--, seed++) {
+            using var life = new Life(Path.Combine(folder, $"{seed}"), seed);
+            life.Live();
+        }
+    }
+
+    [Fact]
+    public void What_she_does_in_the_last_frame_is_noted() {
+        WorldServer.Address = null;
+        for (int i = 0; i < 2; i++) {
+            var town = new TownWorld("fisher 0 0 0 0 0");
+            bool isIn = false;
+            town.Arrived += () => isIn = true;
+            Waiting.Until(() => isIn, () => town.Update(0.02f, 2, 1, 0, 0, 0));
+            if (i > 0) Assert.Equal((3, 1, "Good night", "skin=tan"), (town.Has("Coin"), town.Done("lit angler"), town.Read("motto"), town.Look));
+            town.Give("Coin", 3);
+            town.Note("lit angler", 1);
+            town.Write("motto", "Good night");
+            town.Look = "skin=tan";
+            town.Close();
+        }
+    }
+
+    /// <summary>A player with three machines, in a town that has only her.</summary>
+    sealed class Life : IDisposable {
+        const int Steps = 80;
+
+        readonly Random random;
+        readonly int seed;
+        readonly string folder;
+        readonly List<string> story = [];
+        readonly List<Find> finds = [];
+        readonly Machine[] machines;
+        LocalWorld? town;
+        GuestOnClient? last;                            // whom the town has let in
+        int runs;
+
+        public Life(string folder, int seed) {
+            (this.folder, this.seed, random) = (folder, seed, new(seed));
+            machines = [.. Enumerable.Range(1, 3).Select(i => new Machine(i, Path.Combine(folder, $"machine{i}")))];
+            foreach (Machine machine in machines) Directory.CreateDirectory(machine.Folder);
+        }
+
+        string TownFile => Path.Combine(folder, "town.json");
+
+        public void Live() {
+            for (int step = 0; step < Steps; step++) {
+                Machine machine = machines[random.Next(machines.Length)];
+                switch (random.Next(40)) {
+                    case < 3: if (town == null) Open(); else EndTown(); break;
+                    case < 6: KillTown(); break;
+                    case < 10: SaveTown(); break;
+                    case < 13: End(machine); break;
+                    case < 16: Kill(machine); break;
+                    case < 23: Enter(machine); break;
+                    case 23: CopyTown(); break;
+                    case 24: PutTownBack(); break;
+                    case 25 when machine.Player != null: Keep(machine); break;
+                    case 26: PutBack(machine); break;
+                    case 27: Replace(machine); break;
+                    default: Search(machine); break;
+                }
+                for (int frames = random.Next(4); frames > 0; frames--) Pass();
+            }
+            MeetAll();
+        }
+
+        void Check(Machine machine) {
+            Find[] its = [.. finds.Where(static find => !find.IsLost)];
+            (int, int) has = (machine.Notes!.Things.Get("Shell"), machine.Notes.Deeds.Get("most")),
+                should = (its.Sum(static find => find.Number), its.Max(static find => (int?)find.Most) ?? 0);
+            if (has != should) Assert.Fail($"SEED={seed}: she has {has} on machine {machine.Number}, and {should} would be right\n  {string.Join("\n  ", story)}");
+        }
+
+        // ---- the town
+
+        void Open() {
+            story.Add("the town opens");
+            town = LocalWorld.Start(Town.Of("fisher 0 0 0 0 0"), TownFile);
+        }
+
+        void EndTown() {
+            story.Add("the town ends");
+            town?.Dispose();
+            (town, last) = (null, null);
+            foreach (Machine machine in machines) machine.Player = null;
+        }
+
+        void KillTown() {
+            if (town == null) return;
+            File.Copy(TownFile, TownFile + ".then", true);
+            EndTown();
+            story[^1] = "the town is killed";
+            File.Move(TownFile + ".then", TownFile, true);
+        }
+
+        /// <summary>As it does by itself every ten seconds; then it tells her game.</summary>
+        void SaveTown() {
+            if (town == null) return;
+            story.Add("the town saves");
+            foreach (Guest guest in town.Server.GetServerAvatars().OfType<Guest>()) guest.SaveEntity(null);
+            UpdateTown();
+            for (int i = 0; i < 2; i++) ((LocalStore)town.Server.StoreImpl).FlushNow();
+            Pass();
+        }
+
+        /// <summary>It saves when it is told to, and not by the clock: so a seed always plays the same.</summary>
+        int UpdateTown() {
+            town?.Update(0.01f);
+            TimerManager.Instance.RemoveAllTimer();
+            return 1;
+        }
+
+        void CopyTown() {
+            MeetAll();
+            story.Add("the town is copied");
+            File.Copy(TownFile, TownFile + ".backup", true);
+            foreach (Find find in finds) find.IsCopied = true;
+        }
+
+        /// <summary>
+        /// It has what it had then, and what was done since by games that are still open. If there is no copy it begins anew, and her games bring all that she has.
+        /// </summary>
+        void PutTownBack() {
+            MeetAll();
+            foreach (Machine machine in machines) {
+                End(machine);
+                if (Directory.Exists(machine.Copy)) Directory.Delete(machine.Copy, true);         // or it would bring back what is undone
+            }
+            Machine[] open = random.GetItems(machines, random.Next(3));
+            foreach (Machine machine in open) {
+                Enter(machine);
+                Search(machine);
+                for (int frames = random.Next(4); frames > 0; frames--) Pass();
+                if (random.Next(2) == 0) SaveTown();
+            }
+            EndTown();
+            story.Add("the town is put back");
+            File.Delete(TownFile);
+            if (File.Exists(TownFile + ".backup")) {
+                File.Copy(TownFile + ".backup", TownFile);
+                foreach (Find find in finds) find.IsLost |= !find.IsCopied && machines.All(machine => machine.Notes == null || machine.Run != find.Run);
+            }
+            foreach (Machine machine in open) {
+                Enter(machine);
+                for (int frames = 0; frames < 4; frames++) Pass();
+            }
+        }
+
+        // ---- her games
+
+        void Begin(Machine machine) {
+            if (machine.Notes != null) return;
+            story.Add($"game {machine.Number} begins");
+            (machine.Notes, machine.Run) = (new Notebook(machine.Folder), ++runs);
+        }
+
+        void Enter(Machine machine) {
+            Begin(machine);
+            if (town == null) Open();
+            foreach (Machine other in machines) other.Player = null;
+            if (last != null) town!.Client.Start(true);
+            Waiting.Until(() => town!.Player is GuestOnClient { Arrivals: > 0 } player && player != last, UpdateTown);
+            last = (GuestOnClient)town!.Player!;
+            int before = machine.Notes!.Things.Get("Shell"), there = last.Things?.GetValueOrDefault("Shell") ?? 0;
+            Waiting.Until(() => machine.Notes.Arrive(last, "Mira"), UpdateTown);
+            machine.Player = last;
+            story.Add($"game {machine.Number} comes in with {before}, and {there} are there: {machine.Notes.Things.Get("Shell")}");
+        }
+
+        /// <summary>She finds some shells, or spends what she has found since her game began.</summary>
+        Find Search(Machine machine) {
+            Begin(machine);
+            int has = finds.Where(find => find.Run == machine.Run).Sum(static find => find.Number);
+            var find = new Find(machine.Run, random.Next(-Math.Min(has, 5), 9));
+            finds.Add(find);
+            story.Add($"game {machine.Number} finds {find.Number}");
+            Notebook notes = machine.Notes!;
+            notes.Change(notes.Things, "Shell", notes.Things.Get("Shell") + find.Number);
+            if (find.Number > notes.Deeds.Get("most")) notes.Change(notes.Deeds, "most", find.Most = find.Number);
+            return find;
+        }
+
+        void End(Machine machine) {
+            if (machine.Notes == null) return;
+            story.Add($"game {machine.Number} ends");
+            machine.Notes.Close(machine.Player);
+            (machine.Notes, machine.Player) = (null, null);
+        }
+
+        /// <summary>Between two frames, or before what she has just found is on her disk. Then the town hasn't heard of it, either.</summary>
+        void Kill(Machine machine) {
+            if (machine.Notes == null) return;
+            Pass();
+            if (random.Next(2) == 0) {
+                Copy(machine.Folder, machine.Folder + ".then");
+                Search(machine).IsLost = true;
+                Pass();
+                Copy(machine.Folder + ".then", machine.Folder);
+            }
+            story.Add($"game {machine.Number} is killed");
+            (machine.Notes, machine.Player) = (null, null);
+        }
+
+        /// <summary>While she is in the town: else nobody could tell later whether it has heard what she did before.</summary>
+        void Keep(Machine machine) {
+            Pass();
+            story.Add($"machine {machine.Number} is copied");
+            Copy(machine.Folder, machine.Copy);
+        }
+
+        /// <summary>Its folder is as it was some time ago. The town has had all of it since.</summary>
+        void PutBack(Machine machine) {
+            if (!Directory.Exists(machine.Copy)) return;
+            MeetAll();
+            End(machine);
+            story.Add($"machine {machine.Number} is put back");
+            Copy(machine.Copy, machine.Folder);
+        }
+
+        /// <summary>By a new one, or by a copy of another one.</summary>
+        void Replace(Machine machine) {
+            MeetAll();
+            Machine other = machines[random.Next(machines.Length)];
+            End(machine);
+            End(other);
+            story.Add($"machine {machine.Number} is replaced by {(other == machine ? "a new one" : $"a copy of {other.Number}")}");
+            if (other != machine) Copy(other.Folder, machine.Folder);
+            else foreach (string file in Directory.GetFiles(machine.Folder)) File.Delete(file);
+        }
+
+        /// <summary>All come in, one after the other, until each knows what the others have done, and the town has it on its disk.</summary>
+        void MeetAll() {
+            story.Add("all meet");
+            for (int i = 0; i < 2; i++)
+                foreach (Machine machine in machines) {
+                    Enter(machine);
+                    for (int frames = 0; frames < 4; frames++) Pass();
+                    SaveTown();
+                    if (i == 1) Check(machine);
+                }
+        }
+
+        void Pass() {
+            UpdateTown();
+            foreach (Machine machine in machines) {
+                machine.Notes?.Update(1, machine.Player);
+                machine.Notes?.Writing.Wait();
+            }
+        }
+
+        static void Copy(string from, string to) {
+            if (Directory.Exists(to)) Directory.Delete(to, true);
+            Directory.CreateDirectory(to);
+            foreach (string file in Directory.GetFiles(from)) File.Copy(file, Path.Combine(to, Path.GetFileName(file)));
+        }
+
+        public void Dispose() {
+            foreach (Machine machine in machines) End(machine);
+            EndTown();
+            Directory.Delete(folder, true);
+        }
+    }
+
+    sealed class Machine(int number, string folder) {
+        public int Number => number;
+        public string Folder => folder;
+        public string Copy => folder + ".copy";
+        public Notebook? Notes;                         // of her game, while it runs
+        public int Run;
+        public GuestOnClient? Player;
+    }
+
+    sealed record Find(int Run, int Number) {
+        public int Most;                                // noted as the most that she has ever found at once
+        public bool IsCopied, IsLost;
+    }
+}
