@@ -214,6 +214,35 @@ public class FrameTests {
     }
 
     [Fact]
+    public void A_line_that_has_little_to_say_takes_little_memory_and_is_read_like_any_other() {
+        var calls = new Calls();
+        var client = new ProtobufChannel(calls);
+        client.EnableConvertor(null, true);
+        var gate = new Convertor();
+        gate.SetCompress(spares: true);
+        int calm = gate.Size, number = 0;
+        void Say(int length) {
+            byte[] frame = Frame(++number, new byte[length]);
+            Assert.True(gate.ConvertOutputData(frame, 0, frame.Length, out byte[] output, out int start, out int count));
+            Assert.Equal([0, 0, 0xFF, 0xFF], output[(start + count - 4)..(start + count)]);
+            Assert.True(Receive(client, output.AsSpan(start, count)));
+        }
+        for (int i = 0; i < 3; i++) {
+            Say(10);
+            Say(20);
+            Assert.Equal(calm, gate.Size);
+            Say(5000);
+            Say(10);
+            Assert.True(gate.Size > 5 * calm);
+            gate.Rest();                                // it has just had much to say
+            Say(10);
+            Assert.True(gate.Size > 5 * calm);
+            gate.Rest();
+        }
+        Assert.Equal(Enumerable.Range(1, 15), calls.Received.Select(static call => int.Parse(call.Split(':')[0])));
+    }
+
+    [Fact]
     public void A_public_key_comes_from_its_pem_text() {
         using var key = RSA.Create(1024);
         using RSA read = TLSUtils.ImportPublicKey(key.ExportRSAPublicKeyPem());
