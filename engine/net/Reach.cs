@@ -30,9 +30,11 @@ static class Reach {
             throw why;
         } finally {
             await enough.CancelAsync().ConfigureAwait(false);
-            foreach (var late in open) _ = late.ContinueWith(static one => { if (one.Exception == null && !one.IsCanceled) one.Result.Dispose(); }, TaskScheduler.Default);
+            foreach (var late in open) _ = late.ContinueWith(Close, TaskScheduler.Default);
         }
     }
+
+    static void Close(Task<Socket> late) { if (late.Exception == null && !late.IsCanceled) late.Result.Dispose(); }
 
     static async Task<Socket> Connect(IPAddress address, int port, CancellationToken cancelled) {
         var socket = new Socket(SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };            // serves IPv4 and IPv6 alike

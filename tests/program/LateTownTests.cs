@@ -3,6 +3,7 @@ using Client.Scripts;
 using Client.Sdk;
 using Engine;
 using Engine.Scenes;
+using Engine.UI;
 using Zk.Privacy;
 
 namespace Client.Tests;
@@ -35,7 +36,8 @@ public sealed class LateTownTests : IDisposable {
         Assert.True(App.RunUntil(static () => GameMain.Instance is { IsShown: true } && Page is "sheet"), "nobody asks whether she agrees");
         AccountDesk.Agree();
         Assert.True(App.RunUntil(static () => Page is "title" or "notice"));
-        Assert.Contains(Scene.FindObject("UI_Sys_LoginPanel", includeInactive: true)!.GetAllBelow<Engine.UI.Label>(includeInactive: true), static label => label.Text == "Account");
+        var title = Scene.FindObject("UI_Sys_LoginPanel", includeInactive: true)!;
+        Assert.Contains(title.GetAllBelow<Label>(includeInactive: true), static label => label.Text == "Account");
         run.End();
     }
 }

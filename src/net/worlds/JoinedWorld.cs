@@ -133,7 +133,8 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
     }
 
     public override void OnGateConnectFailed(GateConnectFailReason reason) {
-        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Busy && Line == WorldLine.Full;      // so it may answer who asks again
+        // Busy: she has asked too often.
+        bool isFull = reason == GateConnectFailReason.Full || reason == GateConnectFailReason.Busy && Line == WorldLine.Full;
         Lose($"no way in: {reason}");
         if (isFull && Line is WorldLine.Seeking or WorldLine.Lost) Line = WorldLine.Full;
     }

@@ -183,7 +183,9 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
                     // Where another form takes fractions in place of these, 1.0 is one.
                     bool meansFraction = ValueForms.IsWhole(taken[i].Type)
                         && usable.Exists(other => IsTwin(m, other.Method) && IsFraction(other.Method.Parameters[taken[i].Ordinal].Type));
-                    string test = meansFraction ? $"lua_isinteger(s, {hidden + i + 1}) != 0" : forms.Test(taken[i].Type, hidden + i + 1, exported.IsEngine, usable.Exists(other => other != form && TakesNumber(other, hidden + i)));
+                    bool othersTakeNumbers = usable.Exists(other => other != form && TakesNumber(other, hidden + i));
+                    string test = meansFraction ? $"lua_isinteger(s, {hidden + i + 1}) != 0"
+                        : forms.Test(taken[i].Type, hidden + i + 1, exported.IsEngine, othersTakeNumbers);
                     if (test != "true") body.Append(i < least ? $" && {test}" : $" && (n <= {i + hidden} || {test})");
                 }
                 body.Append($") {{ {(isOfObject ? self : "")}{Call(form, isConstructor)} }}\n");
