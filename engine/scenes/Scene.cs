@@ -71,11 +71,14 @@ public sealed partial class Scene {
         return into;
     }
 
-    /// <summary>The first object of that name, or at that path from a root object when there is a "/" in it.</summary>
+    /// <summary>
+    /// The first object of that name, or at that path from a root object when there is a "/" in it. What outlives scenes comes last: a scene's own
+    /// "Ground" is meant, not that of a splash screen.
+    /// </summary>
     public static SceneObject? FindObject(string nameOrPath, bool includeInactive = false) {
         int slash = nameOrPath.IndexOf('/');
-        for (int s = -1; s < all.Count; s++)
-            foreach (var root in (s < 0 ? Persistent : all[s]).roots) {
+        for (int s = 0; s <= all.Count; s++)
+            foreach (var root in (s < all.Count ? all[s] : Persistent).roots) {
                 if (root == null || root.IsLeaving) continue;
                 SceneObject? found = null;
                 if (slash < 0) found = Named(root, nameOrPath, includeInactive);

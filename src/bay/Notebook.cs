@@ -119,7 +119,7 @@ sealed class Notebook {
             if (folder != null) Drop(Nobody);
         }
         host = player;
-        written = beingWritten = told;                  // her disk has what is to be told once more as it was before
+        written = beingWritten = told;                  // what is to be told again isn't on her disk as it is now
         Dress(player, isSame);
         (isChanged, untilWritten) = (true, 0);
         return true;
@@ -147,7 +147,7 @@ sealed class Notebook {
     /// </summary>
     bool IsReminding(GuestOnClient player) {
         if (player.IsNew && reminded != (player, player.Arrivals) && Deeds.All.Count + Things.All.Count + Texts.All.Count > 0) {
-            (reminded, page.Kept) = ((player, player.Arrivals), first);
+            (reminded, host, page.Kept) = ((player, player.Arrivals), null, first);
             Dictionary<string, int> heard = new(page.Heard) { [page.Game] = page.Told };
             player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), Deeds.All.Keys.ToArray(), Deeds.All.Values.ToArray(),
                 Things.All.Keys.ToArray(), Things.All.Values.ToArray(), Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());

@@ -88,6 +88,8 @@ static class AssetsByClass {
         string template = Path.GetFileName(name).Split('.')[0].ToLowerInvariant() + ".prefab";
         return type == typeof(ObjectTemplate) && AssetMetaMapper.Instance.GetAssetMeta(template, false) != null
             ? $" in open bundles, but one in content/game/: RD_Utils.AllocGfx(\"{template}\", function(object) … end) brings it"
+            : type != typeof(Asset) && Bundle.All.Select(bundle => bundle.Load(name, typeof(Asset))).FirstOrDefault(static one => one != null) is { } other
+            ? $": it is of the kind {other.GetType().Name}"
             : Spelling.Hint(name, Asset.NamesOf(type));
     }
 

@@ -41,6 +41,45 @@ public sealed class GuestTests {
         public void TellDoors(int[] open) => Now = open;
     }
 
+    [Fact]
+    public void Whoever_turns_back_sees_soon_who_is_there_and_nobody_hops_in_and_out_of_sight() {
+        using LocalWorld world = LocalWorld.Start(Town.Of("fisher 0 0 0 0 0"));
+        var sight = new Sight();
+        world.Client.SetGlobalContext(sight);
+        Guest? other = null;
+        world.Server.CreatePersistentEntity<Guest>("Avatar", null, null, null, (_, _, made) => other = made);
+        Waiting.Until(() => sight.SeesHim && other != null, () => world.Update(0.1f));
+        other!.OnLogin();                               // and stays where the fisher is
+        var player = (GuestOnClient)world.Player!;
+        Guest guest = world.Server.GetEntity<Town>(nameof(Town))!.GetEntities<Guest>().Single(one => one != other);
+        float place = 0;
+        void Go(float to) {
+            player.CallServer(nameof(Guest.Go), place = to, 0f, 0f, 0f, 6.4f);
+            for (int i = 0; i < 5; i++) world.Update(0.02f);
+        }
+        for (int i = 0; i < 300; i++) Go(i % 20 < 10 ? place + 0.64f : place - 0.64f);                  // up and down before all
+        for (int i = 0; i < 2; i++) {
+            while (sight.SeesHim && place < 100) Go(place + 0.64f);
+            while (!sight.SeesHim && place > 0) Go(place - 0.64f);
+            Assert.InRange(place, 30, 40);
+        }
+        int times = 0;
+        for (int i = 0, before = guest.AOIWatcherNum(); i < 600; i++) {
+            Go(i % 10 < 5 ? 45 : 35);                   // for a minute
+            if (guest.AOIWatcherNum() > before) times++;
+            before = guest.AOIWatcherNum();
+        }
+        Assert.InRange(times, 1, 10);
+    }
+
+    sealed class Sight : ITownView {
+        public bool SeesHim;
+        public void Enter(TownspersonOnClient person) => SeesHim |= person.Who == "fisher";
+        public void Leave(TownspersonOnClient person) => SeesHim &= person.Who != "fisher";
+        public void TellSky(float hour, string weather) { }
+        public void TellDoors(int[] open) { }
+    }
+
     /// <summary>A game that lies harms nobody: the town keeps so much of each player, and no more.</summary>
     [Fact]
     public void The_town_notes_what_can_be() {
@@ -68,6 +107,13 @@ public sealed class GuestTests {
         Assert.Equal((Guest.MostOfAThing, 2, "", 0, 512, 7),
             (guest.Things["Shell"], guest.Things.Count, guest.Look, guest.Texts.Count, guest.Deeds.Count, guest.Deeds["deed 1"]));
         Assert.InRange(guest.Title.Length, 1, 24);
+
+        for (int i = 0; i < 100; i++) {
+            player.CallServer(nameof(Guest.Begin), "at home");
+            player.CallServer(nameof(Guest.Begin), "visit " + i);
+        }
+        Until(() => guest.Told.ContainsKey("visit 99"));
+        Assert.True(guest.Told is { Count: < 100 } && guest.Told.ContainsKey("at home"));         // whoever was away longest has gone
         Assert.Equal(0, guest.Position.X);
 
         // Each of them goes to all around; the last place counts all the same, since games say it again and again.

@@ -181,6 +181,7 @@ public class BindingTests : EngineTest {
     [InlineData("SceneObject('a').transform.parent = SceneObject('b')", "Transform has no parent that can be set: write :setParent(…)")]
     [InlineData("SceneObject('a').parent = SceneObject('b')", "write transform:setParent(…)")]
     [InlineData("SceneObject('a'):add(Label).position = { 1, 2, 3 }", "write transform.position")]
+    [InlineData("SceneObject('a').transform:get(Label)", "Transform has no get: write sceneObject:get")]
     [InlineData("return SceneObject('a').position.x", "SceneObject has no position: write transform.position")]
     [InlineData("Transform = {} return SceneObject('a').position.x", "SceneObject has no position: write transform.position")]
     [InlineData("SceneObject('a').get(Label)", "not the class Label: write :get(…), not .get(…)")]

@@ -50,7 +50,8 @@ public class HostTests : EngineTest {
 
     [Fact]
     public void Scripts_of_a_scene_join_those_of_a_game_and_leave_them_as_they_were() {
-        files["scene"] = "Heard = (Heard or '') .. 'b' function Update() Heard = Heard .. 'u' end function Close() Heard = Heard .. 'c' end";
+        files["board"] = "Heard = (Heard or '') .. 'm'";              // what a scene needs begins with it, too
+        files["scene"] = "require 'board' Heard = (Heard or '') .. 'b' function Update() Heard = Heard .. 'u' end function Close() Heard = Heard .. 'c' end";
         Run("function Update() Heard = Heard .. 'g' end");
         var ofGame = manager.InitLuaUpdater()!;
         for (int i = 0; i < 2; i++) {
@@ -62,7 +63,7 @@ public class HostTests : EngineTest {
         }
         App.RunFrames(1);
         manager.InitLuaUpdater()!.Update();
-        Assert.Equal("buugcbuugcg", manager.GetLuaGlobalData("Heard"));
+        Assert.Equal("mbuugcmbuugcg", manager.GetLuaGlobalData("Heard"));
     }
 
     [Theory]

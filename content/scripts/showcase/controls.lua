@@ -22,6 +22,10 @@ local function states(page)
             if kind[1] == "Toggle" then control.isOn = column ~= 1 end
             if kind[1] == "InputField" then control.text = "Anna" end
             if column == 2 or column == 3 then held[#held + 1] = { control, column == 3, row % 4 == 3 or row == 6 } end
+            if kind[2] == DropDown then
+                for _, place in ipairs { "Quay", "Tea house", "Lighthouse" } do control.options:add(place) end
+                control.value = 1
+            end
             if kind[2] == Slider then control.value = column * 0.22 end
             if kind[1] == "ScrollBar" then
                 control.direction = SlideDirection.leftToRight      -- first: the handle spans the way that it has by then

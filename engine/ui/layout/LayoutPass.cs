@@ -114,7 +114,8 @@ static class LayoutPass {
     }
 
     static void Round(UIRect top) {
-        if (!top.Alive() || !top.SceneObject.ActiveInTree) return;
+        if (!top.Alive()) return;
+        if (!top.SceneObject.ActiveInTree) { Clear(top); return; }      // being activated marks it
         for (int axis = 0; axis < 2; axis++) {
             Measure(top, axis, false);
             Arrange(top, axis, false);
@@ -154,7 +155,8 @@ static class LayoutPass {
             Arrange(rect, axis, groups: true, rect.SceneObject.Components);
         }
         for (int i = 0; i < rect.ChildCount; i++)
-            if (rect.Child(i) is UIRect child && (all || child.Marks != LayoutMarks.None) && child.SceneObject.Active) Arrange(child, axis, all);
+            if (rect.Child(i) is UIRect child && (all || child.Marks != LayoutMarks.None))
+                if (child.SceneObject.Active) Arrange(child, axis, all); else Clear(child);
         if (axis == 1) rect.Marks = LayoutMarks.None;
     }
 

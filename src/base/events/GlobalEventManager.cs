@@ -47,6 +47,7 @@ public static class GlobalEventManager {
 
     /// <summary>Hands the argument to the handlers of its event, then takes it back.</summary>
     public static void DispatchEvent(GlobalEventArgBase? arg) {
+        if (arg == null) Engine.Log.Warning("DispatchEvent was given no event: is its name written right?");
         if (arg == null || s_eventManager == null) return;
         int type = arg.EventType;
         s_eventManager.DispatchEvent(type, arg);

@@ -16,17 +16,16 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     const int StaysSeconds = 20;
     static readonly TimeSpan soon = TimeSpan.FromSeconds(0.5), late = TimeSpan.FromSeconds(10);     // others see what it wears; late if it is never content
     const float Fastest = 15, MostAhead = 30, StepOfSight = 2;      // metres: in a second, at once after a line that stood still, and at the edge of sight
-    const float TurnsBack = 4;                          // so much is it to look round for whoever does: most who hop at the edge of others' sight do
     const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
-    const int MostGames = 8, LongestGame = 16;
+    const int MostGames = 32, LongestGame = 16;         // one that isn't known any more tells some of it twice
     const int MostBytes = 32_000, BytesOfNote = 48;     // of all that is noted of a guest, names too: whoever comes is one, and is kept for long
 
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
 
     readonly TokenBucket steps = new(25, 25), paces = new(8, 4), walks = new(MostAhead, Fastest), rides = new(Rides, 1 / BetweenRides), looks = new(5, 0.1),
-        greetings = new(1, 2), views = new(4, 1);       // whoever comes into sight is told with all that she wears, so nobody hops in and out
+        greetings = new(1, 2), views = new(4, 1), returns = new(3, 0.2);
     bool hasGone;
     Vector3 seenFrom, seenAlong;                        // where it was when it was last found out who sees whom, and how it had come there
     int bytes, kept;
@@ -112,12 +111,23 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         hasGone = true;
         if (!float.IsFinite(speed)) speed = 0;
         if (speed != Speed && paces.Take(now)) Speed = speed;
-        Vector3 way = new Vector3(x, y, z) - seenFrom;
-        bool looksRound = way.Length() >= StepOfSight && views.Take(now, Vector3.Dot(way, seenAlong) < 0 ? TurnsBack : 1);
-        SightStep = looksRound ? 0 : float.MaxValue;
-        ChangeTransform(x, y, z, 0, face, 0);
-        if (looksRound) (seenFrom, seenAlong) = (Position, way);
+        Move(new(x, y, z), face, now);
         if (isFirst) NotePlace();
+    }
+
+    /// <summary>
+    /// Whoever comes into sight is told to all there, with all that she wears. So it is only found out now and then who sees her, and whoever goes back to where
+    /// others have lost sight of her, again and again, has to wait.
+    /// </summary>
+    void Move(Vector3 place, float face, double now) {
+        Vector3 way = place - seenFrom;
+        bool goesBack = Vector3.Dot(way, seenAlong) < 0;
+        bool looksRound = way.Length() >= StepOfSight && (!goesBack || returns.Left(now) >= 1) && views.Take(now);
+        int watchers = AOIWatcherNum();
+        SightStep = looksRound ? 0 : float.MaxValue;
+        ChangeTransform(place.X, place.Y, place.Z, 0, face, 0);
+        if (looksRound) (seenFrom, seenAlong) = (Position, way);
+        if (goesBack && AOIWatcherNum() != watchers) returns.Take(now);
     }
 
     double Now => GameServer.GetEntity<Town>(nameof(Town))!.Age;

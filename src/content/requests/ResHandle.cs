@@ -73,7 +73,7 @@ public sealed class ResHandle : IDisposable {
     /// <summary>An asset or a scene is done.</summary>
     internal void OnComplete(AssetElement? element) {
         if (HandleId == 0 || element != Element) return;
-        if (Type != HandleType.Asset || element == null || IsCurrent) {
+        if (Type != HandleType.Asset || element is null or { IsError: true } || IsCurrent) {
             CallBack();
             return;
         }

@@ -2,8 +2,6 @@ using Kestrix.Common;
 using Kestrix.Common.Entity;
 using Kestrix.Logging;
 using MessagePack;
-using MongoDB.Bson;
-using MongoDB.Bson.Serialization;
 
 namespace Kestrix.GameHost;
 
@@ -14,8 +12,7 @@ public partial class ServerEntity {
     public void CreateAvatarFromTeleport(string entityType, string entityId, TeleportBundle bundle) {
         BaseAvatar avatar;
         try {
-            BsonDocument? stored = bundle.Stored == null ? null : BsonSerializer.Deserialize<BsonDocument>(bundle.Stored);
-            avatar = GameServer.CreateEntityInternal<BaseAvatar>(entityType, entityId, null, bundle.Properties, stored, CreateEntityFlag.TELEPORT);
+            avatar = GameServer.CreateEntityInternal<BaseAvatar>(entityType, entityId, null, bundle.Properties, null, CreateEntityFlag.TELEPORT);
             if (avatar.IsEnding) throw new InvalidOperationException($"{avatar} has ended while it arrived");
             avatar.UpdateDbVersionAfterMigration();
             avatar.RestoreTimers(bundle.TimerData);
@@ -43,7 +40,7 @@ public partial class ServerEntity {
             if (avatar.IsDestroyed()) return;
             if (!Common.Micro.ServiceUtil.IsResponseOk(status, response, out string error)) {
                 Log.Error($"UpdateLoginInfo failed, username: {username}, status: {status}, err msg: {error}");
-                avatar.Destroy(true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
+                avatar.KickOffAndDestroy(DisconnectClientReason.AVATAR_SERVICE_FAILED, true, EntityDestroyReason.AVATAR_SERVICE_FAILURE);
                 SendAway(GameServer, bundle, DisconnectClientReason.AVATAR_SERVICE_FAILED);
                 return;
             }

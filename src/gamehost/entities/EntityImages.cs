@@ -3,6 +3,7 @@ using Kestrix.Core;
 using Kestrix.Property.Common;
 using Kestrix.Property.Server;
 using MessagePack;
+using MongoDB.Bson;
 
 namespace Kestrix.GameHost;
 
@@ -11,6 +12,9 @@ namespace Kestrix.GameHost;
 /// follows; then comes a map of its properties, with its id under "_id", its components' numbers under "#" and their properties under "@".
 /// </summary>
 public partial class ServerEntity {
+    /// <summary>For another server, all that the store has, if that is more than the class can read. Whoever doesn't know it skips it.</summary>
+    const string StoredKey = "__stored__";
+
     const RetrievePropertiesFlags ForClients = RetrievePropertiesFlags.BOTH | RetrievePropertiesFlags.DEFAULT_VALUE_OPTIMAZATION;
 
     /// <summary>For its own client, in an array from <see cref="IOManager.ArrayPool"/> that the caller gives back.</summary>
@@ -40,11 +44,18 @@ public partial class ServerEntity {
     /// <summary>All that the entity needs to go on elsewhere.</summary>
     public byte[] GetPropertyBytesForMigrating(bool ignoreId) {
         FrameworkProfiler.Tell(this, static (profiler, entity) => profiler.BeforeServerGetMigrateProperties(entity));
+        byte[]? stored = StoredBeyondImage();
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         uint flag = GameServer.EnableMigrateFull ? PropertyImage.All : PropertyFlag.PERSISTENT | PropertyFlag.MIGRATABLE;
-        byte[] image = Write(ref writer, flag, RetrievePropertiesFlags.BOTH | (ignoreId ? RetrievePropertiesFlags.IGNORE_ID : 0)).ToArray();
+        byte[] image = Write(ref writer, flag, RetrievePropertiesFlags.BOTH | (ignoreId ? RetrievePropertiesFlags.IGNORE_ID : 0), stored).ToArray();
         FrameworkProfiler.Tell((Entity: this, image.Length), static (profiler, got) => profiler.AfterServerGetMigrateProperties(got.Entity, got.Length));
         return image;
+    }
+
+    byte[]? StoredBeyondImage() {
+        Dictionary<string, object?> document = new PropertyDocument(this);
+        GetPersistentDoc(ref document);
+        return KeptValues.AreIn(document) ? PropertyDocuments.ToBson(document).ToBson() : null;
     }
 
     /// <summary>The entity as one record, from which <see cref="GameServer.CreateEntity"/> makes another like it.</summary>
@@ -61,18 +72,25 @@ public partial class ServerEntity {
         return GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer).ToArray();
     }
 
-    ReadOnlySpan<byte> Write(ref MessagePackWriter writer, uint propertyFlag, RetrievePropertiesFlags retrieveFlag) {
+    ReadOnlySpan<byte> Write(ref MessagePackWriter writer, uint propertyFlag, RetrievePropertiesFlags retrieveFlag, byte[]? stored = null) {
         writer.Write(HasTransform ? PacketHeader.HAS_TRANSFORM : (byte)0);
         if (HasTransform) SerializeTransform(ref writer);
-        GetPropertyGenImpl(ref writer, propertyFlag, (byte)retrieveFlag);
+        WriteProperties(ref writer, propertyFlag, (byte)retrieveFlag, stored);
         return GlobalMessagePackWriter.GetGlobalMessagePackWriterSpan(ref writer);
     }
 
-    public void GetPropertyGenImpl(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) {
+    public void GetPropertyGenImpl(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag) =>
+        WriteProperties(ref writer, propertyFlag, retrieveFlag, null);
+
+    void WriteProperties(ref MessagePackWriter writer, uint propertyFlag, byte retrieveFlag, byte[]? stored) {
         IReadOnlyList<BaseComponent> components = GetComponents() ?? [];
         bool hasMeta = PropertyImage.HasMeta(retrieveFlag), hasId = (retrieveFlag & (byte)RetrievePropertiesFlags.IGNORE_ID) == 0;
         int parts = components.Count == 0 ? 0 : hasMeta ? 2 : 1;
-        writer.WriteMapHeader(ILRetrievePropertiesCount(propertyFlag, retrieveFlag) + parts + (hasId ? 1 : 0));
+        writer.WriteMapHeader(ILRetrievePropertiesCount(propertyFlag, retrieveFlag) + parts + (hasId ? 1 : 0) + (stored != null ? 1 : 0));
+        if (stored != null) {
+            writer.Write(StoredKey);
+            writer.Write(stored);
+        }
         ILRetrieveProperties(ref writer, propertyFlag, retrieveFlag);
         if (hasId) {
             writer.Write("_id");

@@ -1,3 +1,4 @@
+using System.Buffers;
 using Kestrix.Base;
 using Kestrix.Common;
 using Kestrix.Logging;
@@ -6,6 +7,7 @@ using Kestrix.Property.Common;
 using Kestrix.Property.Server;
 using MessagePack;
 using MongoDB.Bson;
+using MongoDB.Bson.Serialization;
 
 namespace Kestrix.GameHost;
 
@@ -14,9 +16,6 @@ public partial class ServerEntity {
     object? _userdata;
     ulong _pullMessageTimerId;
     bool isPropertyTreeReady;
-
-    /// <summary>What the store has of an entity whose image doesn't say all of it.</summary>
-    internal BsonDocument? Stored { private get; set; }
 
     /// <summary>Without an image it is a new entity.</summary>
     public void PutPropertiesFromMemory(byte[]? properties, object? userdata) {
@@ -32,8 +31,9 @@ public partial class ServerEntity {
     /// <summary>Reads an image as <see cref="GetPropertyBytesForMigrating"/> writes it.</summary>
     public override void ILPopulateProperties(
         ref MessagePackReader reader, IPropertyOwner? propertyOwner, IPropertyRepo? propertyRepo, bool withMeta, bool fromDb, uint propertyFlag, bool isInit) {
-        bool isNew = reader.End, hasParts = !isNew && ReadOwnFields(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit);
-        NoteStored(Stored);
+        BsonDocument? stored = null;
+        bool isNew = reader.End, hasParts = !isNew && ReadOwnFields(ref reader, propertyOwner, propertyRepo, withMeta, fromDb, isInit, ref stored);
+        NoteStored(stored);
         FinishProperties();
         if (IsDestroyed()) return;
         bool isWhole = false;
@@ -47,8 +47,7 @@ public partial class ServerEntity {
         IReadOnlyList<BaseComponent> components = NumberComponents(isWhole);
         if (hasParts && !ReadComponents(ref reader, components, propertyOwner, propertyRepo, withMeta, fromDb, isInit) && !isWhole)
             throw new InvalidOperationException($"{this} can't be put together, and would lose what its components have");
-        NoteStoredParts(Stored);
-        Stored = null;
+        NoteStoredParts(stored);
         foreach (BaseComponent component in components) {
             component.SetupMetaInfoInternal();
             component.SetupPropertyTreeInternal();
@@ -102,13 +101,6 @@ public partial class ServerEntity {
         if (GetComponents()?.Count > 0 && stored?.GetValue("@", null) is BsonDocument all) KeptValues.Note(all, PartsOf(PropertyFlag.PERSISTENT, false));
     }
 
-    /// <summary>For a place where only the entity's image arrives.</summary>
-    private protected byte[]? StoredBeyondImage() {
-        Dictionary<string, object?> document = new PropertyDocument(this);
-        GetPersistentDoc(ref document);
-        return KeptValues.AreIn(document) ? PropertyDocuments.ToBson(document).ToBson() : null;
-    }
-
     /// <summary>Whatever else stands there is left out: the component begins as its class does.</summary>
     Dictionary<string, object?> Part(Dictionary<string, object?> stored, string name) {
         object? part = stored.GetValueOrDefault(name);
@@ -119,7 +111,8 @@ public partial class ServerEntity {
     // The steps, in their order.
 
     /// <summary>True when components follow.</summary>
-    bool ReadOwnFields(ref MessagePackReader reader, IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb, bool isInit) {
+    bool ReadOwnFields(
+        ref MessagePackReader reader, IPropertyOwner? owner, IPropertyRepo? repo, bool withMeta, bool fromDb, bool isInit, ref BsonDocument? stored) {
         if ((reader.ReadByte() & PacketHeader.HAS_TRANSFORM) != 0) {
             float x = reader.ReadSingle(), y = reader.ReadSingle(), z = reader.ReadSingle();
             float pitch = reader.ReadSingle(), yaw = reader.ReadSingle(), roll = reader.ReadSingle();
@@ -134,6 +127,7 @@ public partial class ServerEntity {
                 return true;
             }
             if (key == "_id") TakeId(reader.ReadString());
+            else if (key == StoredKey) stored = BsonSerializer.Deserialize<BsonDocument>(reader.ReadBytes()!.Value.ToArray());
             else ILPopulatePropertyField(key, ref reader, owner, repo, withMeta, fromDb, isInit);
         }
         return false;

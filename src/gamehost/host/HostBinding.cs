@@ -19,7 +19,7 @@ public sealed partial class GameServer {
         var avatar = GetEntity(entityId) as BaseAvatar;
         BindEntityStatus status = Bind(avatar, auth, client, DisconnectClientReason.BE_REBINDED_AVATAR);
         if (status != BindEntityStatus.OK) return status;
-        if (isCross) ProveAcrossClusters(avatar!, isActive);
+        if (isCross) avatar!.ProveAcrossClusters(isActive);
         else avatar!.OnPreLogin(true, false);
         return status;
     }
@@ -42,16 +42,6 @@ public sealed partial class GameServer {
         entity.OnBecomePlayerInternal();
         return client.Owner == entity ? BindEntityStatus.OK : BindEntityStatus.DESTROYING; // a hook may have ended it
     }
-
-    void ProveAcrossClusters(BaseAvatar avatar, bool isActive) => RequireAuthAsync(avatar.Id, (status, response) => {
-        if (avatar.IsDestroyed()) return;
-        if (ServiceUtil.IsResponseOk(status, response, out string message)) {
-            avatar.ProveAcrossClusters(isActive, response!.Auth);
-            return;
-        }
-        Log.Error($"{avatar} RequireCrossAuthAsync failed, status: {status} msg: {message}");
-        avatar.EndWithoutProof();
-    });
 
     public void AvatarJoin(BaseAvatar avatar) => Players.Add(avatar);
 

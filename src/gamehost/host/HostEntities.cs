@@ -135,11 +135,10 @@ public sealed partial class GameServer {
         T entity = EntityFactory.CreateEntity<T>(entityType, entityId);
         entity.SetGameServer(this);
         try {
-            if (document != null && properties == null) {
+            if (document != null) {
                 entity.PutPropertiesFromDatabase(PropertyDocuments.ToDictionary(document), userdata, document);
                 return entity;
             }
-            entity.Stored = document;
             if ((flag & CreateEntityFlag.CREATING_IN_DB) != 0) entity.SetCreatingDb();
             else if ((flag & CreateEntityFlag.TELEPORT) == 0 && entity.GetSaveIntervalSecondsInternal() != 0)
                 throw new InvalidOperationException("persistent entity can not be created using CreateEntity, please use CreatePersistentEntity");

@@ -56,24 +56,34 @@ public partial class AvatarEntity {
     }
 
     /// <summary>Its client would wait for ever.</summary>
-    internal void EndWithoutProof() => KickOffAndDestroy(DisconnectClientReason.REQUEST_MS_GATE_AUTH_FAILED, true, EntityDestroyReason.NORMAL);
+    void EndWithoutProof() => KickOffAndDestroy(DisconnectClientReason.REQUEST_MS_GATE_AUTH_FAILED, true, EntityDestroyReason.NORMAL);
 
     /// <summary>Gets the proof for that caller, and hands it to the client.</summary>
     public void RequireAuthForClient(string callerId, bool relogin, bool reconnect, Action<bool> callback) =>
-        GameServer.RequireAuthAsync(callerId, (status, response) => {
-            if (IsDestroyed()) return;
-            bool isOk = ServiceUtil.IsResponseOk(status, response, out string message);
-            if (!isOk) {
-                Log.Error($"{this} RequireAuthAsync failed, status: {status} msg: {message}");
-            } else if (HasClient) {
+        AskForProof(callerId, "RequireAuthAsync", proof => {
+            if (proof != null && HasClient) {
                 awaitedLogin = (relogin, reconnect);
-                this.CallClient("OnGetAuth", callerId, relogin, reconnect, response!.Auth);
+                this.CallClient("OnGetAuth", callerId, relogin, reconnect, proof.Auth);
                 Log.Info($"RequireAuthAsync OK {this}");
-            } else {
+            } else if (proof != null) {
                 Log.Warn($"{this} RequireAuthForClient, but client is not found");
             }
-            callback(isOk);
+            callback(proof != null);
         });
+
+    /// <summary>
+    /// Has the services vouch for that caller; without a proof they don't. When another client has come meanwhile nobody is told: that one has an answer of its
+    /// own, and wouldn't know why it had to go.
+    /// </summary>
+    void AskForProof(string callerId, string call, Action<ServerMicroInvoker.GetAuthResponse?> told) {
+        IClientProxy? asking = _client;
+        GameServer.RequireAuthAsync(callerId, (status, response) => {
+            if (IsDestroyed() || HasClient && _client != asking) return;
+            bool isOk = ServiceUtil.IsResponseOk(status, response, out string message);
+            if (!isOk) Log.Error($"{this} {call} failed, status: {status} msg: {message}");
+            told(isOk ? response : null);
+        });
+    }
 
     /// <summary>The client has shown the proof to the services. What kind of login it is, the server knows better.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
@@ -94,10 +104,14 @@ public partial class AvatarEntity {
     }
 
     /// <summary>The client of a player from another cluster gets the proof.</summary>
-    internal void ProveAcrossClusters(bool isActive, byte[]? auth) {
+    internal void ProveAcrossClusters(bool isActive) => AskForProof(Id, "RequireCrossAuthAsync", proof => {
+        if (proof == null) {
+            EndWithoutProof();
+            return;
+        }
         awaitedCross = isActive;
-        this.CallClient("OnGetCrossAuth", Id, isActive, auth);
-    }
+        this.CallClient("OnGetCrossAuth", Id, isActive, proof.Auth);
+    });
 
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void OnClientCrossReadyInternal(bool status, bool active) {

@@ -92,7 +92,6 @@ public partial class BaseAvatar {
             ChannelData = BackupChannels(),
             TimerData = BackupTimers(),
             TeleportStatusFlag = TeleportStatusFlag,
-            Stored = StoredBeyondImage(),
         };
         MessagePackWriter writer = GlobalMessagePackWriter.BuildGlobalMessagePackWriter();
         OnTeleportWrite(ref writer);

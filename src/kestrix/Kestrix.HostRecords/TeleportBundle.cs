@@ -19,7 +19,4 @@ public sealed class TeleportBundle {
 
     /// <summary>What the game itself adds.</summary>
     [Key(9)] public byte[]? InternalExtData;
-
-    /// <summary>What the store has of the figure, when its class can't read all of that.</summary>
-    [Key(10)] public byte[]? Stored;
 }

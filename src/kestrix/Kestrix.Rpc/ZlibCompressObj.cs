@@ -30,6 +30,7 @@ sealed class ZlibCompressObj(bool spares) : IDisposable {
                 ushort length = (ushort)data.Length, inverse = (ushort)~length;
                 output.Write([0, (byte)length, (byte)(length >> 8), (byte)inverse, (byte)(inverse >> 8)]);
                 output.Write(data);
+                output.Write([0, 0, 0, 0xFF, 0xFF]);    // as a sync flush ends
                 return output.Take();
             }
             _zst ??= spares ? new DeflateStream(output, CompressionLevel.Optimal, leaveOpen: true)

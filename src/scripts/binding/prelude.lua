@@ -72,8 +72,9 @@ end
 local parts = {}            -- class -> what it has of getters and setters, and its metatables
 local transform             -- that class: scripts may call something of their own so
 
--- Whoever looks for a place, a turn or a size in an object means that of its transform.
-local function of_transform(get, key)
+-- Whoever looks for a place, a turn or a size in an object means that of its transform, and other parts are found by the object.
+local function elsewhere(get, key)
+    if get.sceneObject and _G.SceneObject[key] then return (": write sceneObject:%s"):format(key) end
     if not get.transform then return end
     local _ = parts[transform] or transform.position   -- opens it
     return parts[transform].get[key] and (": write transform.%s"):format(key)
@@ -90,7 +91,7 @@ local function meant(text)
     local place = ("%s:%d: "):format(getinfo(missed.by, "S").short_src, missed.line)
     if text:sub(1, #place) ~= place or not text:find("nil", #place, true) then return end
     local class, key, get, own = missed.class, missed.key, missed.get, missed.own
-    return ("%s has no %s%s"):format(class, key, of_transform(get, key) or hint(key, names(get, own)))
+    return ("%s has no %s%s"):format(class, key, elsewhere(get, key) or hint(key, names(get, own)))
 end
 
 -- An error may be any value. Where a table lies tells nothing, and differs each time.

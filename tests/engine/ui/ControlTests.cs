@@ -184,6 +184,7 @@ public class ControlTests : EngineTest {
     [Fact]
     public void A_drop_down_lies_over_everything_until_something_is_chosen() {
         var down = Make<DropDown>("DropDown", 100, 300);
+        down.SetOptions(["First", "Second", "Third"]);
         var over = Make<Button>("Button", 100, 230);
         int clicks = 0;
         over.Clicked.Add(() => clicks++);

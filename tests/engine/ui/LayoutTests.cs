@@ -50,6 +50,22 @@ public class LayoutTests : EngineTest {
     }
 
     [Fact]
+    public void What_came_while_a_panel_was_closed_has_its_place_when_it_opens() {
+        var page = new SceneObject("page").Add<Canvas>();
+        var column = New<LineLayout>(200, 100, (UIRect)page.Transform);
+        (column.Vertical, column.Expand) = (true, Axes.None);
+        page.SceneObject.Active = false;                // before it was ever laid out
+        App.RunFrames(2);
+        var template = New<Label>(20, 10);
+        UIRect Row() => (UIRect)template.SceneObject.Copy(column.Transform).Transform;
+        var (first, second) = (Row(), Row());
+        App.RunFrames(2);
+        page.SceneObject.Active = true;
+        App.RunFrames(1);
+        Assert.Equal(((0, 0, 20, 10), (0, 10, 20, 10)), (Place(first), Place(second)));
+    }
+
+    [Fact]
     public void Room_goes_to_minimum_then_preferred_then_shares() {
         var row = New<LineLayout>(100, 10);
         (row.ControlSize, row.Expand) = (Axes.Width, Axes.None);

@@ -419,6 +419,25 @@ public sealed class LoginTests : IDisposable {
         Assert.Contains(hasProof ? nameof(FerrymanOnClient) : "REQUEST_MS_GATE_AUTH_FAILED", next.Told);
     }
 
+    /// <summary>Her line has broken while the services were slow: what they didn't answer then concerns nobody any more.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Whoever_has_come_back_meanwhile_doesnt_go_for_an_earlier_client(bool isCross) {
+        GameServer town = Start("town");
+        (PlayerClient client, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => client.Owner is Guest { Visits: 1 });
+        var mira = (Guest)client.Owner!;
+        PlayerClient next = new(), last = new();
+        services.Unanswered = nameof(services.RequireAuthAsync);
+        town.OnBindAvatar(mira.Id, mira.Auth, next, isCross, true);
+        services.Unanswered = null;
+        town.OnReConnecetion(mira.Id, mira.Auth, last);
+        cluster.PollUntil(mira.IsClientReady);
+        Assert.Same(mira, last.Owner);
+        Assert.False(mira.IsDestroyed());
+    }
+
     [Fact]
     public void A_login_ends_with_an_answer_that_nobody_understands() {
         GameServer town = Start("town");

@@ -68,7 +68,8 @@ sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find)
                 byte[] call = [MessagePackCode.MinFixArray + 2, .. Utils.PackRpcParameters(["KickOffEntity", kick])];
                 entity.GameServer.OnMicroServicePush([kick.EntityId!], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", call);
                 break;
-            case KickOffEntityRequset:
+            case KickOffEntityRequset lost:
+                Sessions.Remove(lost.UserName!);
                 reply(new KickOffEntityResponse { Result = KickOffResult.KEntityNotFound });
                 break;
             case InnerKickOffEntityResponse kicked:
@@ -84,11 +85,13 @@ sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find)
     string? PlayerOf(string avatarId) =>
         Sessions.FirstOrDefault(session => MessagePackSerializer.Deserialize<Mailbox>(session.Value.Info.BinaryMailbox).Id == avatarId).Key;
 
-    public override void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) =>
+    public override void RequireAuthAsync(string id, Action<RpcStatus, ServerMicroInvoker.GetAuthResponse?>? callback) {
+        bool isAnswered = Unanswered != nameof(RequireAuthAsync);
         Kestrix.Core.IOManager.Instance.ExecuteAsync(() => {
-            if (Unanswered == nameof(RequireAuthAsync)) callback!(RpcStatus.TIMEOUT, null);
-            else callback!(RpcStatus.SUCCESS, new ServerMicroInvoker.GetAuthResponse { Auth = [1] });
+            if (isAnswered) callback!(RpcStatus.SUCCESS, new ServerMicroInvoker.GetAuthResponse { Auth = [1] });
+            else callback!(RpcStatus.TIMEOUT, null);
         });
+    }
 
     public override void NotifyClientPlayer(string[] entityIds, string serviceName, string methodName, params object?[] args) =>
         Pushes.Add($"{methodName} {args[0]}");

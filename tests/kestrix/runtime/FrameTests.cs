@@ -81,10 +81,13 @@ public class FrameTests {
     public void After_a_reset_nothing_reaches_the_handler_any_more() {
         var calls = new Calls();
         var channel = new ProtobufChannel(calls);
+        var connection = new FakeConnection();
+        channel.SetConnection(connection);
         Assert.True(Receive(channel, Frame(1)));
         channel.ResetChannelHandler();
-        Assert.False(Receive(channel, Frame(2)));
+        for (int i = 0; i < 200; i++) Assert.False(Receive(channel, Frame(2)));
         Assert.Equal(["1:"], calls.Received);
+        Assert.False(connection.Aborted);               // what was sent before may still be on its way
     }
 
     [Theory]
@@ -208,6 +211,35 @@ public class FrameTests {
         Assert.InRange(count, 100, 1024);
         Assert.True(Receive(gate, output.AsSpan(start, count)));
         Assert.Equal(2 + 1_000_000, Assert.Single(calls.Received).Length);
+    }
+
+    [Fact]
+    public void A_line_that_has_little_to_say_takes_little_memory_and_is_read_like_any_other() {
+        var calls = new Calls();
+        var client = new ProtobufChannel(calls);
+        client.EnableConvertor(null, true);
+        var gate = new Convertor();
+        gate.SetCompress(spares: true);
+        int calm = gate.Size, number = 0;
+        void Say(int length) {
+            byte[] frame = Frame(++number, new byte[length]);
+            Assert.True(gate.ConvertOutputData(frame, 0, frame.Length, out byte[] output, out int start, out int count));
+            Assert.Equal([0, 0, 0xFF, 0xFF], output[(start + count - 4)..(start + count)]);
+            Assert.True(Receive(client, output.AsSpan(start, count)));
+        }
+        for (int i = 0; i < 3; i++) {
+            Say(10);
+            Say(20);
+            Assert.Equal(calm, gate.Size);
+            Say(5000);
+            Say(10);
+            Assert.True(gate.Size > 5 * calm);
+            gate.Rest();                                // it has just had much to say
+            Say(10);
+            Assert.True(gate.Size > 5 * calm);
+            gate.Rest();
+        }
+        Assert.Equal(Enumerable.Range(1, 15), calls.Received.Select(static call => int.Parse(call.Split(':')[0])));
     }
 
     [Fact]
