@@ -77,19 +77,17 @@ public sealed partial class DeliveredTests : IDisposable {
         server = Serve(new Uri(address).Port.ToString(CultureInfo.InvariantCulture), out _);
         Assert.True(App.RunUntil(static () => Buoys == 2), string.Join('\n', run.Errors));
         run.End();
-    }
 
-    /// <summary>That one asks no server what there is.</summary>
-    [Fact]
-    public void It_comes_in_a_second_window_too() {
-        run.Start();
+        // A second window asks no server what there is. It comes there, too. In here, since what one run has shown another may still have in memory.
+        using var other = new Run(folder + "/game");
+        other.Start();
         using var first = new FileStream(RuntimeConst.PatchPath + ".play", FileMode.Open, FileAccess.Read, FileShare.Read);
-        run.End();
-        run.Start();
+        other.End();
+        other.Start();
         App.RunFrames(60);
         WalkUpToIt();
-        Assert.True(App.RunUntil(static () => Buoys == 2), string.Join('\n', run.Errors));
-        run.End();
+        Assert.True(App.RunUntil(static () => Buoys == 2), string.Join('\n', other.Errors));
+        other.End();
     }
 
     static void WalkUpToIt() => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.hero').stand(18.6, 5, 25, 0)");
