@@ -88,6 +88,15 @@ public sealed class ResHandle : IDisposable {
         CallBack();
     }
 
+    /// <summary>Another language was chosen since this copy came, and nobody has it yet: it comes anew, and is told once more.</summary>
+    internal bool ComesAnew(Action<ResHandle> callback) {
+        if (SceneNodeInstance is not { } instance || Element is not { } template || IsCurrent) return false;
+        (Callback, Element, SceneNodeInstance, TypeObject) = (callback, null, null, null);
+        PrefabPoolManager.Instance.TryGetInstanceFromPool(AssetName, PrefabType, Priority, HandleId, OnComplete);
+        PrefabPoolManager.DestroyInstance(template, instance);
+        return true;
+    }
+
     // It may dispose the handle, or ask for the next asset with it.
     void CallBack() {
         var callback = Callback;
