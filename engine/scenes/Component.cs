@@ -18,6 +18,9 @@ public abstract class Component : EngineObject {
     internal readonly ComponentKind ClassKind;
     internal bool IsCreated, IsStarted, IsOver;         // over: its last callbacks have begun
 
+    /// <summary>It came to a copy for a pool that was complete.</summary>
+    internal bool IsAdded;
+
     /// <summary>Its running routines, chained in the order they were started.</summary>
     internal Routine? FirstRoutine, LastRoutine;
 

@@ -6,7 +6,10 @@ public sealed partial class SceneObject {
 
     static readonly Stack<List<Copied>> copiedLists = new();
 
-    FirstState? first;                                  // of copies that may serve one user after another
+    /// <summary>The copy for a pool that it belongs to.</summary>
+    internal FirstState? PartOf;
+
+    FirstState? First => PartOf?.Root == this ? PartOf : null;
 
     /// <summary>
     /// Copies the object and all below it, with the present values of all stored members. References into the tree lead into the copy.
@@ -24,13 +27,13 @@ public sealed partial class SceneObject {
         try {
             copy = CopyTree(null, Name + "(Clone)", all);
             foreach (var one in all) if (one.From is Component c) CopyMembers(c, one.To);
-            if (isReused) copy.first = new(copy, all.Select(static one => (one.From, one.To)));
+            if (isReused) copy.PartOf = new(all.Select(static one => (one.From, one.To)));
         } finally {
             for (int i = all.Count - 1; i >= 0; i--) all[i].From.Twin = all[i].TwinBefore;
             all.Clear();
             copiedLists.Push(all);
         }
-        if (startInactive) copy.active = false;
+        if (startInactive || isReused) copy.active = !startInactive;
 
         if (parent == null) {
             var into = Scene.Active;
@@ -42,30 +45,47 @@ public sealed partial class SceneObject {
             copy.FollowParent();
             parent.SceneObject.Tell(ComponentCalls.ChildrenChanged);
         }
+        if (isReused) copy.PartOf!.IsNew = false;
         return copy;
     }
 
     // ---- copies that are used again ----
 
-    /// <summary>A copy for a pool: it remembers what it was made from, which has to stay as long, and can become as new.</summary>
+    /// <summary>
+    /// A copy for a pool: it remembers what it was made from, which has to stay as long, and can become as new. It is active unless it is to start
+    /// inactive, whatever the template says.
+    /// </summary>
     public SceneObject CopyForReuse(bool startInactive = false) => Copy(null, startInactive, isReused: true);
 
     /// <summary>It can serve somebody else: nobody has destroyed any part of it.</summary>
-    public bool CanRenew => !IsGone && !IsLeaving && first?.IsWhole != false;
+    public bool CanRenew => !IsGone && !IsLeaving && First?.IsWhole != false;
 
     /// <summary>
-    /// Makes a <see cref="CopyForReuse"/> as new for its next user: all stored members, and places, layers, names and switches below it, are as in the
-    /// template. Only what differs is touched. Components that hold more than that are <see cref="IRenewed"/>; of other objects, only these are renewed.
+    /// Makes a <see cref="CopyForReuse"/> as new for its next user. Hang it below its parent first, and switch it on afterwards: from here it comes
+    /// inactive, but for those that are never off. All stored members, and places, layers, names and switches below it, are as in the template, but for
+    /// what its components have changed as they were created. What was added to it is destroyed. Components that hold more than that are
+    /// <see cref="IRenewed"/>; of other objects, only these are renewed.
     /// </summary>
-    public void Renew() {
-        if (first != null) first.Restore();
+    public void Renew(bool staysOn = false) {
+        if (!staysOn) Active = false;
+        if (First is { } first) first.Restore();
         else ForAllBelow<IRenewed>(static own => own.Renew());
     }
 
     /// <summary>
-    /// Once it is active for the first time, and before anybody has it: what its components have changed by themselves as they came alive stays theirs.
+    /// Its pool has it again: what was added to a <see cref="CopyForReuse"/> goes with the end of the frame, so that whoever is at work with it can end
+    /// that. Other copies out of pools that hang there can still be given back until it is renewed.
     /// </summary>
-    public void Settle() => first?.Settle();
+    public void DropAdded() => First?.Clear(atOnce: false);
+
+    internal void DropAdded(bool atOnce) {
+        for (int i = components.Count - 1; i > 0; i--) if (i < components.Count && components[i] is { IsAdded: true } added) Drop(added, atOnce);
+        for (int i = transform.ChildCount - 1; i >= 0; i--)
+            if (i < transform.ChildCount && transform.Child(i).SceneObject is var child && child.PartOf != PartOf && (atOnce || child.PartOf == null))
+                Drop(child, atOnce);
+    }
+
+    static void Drop(EngineObject added, bool atOnce) { if (atOnce) added.DestroyNow(); else added.Destroy(); }
 
     /// <summary>For a <see cref="FirstState"/>: a component with the same stored members, which never comes alive.</summary>
     internal Component Imitate(Component other) {

@@ -3,6 +3,8 @@ namespace Engine.Scenes;
 public sealed partial class SceneObject {
     bool ending;                                        // it or something above it is being destroyed
 
+    internal bool IsEnding => ending;
+
     internal override void End() {
         if (IsGone || ending) return;
         var all = Take();
@@ -71,6 +73,6 @@ public sealed partial class SceneObject {
         }
         transform.DropPose();
         IsGone = true;
-        first?.Drop();
+        First?.Drop();
     }
 }

@@ -176,6 +176,7 @@ public sealed partial class SceneObject : EngineObject {
             components[0] = t;
         } else components.Add(c);
         transform.Heard |= c.ClassKind.Has;
+        c.IsAdded = PartOf?.Takes(c) == false;
         c.Attach(this);
         if (!IsLive) return;
         c.Create();
@@ -225,11 +226,13 @@ public sealed partial class SceneObject : EngineObject {
         foreach (var c in touched) if (!c.EnabledInTree || !c.SceneObject.IsLive) c.Disable();
         foreach (var c in touched) if (!c.SceneObject.IsLive) Routine.StopAll(c);
         List<FirstState>? waking = null;
-        foreach (var c in touched) if (c is Transform && c.SceneObject is { first: { Waits: true } own, IsLive: true }) (waking ??= []).Add(own);
-        waking?.ForEach(static one => one.Wake());
+        foreach (var c in touched)
+            if (c is Transform { IsCreated: false, SceneObject: { PartOf: { } copy, IsLive: true } o } place
+                && !(place.Parent is { IsCreated: false } up && up.SceneObject.PartOf == copy) && copy.Wake(o)) (waking ??= []).Add(copy);
+        waking?.ForEach(static one => one.Note());
         foreach (var c in touched) c.Create();
-        foreach (var c in touched) c.Enable();
         waking?.ForEach(static one => one.Settle());
+        foreach (var c in touched) c.Enable();
         Give(touched);
     }
 

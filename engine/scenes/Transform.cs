@@ -352,12 +352,14 @@ public unsafe class Transform : Component {
     /// <summary>Makes it a child, or a root object of the scene; none: of no scene.</summary>
     internal void Hang(Transform? parent, Scene? scene) {
         this.parent = parent;
+        SceneObject.PartOf?.Moves(SceneObject);
         var own = pose;
         if (parent != null) {
             int above = height;
             for (var t = parent; t != null && t.height <= above; t = t.parent) t.height = ++above;
             parent.children.Add(this);
             own->Parent = parent.memory;
+            parent.SceneObject.PartOf?.Gets(SceneObject);
         } else {
             scene?.AddRoot(SceneObject);
             own->Parent = null;

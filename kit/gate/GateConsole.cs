@@ -172,7 +172,7 @@ static class GateConsole {
           who                          the names of all who are in the town
           say TEXT                     everybody who is there reads it in the chat
           home NAME                    sends a player home; she can come back
-          home all                     sends all home, some at a time, and lets nobody in until they have gone
+          home all                     sends all home, and lets nobody in until they have gone
           ban NAME, unban NAME         sends a player home, and lets her in no more; takes it back
           password NAME                gives an account another password, for whoever has lost hers
           hotfix NUMBER                everybody's game gets this script, made by "delivery hotfix", until 0 takes it back

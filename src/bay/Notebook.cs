@@ -5,6 +5,7 @@ using Bay;
 using Client.Net;
 using Engine;
 using Kestrix.Common.Entity;
+using Kestrix.Core;
 
 namespace Client.Bay;
 
@@ -24,9 +25,9 @@ namespace Client.Bay;
 sealed class Notebook {
     const string Ending = ".json", Nobody = "nobody";   // before a town has told who she is
     const int MostOnTheWay = 100, GameLetters = 8, Numbered = 1;
-    const float WriteSeconds = 0.2f, FailSeconds = 5;   // for scripts that change something in each frame, and a disk that takes nothing
 
     readonly string? folder;                            // none for a town that keeps it all by itself
+    readonly TokenBucket writes = new(50, 5);           // some scripts change something in each frame
     Page page = new();
     string figure = Nobody;                             // whose page it is: she has another one in each town, and with each account
     GuestOnClient? host;                                // as which the town has last let her in
@@ -34,7 +35,7 @@ sealed class Notebook {
     bool isNumbered, isChanged, isFailing;
     int first;                                          // this game knows all changes with a higher number
     int told, written, beingWritten;                    // up to which the town was told, and her disk has it
-    float untilWritten;
+    double time;
 
     /// <summary>In a folder it begins as it was the last time in the same town, until that has told who she is now.</summary>
     public Notebook(string? folder = null) {
@@ -71,11 +72,10 @@ sealed class Notebook {
     /// <summary>Once a frame.</summary>
     public void Update(float seconds, GuestOnClient? player) {
         if (host?.Kept > page.Kept) (page.Kept, isChanged) = (host.Kept, true);
-        untilWritten -= seconds;
+        time += seconds;
         if (Writing.IsCompleted) {
             written = beingWritten;
-            if ((isChanged || isFailing) && untilWritten <= 0) {
-                untilWritten = isFailing ? FailSeconds : WriteSeconds;
+            if ((isChanged || isFailing) && writes.Take(time, isFailing ? 25 : 1)) {         // a disk that takes nothing is asked less often
                 if (Prepare(player) is { } text) {
                     string file = FileOf(figure);
                     Writing = Task.Run(() => Write(file, text));
@@ -119,9 +119,9 @@ sealed class Notebook {
             if (folder != null) Drop(Nobody);
         }
         host = player;
-        written = beingWritten = told;                  // her disk has what is to be told once more as it was before
+        written = beingWritten = told;                  // what is to be told again isn't on her disk as it is now
         Dress(player, isSame);
-        (isChanged, untilWritten) = (true, 0);
+        isChanged = true;
         return true;
     }
 
@@ -147,7 +147,7 @@ sealed class Notebook {
     /// </summary>
     bool IsReminding(GuestOnClient player) {
         if (player.IsNew && reminded != (player, player.Arrivals) && Deeds.All.Count + Things.All.Count + Texts.All.Count > 0) {
-            (reminded, page.Kept) = ((player, player.Arrivals), first);
+            (reminded, host, page.Kept) = ((player, player.Arrivals), null, first);
             Dictionary<string, int> heard = new(page.Heard) { [page.Game] = page.Told };
             player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), Deeds.All.Keys.ToArray(), Deeds.All.Values.ToArray(),
                 Things.All.Keys.ToArray(), Things.All.Values.ToArray(), Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());

@@ -107,6 +107,13 @@ public sealed class GuestTests {
         Assert.Equal((Guest.MostOfAThing, 2, "", 0, 512, 7),
             (guest.Things["Shell"], guest.Things.Count, guest.Look, guest.Texts.Count, guest.Deeds.Count, guest.Deeds["deed 1"]));
         Assert.InRange(guest.Title.Length, 1, 24);
+
+        for (int i = 0; i < 100; i++) {
+            player.CallServer(nameof(Guest.Begin), "at home");
+            player.CallServer(nameof(Guest.Begin), "visit " + i);
+        }
+        Until(() => guest.Told.ContainsKey("visit 99"));
+        Assert.True(guest.Told is { Count: < 100 } && guest.Told.ContainsKey("at home"));         // whoever was away longest has gone
         Assert.Equal(0, guest.Position.X);
 
         // Each of them goes to all around; the last place counts all the same, since games say it again and again.

@@ -54,7 +54,82 @@ public sealed class NotebookTests : IDisposable {
         }
     }
 
-    /// <summary>A player with three machines, in a town that has only her.</summary>
+    [Fact]
+    public void The_town_knows_how_far_it_has_heard_her_on_whichever_machine_she_is_most() {
+        using var life = new Life(Path.Combine(folder, "many"), 1, 10);
+        foreach (Machine machine in life.Machines) {
+            foreach (Machine one in (Machine[])[machine, life.Machines[0]]) {
+                life.Enter(one);
+                life.Search(one);
+                life.Pass();
+                life.End(one);
+            }
+        }
+        life.Search(life.Machines[0]);
+        life.MeetAll();
+    }
+
+    /// <summary>Numbers come together; of a text, and of a deed that began anew, there is only one.</summary>
+    [Fact]
+    public void The_last_one_counts() {
+        using var life = new Life(Path.Combine(folder, "last"), 1);
+        (Machine here, Machine there) = (life.Machines[0], life.Machines[1]);
+        void Write(Machine machine, string motto, int asked) {
+            machine.Notes!.Change(machine.Notes.Texts, "motto", motto);
+            machine.Notes.Change(machine.Notes.Deeds, "asked", asked);
+            for (int frames = 0; frames < 4; frames++) life.Pass();
+            life.SaveTown();
+        }
+        life.Enter(here);
+        Write(here, "one", 3);
+        life.CopyTown();
+        life.Enter(here);
+        Write(here, "two", 5);
+        life.End(here);
+        life.Enter(here);
+        Write(here, "three", 0);
+        life.PutFileBack();
+        life.Enter(here);
+        Assert.Equal(("three", 0), (here.Notes!.Texts.Get("motto"), here.Notes.Deeds.Get("asked")));
+
+        life.End(there);
+        life.Begin(there);
+        Write(there, "four, while the town is away", 1);
+        life.Enter(here);
+        Write(here, "five", 2);
+        life.Enter(there);
+        Assert.Equal(("five", 2), (there.Notes!.Texts.Get("motto"), there.Notes.Deeds.Get("asked")));
+    }
+
+    /// <summary>Whoever makes an account brings along what she has just done; and nothing is left of one that she closes.</summary>
+    [Fact]
+    public void Accounts_have_their_own() {
+        using var life = new Life(Path.Combine(folder, "accounts"), 1);
+        Machine here = life.Machines[0];
+        int Shells(string account, int more) {
+            life.SignIn(account);
+            life.Enter(here);
+            int has = here.Notes!.Things.Get("Shell");
+            here.Notes.Change(here.Notes.Things, "Shell", has + more);
+            life.Pass();
+            life.Pass();
+            return has;
+        }
+        Assert.Equal(0, Shells("Guest", 3));
+        Assert.Equal(3, Shells("Mira", 1));
+        Assert.Equal(3, Shells("Guest", 5));
+        Assert.Equal(4, Shells("Mira", 2));
+        life.EndTown();
+        File.Delete(life.TownFile);
+        Assert.Equal(6, Shells("Mira", 0));
+        life.EndTown();
+        File.Delete(life.TownFile);
+        here.Notes!.Forget("Mira");
+        Assert.Equal(0, Shells("Mira", 0));
+        Assert.Equal(8, Shells("Guest", 0));
+    }
+
+    /// <summary>A player with some machines, in a town that has only her.</summary>
     sealed class Life : IDisposable {
         const int Steps = 80;
 
@@ -63,22 +138,23 @@ public sealed class NotebookTests : IDisposable {
         readonly string folder;
         readonly List<string> story = [];
         readonly List<Find> finds = [];
-        readonly Machine[] machines;
         LocalWorld? town;
+        string account = "Mira";
         GuestOnClient? last;                            // whom the town has let in
         int runs;
 
-        public Life(string folder, int seed) {
+        public Life(string folder, int seed, int machines = 3) {
             (this.folder, this.seed, random) = (folder, seed, new(seed));
-            machines = [.. Enumerable.Range(1, 3).Select(i => new Machine(i, Path.Combine(folder, $"machine{i}")))];
-            foreach (Machine machine in machines) Directory.CreateDirectory(machine.Folder);
+            Machines = [.. Enumerable.Range(1, machines).Select(i => new Machine(i, Path.Combine(folder, $"machine{i}")))];
+            foreach (Machine machine in Machines) Directory.CreateDirectory(machine.Folder);
         }
 
-        string TownFile => Path.Combine(folder, "town.json");
+        public Machine[] Machines { get; }
+        public string TownFile => Path.Combine(folder, "town.json");
 
         public void Live() {
             for (int step = 0; step < Steps; step++) {
-                Machine machine = machines[random.Next(machines.Length)];
+                Machine machine = Machines[random.Next(Machines.Length)];
                 switch (random.Next(40)) {
                     case < 3: if (town == null) Open(); else EndTown(); break;
                     case < 6: KillTown(); break;
@@ -109,14 +185,14 @@ public sealed class NotebookTests : IDisposable {
 
         void Open() {
             story.Add("the town opens");
-            town = LocalWorld.Start(Town.Of("fisher 0 0 0 0 0"), TownFile);
+            town = LocalWorld.Start(Town.Of("fisher 0 0 0 0 0"), TownFile, account);
         }
 
-        void EndTown() {
+        public void EndTown() {
             story.Add("the town ends");
             town?.Dispose();
             (town, last) = (null, null);
-            foreach (Machine machine in machines) machine.Player = null;
+            foreach (Machine machine in Machines) machine.Player = null;
         }
 
         void KillTown() {
@@ -128,7 +204,7 @@ public sealed class NotebookTests : IDisposable {
         }
 
         /// <summary>As it does by itself every ten seconds; then it tells her game.</summary>
-        void SaveTown() {
+        public void SaveTown() {
             if (town == null) return;
             story.Add("the town saves");
             foreach (Guest guest in town.Server.GetServerAvatars().OfType<Guest>()) guest.SaveEntity(null);
@@ -144,7 +220,7 @@ public sealed class NotebookTests : IDisposable {
             return 1;
         }
 
-        void CopyTown() {
+        public void CopyTown() {
             MeetAll();
             story.Add("the town is copied");
             File.Copy(TownFile, TownFile + ".backup", true);
@@ -156,53 +232,61 @@ public sealed class NotebookTests : IDisposable {
         /// </summary>
         void PutTownBack() {
             MeetAll();
-            foreach (Machine machine in machines) {
+            foreach (Machine machine in Machines) {
                 End(machine);
                 if (Directory.Exists(machine.Copy)) Directory.Delete(machine.Copy, true);         // or it would bring back what is undone
             }
-            Machine[] open = random.GetItems(machines, random.Next(3));
+            Machine[] open = random.GetItems(Machines, random.Next(3));
             foreach (Machine machine in open) {
                 Enter(machine);
                 Search(machine);
                 for (int frames = random.Next(4); frames > 0; frames--) Pass();
                 if (random.Next(2) == 0) SaveTown();
             }
-            EndTown();
-            story.Add("the town is put back");
-            File.Delete(TownFile);
-            if (File.Exists(TownFile + ".backup")) {
-                File.Copy(TownFile + ".backup", TownFile);
-                foreach (Find find in finds) find.IsLost |= !find.IsCopied && machines.All(machine => machine.Notes == null || machine.Run != find.Run);
-            }
+            PutFileBack();
+            if (File.Exists(TownFile))
+                foreach (Find find in finds) find.IsLost |= !find.IsCopied && Machines.All(machine => machine.Notes == null || machine.Run != find.Run);
             foreach (Machine machine in open) {
                 Enter(machine);
                 for (int frames = 0; frames < 4; frames++) Pass();
             }
         }
 
+        public void PutFileBack() {
+            EndTown();
+            story.Add("the town is put back");
+            File.Delete(TownFile);
+            if (File.Exists(TownFile + ".backup")) File.Copy(TownFile + ".backup", TownFile);
+        }
+
         // ---- her games
 
-        void Begin(Machine machine) {
+        public void SignIn(string account) {
+            EndTown();
+            this.account = account;
+        }
+
+        public void Begin(Machine machine) {
             if (machine.Notes != null) return;
             story.Add($"game {machine.Number} begins");
             (machine.Notes, machine.Run) = (new Notebook(machine.Folder), ++runs);
         }
 
-        void Enter(Machine machine) {
+        public void Enter(Machine machine) {
             Begin(machine);
             if (town == null) Open();
-            foreach (Machine other in machines) other.Player = null;
+            foreach (Machine other in Machines) other.Player = null;
             if (last != null) town!.Client.Start(true);
             Waiting.Until(() => town!.Player is GuestOnClient { Arrivals: > 0 } player && player != last, UpdateTown);
             last = (GuestOnClient)town!.Player!;
             int before = machine.Notes!.Things.Get("Shell"), there = last.Things?.GetValueOrDefault("Shell") ?? 0;
-            Waiting.Until(() => machine.Notes.Arrive(last, "Mira"), UpdateTown);
+            Waiting.Until(() => machine.Notes.Arrive(last, account), Pass);
             machine.Player = last;
             story.Add($"game {machine.Number} comes in with {before}, and {there} are there: {machine.Notes.Things.Get("Shell")}");
         }
 
         /// <summary>She finds some shells, or spends what she has found since her game began.</summary>
-        Find Search(Machine machine) {
+        public Find Search(Machine machine) {
             Begin(machine);
             int has = finds.Where(find => find.Run == machine.Run).Sum(static find => find.Number);
             var find = new Find(machine.Run, random.Next(-Math.Min(has, 5), 9));
@@ -214,7 +298,7 @@ public sealed class NotebookTests : IDisposable {
             return find;
         }
 
-        void End(Machine machine) {
+        public void End(Machine machine) {
             if (machine.Notes == null) return;
             story.Add($"game {machine.Number} ends");
             machine.Notes.Close(machine.Player);
@@ -254,7 +338,7 @@ public sealed class NotebookTests : IDisposable {
         /// <summary>By a new one, or by a copy of another one.</summary>
         void Replace(Machine machine) {
             MeetAll();
-            Machine other = machines[random.Next(machines.Length)];
+            Machine other = Machines[random.Next(Machines.Length)];
             End(machine);
             End(other);
             story.Add($"machine {machine.Number} is replaced by {(other == machine ? "a new one" : $"a copy of {other.Number}")}");
@@ -263,10 +347,10 @@ public sealed class NotebookTests : IDisposable {
         }
 
         /// <summary>All come in, one after the other, until each knows what the others have done, and the town has it on its disk.</summary>
-        void MeetAll() {
+        public void MeetAll() {
             story.Add("all meet");
             for (int i = 0; i < 2; i++)
-                foreach (Machine machine in machines) {
+                foreach (Machine machine in Machines) {
                     Enter(machine);
                     for (int frames = 0; frames < 4; frames++) Pass();
                     SaveTown();
@@ -274,9 +358,9 @@ public sealed class NotebookTests : IDisposable {
                 }
         }
 
-        void Pass() {
+        public void Pass() {
             UpdateTown();
-            foreach (Machine machine in machines) {
+            foreach (Machine machine in Machines) {
                 machine.Notes?.Update(1, machine.Player);
                 machine.Notes?.Writing.Wait();
             }
@@ -289,7 +373,7 @@ public sealed class NotebookTests : IDisposable {
         }
 
         public void Dispose() {
-            foreach (Machine machine in machines) End(machine);
+            foreach (Machine machine in Machines) End(machine);
             EndTown();
             Directory.Delete(folder, true);
         }

@@ -181,7 +181,6 @@ public sealed class UtilsTests : EngineTest {
         var copy = template.CopyForReuse();
         for (int use = 0; use < 2; use++) {
             copy.Active = true;
-            copy.Settle();
             copy.Transform.Child(0).SceneObject.Active = true;      // its user lights it
             App.RunFrames(4, 0.1f);
             Assert.Equal(50, copy.Get<LineRenderer>()!.PointCount);

@@ -63,28 +63,36 @@ public sealed partial class DeliveredTests : IDisposable {
     [GeneratedRegex(@" port (\d+) serves ")]
     private static partial Regex Port();
 
-    [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void What_is_missing_on_the_disk_comes_when_she_walks_up_to_it(bool isSecondWindow) {
+    [Fact]
+    public void What_is_missing_on_the_disk_comes_when_she_walks_up_to_it() {
         run.Start();
-        using var first = isSecondWindow ? new FileStream(RuntimeConst.PatchPath + ".play", FileMode.Open, FileAccess.Read, FileShare.Read) : null;
-        if (isSecondWindow) {
-            run.End();
-            run.Start();
-        }
         App.RunFrames(60);
         Assert.Equal(0, Buoys);
         Assert.Empty(run.Errors);
 
         Kill();
-        LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.hero').stand(18.6, 5, 25, 0)");
+        WalkUpToIt();
         Assert.True(App.RunUntil(() => run.Errors.Exists(static e => e.Contains("connection refused"))), "nobody says that the server is gone");
         Assert.Equal(0, Buoys);
         server = Serve(new Uri(address).Port.ToString(CultureInfo.InvariantCulture), out _);
         Assert.True(App.RunUntil(static () => Buoys == 2), string.Join('\n', run.Errors));
         run.End();
     }
+
+    /// <summary>That one asks no server what there is.</summary>
+    [Fact]
+    public void It_comes_in_a_second_window_too() {
+        run.Start();
+        using var first = new FileStream(RuntimeConst.PatchPath + ".play", FileMode.Open, FileAccess.Read, FileShare.Read);
+        run.End();
+        run.Start();
+        App.RunFrames(60);
+        WalkUpToIt();
+        Assert.True(App.RunUntil(static () => Buoys == 2), string.Join('\n', run.Errors));
+        run.End();
+    }
+
+    static void WalkUpToIt() => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.hero').stand(18.6, 5, 25, 0)");
 
     static int Buoys => Scene.FindAll<MeshRenderer>().Count(static renderer => renderer.Mesh?.Name.Contains("buoy") == true);
 }

@@ -17,14 +17,21 @@ sealed class Run(string? content = null) : IDisposable {
 
     /// <summary>Up to the title. Settings: of the build, as its file would have them.</summary>
     public void Start(params ReadOnlySpan<(string Key, string Value)> settings) {
-        App.Start(new AppOptions { Mode = AppMode.Headless, Identifier = Product.Identifier, PersistentFolder = folder, ShippedFolder = content ?? Content });
+        Open(AppMode.Headless, settings);
+        Scene.Load("start")!.Finish();
+        Assert.True(App.RunUntil(() => Errors.Count > 0 || GameMain.Instance is { IsShown: true }));
+    }
+
+    /// <summary>All areas and all content, and no scene.</summary>
+    public void Open(AppMode mode, params ReadOnlySpan<(string Key, string Value)> settings) {
+        App.Start(new AppOptions {
+            Mode = mode, Width = 640, Height = 360, Identifier = Product.Identifier, PersistentFolder = folder, ShippedFolder = content ?? Content
+        });
         Log.Written += (text, _, kind) => { if (kind is LogKind.Error or LogKind.Exception or LogKind.Assert) Errors.Add(text); };
         foreach (var (key, value) in settings) LauncherConfig.UpdateBuildConfig(key, value);
         SceneLayers.Register();
         Areas.Join();
         ContentBundles.Open();
-        Scene.Load("start")!.Finish();
-        Assert.True(App.RunUntil(() => Errors.Count > 0 || GameMain.Instance is { IsShown: true }));
     }
 
     public void End() => App.Stop();

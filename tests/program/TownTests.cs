@@ -18,12 +18,13 @@ public sealed class TownTests : IDisposable {
 
     public void Dispose() => run.Dispose();
 
-    /// <summary>Goes ashore, some steps towards the town, and away in the middle of a walk.</summary>
+    /// <summary>Goes ashore, some steps towards the town, and away in the middle of a walk. Her day goes on, too, which isn't that of the town.</summary>
     [Fact]
-    public void The_player_comes_back_to_where_she_was() {
+    public void The_player_comes_back_to_where_and_when_she_was() {
         run.Start();
         Assert.True(App.RunUntil(() => Scene.FindAll<RD_VisibleBase>().Count > 10), "nobody lives in the town");
         Hold(2, Key.Enter);
+        Do("require('bay.day').chooseTime(3) require('bay.day').chooseTime(1)");                     // noon, and on from there
         Hold(120, Key.W);
         var before = Hero;
         Assert.True(Vector3.Distance(new(2, 1.35f, -9), before) > 3);
@@ -36,6 +37,7 @@ public sealed class TownTests : IDisposable {
 
         run.Start();
         Assert.True(App.RunUntil(() => Vector3.Distance(before, Hero) < 0.5f), $"she is at {Hero}, and was at {before}");
+        Assert.InRange(Convert.ToSingle(Ask("require('bay.day').hour")[0]), 12.4f, 13);
         run.End();
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
@@ -380,7 +382,7 @@ public sealed class TownTests : IDisposable {
         App.RunFrames(5);
         Assert.Equal([false, true], Ask("map.isOpen, Where ~= nil and Where() == evening.places.porter"));
         Assert.True(App.RunUntil(static () => Ask("evening.places.porter.body.plate.speech > 0") is [true]), $"she is at {Hero}, and he at {Walker}");
-        Do("hero.x = hero.x - 200");                    // out of sight he is still somewhere
+        Do("require('bay.coast').travel 'cove'");       // out of sight he is still somewhere
         Assert.True(App.RunUntil(static () => Ask("evening.places.porter == nil") is [true]));
         Assert.Equal([true], Ask("Where() ~= nil"));
         run.End();

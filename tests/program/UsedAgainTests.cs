@@ -43,6 +43,16 @@ public sealed partial class UsedAgainTests : IDisposable {
         ["Light.Bake"] = "the scene tells its sun",
         ["RD_Gfx.gfxFinalScore"] = "worked out anew whenever there are too many particles",
         ["RuntimeInspector"] = "it lists anew what there is, each second",
+        ["ShakingAnimData"] = "each shake is another one",
+        ["UIAnimator.args"] = "a place for what is worked out",
+        ["UIAnimator.eases"] = "the same",
+        ["UIAnimTrigger.lastRequest"] = "it counts",
+        ["UIAnimatorTotalCommander.plays"] = "the same",
+        ["UIAnimTrigger_Base.timer"] = "each has its own",
+        ["UIAnimTrigger_Base.playNow"] = "made when it is first needed",
+        ["PuppetGraphic.Mesh"] = "its picture keeps its room once it was larger",
+        ["UIGraphicSwitch.processors"] = "read when they are first needed",
+        ["UIGraphicSwitch.isProcessorsInitialized"] = "the same",
     };
 
     readonly Run run = new();
@@ -190,6 +200,7 @@ public sealed partial class UsedAgainTests : IDisposable {
 
         readonly HashSet<object> seen = new(ReferenceEqualityComparer.Instance);
         readonly Dictionary<object, string> inUsed = new(ReferenceEqualityComparer.Instance), inFresh = new(ReferenceEqualityComparer.Instance);
+        EngineObject? owner;
         int depth;
 
         public void Compare(object used, object fresh) {
@@ -213,6 +224,8 @@ public sealed partial class UsedAgainTests : IDisposable {
         // Of the engine only what others see: how it works inside is its own affair. Of all others every field.
         void Members(object used, object fresh) {
             if (!seen.Add(used) || ++depth > Deepest) return;
+            var before = owner;
+            owner = used as EngineObject ?? owner;
             for (var type = used.GetType(); type != null && IsOurs(type.Assembly); type = type.BaseType) {
                 bool isEngine = type.Assembly == typeof(EngineObject).Assembly;
                 if (exceptions.ContainsKey(type.Name) || isEngine && !type.IsVisible) continue;
@@ -226,11 +239,17 @@ public sealed partial class UsedAgainTests : IDisposable {
                         && property.GetIndexParameters().Length == 0) {
                         try { (a, b) = (property.GetValue(used), property.GetValue(fresh)); } catch (TargetInvocationException) { continue; }
                     } else continue;
-                    if (!Same(a, b)) left.TryAdd(full, $"{Text(a)}, new {Text(b)}   ({(used as EngineObject)?.Name})");
+                    if (!isEngine && !member.IsDefined(typeof(StoredAttribute)) && IsNone(b) && IsFound(a)) continue;
+                    if (!Same(a, b)) left.TryAdd(full, $"{Text(a)}, new {Text(b)}   ({owner})");
                 }
             }
             depth--;
+            owner = before;
         }
+
+        // What it has found of itself, a new one has yet to look for.
+        bool IsFound(object? a) => a is ICollection { Count: > 0 } all ? all.Cast<object?>().All(IsFound) : a != null && inUsed.ContainsKey(a);
+        static bool IsNone(object? b) => b is null or ICollection { Count: 0 };
 
         static bool IsKept(MemberInfo member) => member.IsDefined(typeof(KeptAttribute));
 

@@ -17,6 +17,7 @@ local longest <const>, polite <const>, reads <const> = 10, 5, 2.5        -- seco
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
+local isView = false                                    -- whether she arrives there to see what the place is
 local least = 0                                         -- seconds that it is dark from then on
 local from, isOpen                                      -- where she was; whether the coast is there at all
 local unseen                                            -- what else shall happen while the picture is dark
@@ -27,11 +28,11 @@ local looksFar = false
 
 function coast.init()
     local function whenThere()
-        isOpen = true
+        isOpen, coast.goal = true, nil
         coast.onThere()
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end
-    if not Scene.findObject "SplashScreen" then coast.veil = 1 end          -- after a restart nothing else hides a town without land
+    if not Scene.findObject "SplashScreen" then coast.veil, coast.goal = 1, "inSight" end       -- after a restart nothing else hides a town without land
     coast.update(0)
     streams.InitDelegate()
     streams.CustomTracePosition = function() return here end
@@ -58,7 +59,7 @@ end
 function coast.travel(name, meanwhile, afterwards, says)
     ways.stop()
     unseen, whenThere = meanwhile or unseen, afterwards
-    stop, isThere, coast.goal, least = stops[name].view or stops[name], nil, says or name, says and reads or 0
+    stop, isView, isThere, coast.goal, least = stops[name].view or stops[name], stops[name].view ~= nil, nil, says or name, says and reads or 0
 end
 
 -- On towers and hills the ground is there in one piece up to the horizon: calm far away, and as fine as ever near by.
@@ -83,12 +84,12 @@ end
 -- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     if hero.stand(x, y, z, face) then return end
-    stop, isThere, coast.veil, whenThere = { x, z, face, y }, nil, 1, nil
+    stop, isView, isThere, coast.veil, whenThere = { x, z, face, y }, false, nil, 1, nil
     leave()
 end
 
 local function arrive()
-    eye.arrive(stop.pitch or 12)
+    eye.arrive(stop.pitch or 12, isView)
     stop, from, coast.goal = nil, nil, nil
 end
 

@@ -1,7 +1,7 @@
 -- The day-night cycle of the bay, and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
 -- How long an hour lasts, and what weather follows, says "src/bay/server/Sky.cs".
 --     day.set("night", "rain")          at once, for whoever takes pictures
-local words = require "bay.words"
+local words, deeds = require "bay.words", require "bay.deeds"
 
 local first <const> = 18
 local day = { lamps = 1, hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes" } }
@@ -238,6 +238,11 @@ function day.follow(world)
     if day.isShared then ahead = 0; day.hold() end
 end
 
+-- The town has told what it noted of her: her evening goes on where she left it.
+function day.recall()
+    if not day.isShared and not holdsTime then ahead = deeds.get "minutes ahead" / 60 end
+end
+
 -- What the player wants to stay. "passes" and "changes" let go. Where others are, everybody has the same.
 function day.hold(time, weather)
     if day.isShared then time, weather = "passes", "changes" end
@@ -245,7 +250,10 @@ function day.hold(time, weather)
     holdsTime, holdsWeather = held[time] ~= nil, kinds[weather] ~= nil
     day.hour = held[time] or day.hour
     if holdsWeather and day.weather ~= weather then change(weather) end
-    if town and not day.isShared then ahead = day.hour - town.Hour end
+    if town and not day.isShared then
+        ahead = day.hour - town.Hour
+        deeds.set("minutes ahead", math.floor(ahead * 60 + 0.5))
+    end
     isSettled = false
 end
 

@@ -164,11 +164,13 @@ local function filledFrom(eye, pitch, away, place)
     local more, hasRoom = findHeight(from, yaw, pitch, away, true)
     if not hasRoom then return 1 end
     away = roomAbove(from, yaw, pitch, more, away)
-    return view.filled(placeOf(from, yaw, pitch + more, away), yaw + view.turnPast(math.rad(view.wide / 2), eye.free), pitch + more, away * near)
+    local lens = placeOf(from, yaw, pitch + more, away)
+    local part = view.filled(lens, yaw + view.turnPast(math.rad(view.wide / 2), eye.free), pitch + more, away * near)
+    return fades.hide(lens) and part + 1 or part
 end
 
--- Once the player leaves the view alone, too, no wall or stair beside the camera fills the picture: it comes nearer, rises or comes round a little.
--- Gives from how high and how far away it looks.
+-- Once the player leaves the view alone, too, no wall or stair beside the camera fills the picture, and no post of a house hides her: it comes nearer, rises
+-- or comes round a little. Gives from how high and how far away it looks.
 function dodge.settle(delta, eye, pitch, away, isStill)
     if eye.free ~= rest.free then                       -- windows cover another part of it now
         rest.free, rest.tries = eye.free, 0
@@ -180,7 +182,7 @@ function dodge.settle(delta, eye, pitch, away, isStill)
     rest.untilLook = rests and rest.untilLook - delta or 0.3
     if rest.untilLook <= 0 and rest.tries < 3 then
         rest.untilLook, rest.tries = 1, rest.tries + 1
-        if fades.filled > many then
+        if fades.filled > many or fades.isHidden then
             local least = math.huge
             for _, place in ipairs(places) do
                 if away - place.nearer >= enough then

@@ -16,10 +16,11 @@ local shown <const> = eye.shown
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local cameras
 local leader                                            -- the moment that leads it, if there is one
+local begun, turn                                       -- the frame in which somebody else has begun to lead it, and how it comes round to that in the next one
 local back = 0                                          -- seconds until the view is hers again, after such a moment
 local flight                                            -- from where it comes round to whom it looks at next
 local hasBegun, isTitle
-local arrives = false                                   -- she has just got out somewhere, and what is there is seen past her shoulder until she walks
+local arrives = false                                   -- she has just got out somewhere, and hasn't walked yet
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -62,8 +63,9 @@ function eye.search(at) dodge.search(eye, at) end
 -- She begins, or gets out somewhere, or has spoken with a partner: nobody else is taken for her.
 function eye.greet(partner) eye.yaw = dodge.people(eye, arrives, partner) end
 
-function eye.arrive(pitch)
-    eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, 0.9, true
+-- IsView: what is there is seen past her shoulder until she walks.
+function eye.arrive(pitch, isView)
+    eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, isView and 0.9 or 0, true
     eye.greet()
 end
 
@@ -98,7 +100,7 @@ end
 
 -- The camera comes round whoever is seen, who stays in the picture: on a straight line it would fly through her.
 -- Without room for that, or past what would hide all for a moment, it is there at once.
-function eye.comeRound(seconds, x, y, z, yaw, pitch, away)
+local function comeRound(seconds, x, y, z, yaw, pitch, away)
     flight = nil
     local hasRoom = seconds > 0 and math.abs(bearing(shown.yaw, yaw)) < widest
     for part = 1 / 32, 31 / 32, 1 / 32 do               -- in such steps it misses no board
@@ -118,12 +120,12 @@ function eye.comeRound(seconds, x, y, z, yaw, pitch, away)
     lookAt(x, y, z)
 end
 
-local function goRound(delta, x, y, z, yaw, pitch)
+local function goRound(delta, isHers, x, y, z, yaw, pitch)
     flight.since = flight.since + delta
     local part = math.min(1, flight.since / flight.seconds)
     x, y, z, yaw, pitch = between(flight, part * part * (3 - 2 * part), x, y, z, yaw, pitch)
     if part == 1 then flight = nil end
-    if flight or leader then lookAt(x, y, z)
+    if flight or not isHers then lookAt(x, y, z)
     else
         lookAtHer()
         figure.allGiveWay(Camera.main.transform.position)       -- who stood before the camera is back when it is
@@ -137,20 +139,22 @@ end
 function eye.isFollowing() return not eye.isGazing() and cameras:GetWhichIsLive() == CA_VirtualCameraNode.enumVirtualCamera.VC_LUA end
 
 -- A moment leads the camera from now on. Its "look" gives in each frame the place, the direction and the distance, and nothing while it leaves them to her.
-function eye.lead(moment)
+-- The camera itself goes there in the next frame: names and hints of this one are still about what was seen before. It comes round in so many seconds to
+-- a place that is seen from this direction and distance, or stays behind her while the picture is another one's.
+function eye.lead(moment, ...)
     fades.restore()
     leader, eye.isListening = moment, moment ~= nil
+    begun, turn = Time.frame, ... and { ... } or nil
     eye.light, hero.partner = moment and moment.light, moment and moment.partner
+    if not turn then lookAtHer() end
 end
 
 -- The player leads it again: it comes back to her in so many seconds.
 function eye.comeBack(seconds)
-    local partner = hero.partner
-    eye.lead(nil)
-    back = seconds
     figure.keepSeen(hero)
-    if partner and hero.speed <= 0.5 then eye.greet(partner) end
-    eye.comeRound(seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away)
+    if hero.partner and hero.speed <= 0.5 then eye.greet(hero.partner) end
+    back = seconds
+    eye.lead(nil, seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away)
 end
 
 -- Whether the camera is behind her, and neither in such a moment nor on its way back from it.
@@ -207,7 +211,7 @@ end
 
 -- Shows a point from this direction, from as far as there is room. In at once, or it would be in a wall for a moment; out slowly.
 local function stand(delta, isHers, x, y, z, yaw, pitch, away)
-    if flight then x, y, z, yaw, pitch = goRound(delta, x, y, z, yaw, pitch) end
+    if flight then x, y, z, yaw, pitch = goRound(delta, isHers, x, y, z, yaw, pitch) end
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
     local aside
     yaw, aside = dodge.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)
@@ -243,8 +247,13 @@ end
 function eye.move(delta, follows)
     jump()
     back = back - delta
+    if turn and begun ~= Time.frame then
+        comeRound(table.unpack(turn))
+        turn = nil
+    end
     local x, y, z, yaw, pitch, away
     if leader then x, y, z, yaw, pitch, away = leader:look(delta) end
+    if begun == Time.frame then return end
     follows = not eye.isGazing() and (follows or hero.hasLeft(10))
     if not hasBegun then
         hasBegun = true

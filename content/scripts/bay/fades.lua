@@ -2,9 +2,11 @@
 -- And her outline, while something hides her all the same.
 local hero, view, figure, quality = require "bay.hero", require "bay.view", require "bay.figure", require "bay.quality"
 
-local fades = { filled = 0 }                            -- how much of the picture is filled by what is near and stays
+-- How much of the picture is filled by what is near and stays; and whether that hides her.
+local fades = { filled = 0, isHidden = false }
 local again <const> = 0.1                               -- seconds between two looks
 local untilLook = 0
+local line <const> = Probe.sphere(0.03)
 local walls <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT
 
 -- ---- before those who are looked at ----
@@ -58,7 +60,7 @@ end
 local sudden, blink <const>, usual = 0, 0.25, nil       -- seconds after it in which what is in the way goes at once; how fast it fades otherwise
 local coarse <const> = 0.4                              -- a step of a fade that is no fade any more
 
-function fades.cut() sudden = blink end
+function fades.cut() sudden, untilLook = blink, 0 end
 
 -- Nobody sees ghosts of crates and people then, nor where there are so few pictures in a second that each would show some.
 local function hurry(delta)
@@ -72,25 +74,32 @@ end
 
 -- ---- each frame ----
 
--- Whether neither her face nor her belt is seen. Who only has a post before her feet needs no outline.
-local function isHidden()
-    local from = Camera.main.transform.position
-    for _, up in ipairs { 0.95, 1.5 } do
-        local way = Vector3(hero.x - from.x, hero.y + up - from.y, hero.z - from.z)
-        if not Physics.hit(Ray(from, way), way:length() - 0.4, walls) then return false end
-    end
-    return true
+local function stays(hit)
+    local model = HideOcclusionModel.GetBindingFromTransform(hit.collider.transform)
+    return not model or not model.m_bEnableOcclusionFade
+end
+
+local function isBlocked(from, way)
+    for _, hit in ipairs(Physics.sweepAll(line, Ray(from, way), way:length() - 0.4, walls)) do if stays(hit) then return true end end
+    return false
+end
+
+-- Whether neither her face nor her belt is seen from a place, past what fades. Who only has a post before her feet isn't hidden.
+function fades.hide(from)
+    return isBlocked(from, Vector3(hero.x - from.x, hero.y + 0.95 - from.y, hero.z - from.z)) and isBlocked(from, Vector3(hero.x - from.x, hero.y + 1.5 - from.y, hero.z - from.z))
 end
 
 -- After the camera has moved. Far: as many metres as are kept free before it while it is behind her. IsElsewhere: it looks at what she is no part of.
 function fades.update(delta, far, isElsewhere)
-    hurry(delta)
     untilLook = untilLook - delta
-    if untilLook > 0 then return end
-    untilLook = again
-    vanish(far)
-    quality.hide(not isElsewhere and isHidden())
-    RD_RenderEffectController.Instance.enableModelFade = not isElsewhere       -- no house fades for her while something else is looked at
+    if untilLook <= 0 then
+        untilLook = again
+        vanish(far)
+        fades.isHidden = not isElsewhere and fades.hide(Camera.main.transform.position)
+        quality.hide(fades.isHidden)
+        RD_RenderEffectController.Instance.enableModelFade = not isElsewhere           -- no house fades for her while something else is looked at
+    end
+    hurry(delta)
 end
 
 return fades

@@ -578,7 +578,7 @@ function map.update(delta)
     if keys.went "Map" then
         if map.isOpen then map.leave() elseif windows.isOpen or not windows.top() then map.open() end
     end
-    showSmall(not windows.isWhole())
+    showSmall(not windows.isWhole() or not coast.isOpen())          -- behind the dark picture of the start, too: then all maps have their pictures at once
     if Time.frame % looks == 0 then forgetGone() end
     showWay()
     follow()

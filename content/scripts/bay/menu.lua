@@ -36,7 +36,7 @@ function show(name)
     if name == "title" and due then pages.notice, due, name = due, nil, "notice" end
     for key, page in pairs(pages) do page.active = key == name end
     if menu.page == "keys" then binding.close() end
-    still.active = name == "pause" or name == "places" or name == "anew" or (name == "settings" or name == "keys") and menu.back == "pause"
+    still.active = name == "pause" or name == "places" or name == "anew"         -- behind the settings one sees what they change
     shown, age, menu.page = name and pages[name], 0, name
     focus.forget()
     menu.inside = shown and shown.transform

@@ -103,9 +103,8 @@ local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
         kindled = kindled, lights = isNew and hasLight and kindled + dazzles or 0, drift = drift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
         light = hasLight and light or nil, partner = places[1] == hero and places[2] or nil,
     }, moment)
-    eye.lead(now)
     figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away), places.beside)
-    eye.comeRound(isFar and 0 or comes, middle.x, middle.y, middle.z, yaw, pitch, away)
+    eye.lead(now, isFar and 0 or comes, middle.x, middle.y, middle.z, yaw, pitch, away)
     return true
 end
 
@@ -152,7 +151,7 @@ function moments.awaitsLight() return eye.light ~= nil and now.since > now.kindl
 
 -- For so many seconds, or until a click, while nobody leads her.
 function moments.gaze(seconds, done)
-    if not eye.isHers() and not eye.isGazing() then eye.comeBack(0) end
+    figure.keepSeen(hero)
     eye.lead(setmetatable({ seconds = seconds, leaves = seconds - lights, done = done }, town))
 end
 

@@ -299,6 +299,7 @@ function people.init()
         if hasArrived then return end                   -- after a lost line the town hears where she is, and what she has done meanwhile
         hasArrived, settling = true, settles
         deeds.recall()
+        day.recall()
         recall()
         if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)

@@ -16,10 +16,11 @@ local over, picked, sign                                -- whom the mouse is ove
 local goal, meant                                       -- where a tap was that nobody has taken, and what it means
 local passer = { x = 0, y = 0, untilGone = 0 }          -- who was under the mouse last: "who", and where it was
 local reacts <const>, still <const> = 0.8, 0.03         -- seconds that a click still means him when he has walked on; of the picture's height
+local pressed                                           -- while the mouse is held, where it went down, and "who" lay there: the click means him, wherever he goes
 local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames,
 local seenFrom                                          -- unless what lies there is another thing by now, since the view has moved
 local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
-local outlined                                          -- who has an outline, as it is seen now
+local lined, outlined                                   -- who has an outline, and what is seen of him
 local talks <const> = 5                                 -- metres, from farther away she would have to shout
 local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that the mouse feels, as of a mount, and that are drawn
 local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
@@ -152,17 +153,16 @@ local function click(at)
     if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
 end
 
--- Whoever was there a moment ago, as the player's hand knows it.
-local function hasPassed(at)
-    local isSame = math.abs(at.x - passer.x) + math.abs(at.y - passer.y) < Screen.height * still
-    return isSame and Time.game < passer.untilGone and passer.who or nil
+local function isThere(one, at) return math.abs(at.x - one.x) + math.abs(at.y - one.y) < Screen.height * still end
+
+-- Whoever is there, or was a moment ago, as the player's hand knows it.
+local function find(at) return pick(at) or isThere(passer, at) and Time.game < passer.untilGone and passer.who or nil end
+
+-- Also one that the game hasn't seen, since it fell on the room of the stick.
+function sight.tap(at)
+    goal = at
+    if pressed and isThere(pressed, at) then meant = pressed.who else meant = find(at) end
 end
-
--- Under a mouse that hasn't moved lies what the player sees marked there.
-local function isMarked(at) return over and targets[over] and at.x == pointed.x and at.y == pointed.y end
-
--- A tap that the game hasn't seen, since it fell on the room of the stick.
-function sight.tap(at) goal, meant = at, isMarked(at) and over or pick(at) or hasPassed(at) end
 
 -- A tap on a button that has nothing to do just now means what lies under it, but never the ground.
 function sight.tapThrough(at)
@@ -204,7 +204,9 @@ end
 
 -- Whoever is pointed at has an outline, also behind a wall; without a pointer whom the key would greet: "sight.next".
 local function lineOut(visual) visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
-local function outline(visual)
+local function outline(one)
+    lined = one
+    local visual = one and one.visual
     if visual == outlined then return end
     if outlined and outlined:alive() then outlined:CloseOutLine() end
     outlined = visual
@@ -231,8 +233,12 @@ local function tell()
     local at, right, ahead = Input.mousePosition, keys.way()
     isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
     frame = frame + 1
-    if at.x == pointed.x and at.y == pointed.y and view == seenFrom and frame % rests ~= 0 then return end
-    if isMarked(at) and Input.isDown(Key.mouseLeft) then return end       -- a click means him until it ends, wherever he goes
+    local isSame, isHeld = at.x == pointed.x and at.y == pointed.y, Input.isDown(Key.mouseLeft)
+    if not isHeld then pressed = nil end
+    if isHeld and not pressed then
+        local on = pointer()
+        pressed = { x = on.x, y = on.y, who = find(on) }
+    elseif isSame and (view == seenFrom and frame % rests ~= 0 or over and isHeld) then return end
     pointed, seenFrom = at, view
     local isPointing = keys.leads and not eye.isListening and not MyInput.m_bIsBlockTouch         -- nothing lies over what the view shows her for a moment
     if not isPointing or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil) then
@@ -251,13 +257,14 @@ local function tell()
     sign.set(isPerson() and not isTold and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
     local meant = over or sight.next
     local isLined = meant and meant.figure and meant.figure:isVisible() and meant.plate.speech <= 0          -- no glow over a face that speaks
-    outline(isLined and meant.figure.visual or nil)
+    outline(isLined and meant.figure or nil)
     quality.cover(isLined and fromView(hero) < fromView(meant.place) or false)
     if not isPerson() then sign.at(at.x, at.y + Screen.height * 0.03) end
 end
 
 -- After the camera has moved: under whomever the mouse is over, as the hint with the key is, so that his face is free.
 function sight.follow()
+    if lined and not lined:isVisible() then outline(nil) end            -- he has given way since
     if not isPerson() or sign.text == "" then return end
     eye.settle()
     local at = over.place

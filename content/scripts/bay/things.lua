@@ -21,6 +21,7 @@ local lively = turns.new(looks)                         -- those with an "update
 local hint
 local speaker, spoke = nil, -math.huge                  -- the plate of whoever has spoken to her last, and when he still did
 local pause <const> = 1                                 -- seconds after that in which one press too many doesn't begin another talk
+local canLeave, untilFree = false, 0                    -- whether the key says goodbye now; and until when it does nothing else, since he fell silent first
 
 -- How far she is from it, squared; far too far from another storey.
 local function away(thing)
@@ -159,6 +160,7 @@ local function isSpeaking() return speaker ~= nil and speaker:alive() and speake
 local function isHeard(thing) return thing.plate ~= nil and thing.plate == speaker and not thing.weight and Time.game - spoke < pause end
 
 local function part()
+    canLeave = false
     if isSpeaking() then speaker:hush() end
     return eye.goOn()
 end
@@ -173,6 +175,7 @@ end
 -- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does.
 function things.use()
     if eye.isListening then return part() end
+    if Time.game < untilFree then return end            -- it was meant for the talk
     local thing = near or Time.game - last.since < remembers and last.thing
     if not thing or away(thing) >= (thing.reach + passes) ^ 2 then return sight.meetPointed() end
     if thing.plate then ways.stop() end                 -- she stays to listen, wherever she was bound
@@ -241,21 +244,21 @@ function things.update(delta, isPlaying)
     if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
     local isVisible = near and (not near.figure or near.figure:isVisible())
     local speaks = isSpeaking()
-    if speaks then spoke = Time.game end
-    local isTold = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and (isVisible or near.weight)
+    if speaks then spoke = Time.game elseif canLeave then untilFree = Time.game + pause end
+    local isTold = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and (isVisible or near.weight) and Time.game >= untilFree
     -- Whoever would answer now; by night as much light would make a ghost of him.
     quality.light(isTold and isVisible and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or words[near:says()])
     sight.next = isTold and near or nil
-    local canLeave = isPlaying and speaks and (eye.isListening or isTold and isHeard(near))
+    canLeave = isPlaying and speaks and (eye.isListening or isTold and isHeard(near))
     hint.set(canLeave and keys.sign "Use" .. words.goodbye or isTold and keys.sign "Use" .. says or "")
 end
 
 -- After the camera has moved. It stands under its thing; what lies outside of the picture is told at a place of its own, where it can mean nothing else.
 function things.follow()
     if hint.text == "" then return end
-    if eye.isListening then return hint.at(Screen.width / 2, math.max(Screen.height * low, account.top(Screen.width / 2, hint.place))) end
+    if canLeave and eye.isListening then return hint.at(Screen.width / 2, math.max(Screen.height * low, account.top(Screen.width / 2, hint.place))) end
     if not near then return end
     eye.settle()
     local isSeen, at = look(near)

@@ -78,6 +78,9 @@ function ui.sign(above, size, widest)
     local label = ui.label(plate.transform, size, 0, 0, 0, ui.paper, TextAlign.centre)
     local sign, edge, aside = { text = "", place = plate.transform }, size * 0.6, Vector2(0, 0)
     plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
+    local rim = SceneObject("Rim", plate.transform):add(Image)          -- before something as dark it would seem to be cut off there
+    rim.sprite, rim.kind, rim.colour, rim.pointerTarget = Asset.load("UI/Frame", Sprite), ImageKind.sliced, "#F4EFE640", false
+    rim.transform:fill(0)
 
     function sign.set(text)
         if text == sign.text then return end

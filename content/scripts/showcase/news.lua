@@ -60,6 +60,7 @@ local function rows(page)
         turn = math.floor(time / 1.2)
         local one = row.transform:child(turn % 5).sceneObject
         one.active = not one.active
+        line:Layout(false)
     end)
 end
 

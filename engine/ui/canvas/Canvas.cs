@@ -20,6 +20,7 @@ public sealed partial class Canvas : Component {
     Vector2 referenceSize;
     bool ownOrder;
     float scale = 1;
+    (Vector2 Size, Vector3 Position, Quaternion Rotation, Vector3 Scale)? own;      // while the screen says how it lies
 
     /// <summary>Counts for the outermost one.</summary>
     [Stored] public CanvasMode Mode { get => mode; set { mode = value; Change(); } }
@@ -113,7 +114,11 @@ public sealed partial class Canvas : Component {
 
     /// <summary>Takes size and place from the screen or the camera, when it is the outermost one.</summary>
     internal void Fit() {
-        if (mode == CanvasMode.World || Transform.Parent is { } up && Above(up) != null) { scale = 1; return; }
+        if (mode == CanvasMode.World || IsInner) {
+            scale = 1;
+            TakeOwnPlace();
+            return;
+        }
         var eye = IsOverlay ? null : camera;
         var screen = eye == null ? new Vector2(Screen.Width, Screen.Height) : new(eye.PixelWidth, eye.PixelHeight);
         if (screen.X < 1 || screen.Y < 1) return;
@@ -125,6 +130,7 @@ public sealed partial class Canvas : Component {
         if (scale == float.MaxValue) scale = 1;
 
         var rect = Rect;
+        own ??= (rect.SizeDelta, new(rect.AnchoredPosition, rect.LocalPosition.Z), rect.LocalRotation, rect.LocalScale);
         var pivot = rect.Pivot;
         if (eye == null) Place(rect, new(screen * pivot, 0), Quaternion.Identity, scale);
         else {
@@ -137,6 +143,18 @@ public sealed partial class Canvas : Component {
         if (rect.Size == size && scale == scaleBefore) return;
         rect.Size = size;
         CanvasContent.ScreenVersion++;
+    }
+
+    bool IsInner => Transform.Parent is { } up && Above(up) != null;
+
+    /// <summary>Below another canvas it lies again as it did before it was fitted to the screen.</summary>
+    internal void TakeOwnPlace() {
+        if (own is not { } was || !IsInner) return;
+        own = null;
+        var rect = Rect;
+        (rect.SizeDelta, rect.LocalRotation, rect.LocalScale) = (was.Size, was.Rotation, was.Scale);
+        rect.LocalPosition = was.Position;
+        rect.AnchoredPosition = new(was.Position.X, was.Position.Y);
     }
 
     // Writes only what is new: a write to any transform makes others look whether they have moved.

@@ -62,6 +62,11 @@ static class PointerPart {
         return over;
     }
 
+    /// <summary>Tells a trigger of each pointer that is over its object.</summary>
+    public static void Tell(PointerTrigger trigger, PointerEventKind kind) {
+        for (int i = 0; i < pointers.Count; i++) if (pointers[i].Entered.Contains(trigger.SceneObject)) trigger.Raise(kind, pointers[i].Events[0]);
+    }
+
     public static void Forget() {
         pointers.Clear();
         unused.Clear();

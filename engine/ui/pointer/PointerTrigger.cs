@@ -58,7 +58,14 @@ public partial class PointerTrigger : Component, IPointerHover, IPointerPress, I
         foreach (var entry in Entries) entry.Event.ForgetScripts();
     }
 
-    void Raise(PointerEventKind kind, PointerEvent e) { for (int i = 0; i < Entries.Count; i++) if (Entries[i].Kind == kind) Entries[i].Event.Raise(e); }
+    /// <inheritdoc/>
+    protected override void OnEnabled() => PointerPart.Tell(this, PointerEventKind.Enter);
+
+    // A press may close its own panel: what is hidden gets no events, and would still be lit when it opens again.
+    /// <inheritdoc/>
+    protected override void OnDisabled() { if (!IsOver && !SceneObject.IsEnding) PointerPart.Tell(this, PointerEventKind.Exit); }
+
+    internal void Raise(PointerEventKind kind, PointerEvent e) { for (int i = 0; i < Entries.Count; i++) if (Entries[i].Kind == kind) Entries[i].Event.Raise(e); }
 }
 
 /// <summary>A kind of pointer event, and who wants to know of it.</summary>

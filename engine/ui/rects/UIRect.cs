@@ -184,6 +184,7 @@ public partial class UIRect : Transform {
         var position = LocalPosition;
         Follow();
         if (keepWorldPose) LocalPosition = position;
+        Canvas.On(this)?.TakeOwnPlace();
         if (Span.Above.Alive()) CanvasTree.Mark(Span.Above);
         Span = default;
         LayoutPass.Moved(this);

@@ -105,24 +105,21 @@ public partial class UT_PooledSceneNode : IRenewed {
         return place.Name == PrefabPool;
     }
 
-    /// <summary>Its object comes to its user as new.</summary>
-    public void HandOut() {
-        m_go!.Renew();
-        OnGet();
-        m_go?.Settle();
+    /// <summary>Its object comes to its user: it hangs where it belongs and is as new before it is switched on.</summary>
+    public virtual void OnGet() {
+        OnGetResetParent();
+        if (m_go.Alive()) m_go.Active = true;
     }
 
-    public virtual void OnGet() {
-        if (m_go.Alive() && !m_go.Active) m_go.Active = true;
-        OnGetResetParent();
-    }
+    /// <summary>It isn't switched on and off for each user.</summary>
+    protected virtual bool SwitchesItself => false;
 
     public void OnGetResetParent() {
-        if (m_needReparent && m_trans.Alive()) {
-            m_trans.SetParent(m_parent.Alive() ? m_parent : null, false);
-            m_trans.SetLocalPose(_mPos, _mRot);
-        }
         m_inUse = true;
+        if (!m_go.Alive()) return;
+        if (m_needReparent) m_trans!.SetParent(m_parent.Alive() ? m_parent : null, false);
+        m_go.Renew(SwitchesItself);
+        if (m_needReparent) m_trans!.SetLocalPose(_mPos, _mRot);
     }
 
     public virtual void OnRecycle() {

@@ -18,7 +18,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     const float Fastest = 15, MostAhead = 30, StepOfSight = 2;      // metres: in a second, at once after a line that stood still, and at the edge of sight
     const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
     const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
-    const int MostGames = 8, LongestGame = 16;
+    const int MostGames = 32, LongestGame = 16;         // one that isn't known any more tells some of it twice
     const int MostBytes = 32_000, BytesOfNote = 48;     // of all that is noted of a guest, names too: whoever comes is one, and is kept for long
 
     /// <summary>Nobody carries more of a thing.</summary>

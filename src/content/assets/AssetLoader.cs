@@ -211,7 +211,7 @@ public class AssetLoader : Singleton<AssetLoader> {
     // Whoever has waited long enough; then a tenth of the others, and what keeps a crowd from getting old together; then
     // as many as the time allows.
     void StartSome() {
-        int longest = Math.Max(1, AssetLoaderConfig.LoadAssetBundleMaxFrameCount);
+        int longest = Math.Max(1, (int)(AssetLoaderConfig.LoadAssetBundleMaxFrameCount / LoadTime.Frames));
         if (waitingByAge.Length != longest) waitingByAge = new int[longest];
         Array.Clear(waitingByAge);
         var aged = ListPool<AssetElement>.Pop();
@@ -219,7 +219,7 @@ public class AssetLoader : Singleton<AssetLoader> {
         foreach (var element in aged) StartFirst(element);
         ListPool<AssetElement>.Push(aged);
 
-        long budget = Ticks(AssetLoaderConfig.LoadAssetBundleBudget);
+        long budget = Ticks(AssetLoaderConfig.LoadAssetBundleBudget * LoadTime.Frames);
         int least = (int)MathF.Ceiling((float)_pendingAsset.Count / longest);
         for (int age = longest - 1, due = 0; age > 0; age--) {
             due += waitingByAge[age];

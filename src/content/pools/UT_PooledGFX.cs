@@ -19,6 +19,8 @@ public partial class UT_PooledGFX : UT_PooledSceneNode {
         m_poolObject = m_go!.Get<IPoolObject>();
     }
 
+    protected override bool SwitchesItself => m_poolObject != null;
+
     public override void OnGet() {
         if (m_poolObject == null) {
             base.OnGet();

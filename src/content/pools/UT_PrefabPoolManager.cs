@@ -70,7 +70,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
 
     /// <summary>The callback gets the number, or -1 when there is no copy. A failure that is known at once gives a number below 0.</summary>
     public long AllocAsyncToID(PrefabType type, string? resName, Action<long>? callback, Transform? parent = null, bool autoActive = true) =>
-        Alloc(type, resName, callback, parent, Vector3.Zero, Quaternion.Identity, autoActive);
+        Alloc(type, resName, callback, parent, Vector3.Zero, Quaternion.Identity);
 
     /// <summary>The callback gets the copy and its number; no copy when it failed.</summary>
     public long AllocAsyncToSceneNode(
@@ -78,7 +78,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         AllocAsyncToID(type, resName, callback == null ? null : Calls.For<long>(
             callback, id => callback(id > 0 ? m_kResourceLoader!.GetIDObject(id) as SceneObject : null, id)), parent, autoActive);
 
-    long Alloc(PrefabType type, string? resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
+    long Alloc(PrefabType type, string? resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation) {
         if (string.IsNullOrEmpty(resName)) GS_Debug.LogError("UT_PrefabPoolManager Try Alloc SceneNode But ResName IsNullOrEmpty ");
         else if (TakeIdle(resName) is { } idle) {
             Renumber(idle);
@@ -87,13 +87,13 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             m_kCallbackDataDic[idle.m_resId] = new(callback, idle);
             QueueCallback(idle);
             return idle.m_resId;
-        } else if (Load(type, resName, callback, parent, position, rotation, autoActive) is > 0 and var id) return id;
+        } else if (Load(type, resName, callback, parent, position, rotation) is > 0 and var id) return id;
         m_kErrorCall.Enqueue(callback);
         return iErrorCount--;
     }
 
     // Gives 0 when there is no such template. A method of its own, since what its callback keeps costs memory.
-    long Load(PrefabType type, string resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation, bool autoActive) {
+    long Load(PrefabType type, string resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation) {
         if (m_kResourceLoader == null)
             throw new InvalidOperationException(
                 $"{resName} comes out of the game, and none is around this scene: write \"GameScripts\" in place of \"SceneScripts\"");
@@ -107,7 +107,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         long id = m_kResourceLoader.PoolLoadUObjectAsync(resName, loaded => {
             if (isKnown) OnLoadObjectAsync(loaded);
             else isDone = true;
-        }, autoActive && type != PrefabType.PT_UI);
+        }, defaultActiveValue: false);                  // it wakes where it belongs, as it is handed out
         isKnown = true;
         if (id > 0) {
             node.SetResId(id);
@@ -187,7 +187,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
             if (!m_kCallbackDataDic.TryGetValue(id, out var data)) continue;
             if (m_kResourceLoader!.GetIDObject(id).Alive()) {
                 coming = data.pooledSceneNode;
-                try { coming.HandOut(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
+                try { coming.OnGet(); } catch (Exception e) { Log.Exception(e); }       // whoever waits must hear of it all the same
                 coming = null;
                 if (!m_kCallbackDataDic.Remove(id)) {   // given up as it came alive
                     data.pooledSceneNode.Release();
@@ -251,6 +251,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         if (!node.m_inUse) return;
         try { node.OnRecycle(); } catch (Exception e) { Log.Exception(e); }         // it is idle all the same
         if (m_kAllSceneNodes.GetValueOrDefault(id) != node) return;        // it has let go of itself on the way
+        if (node.m_go.Alive()) node.m_go.DropAdded();
         node.ReParentToPool();
         if (!m_kPooledSceneNodeMap.TryGetValue(node.m_resName!, out var idle)) {
             m_kPooledSceneNodeMap.Add(node.m_resName!, idle = new());

@@ -55,11 +55,8 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             AssetLoader.Instance.LoadAssetByPriority(assetName, priority, element => OnTemplate(element, assetName, prefabType, handleId, callback));
             return;
         }
-        instance.Renew();
-        instance.Transform.SetParent(null, false);
-        instance.Scene = Scene.Active;                  // like a new one
         if (callback == null) {
-            instance.Active = NewResourceManager.Instance.GetHandle(handleId) is { DefaultActiveValue: true };
+            HandOut(instance, NewResourceManager.Instance.GetHandle(handleId) is { DefaultActiveValue: true });
             return;
         }
         var task = HObjectPool<DelayedCallbackTask>.Pop();
@@ -133,7 +130,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
                     if (task.SceneNode.Stays() && AssetLoader.Instance.Counts(task.Template!)) {
                         handle.BindAsset(task.Template);
                         handle.BindSceneNodeInstance(task.SceneNode, task.PrefabType);
-                        task.SceneNode.Active = handle.DefaultActiveValue;           // not before: it would be seen for a picture where it was last
+                        HandOut(task.SceneNode, handle.DefaultActiveValue);
                         task.Callback?.Invoke(task.HandleId, handle.AssetHash, task.SceneNode);
                     } else {                            // destroyed meanwhile, or in another language than now: another one takes its place
                         TryGetInstanceFromPool(handle.AssetName, task.PrefabType, handle.Priority, task.HandleId, task.Callback);
@@ -146,6 +143,14 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         calling.Clear();
     }
 
+    // Where a new one would be.
+    static void HandOut(SceneObject instance, bool active) {
+        instance.Transform.SetParent(null, false);
+        instance.Scene = Scene.Active;
+        instance.Renew();
+        instance.Active = active;
+    }
+
     void Instantiate(PrefabType type, PrefabTypePoolConfig config) {
         var queue = _instantiateQueues[type];
         if (queue.Count == 0 || !LoadTime.MayBegin(ref refusals[(int)type]) && type != PrefabType.PT_UI) return;
@@ -155,7 +160,6 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
             try {
                 if (NewResourceManager.Instance.GetHandle(task.HandleId) is { } handle && AssetLoader.Instance.Counts(task.Template!)) {
                     instance = task.Prefab!.Root.CopyForReuse(startInactive: !handle.DefaultActiveValue);
-                    instance.Settle();
                     if (handle.HandleId == task.HandleId) {
                         handle.BindSceneNodeInstance(instance, type);
                         task.Callback.Each(one => one(task.HandleId, handle.AssetHash, instance));
@@ -234,6 +238,7 @@ public class PrefabPoolManager : Singleton<PrefabPoolManager> {
         }
         var info = HObjectPool<PooledObjectInfo>.Pop();
         (info.SceneNode, info.Template, info.RecycleTime) = (instance, template, Time.Game);
+        instance.DropAdded();
         instance.Transform.SetParent(_poolRoot, false);
         idle.Add(info);
     }

@@ -73,7 +73,7 @@ public sealed class ResHandle : IDisposable {
     /// <summary>An asset or a scene is done.</summary>
     internal void OnComplete(AssetElement? element) {
         if (HandleId == 0 || element != Element) return;
-        if (Type != HandleType.Asset || element == null || IsCurrent) {
+        if (Type != HandleType.Asset || element is null or { IsError: true } || IsCurrent) {
             CallBack();
             return;
         }
@@ -86,6 +86,15 @@ public sealed class ResHandle : IDisposable {
         if (HandleId == 0 || assetHash != AssetHash) return;
         (SceneNodeInstance, Type) = (instance, HandleType.Prefab);
         CallBack();
+    }
+
+    /// <summary>Another language was chosen since this copy came, and nobody has it yet: it comes anew, and is told once more.</summary>
+    internal bool ComesAnew(Action<ResHandle> callback) {
+        if (SceneNodeInstance is not { } instance || Element is not { } template || IsCurrent) return false;
+        (Callback, Element, SceneNodeInstance, TypeObject) = (callback, null, null, null);
+        PrefabPoolManager.Instance.TryGetInstanceFromPool(AssetName, PrefabType, Priority, HandleId, OnComplete);
+        PrefabPoolManager.DestroyInstance(template, instance);
+        return true;
     }
 
     // It may dispose the handle, or ask for the next asset with it.

@@ -57,6 +57,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public static void AsyncLoadCallBackUpdate() {
         lock (balanceLock)
             for (int i = 0; i < m_kResMaxCallback && m_kResCallbackID.TryDequeue(out long id); i++) {
+                if (Resources.GetHandle(id)?.ComesAnew(_AsyncLoadAssetCallback) == true) continue;
                 if (m_kObjCallback.Remove(id, out var forObject)) forObject.Tell(Instance.GetIDObject(id));
                 else if (m_kIntCallBack.Remove(id, out var forId)) forId.Tell(id);
             }

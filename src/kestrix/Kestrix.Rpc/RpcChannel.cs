@@ -119,7 +119,8 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
                         failure ??= ExceptionDispatchInfo.Capture(e);
                     }
                     good = false;
-                    if (++badFrames > MostBadFrames) Refuse("the peer sends hardly anything that can be understood");
+                    // Without a handler we are on our way out, and still send our last words.
+                    if (++badFrames > MostBadFrames && Handler != null) Refuse("the peer sends hardly anything that can be understood");
                     break;
                 case ParseResult.Failure:
                     Log.Warn("parse rpc frame data error");

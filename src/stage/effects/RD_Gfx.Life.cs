@@ -243,7 +243,6 @@ public sealed partial class RD_Gfx {
         RD_GfxManager.Instance.Forget(this);            // somebody may have begun it while it lay idle
         m_eGfxState = GfxState.GS_INACTIVE;
         if (!SceneObject.Active) SceneObject.Active = true;
-        SceneObject.Settle();
         foreach (var layer in m_kGfxLayers) if (layer.Alive()) layer.Reset();
         Init();
         Active();

@@ -103,7 +103,6 @@ public partial class RD_VisibleBase : Component, IPoolObject, IRoleShadowObject,
         (m_kParentTransform, m_bIsNotInPool) = (Transform.Parent, true);
         uses++;
         SceneObject.Active = true;
-        SceneObject.Settle();
         if (templateLayer < 0) templateLayer = m_iDefaultLayer < 0 ? SceneObject.Layer : m_iDefaultLayer;
         m_iDefaultLayer = templateLayer;
         Enabled = true;

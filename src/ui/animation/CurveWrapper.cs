@@ -36,5 +36,9 @@ namespace UIAnimation;
 [Stored] public sealed partial class RodavadEzovEaseChannels {
     public EaseType e0, e1, e2, e3;
 
-    internal EaseType[] First(int count) => ((EaseType[])[e0, e1, e2, e3])[..Math.Min(count, 4)];
+    /// <summary>The first ones, as many as there is room for.</summary>
+    internal EaseType[] First(EaseType[] into) {
+        for (int i = 0; i < into.Length; i++) into[i] = i switch { 0 => e0, 1 => e1, 2 => e2, _ => e3 };
+        return into;
+    }
 }

@@ -19,6 +19,7 @@ public abstract partial class UIAnimator : Component, IRenewed {
 
     readonly int curveCount;
     readonly float[] args;
+    EaseType[]? eases;                                  // a place for those of the channels
     [Stored("target")] SceneObject? target;
     (Type, SceneObject?) _animatorKey;
     bool _isAnimatorKeyInited, _isDriven;
@@ -196,7 +197,7 @@ public abstract partial class UIAnimator : Component, IRenewed {
     /// <summary>Puts the element to where it is so many seconds after the start. Nothing happens before its delay.</summary>
     public void Animate(float time) {
         interpolationArg = GetInterpolationArg(time);
-        if (interpolationArg is >= -eps and <= 1 + eps) InternalInterpolate(interpolationArg);
+        if (interpolationArg >= 0) InternalInterpolate(interpolationArg);
     }
 
     /// <summary>How far the run has come so many seconds after the start; -1 before its delay.</summary>
@@ -207,11 +208,12 @@ public abstract partial class UIAnimator : Component, IRenewed {
         switch (LoopMode) {
             case ELoopMode.PINGPONG:
                 t %= 2 * run + interval;
-                return t > 2 * run ? 0 : t > run ? 2 - t / run : t / run;
+                if (t > run) t = 2 * run - t;
+                break;
             case ELoopMode.LOOP: t %= run + interval; break;
             case not ELoopMode.ONCE: return -1;
         }
-        return t > run + eps ? 1 : t / run;
+        return Calc.Clamp(t / run, 0, 1);
     }
 
     /// <summary>When it last moved the element, up to so many seconds after the start.</summary>
@@ -247,7 +249,7 @@ public abstract partial class UIAnimator : Component, IRenewed {
     protected abstract void Interpolate(float[] args);
 
     float EaseAt(int channel, float t) {
-        if (EaseTypes is not { Length: > 0 }) EaseTypes = easeChannels.First(curveCount);
+        if (EaseTypes is not { Length: > 0 }) EaseTypes = easeChannels.First(eases ??= new EaseType[Math.Min(curveCount, 4)]);
         // Panels count on eases that don't swing past their ends: what is to do so has a curve.
         return EaseManager.ToEaseFunction(channel < EaseTypes.Length ? EaseTypes[channel] : EaseType.Linear)(t, 1, 0, 0);
     }
@@ -317,8 +319,7 @@ public abstract partial class UIAnimator : Component, IRenewed {
     /// <inheritdoc/>
     protected override void OnDestroyed() => OnStateChanged = null;
 
-    // Where it lies given back; what a new one has begun by itself as it came alive goes on.
-    void IRenewed.Renew() { if (IsPlaying() && !SceneObject.ActiveInTree) Stop(); }
+    void IRenewed.Renew() => Stop();
 
     void End() {
         SetState(EState.STOP);

@@ -7,6 +7,7 @@ namespace UIAnimation;
 /// <summary>Plays all animators of its object as one. Where several of a kind move the same target, it sees to it that they don't fight.</summary>
 public sealed partial class UIAnimatorTotalCommander : Component {
     readonly List<UIAnimator> _AllUIAnimators = [];
+    int plays;
 
     [Stored] public Colour inspectBgColor = Colour.White, inspectDefaultColor = Colour.White;
     [Stored] public bool expand = true;
@@ -22,7 +23,7 @@ public sealed partial class UIAnimatorTotalCommander : Component {
     /// <summary>Whether one of them plays.</summary>
     public bool IsPlaying {
         get {
-            foreach (var animator in _AllUIAnimators) if (animator.Alive() && animator.IsPlaying()) return true;
+            for (int i = 0; i < AllUIAnimators.Count; i++) if (_AllUIAnimators[i].Alive() && _AllUIAnimators[i].IsPlaying()) return true;
             return false;
         }
     }
@@ -46,9 +47,10 @@ public sealed partial class UIAnimatorTotalCommander : Component {
     /// <summary>Begins them all. Only the first of a kind puts its target to the beginning at once.</summary>
     public void PlayAll() {
         var all = AllUIAnimators;
+        int own = ++plays;                              // whoever hears that one has ended may play all again: that holds
         // Else later ones would end what the first have begun.
-        for (int i = 0; i < all.Count; i++) if (all[i].Alive() && all[i].IsPlaying()) all[i].Finish();
-        for (int i = 0; i < all.Count; i++) if (all[i].Alive()) all[i].Play(IsFirst(all[i]));
+        for (int i = 0; i < all.Count && own == plays; i++) if (all[i].Alive() && all[i].IsPlaying()) all[i].Finish();
+        for (int i = 0; i < all.Count && own == plays; i++) if (all[i].Alive()) all[i].Play(IsFirst(all[i]));
     }
 
     /// <summary>Ends them all, and leaves everything as it is.</summary>

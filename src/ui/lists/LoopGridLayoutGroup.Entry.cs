@@ -24,6 +24,7 @@ public partial class LoopGridLayoutGroup {
 
     /// <summary>The cells go to the beginning of such animations and come in again.</summary>
     public void PlayAnim(CommonTriggerType triggerType) {
+        if (isPlayAnima) foreach (var slot in slots) if (slot.Cell.Alive()) CellTriggers.FinishAll(slot.Cell.SceneObject, m_triggerType);
         m_triggerType = triggerType;
         if (!bActive) { asked = triggerType; return; }
         foreach (var slot in slots) if (slot.Cell.Alive()) CellTriggers.ResetAll(slot.Cell.SceneObject, triggerType, true);

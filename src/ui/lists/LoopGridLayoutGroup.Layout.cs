@@ -2,12 +2,14 @@ using Engine.UI;
 
 namespace Client.UI;
 
-// Until it starts, it is a plain grid of all children: what a template shows before somebody gives it items.
+// Until it starts or has items, it is a plain grid of all children: what a template shows before somebody fills it.
 public partial class LoopGridLayoutGroup {
+    bool IsPlain => !isGame && itemCount == 0;
+
     /// <inheritdoc/>
     public override void Measure(int axis) {
         base.Measure(axis);
-        if (isGame) { SetSizes(axis, Own.Size[axis], Own.Size[axis], 0); return; }
+        if (!IsPlain) { SetSizes(axis, Own.Size[axis], Own.Size[axis], 0); return; }
         if (axis == 0) FilterSize(Children.Count);
         var (columns, rows) = Count();
         int wanted = axis == 1 ? rows : m_Constraint == Constraint.Flexible ? (int)MathF.Ceiling(MathF.Sqrt(Children.Count)) : columns;
@@ -17,7 +19,7 @@ public partial class LoopGridLayoutGroup {
 
     /// <inheritdoc/>
     public override void Arrange(int axis) {
-        if (isGame) return;
+        if (!IsPlain) return;
         var (columns, rows) = Count();
         bool isByRow = m_StartAxis == Axis.Horizontal;
         int lines = axis == 0 ? Math.Min(columns, Children.Count) : Math.Min(rows, Children.Count);

@@ -250,7 +250,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
 
     // Scripts no longer know cells that they have destroyed.
     void FindPool() {
-        hasPool = hasPool && slots.Exists(static slot => slot.Cell.Alive());
+        hasPool = hasPool && slots.Exists(static slot => slot.Cell.Alive() && slot.Cell.SceneObject.Stays());
         if (!hasPool) slots.Clear();
     }
 

@@ -11,6 +11,7 @@ public partial class LoopList {
         public UIRect? Rect;
         public int Cell = -1;
         public bool FitsContent, IsNew, HasBegun;       // the last two: to come in
+        public bool IsAtBeginning;                      // of its animations
     }
 
     readonly List<Slot> slots = [];

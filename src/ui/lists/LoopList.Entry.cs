@@ -41,7 +41,8 @@ public partial class LoopList {
 
     /// <summary>All come to the end at once; after the last batch only those that had not begun.</summary>
     public void FinishAnim(bool isFinished) {
-        for (int i = 0; i < slots.Count; i++) if (slots[i].Cell >= 0 && !(isFinished && slots[i].HasBegun)) FinishSingleAnim(i);
+        // Also those that have lost their cell on the way: the next one that gets them would be faint.
+        for (int i = 0; i < slots.Count; i++) if (slots[i].Cell < 0 ? slots[i].IsAtBeginning : !isFinished || !slots[i].HasBegun) FinishSingleAnim(i);
         (isAnimDirty, isAnimFinishing) = (false, false);
         if (!Find()) return;
         scroll!.Enabled = isScrollEnabled;
@@ -66,12 +67,16 @@ public partial class LoopList {
     /// <summary>A child goes to the beginning.</summary>
     public void ResetSingleAnim(int childIndex) {
         if (WidgetOf(childIndex) is not { } widget) return;
-        isAnimPlayed = true;
+        isAnimPlayed = slots[childIndex].IsAtBeginning = true;
         CellTriggers.ResetAll(widget, currentPlayType);
     }
 
     /// <summary>A child goes to the end.</summary>
-    public void FinishSingleAnim(int childIndex) { if (isAnimPlayed && WidgetOf(childIndex) is { } widget) CellTriggers.FinishAll(widget, currentPlayType); }
+    public void FinishSingleAnim(int childIndex) {
+        if (!isAnimPlayed || WidgetOf(childIndex) is not { } widget) return;
+        slots[childIndex].IsAtBeginning = false;
+        CellTriggers.FinishAll(widget, currentPlayType);
+    }
 
     /// <summary>All have begun; after a while that ends it.</summary>
     public bool CheckAnimFinish() {
@@ -100,10 +105,19 @@ public partial class LoopList {
 
     // Out of a callback of the list it waits for the end of this frame's step.
     void PlayPending() {
-        if (!isPendingAutoPlayAnim || !isCompleteAllLoad || isWorking) return;
+        if (!isPendingAutoPlayAnim || isWorking || !isCompleteAllLoad && !IsFilled) return;
         isPendingAutoPlayAnim = false;
         if (contentCanvasGroup.Alive()) contentCanvasGroup.Alpha = 1;
         PlayAnim(m_triggerType);
+    }
+
+    // A long list never has as many children as cells.
+    bool IsFilled {
+        get {
+            if (isLayoutDirty || isContentDirty || waiting.Count > 0 || contentIndexEnd < contentIndexBegin) return false;
+            for (int i = contentIndexBegin; i <= contentIndexEnd; i++) if (WidgetOf(cells[i].childIndex) == null) return false;
+            return true;
+        }
     }
 
     void StepEntry() {
@@ -133,7 +147,8 @@ public partial class LoopList {
                 if (shown == end) nextAnimTime = Time.Game + m_LoopGridAnimationInterval;
                 if (shown == end || Time.Game < nextAnimTime) return false;
                 nextAnimIndex++;
-                isAnimPlayed = slots[cells[i].childIndex].HasBegun = true;
+                var slot = slots[cells[i].childIndex];
+                (isAnimPlayed, slot.HasBegun, slot.IsAtBeginning) = (true, true, false);
                 CellTriggers.PlayAll(widget, currentPlayType);
             }
             shown++;

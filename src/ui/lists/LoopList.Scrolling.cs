@@ -51,6 +51,7 @@ public partial class LoopList {
         if (isLayoutDirty) Refresh();
         int target = Math.Clamp(targetCellIndex, 0, cells.Count - 1), before = m_AutoScrollCenterIndex;
         autoScrollOffset = before > 0 && target >= before ? (PlaceOf(target - before) - PlaceOf(target))[Along] : 0;
+        ForgetTarget();                                 // else each row that turns out longer would lead back there
         scroll!.StopMovement();
         scroll.Enabled = false;
         (isAutoScrolling, autoScrollTarget, autoScrollTime, autoScrollPart, autoScrollDone) = (true, target, 0, 0, onFinish);

@@ -231,8 +231,9 @@ public partial class LoopList : Component, IRenewed {
         stretched.Clear();
         ForgetRange();
         ForgetTarget();
-        (isLayoutDirty, enableFrameLoading, maxRenderPerFrame, held) = (true, false, 3, -1);
+        (isLayoutDirty, enableFrameLoading, maxRenderPerFrame, held) = (false, false, 3, -1);
         isAnimDirty = isAnimFinishing = isCompleteAllLoad = false;
+        (viewSize, seenViewport, currentPlayType, nextAnimTime) = (default, default, CommonTriggerType.Custom1, 0);
     }
 
     /// <inheritdoc/>

@@ -30,7 +30,7 @@ public partial class LoopScrollRectLua : Component, ICellSource, IRenewed {
         obj.Active = false;
         m_kChildrens.Add(obj);
         m_objectIndexMap.TryAdd(obj, m_kChildrens.Count - 1);
-        if (!m_kClonePrefab.Alive()) m_kClonePrefab = obj;
+        if (!m_kClonePrefab.Stays()) m_kClonePrefab = obj;
     }
 
     /// <summary>Shows so many items from the first one on.</summary>
@@ -70,8 +70,8 @@ public partial class LoopScrollRectLua : Component, ICellSource, IRenewed {
 
     SceneObject? ICellSource.Take(int index) {
         foreach (var child in m_kChildrens)
-            if (child.Alive() && !child.Active) { child.Active = true; return child; }
-        if (!m_kClonePrefab.Alive()) return null;
+            if (child.Stays() && !child.Active) { child.Active = true; return child; }
+        if (!m_kClonePrefab.Stays()) return null;
         var copy = m_kClonePrefab.Copy(Transform);
         SetChild(copy);
         return copy;

@@ -32,7 +32,7 @@ public sealed partial class UIGraphicSwitchEvent : Component {
     }
 
     /// <summary>Switches the group.</summary>
-    public void EventTrigger(PointerEvent eventData) { if (EnabledInTree && group.Alive()) group.GraphicSwitch(index); }
+    public void EventTrigger(PointerEvent eventData) { if (Enabled && group.Alive()) group.GraphicSwitch(index); }
 
     /// <summary>Follows another target or kind of event.</summary>
     public void Refresh() {
@@ -45,6 +45,7 @@ public sealed partial class UIGraphicSwitchEvent : Component {
     public void Init() {
         if (!target.Alive()) return;
         if (_trigger.Alive()) _trigger.Entries.Remove(entry);
+        else if (_trigger != null) _entry = null;       // it went with whoever heard it
         _trigger = target.Get<PointerTrigger>() ?? target.Add<PointerTrigger>();
         entry.Kind = type;
         _trigger.Entries.Add(entry);

@@ -79,8 +79,9 @@ public partial class UIWindowStretch : Component, IPointerDrag {
         if (!m_kLooplist.Alive()) return;
         Vector3 own = Target.WorldScale, inner = m_kLooplist.Transform.WorldScale;
         if (own.X * own.Y * inner.X * inner.Y == 0) return;
-        var size = kSize;
-        Resize(size - (m_kLooplist.GetViewPortSize() - m_kLooplist.GetSuitableSize()) / new Vector2(own.X / inner.X, own.Y / inner.Y), size, Target.AnchorMin);
+        var (size, beyond) = (kSize, m_kLooplist.GetViewPortSize() - m_kLooplist.GetSuitableSize());
+        beyond[m_kLooplist.iIsVertical] = 0;            // the way that it scrolls there are no whole cells
+        Resize(size - beyond / new Vector2(own.X / inner.X, own.Y / inner.Y), size, Target.AnchorMin);
     }
 
     protected override void OnCreated() => m_kTargetTransform = Target;

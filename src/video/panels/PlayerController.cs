@@ -30,6 +30,7 @@ public sealed partial class PlayerController : Component, IRenewed {
     [Stored] public float animationSpeed = 4;
 
     bool isDraggingSlider, isLiveStream, isStarted, isShowing;
+    PointerTriggerEntry[] sliderHolds = [];
     string currentMediaUrl = "";
     Routine? progressUpdateCoroutine, liveCheck;
     ExtendedVlcPlayer? query;
@@ -263,6 +264,7 @@ public sealed partial class PlayerController : Component, IRenewed {
         if (!mediaPlayer.Alive()) { Log.Error("媒体播放器组件未指定"); return; }
         if (!isStarted) Listen(mediaPlayer);
         isStarted = true;
+        HoldSlider();
         ResetUI();
         if (playUrl.Length > 0) SetMediaUrl(playUrl, true);
         if (!volumeSlider.Alive()) return;              // nobody could make it louder
@@ -273,16 +275,26 @@ public sealed partial class PlayerController : Component, IRenewed {
     void Listen(MediaPlayer film) {
         playPauseButton?.Clicked.Add(TogglePlayPause);
         stopButton?.Clicked.Add(Stop);
-        if (progressSlider.Alive()) {
-            progressSlider.Changed.Add(_ => OnProgressSliderValueChanged());
-            var trigger = progressSlider.SceneObject.Get<PointerTrigger>() ?? progressSlider.SceneObject.Add<PointerTrigger>();
-            trigger.On(PointerEventKind.BeginDrag).Add(_ => OnProgressSliderBeginDrag());
-            trigger.On(PointerEventKind.EndDrag).Add(_ => OnProgressSliderEndDrag());
-            trigger.On(PointerEventKind.Down).Add(OnSliderPressed);
-        }
+        progressSlider?.Changed.Add(_ => OnProgressSliderValueChanged());
         volumeSlider?.Changed.Add(value => { if (!isShowing) SetVolume(value); });
         film.StateChanged += OnState;
         film.Failed += OnError;
+    }
+
+    // What was added to the slider goes with each user.
+    void HoldSlider() {
+        if (!progressSlider.Alive()) return;
+        var trigger = progressSlider.SceneObject.Get<PointerTrigger>() ?? progressSlider.SceneObject.Add<PointerTrigger>();
+        foreach (var entry in sliderHolds) trigger.Entries.Remove(entry);
+        trigger.Entries.AddRange(sliderHolds = [
+            Entry(PointerEventKind.BeginDrag, _ => OnProgressSliderBeginDrag()), Entry(PointerEventKind.EndDrag, _ => OnProgressSliderEndDrag()),
+            Entry(PointerEventKind.Down, OnSliderPressed)]);
+
+        static PointerTriggerEntry Entry(PointerEventKind kind, Action<PointerEvent> call) {
+            var entry = new PointerTriggerEntry { Kind = kind };
+            entry.Event.Add(call);
+            return entry;
+        }
     }
 
     void IRenewed.Renew() {

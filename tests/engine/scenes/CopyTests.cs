@@ -87,21 +87,41 @@ public sealed class CopyTests : EngineTest {
     }
 
     public sealed class Waker : Component {
-        [Stored] public string Word = "", Own = "";
-        protected override void OnCreated() => Own = "awake";
+        [Stored] public string Word = "", Own = "", Shown = "";
+        protected override void OnCreated() { Own = "awake"; SceneObject.Add<Diary>().Title = "own"; }
+        protected override void OnEnabled() => Shown = "shown";
     }
 
     [Fact]
     public void What_a_copy_makes_of_itself_stays_also_when_its_first_user_wakes_it() {
         var source = new SceneObject("source") { Active = false };
         new SceneObject("part", source.Transform).Add<Waker>();
+        Assert.True(source.CopyForReuse().Active);
         var copy = source.CopyForReuse(startInactive: true);
-        copy.Settle();
         var waker = copy.GetBelow<Waker>(includeInactive: true)!;
         waker.Word = "mine";
         copy.Active = true;
-        copy.Active = false;
+        var diary = waker.SceneObject.Get<Diary>()!;
+        diary.Title = "mine";
         copy.Renew();
-        Assert.Equal(("", "awake"), (waker.Word, waker.Own));
+        Assert.Equal(("", "awake", "", "own"), (waker.Word, waker.Own, waker.Shown, diary.Title));
+        Assert.True(diary.Alive());
+    }
+
+    [Fact]
+    public void What_was_added_to_a_copy_goes_when_it_is_given_back() {
+        var source = new SceneObject("source");
+        new SceneObject("part", source.Transform);
+        var (copy, other) = (source.CopyForReuse(), source.CopyForReuse());
+        var part = copy.Transform.Child(0);
+        var added = new SceneObject("mine", copy.Transform);
+        part.SetParent(added.Transform);
+        var light = part.SceneObject.Add<Diary>();
+        other.Transform.SetParent(part);                // somebody else gives that back
+        copy.DropAdded();
+        App.RunFrames(1);
+        Assert.Equal((copy.Transform, 1, false, false, part), (part.Parent, copy.Transform.ChildCount, added.Alive(), light.Alive(), other.Transform.Parent));
+        copy.Renew();
+        Assert.Equal((0, false, true), (part.ChildCount, other.Alive(), copy.CanRenew));
     }
 }

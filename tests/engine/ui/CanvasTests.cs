@@ -34,6 +34,21 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
         }
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_canvas_that_comes_below_another_one_lies_as_it_did_before_the_screen_said_how(bool keepWorldPose) {
+        var badge = new SceneObject("badge") { Active = false };
+        var rect = badge.Add<UIRect>();
+        (rect.Size, rect.AnchoredPosition) = (new(100, 40), new(5, 6));
+        badge.Add<Canvas>();
+        badge.Active = true;
+        App.RunFrames(1);
+        Assert.Equal(new(320, 240), rect.Size);
+        rect.SetParent(NewCanvas().Transform, keepWorldPose);
+        Assert.Equal((new(100, 40), new(5, 6), Vector3.One), (rect.Size, rect.AnchoredPosition, rect.LocalScale));
+    }
+
     [Fact]
     public void Later_graphics_lie_over_earlier_ones_in_few_draws() {
         var canvas = NewCanvas();

@@ -272,8 +272,9 @@ public sealed class VariantTests : ResourceTest {
                 }
                 Wait(() => answers > 0);
                 Wait(2);
-                // Some calls hand out a frame later what has come.
-                bool isRight = look == then || call != "AsyncLoadAsset" && choices.Contains(look);
+                // Plain assets, and what the pool has, may be handed out a frame after they have come.
+                bool mayBeOlder = call != "AsyncLoadAsset" && !templates.Contains(name) || call == "AllocAsyncToSceneNode";
+                bool isRight = look == then || mayBeOlder && choices.Contains(look);
                 if (answers != 1 || !isRight) wrong.Add($"{call} {name} after {frames}: {answers} answers, {look} as {then} was chosen");
                 close();
                 if (frames % 2 == 0) continue;          // else idle copies serve the next request

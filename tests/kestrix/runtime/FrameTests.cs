@@ -81,10 +81,13 @@ public class FrameTests {
     public void After_a_reset_nothing_reaches_the_handler_any_more() {
         var calls = new Calls();
         var channel = new ProtobufChannel(calls);
+        var connection = new FakeConnection();
+        channel.SetConnection(connection);
         Assert.True(Receive(channel, Frame(1)));
         channel.ResetChannelHandler();
-        Assert.False(Receive(channel, Frame(2)));
+        for (int i = 0; i < 200; i++) Assert.False(Receive(channel, Frame(2)));
         Assert.Equal(["1:"], calls.Received);
+        Assert.False(connection.Aborted);               // what was sent before may still be on its way
     }
 
     [Theory]

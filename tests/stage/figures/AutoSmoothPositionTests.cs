@@ -65,7 +65,6 @@ public sealed class AutoSmoothPositionTests : EngineTest {
         Serve(9);
 
         void Serve(float x) {
-            copy.Settle();
             copy.Transform.Position = new(x, 0, 0);
             Pass(0.1f);
             copy.Get<AutoSmoothPosition>()!.ApplyDelta(1, 0, 0, 0);

@@ -113,7 +113,6 @@ public sealed class TerritoryTests : EngineTest {
         material.SetColour("_BaseColor", new(0, 0, 1));
         template.Find("dikuai 1")!.SceneObject.Add<MeshRenderer>().Material = material;
         var map = template.SceneObject.CopyForReuse();
-        map.Settle();
         map.GetBelow<LC_TerritoryCellCollider>()!.SetDark(true);
         map.Active = false;
         map.Renew();

@@ -162,13 +162,13 @@ public sealed class AnimatorTests : EngineTest {
 
     [Fact]
     public void Every_ease_leads_to_the_end_of_every_length() {
-        var mover = Mover(delay: 0.1f);
-        foreach (var ease in Enum.GetValues<EaseType>())
-            for (int i = 1; i < 60; i++) {
-                (mover.EaseTypes, mover.length) = ([ease], i * 0.037f);
-                mover.Animate(mover.GetLastTime(99));   // a rounding beyond it, now and then
-                Assert.Equal(100, mover.Transform.LocalPosition.X, 0.5f);
-            }
+        foreach (var mover in (UIAnimatorMovement[])[Mover(delay: 0.1f), Mover(delay: 4), Mover(ELoopMode.LOOP, 0.6f, interval: 1)])
+            foreach (var ease in Enum.GetValues<EaseType>())
+                for (int i = 1; i < 60; i++) {
+                    (mover.EaseTypes, mover.length, mover.Transform.LocalPosition) = ([ease], i * 0.037f, default);
+                    mover.Animate(mover.GetLastTime(mover.delay + 3 * mover.length + 2.5f));        // a rounding beyond it, now and then
+                    Assert.Equal(100, mover.Transform.LocalPosition.X, 0.5f);
+                }
     }
 
     [Fact]
@@ -295,5 +295,26 @@ public sealed class AnimatorTests : EngineTest {
         }
         Run(3);
         Assert.Equal(0, LeastAllocated(static () => App.RunFrames(1, 0.01f)));
+    }
+
+    [Fact]
+    public void Whoever_hears_that_one_has_ended_may_play_all_again() {
+        var element = new SceneObject("element", canvas.Transform);
+        var all = element.Add<UIAnimatorTotalCommander>();
+        int plays = 0;
+        for (int i = 0; i < 3; i++) {
+            var one = Add<UIAnimatorScale>(element);
+            one.length = 0.3f;
+            one.OnStateChanged = (_, _, to) => {
+                if (to != EState.STOP) return;
+                plays++;
+                all.PlayAll();
+            };
+        }
+        element.Get<UIAnimatorScale>()!.Play(true);
+        Assert.True(all.IsPlaying);                     // though nobody has asked for the others yet
+        Run(50);
+        Assert.True(all.IsPlaying);
+        Assert.InRange(plays, 10, 100);
     }
 }

@@ -95,7 +95,6 @@ public sealed class TriggerTests : EngineTest {
             triggerType = CommonTriggerType.OnClick, audioList = [Sound("late", 0.2f)], fxObjectList = [new() { fxObject = new SceneObject("sparks") }]
         }).SceneObject;
         var element = template.CopyForReuse();
-        element.Settle();
         var common = element.Get<UIAnimationCommonTrigger>()!;
         for (int user = 0; user < 2; user++) {
             common.PlayAll(CommonTriggerType.OnClick);
@@ -103,7 +102,7 @@ public sealed class TriggerTests : EngineTest {
             element.Active = false;
             element.Renew();
             element.Active = true;
-            Assert.False(element.Transform.Child(0).SceneObject.Active);
+            Assert.Equal(0, element.Transform.ChildCount);
             App.RunFrames(10, 0.05f);
             Assert.Equal("", TakeHeard());
         }
@@ -316,5 +315,44 @@ public sealed class TriggerTests : EngineTest {
         App.RunFrames(5, 0.05f);
         Assert.Equal("2 3", TakeHeard());
         timers.CancelTimer(known);
+    }
+
+    [Theory, InlineData(CommonTriggerType.OnStart), InlineData(CommonTriggerType.OnEnableOnce), InlineData(CommonTriggerType.OnController)]
+    public void What_has_come_in_is_still_there_when_its_tab_is_shown_again(CommonTriggerType type) {
+        window.Add<UIAnimationEnableController>();
+        var card = Add();
+        var fade = card.SceneObject.Add<UIAnimatorAlpha>();
+        (fade.InitAlpha, fade.length, card.IsResetAnim, card.IsControllerControl) = (0, 0.2f, true, true);
+        card.TriggerList.Add(new() { triggerType = type, uiTotalCommanderList = [new() { uiTotalCommander = card.SceneObject.Add<UIAnimatorTotalCommander>() }] });
+        for (int opening = 0; opening < 2; opening++) {
+            window.Active = true;
+            for (int turn = 0; turn < 3; turn++) {
+                card.SceneObject.Active = true;
+                App.RunFrames(10, 0.05f);
+                Assert.Equal(1, card.SceneObject.Get<UIGroup>()!.Alpha);
+                card.SceneObject.Active = false;
+                App.RunFrames(1);
+            }
+            window.Active = false;
+        }
+    }
+
+    [Fact]
+    public void A_page_that_is_opened_later_has_its_effects_for_each_user() {
+        SceneObject? told = null;
+        UIAnimationExternalDependency.PostAnimEvent = (_, _, from) => told = from;
+        var page = Add().SceneObject;
+        var sparks = new SceneObject("sparks", page.Transform) { Active = false };
+        page.Get<UIAnimationCommonTrigger>()!.TriggerList.Add(new() { fxObjectList = [new() { fxObject = sparks }], eventPointList = [Event("now")] });
+        page.Active = false;
+        var panel = window.CopyForReuse(startInactive: true);
+        page = panel.Transform.Child(0).SceneObject;
+        for (int user = 0; user < 3; user++) {
+            panel.Renew();
+            panel.Active = true;
+            told = null;
+            page.Active = true;
+            Assert.Equal((page, true), (told, page.Transform.Child(0).SceneObject.Active));
+        }
     }
 }

@@ -113,4 +113,14 @@ public class ArrangementTests : EngineTest {
         manager.SetTagInteractionEnabled(UILayoutTag.Combat, true);
         Assert.Equal((0.6f, true), (fight.CanvasG.Alpha, fight.CanvasG.Interactable));
     }
+
+    [Fact]
+    public void Whatever_a_text_brings_back_counts_as_unchanged() {
+        New("bar");
+        App.RunFrames(1);
+        for (int i = 0; i < 200; i++) {
+            manager.SetOverridesFromJson($$$"""{"items":[{"n":"bar","d":{"flags":2,"p_x":{{{i * 137 % 30000}}},"p_y":{{{i * 59 % 20000}}}}}]}""");
+            Assert.False(manager.IsModified(), $"text {i}");
+        }
+    }
 }

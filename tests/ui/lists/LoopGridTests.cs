@@ -4,6 +4,7 @@ using Engine;
 using Engine.Scenes;
 using Engine.Tests;
 using Engine.UI;
+using UIAnimation;
 
 namespace Client.Tests;
 
@@ -196,5 +197,59 @@ public class LoopGridTests : EngineTest {
         void Scroll() { for (int i = 0; i < 20; i++) { rig.Content.AnchoredPosition = new(0, way = (way + 370) % 90000); App.RunFrames(1); } }
         for (int i = 0; i < 5; i++) Scroll();
         Assert.Equal(0, LeastAllocated(Scroll));
+    }
+
+    [Fact]
+    public void A_grid_that_is_cleared_and_filled_in_one_go_is_full() {
+        Open();
+        grid.ItemCount = 20;
+        App.RunFrames(1);
+        grid.Clear();
+        foreach (var cell in cells) cell.SceneObject.Destroy();
+        cells.Clear();
+        grid.ItemCount = 20;
+        App.RunFrames(1);
+        Assert.Equal("0,1,2 3,4,5 6,7,8 9,10,11", Seen());
+    }
+
+    [Fact]
+    public void A_layout_before_its_start_leaves_the_items_of_a_grid_alone() {
+        Open(LoopGridLayoutGroup.Axis.Vertical);
+        var late = new SceneObject("later", rig.Content.Parent).Add<UIRect>();
+        var made = late.SceneObject.Add<LoopGridLayoutGroup>();
+        (made.startAxis, made.useSizeFilter, made.MaxVisiableRows, made.MaxVisiableColumns) = (LoopGridLayoutGroup.Axis.Vertical, true, 1, 3);
+        made.CreateChildCallback = (begin, end) => {
+            for (int i = begin; i <= end; i++) made.SetChild(i - 1, new SceneObject("cell", late).Add<UIRect>());
+            made.Active();
+        };
+        made.ItemCount = 15;
+        late.LayoutNow();
+        App.RunFrames(2);
+        Assert.Equal(1500, late.Size.X, 1f);
+    }
+
+    [Fact]
+    public void Another_animation_brings_all_cells_to_the_end_of_the_one_before() {
+        Open();
+        (grid.m_IsOpenLoopGridAnimation, grid.m_LoopGridAnimationInterval) = (true, 0.05f);
+        grid.CreateChildCallback = (begin, end) => {
+            for (int i = begin; i <= end; i++) {
+                var cell = new SceneObject("cell", rig.Content).Add<UIRect>();
+                var fade = cell.SceneObject.Add<UIAnimatorAlpha>();
+                (fade.InitAlpha, fade.length) = (0, 0.1f);
+                cell.SceneObject.Add<UIAnimationCommonTrigger>().TriggerList.Add(new() {
+                    triggerType = CommonTriggerType.OnLoopGrid, uiTotalCommanderList = [new() { uiTotalCommander = cell.SceneObject.Add<UIAnimatorTotalCommander>() }]
+                });
+                cells.Add(cell);
+                grid.SetChild(i - 1, cell);
+            }
+            grid.Active();
+        };
+        grid.ItemCount = 12;
+        App.RunFrames(3, 0.05f);
+        Assert.Contains(cells, static cell => cell.SceneObject.Get<UIGroup>()!.Alpha == 0);
+        grid.PlayAnim(CommonTriggerType.Custom1);
+        App.RunFrames(20, 0.05f);
+        Assert.All(cells, static cell => Assert.Equal(1, cell.SceneObject.Get<UIGroup>()!.Alpha));
     }
 }

@@ -130,4 +130,38 @@ public class LoopListEntryTests : EngineTest {
         Until(() => Time.Game - start > 1);
         for (int i = 0; i < 8; i++) Assert.NotEqual($"reset {i}", calls.FindLast(call => call.EndsWith($" {i}")));
     }
+
+    [Fact]
+    public void Rows_come_in_by_themselves_however_many_there_are_this_time() {
+        list.m_IsOpenLoopGridAnimation = true;
+        list.renderFunc = static cell => cell % 8;
+        foreach (int count in new[] { 4, 60 }) {        // of which only eight have a child
+            list.SceneObject.Active = false;
+            Take();
+            list.SceneObject.Active = true;
+            list.SetItemNum(count);
+            for (int frames = 0; frames < 1000 && !calls.Contains("play 3"); frames++) App.RunFrames(1);
+            Assert.Contains("play 3", calls);
+        }
+    }
+
+    [Fact]
+    public void No_row_stays_faint_when_the_list_glides_while_they_come_in() {
+        var free = new Stack<int>(Enumerable.Range(0, 8));
+        var shown = new Dictionary<int, int>();
+        rig.View.Size = new(300, 350);                  // at its end one child is left over
+        list.renderFunc = cell => free.TryPop(out int child) ? shown[cell] = child : -1;
+        list.recoverFunc = cell => { if (shown.Remove(cell, out int child)) free.Push(child); };
+        list.m_AutoScrollDuration = 0.05f;
+        list.SetItemNum(60);
+        App.RunFrames(1);
+        list.PlayAnim(CommonTriggerType.OnLoopGrid);
+        Take();
+        list.StartAutoScroll(59, null);
+        Until(() => rig.Scroll.Enabled && !list.IsAutoScrolling());
+        double end = Time.Game;
+        Until(() => Time.Game - end > 0.2);
+        for (int i = 0; i < 8; i++) Assert.NotEqual($"reset {i}", calls.FindLast(call => call.EndsWith($" {i}")));
+        Assert.NotEmpty(free);
+    }
 }

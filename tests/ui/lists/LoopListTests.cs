@@ -301,4 +301,21 @@ public class LoopListTests : EngineTest {
         for (int i = 0; i < 5; i++) Throw();
         Assert.Equal(0, LeastAllocated(Throw));
     }
+
+    [Fact]
+    public void A_glide_forgets_where_the_last_one_went() {
+        sizeOf = static cell => new(300, 40 + cell * 37 % 90);
+        list.m_AutoScrollDuration = 0.3f;
+        list.SetItemNum(400);
+        foreach (int target in new[] { 60, 120 }) {
+            list.StartAutoScroll(target, null);
+            for (int last = 0; list.IsAutoScrolling();) {
+                App.RunFrames(1);
+                int first = list.GetFirstItemIndex();
+                Assert.True(first >= last, $"back from {last} to {first}");
+                last = first;
+            }
+            Assert.Equal(target, list.GetFirstItemIndex());
+        }
+    }
 }

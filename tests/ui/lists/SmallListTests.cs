@@ -44,7 +44,6 @@ public sealed class SmallListTests : EngineTest {
         var view = template.CopyForReuse();
         for (int user = 0; user < 2; user++) {
             view.Active = true;
-            view.Settle();
             App.RunFrames(2);
             Assert.Equal((200, new(150, 250)), (((UIRect)view.Transform).Size.X, view.Get<LayoutElement>()!.PreferredSize));
             view.Active = false;
@@ -97,7 +96,7 @@ public sealed class SmallListTests : EngineTest {
         App.RunFrames(2);
         Assert.Equal([0, 1, 2], shown.Values.Order());
         cells.Clear();
-        foreach (var old in view.SceneObject.GetAllBelow<Image>(includeInactive: true)) old.SceneObject.DestroyNow();
+        foreach (var old in view.SceneObject.GetAllBelow<Image>(includeInactive: true)) old.SceneObject.Destroy();
         shown.Clear();
         cells.SetChild(Mouse.Plate(view, 0, 0, 300, 50).SceneObject);    // another template, as the first one is gone
         cells.RefillFromStart(1000);

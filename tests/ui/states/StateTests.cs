@@ -2,6 +2,7 @@ using System.Numerics;
 using Client.UI;
 using Engine;
 using Engine.Assets;
+using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.Tests;
@@ -213,5 +214,35 @@ public sealed class StateTests : EngineTest {
         Assert.Equal(("plain", "nested"), (Members(outer), Members(inner)));
         inner.Active = false;
         Assert.Equal(("plain nested", "nested"), (Members(outer), Members(inner)));
+    }
+
+    [Theory, InlineData(true), InlineData(false)]
+    public void What_lights_up_under_the_pointer_is_dark_when_its_panel_opens_again(bool isFinger) {
+        var panel = new SceneObject("panel", Mouse.NewCanvas().Transform);
+        var face = Make(Text(("Scale", [new Vector2(1), new Vector2(2)]))).SceneObject;
+        face.Transform.SetParent(panel.Transform);
+        (face.Transform.Position, ((UIRect)face.Transform).Size) = (new(400, 300, 0), new(100, 50));
+        var group = face.Add<UIGraphicSwitchGroup>();
+        group.Refresh();
+        foreach (var (kind, index) in new[] { (PointerEventKind.Enter, 1), (PointerEventKind.Exit, 0) }) {
+            var change = face.Add<UIGraphicSwitchEvent>();
+            (change.type, change.target, change.index, change.group) = (kind, face, index, group);
+            change.Refresh();
+        }
+        var sizes = new List<float>();
+        face.Add<Button>().Clicked.Add(() => {
+            sizes.Add(face.Transform.LocalScale.X);
+            panel.Active = false;
+        });
+        if (isFinger) {
+            SimulatedInput.Touch(0, 400, 300);
+            App.RunFrames(1);
+            SimulatedInput.Lift(0);
+            App.RunFrames(1);
+        } else Mouse.Click(400, 300);
+        Mouse.Move(10, 10);
+        panel.Active = true;
+        App.RunFrames(1);
+        Assert.Equal(("2", 1f), (string.Join(' ', sizes), face.Transform.LocalScale.X));
     }
 }

@@ -54,7 +54,6 @@ public sealed class SmallWidgetTests : EngineTest {
         template.Add<UITransparent>().m_bgImage = Mouse.Plate(template.Transform, 400, 300, 80, 80);
         new SceneObject("words", template.Transform).Add<Label>();
         var panel = template.CopyForReuse();
-        panel.Settle();
         App.RunFrames(1);
         var (tab, image, group, film, target) =
             (panel.Get<UI_Tab>()!, panel.Get<Image>()!, panel.Get<UISwitchGroup>()!, panel.Get<UISequence>()!, panel.Get<UIDragTrigger>()!);
@@ -145,7 +144,6 @@ public sealed class SmallWidgetTests : EngineTest {
         template.Add<UIDynamicInteractBase>();
         var panel = template.CopyForReuse();
         panel.Transform.SetParent(screen.Transform, keepWorldPose: false);
-        panel.Settle();
         template.Active = false;
         var (row, tab, shown) = (panel.GetBelow<UIDynamicContainer>()!, panel.Get<UIDynamicInteractBase>()!, panel.GetAllBelow<RawImage>());
         var ways = new List<float>();

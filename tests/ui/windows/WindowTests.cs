@@ -131,4 +131,25 @@ public class WindowTests : EngineTest {
         control.SetOrder();
         Assert.Equal((3099, 3000), (mask.FrontOrder, mask.BackOrder));
     }
+
+    [Fact]
+    public void A_window_that_is_fitted_to_its_list_keeps_its_height_however_often_it_is_resized() {
+        var window = Open("a");
+        var plate = (UIRect)window.Transform;
+        var rig = new ScrollRig();
+        rig.View.SetParent(plate, false);
+        rig.View.Fill();
+        var viewport = rig.Scroll.Viewport!;
+        viewport.SizeDelta = new(0, -16);               // a margin, as most lists have one
+        var list = window.m_kStretch!.m_kLooplist = rig.Add<LoopList>();
+        list.defaultSize = new(40, 20);
+        window.m_kStretch.m_kMaxSize = default;
+        App.RunFrames(1);
+        float height = plate.Size.Y;
+        for (int i = 0; i < 5; i++) {
+            var corner = Mouse.PlaceOf(window.m_kStretch);
+            Mouse.Drag(corner.X, corner.Y, corner.X + 13, corner.Y);
+            Assert.Equal((height, 0), (plate.Size.Y, MathF.Round(plate.Size.X) % 40));
+        }
+    }
 }

@@ -94,7 +94,6 @@ public sealed class PanelTests : VideoTest {
         controls.mediaPlayer.m_UseObjectPool = isPooled;
         var panel = template.CopyForReuse();
         panel.Active = true;
-        panel.Settle();
         App.RunFrames(1);
         controls = panel.Get<PlayerController>()!;
         var player = controls.mediaPlayer!;

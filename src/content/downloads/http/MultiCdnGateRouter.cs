@@ -1,7 +1,9 @@
 using System.Net;
 using System.Net.Http.Headers;
+using System.Net.Sockets;
 using System.Security.Authentication;
 using System.Text;
+using WebRequest = Engine.Net.WebRequest;
 
 namespace ZkAsset;
 
@@ -28,7 +30,9 @@ public sealed class MultiCdnGateRouter : IDisposable {
 
     static SocketsHttpHandler NewHandler() => new() {
         MaxConnectionsPerServer = 256,
-        SslOptions = { EnabledSslProtocols = SslProtocols.Tls12 | SslProtocols.Tls13, RemoteCertificateValidationCallback = Engine.Net.WebRequest.IsTrusted }
+        ConnectCallback = static async (context, cancelled) => new NetworkStream(
+            await WebRequest.Connect(context.DnsEndPoint.Host, context.DnsEndPoint.Port, cancelled).ConfigureAwait(false), ownsSocket: true),
+        SslOptions = { EnabledSslProtocols = SslProtocols.Tls12 | SslProtocols.Tls13, RemoteCertificateValidationCallback = WebRequest.IsTrusted }
     };
 
     /// <summary>GET of a file, or of one range of it.</summary>

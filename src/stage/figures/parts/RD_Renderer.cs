@@ -46,7 +46,6 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart, 
 
     public void OnGetFromPool() {
         SceneObject.Active = true;
-        SceneObject.Settle();
         if (templateLayer < 0) templateLayer = m_iDefaultLayer < 0 ? SceneObject.Layer : m_iDefaultLayer;
         m_iDefaultLayer = m_iCacheLayer = templateLayer;
         if (GetRenderer() is { } shown) {

@@ -6,10 +6,12 @@ using Engine.Scenes;
 namespace UIAnimation;
 
 /// <summary>Moves animations by what happens, not by the clock: how far a list has scrolled, where the pointer is, how large the screen is.</summary>
-public sealed partial class UIAnimationTriggerBinder : Component {
+public sealed partial class UIAnimationTriggerBinder : Component, IRenewed {
     const int DrivenKey = 1;
 
     [Stored] public List<BindInfo> bindInfos = [];
+
+    bool isUsedAgain;
 
     /// <summary>One trigger, and the formula that says which moment it shows.</summary>
     [Stored] public sealed partial class BindInfo {
@@ -71,11 +73,15 @@ public sealed partial class UIAnimationTriggerBinder : Component {
     /// <summary>One frame, for tools.</summary>
     public void EditorUpdate() => OnUpdate();
 
+    void IRenewed.Renew() => isUsedAgain = true;
+
     protected override void OnCreated() {
         foreach (var bind in bindInfos) foreach (var property in bind.properties) (property.awakeTime, property.sceneNode) = ((float)Time.Game, SceneObject);
     }
 
     protected override void OnEnabled() {
+        if (isUsedAgain) OnCreated();
+        isUsedAgain = false;
         foreach (var bind in bindInfos) {
             bind.TriggerDriven(true);
             foreach (var property in bind.properties) property.enableTime = (float)Time.Game;

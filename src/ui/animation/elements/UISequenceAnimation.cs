@@ -95,8 +95,7 @@ public sealed partial class UISequenceAnimation : Component, IUIAnimatorElement,
         if (image.Alive() && currentFrame < frames.Count) image.Sprite = frames[currentFrame];
     }
 
-    // What a new one has begun as it came alive goes on.
-    void IRenewed.Renew() { if (!SceneObject.ActiveInTree) (isPlaying, currentFrame, frameCountDown, timer) = (false, 0, 0, 0); }
+    void IRenewed.Renew() => (isPlaying, currentFrame, frameCountDown, timer) = (false, 0, 0, 0);
 
     protected override void OnCreated() {
         Init();

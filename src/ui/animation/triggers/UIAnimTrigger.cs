@@ -11,6 +11,8 @@ namespace Client.UI;
     readonly List<UIAnimTrigger_Base> _allAnims = [];
     readonly Dictionary<int, bool> isDriven = [];
     int nested, lastRequest;
+    bool hasCome;                                       // it has played since it was put to its beginning
+    bool wasHidden;                                     // after that
 
     public CommonTriggerType triggerType;
     public string showName = "Trigger";
@@ -63,7 +65,7 @@ namespace Client.UI;
     public void RefreshAnimList() => _allAnims.Clear();
 
     /// <summary>Gives the entries the object that they belong to.</summary>
-    public void Init(SceneObject owner) { foreach (var entry in allAnims) entry.Init(owner); }
+    public void Init(SceneObject owner) { for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Init(owner); }
 
     /// <summary>Puts all entries to their beginning, then starts them.</summary>
     public virtual void Play() {
@@ -72,6 +74,7 @@ namespace Client.UI;
             return;
         }
         nested++;
+        (hasCome, wasHidden) = (true, false);
         int request = ++lastRequest;                    // an entry may ask for something else: that holds
         try {
             var all = allAnims;
@@ -83,12 +86,14 @@ namespace Client.UI;
     /// <summary>Puts all entries to their beginning.</summary>
     public virtual void Reset() {
         lastRequest++;
+        hasCome = wasHidden = false;
         for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Reset();
     }
 
     /// <summary>Puts all entries to their end.</summary>
     public virtual void Finish() {
         lastRequest++;
+        (hasCome, wasHidden) = (true, false);
         for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Finish();
     }
 
@@ -98,7 +103,25 @@ namespace Client.UI;
         for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Clear();
     }
 
-    internal void Renew() { foreach (var entry in _allAnims) entry.Renew(); }
+    /// <summary>Puts all entries to their beginning, since nobody sees them any more.</summary>
+    internal void Hide() {
+        bool had = hasCome || wasHidden;
+        Reset();
+        wasHidden = had;
+    }
+
+    /// <summary>The element is seen again: what has brought it in once, and doesn't play now, is through.</summary>
+    internal void Show() {
+        if (!wasHidden || triggerType is not (CommonTriggerType.OnStart or CommonTriggerType.OnEnableOnce or CommonTriggerType.OnController
+            or CommonTriggerType.OnLoopGrid)) return;
+        for (int i = 0; i < allAnims.Count; i++) _allAnims[i].BeforeEnd();
+        Finish();
+    }
+
+    internal void Renew() {
+        hasCome = wasHidden = false;
+        foreach (var entry in _allAnims) entry.Renew();
+    }
 
     /// <summary>Shows everything as it is so many seconds after the start.</summary>
     public virtual void Simulate(float fTime) { for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Simulate(fTime); }

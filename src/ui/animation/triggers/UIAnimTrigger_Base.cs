@@ -49,6 +49,9 @@ namespace Client.UI;
     /// <summary>Its object is gone.</summary>
     public virtual void Clear() => CancelTimer();
 
+    /// <summary>It is about to go to its end without having played.</summary>
+    internal virtual void BeforeEnd() { }
+
     /// <summary>Its object gets another user.</summary>
     internal virtual void Renew() => CancelTimer();
 

@@ -22,6 +22,13 @@ public sealed partial class UIAnimTrigger_EngineAnim : UIAnimTrigger_Base {
         animation.Play(clip);
     }
 
+    internal override void BeforeEnd() => state = Clip;
+
+    internal override void Renew() {
+        base.Renew();
+        state = null;
+    }
+
     private protected override void ResetAnim() => EndAt(0);
     private protected override void FinishAnim() => EndAt(1);
 

@@ -95,7 +95,7 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
         uiParticle = fxObjectInstance.GetAndAddComponent<UIParticle>();
     }
 
-    internal override void Renew() => Reset();
+    internal override void Renew() => Clear();
 
     public override void Clear() {
         base.Clear();

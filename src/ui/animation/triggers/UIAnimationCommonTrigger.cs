@@ -110,7 +110,8 @@ public sealed partial class UIAnimationCommonTrigger : Component, IRenewed {
     UIAnimationEnableController? FindController() => SceneObject.GetAbove<UIAnimationEnableController>(includeInactive: true);
 
     void IRenewed.Renew() {
-        if (!SceneObject.ActiveInTree) foreach (var trigger in TriggerList) trigger.Renew();         // else a new one has begun them as it came alive
+        foreach (var trigger in TriggerList) trigger.Renew();
+        isInit = false;                                 // what they are told is stored, and goes
         enableController = toldController = null;
         parentTransforms.Clear();
         StartAgain();
@@ -124,6 +125,7 @@ public sealed partial class UIAnimationCommonTrigger : Component, IRenewed {
         if (IsControllerControl && Transform.Parent != null) enableController = FindController();
         PlayEnableAnims();
         if (EnabledInTree) PlayEnableOnceAnims();
+        for (int i = 0; i < TriggerList.Count && EnabledInTree; i++) TriggerList[i].Show();
     }
 
     /// <inheritdoc/>
@@ -133,7 +135,7 @@ public sealed partial class UIAnimationCommonTrigger : Component, IRenewed {
     protected override void OnUpdate() { if (IsControllerControl) CheckParentChange(); }
 
     /// <inheritdoc/>
-    protected override void OnDisabled() { if (IsResetAnim) ResetAllTrigger(); }
+    protected override void OnDisabled() { if (IsResetAnim) for (int i = 0; i < TriggerList.Count; i++) TriggerList[i].Hide(); }
 
     /// <inheritdoc/>
     protected override void OnDestroyed() => ClearAllTrigger();

@@ -4,6 +4,8 @@ namespace Client.UI;
 
 /// <summary>Where an arranged element is, and how it looks.</summary>
 public struct UILayoutState(Vector2 anchor, Vector2 anchorPos, float alpha, float scale) {
+    const float Unit = 0.01f;                           // what texts keep of a place, which an element works out anew
+
     /// <summary>The point of its parent that it is held at, as a fraction; also the point of itself.</summary>
     public Vector2 anchor = anchor;
     /// <summary>From there, in units.</summary>
@@ -15,7 +17,7 @@ public struct UILayoutState(Vector2 anchor, Vector2 anchorPos, float alpha, floa
     internal readonly UILayoutOverride Against(in UILayoutState other) {
         UILayoutOverride made = default;
         if (!IsSame(anchor, other.anchor)) (made.hasAnchor, made.anchor) = (true, anchor);
-        if (!IsSame(anchorPos, other.anchorPos)) (made.hasAnchorPos, made.anchorPos) = (true, anchorPos);
+        if (Vector2.DistanceSquared(anchorPos, other.anchorPos) >= Unit * Unit) (made.hasAnchorPos, made.anchorPos) = (true, anchorPos);
         if (!IsSame(alpha, other.alpha)) (made.hasAlpha, made.alpha) = (true, alpha);
         if (!IsSame(scale, other.scale)) (made.hasScale, made.scale) = (true, scale);
         return made;

@@ -57,8 +57,12 @@ public abstract partial class DynamicListBase : Component, IRenewed {
     /// <summary>Places the rows.</summary>
     protected abstract void HandleLayout();
 
+    /// <summary>Its cells have gone.</summary>
+    private protected virtual void ForgetCells() { }
+
     void IRenewed.Renew() {
         m_Datas.Clear();
+        ForgetCells();
         SetDataDirty();
     }
 

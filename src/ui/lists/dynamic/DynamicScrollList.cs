@@ -121,6 +121,11 @@ public partial class DynamicScrollList : DynamicListBase {
         return cell;
     }
 
+    private protected override void ForgetCells() {
+        m_ItemUsingList.Clear();
+        m_ItemPoolQueue.Clear();
+    }
+
     void PutBack(int place) {
         var cell = m_ItemUsingList[place];
         m_ItemUsingList.RemoveAt(place);

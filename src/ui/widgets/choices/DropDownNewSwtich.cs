@@ -5,13 +5,15 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>The looks of an option in a <see cref="DropDownNew"/>.</summary>
-public sealed partial class DropDownNewSwtich : Component, IPointerHover {
+public sealed partial class DropDownNewSwtich : Component, IPointerHover, IRenewed {
     /// <summary>Its states are those of <see cref="DropDownNew.DropDownState"/>. None: the group on its object.</summary>
     [Stored] public UIGraphicSwitchGroup? m_kUIGraphicSwitch;
     /// <summary>State 1: the player can change it.</summary>
     [Stored] public UIGraphicSwitchGroup? m_kEditGraphicSwitch;
 
     DropDownNew.DropDownState m_eNowDropDownState;
+    bool isUsedAgain;
+
     internal DropDownNew.DropDownState State => m_eNowDropDownState;
 
     /// <summary>Begins as a normal one.</summary>
@@ -44,5 +46,14 @@ public sealed partial class DropDownNewSwtich : Component, IPointerHover {
         if (m_eNowDropDownState == DropDownNew.DropDownState.Hover) SetDropDownState(DropDownNew.DropDownState.Normal);
     }
 
+    void IRenewed.Renew() => isUsedAgain = true;
+
     protected override void OnCreated() => Init();
+
+    protected override void OnEnabled() {
+        if (isUsedAgain) Init();
+        isUsedAgain = false;
+    }
+
+    protected override void OnDisabled() { if (m_eNowDropDownState == DropDownNew.DropDownState.Hover) SetDropDownState(DropDownNew.DropDownState.Normal); }
 }

@@ -176,9 +176,14 @@ public sealed partial class EraseHandler : Component, IPointerPress, IPointerDra
 
     // ---- life ----
 
-    protected override void OnCreated() { if (uiCamera == null) uiCamera = SceneObject.GetAbove<Canvas>(true).Eye(); }
+    protected override void OnCreated() {
+        if (uiCamera == null) uiCamera = SceneObject.GetAbove<Canvas>(true).Eye();
+        RegisterAll();
+    }
 
-    protected override void OnEnabled() {
+    protected override void OnEnabled() => RegisterAll();
+
+    void RegisterAll() {
         for (int i = 0; i < imageList.Count; i++) {
             var way = i < triggerList.Count ? triggerList[i] : null;
             RegisterImage(imageList[i], way?.trigger, (int)(way?.triggerType ?? 0));
