@@ -42,7 +42,7 @@ public static class App {
     /// <summary>Starts the engine. Everything works after it; no frame has run. Throws <see cref="StartException"/> when this machine can't.</summary>
     public static void Start(AppOptions options) {
         if (IsStarted) throw new InvalidOperationException("The engine is running: call App.Stop first");
-        (Options, AppState.Run) = (options, new());
+        (Options, AppState.Run) = (options, AppState.Run + 1);
         Device = options.Device;
         (exitCode, quitAsked, stopAsked, ended, HasFocus, IsPaused, FrameRate, RunInBackground) = (0, false, false, false, true, false, 0, true);
         MainThread.Claim();

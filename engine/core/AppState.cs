@@ -6,7 +6,7 @@ static class AppState {
     public static bool IsStarted;
 
     /// <summary>Another one with each start; see <see cref="PerRun{T}"/>.</summary>
-    public static volatile object Run = new();
+    public static volatile int Run;
 
     /// <summary>What the program was started with.</summary>
     public static AppOptions Options = new();

@@ -17,8 +17,8 @@ public sealed class PerRun<T>(Func<T> make) {
         set => last = new(AppState.Run, value);
     }
 
-    sealed class Known(object run, T value) {
-        public object Run => run;
+    sealed class Known(int run, T value) {
+        public int Run => run;
         public T Value => value;
     }
 }

@@ -6,7 +6,8 @@ local bag = {}
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
 local step <const> = 120                                -- from one thing to the next
 local things, shown, cells, tabs, chosen, kind = {}, {}, {}, {}, nil, 1
-local window, parts, grid = nil, nil, nil
+local window, parts, grid, taste = nil, nil, nil, nil
+local fresh <const> = { Cup = true, Bun = true, Bread = true, Bottle = true }       -- food that one has at once, by its picture
 
 -- ---- the things ----
 
@@ -104,6 +105,7 @@ end
 local function tell()
     local thing, language = shown[chosen], words.number()
     parts:GetImage(0).sceneObject.active = thing ~= nil
+    taste.sceneObject.active = thing ~= nil and thing.kind == "food" and fresh[thing.key:match "^%a+"] and not bag.isMissed(thing.key) or false
     for i = 0, 2 do parts:GetTmpText(i).text = "" end
     if not thing then return end
     picture(parts:GetImage(0), thing)
@@ -184,6 +186,14 @@ local function build(inside)
         tabs[i] = { button = button, label = button.sceneObject:getBelow(Label) }
         tabs[i].label.fontSize = 20
     end
+    taste = ui.button(parts:GetTmpText(2).transform.parent, "taste", 0, 0, 0, function()
+        local thing = shown[chosen]
+        window.close()
+        bag.add(thing.key, -1)
+        bag.onTaste(thing.key)
+        account.say(words.tasted:format(thing.names[words.number()]), 2)
+    end)
+    ui.place(taste, 0, 0, 248, 48, { 0, 0 })
     words.follow(parts, function() if chosen then tell() end end)
 end
 

@@ -57,10 +57,21 @@ local function isChosen(one) return asked(one) == deeds.get "chosen" end
 
 -- ---- what stands and lies in the world ----
 
+local function hold(key, state)
+    hero.wave(moments.meet(shows), shows, state)
+    finds.hold(key, shows + 0.4)                        -- until her arm is down
+end
+
+-- What she has for herself; nobody eats what somebody else misses.
+function bag.onTaste(key) hold(key, "Taste") end
+function bag.isMissed(key)
+    for _, one in ipairs(wishes) do if one.wants == key then return true end end
+    return false
+end
+
 local function pickUp(one)
     bag.take(one.wants)
-    hero.wave(moments.meet(shows), shows)
-    finds.hold(one.wants, shows + 0.4)                   -- until her arm is down
+    hold(one.wants)
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
 

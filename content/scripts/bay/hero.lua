@@ -64,13 +64,13 @@ end
 -- Whether she is farther than so many metres from where she began.
 function hero.hasLeft(metres) return (hero.x - start.x) ^ 2 + (hero.z - start.z) ^ 2 > metres ^ 2 end
 
--- She looks there. Or she stops, and holds up for so many seconds what she has in her hand.
-function hero.wave(place, holds)
+-- She looks there. Or she stops, and holds up for so many seconds what she has in her hand; or does something else with it, by the name of that state.
+function hero.wave(place, holds, state)
     if holds then vx, vz, hero.speed = 0, 0, 0 end
     greets, untilLate = hero.speed > 0.5 and place or nil, soon
     if greets then return end                           -- both hands are busy
     waving, waved, hero.watched = holds or 1.8, place, nil
-    hero.figure:play(holds and "Show" or "Wave", 1, not holds)
+    hero.figure:play(state or holds and "Show" or "Wave", 1, not holds)
 end
 
 -- A camera that is close behind her sees past her. While she is away, another plays her part.

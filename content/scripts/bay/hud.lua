@@ -56,6 +56,13 @@ local function count(has, all)
     for number, dot in ipairs(dots) do dot.sceneObject.active, dot.colour = number <= all, number <= has and ui.accent or dark end
 end
 
+-- So wide that there are as few lines as can be, and none of them has only a word or two; and how tall they are.
+local function fit(label, widest)
+    local wide, tall = widest, label:measure(label.text, widest).y
+    while wide > widest / 2 and label:measure(label.text, wide - 8).y <= tall do wide = wide - 8 end
+    return wide, tall
+end
+
 local function refresh()
     isHere, rest = evening.isHere, evening.rest()
     parts:GetTmpText(0).text = tostring(bag.count "Coin")
@@ -66,8 +73,9 @@ local function refresh()
     local text = parts:GetTmpText(1)
     text.text, parts:GetTmpText(2).text = (name or rest) .. more, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
-    parts.transform:find "Quest".sizeDelta = { 320, math.max(name and 88 or 60, (name and 40 or 28) + text:measure(text.text, 232).y) }
-    text.transform.anchoredPosition = { -28, name and 11 or 0 }
+    local wide, tall = fit(text, name and 232 or 288)
+    parts.transform:find "Quest".sizeDelta = { 320, math.max(name and 88 or 60, (name and 40 or 28) + tall) }
+    text.transform.anchoredPosition, text.transform.sizeDelta = { wide / 2 - 144, name and 11 or 0 }, { wide - 320, -30 }
 end
 
 function hud.init()

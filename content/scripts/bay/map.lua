@@ -33,7 +33,8 @@ local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 local spreadAt                                          -- the zoom for which those in crowds have moved aside
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
-local thumb <const> = 22                                -- units beside the middle of a mark that still mean it, unless it says so itself
+local thumb <const>, steady <const> = 22, 15            -- units beside the middle of a mark that still mean it, unless it says so itself; and with a mouse
+local pointed                                           -- the mark under the mouse
 local meanings <const> = {
     { "map_img_player_team", "greet" }, { "map_lantern_dark", "markMisses" }, { "map_lantern", "markLit" },
     { "map_icon_mini_transfer_point", "markPlace" },
@@ -392,21 +393,22 @@ local function lookCloser(at)
     writeNames()
 end
 
--- What the mark or name at a place does; nothing where there is none. Of two equally near marks, one with a name comes first.
+-- What the mark or name at a place does, and which one it is; nothing where there is none. Of two equally near marks, one with a name comes first.
 local function markAt(to)
-    local best, least, atX, atY = nil, 1, to.x * zoom, to.z * zoom
-    local wider = middle.sceneObject.active and 3 or 1                   -- nobody aims as well with a stick or keys
+    local best, meant, least, atX, atY = nil, nil, 1, to.x * zoom, to.z * zoom
+    local isByStick = middle.sceneObject.active         -- nobody aims as well with that, or with keys
     local function take(one, go, near)
         if one.isJoined then return end
         if one.joins then go = function() lookCloser(one) end end
-        local far = ((one.x * zoom - atX) ^ 2 + (one.z * zoom - atY) ^ 2) / (near * wider) ^ 2
-        if far < least then best, least = go, far end
+        near = isByStick and near * 3 or LC_OnHookHelper.IsMobile() and near or math.min(near, steady)
+        local far = ((one.x * zoom - atX) ^ 2 + (one.z * zoom - atY) ^ 2) / near ^ 2
+        if far < least then best, meant, least = go, one, far end
         local sign, edge = one.sign, (icon / 2 / thumb) ^ 2     -- a name counts as much as the edge of a mark, and more than what is beside one
-        if sign and least > edge and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, least = go, edge end
+        if sign and least > edge and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, meant, least = go, one, edge end
     end
     for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
     for _, one in pairs(people) do if one.x then take(one, function() return meet(one) end, one.thumb) end end
-    return best
+    return best, meant
 end
 
 -- Where she is bound, map.reach says how she gets there.
@@ -431,7 +433,9 @@ end
 local function tell()
     middle.sceneObject.active = Input.usesPad or isByKeys
     local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or isByKeys and "Keys" or ""
-    parts:GetTmpText(1).text = keys.tell(words["map" .. hand .. "Hint"])
+    local text = pointed and (pointed.joins and words.markMany:format(pointed.joins) or pointed.text)
+    if pointed and not pointed.joins and (pointed.where or pointed.isSomebody) then text = words.goTo:format(text) end
+    parts:GetTmpText(1).text = text and text ~= "" and words.click:format(text) or keys.tell(words["map" .. hand .. "Hint"])
 end
 
 -- What the marks mean, below the map: nobody is hidden by it.
@@ -502,7 +506,7 @@ function map.open()
     if not page then build() end
     windows.close()                                     -- they would lie over it
     windows.cover(map)
-    page.active, age, isChosen, isByKeys = true, 0, false, false
+    page.active, age, isChosen, isByKeys, pointed = true, 0, false, false, nil
     still.active = true
     forgetGone()
     hold(true)
@@ -545,12 +549,26 @@ local function showSmall(isShown)
     smallView:SetActive(isShown)
 end
 
+local function isInside(screen)
+    local window = parts:GetRectTransform(1)
+    local inside, size = window:toLocal { screen.x, screen.y, 0 }, window.size
+    return math.abs(inside.x) < size.x / 2 and math.abs(inside.y) < size.y / 2
+end
+
+-- In a crowd one mark lies beside the other: the line above the map says what a click means.
+local function point()
+    local at, one = Input.mousePosition, nil
+    if not LC_OnHookHelper.IsMobile() and not middle.sceneObject.active and isInside(at) then one = select(2, markAt(worldAt(at))) end
+    if one == pointed then return end
+    pointed = one
+    tell()
+end
+
 -- By pad, keys and wheel; false when she has gone where they led her.
 local function lead(delta)
     if Input.wheel.y ~= 0 then
-        local window, at = parts:GetRectTransform(1), Input.mousePosition
-        local inside, size = window:toLocal { at.x, at.y, 0 }, window.size
-        zoomBy(turn ^ Input.wheel.y, math.abs(inside.x) < size.x / 2 and math.abs(inside.y) < size.y / 2 and at or middle.position)
+        local at = Input.mousePosition
+        zoomBy(turn ^ Input.wheel.y, isInside(at) and at or middle.position)
     end
     delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
     local over, zooms, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
@@ -585,6 +603,7 @@ function map.update(delta)
     if not map.isOpen then return end
     if Time.frame % looks == 0 then writeNames() end
     if not lead(delta) then return end
+    point()
     if age < opening then
         age = math.min(opening, age + delta)
         local come = 1 - (1 - age / opening) ^ 3

@@ -6,6 +6,7 @@ local view, ways = require "bay.view", require "bay.ways"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
+local isTold = false                                    -- why one can't go in
 local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
 local keeps <const> = 0.6                               -- whatever has the hint counts as so much nearer: it doesn't change under the player's hand
@@ -56,6 +57,8 @@ local function door(object, number)
     function door:use()
         self.wants = 1 - self.wants
         things.onDoor(self.number, self.wants == 1)
+        if not isTold then account.say(words.nobodyIn, 0.8) end
+        isTold = true
         bar()
         lively:wake(self)
     end

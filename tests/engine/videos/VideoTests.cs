@@ -78,7 +78,7 @@ public sealed class VideoTests : EngineTest {
             Assert.True(App.RunUntil(() => player.Duration > 0));
             player.Time = player.Duration;
             Assert.True(App.RunUntil(() => told.Contains("finished") || told.Contains("failed")));
-            Assert.Equal("started finished", string.Join(' ', told));
+            Assert.Equal("started finished", string.Join(' ', told).Replace(" without a picture", ""));        // it may have shown none by then
         }
         Assert.Empty(warnings);
     }

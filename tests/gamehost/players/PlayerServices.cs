@@ -68,8 +68,7 @@ sealed class PlayerServices(Func<string, BaseEntity?> find) : TestServices(find)
                 byte[] call = [MessagePackCode.MinFixArray + 2, .. Utils.PackRpcParameters(["KickOffEntity", kick])];
                 entity.GameServer.OnMicroServicePush([kick.EntityId!], new OnPushContext("", "AvatarServiceKickOff", "ENTITY"), "", call);
                 break;
-            case KickOffEntityRequset lost:
-                Sessions.Remove(lost.UserName!);
+            case KickOffEntityRequset:
                 reply(new KickOffEntityResponse { Result = KickOffResult.KEntityNotFound });
                 break;
             case InnerKickOffEntityResponse kicked:

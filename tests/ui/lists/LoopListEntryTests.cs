@@ -147,21 +147,22 @@ public class LoopListEntryTests : EngineTest {
 
     [Fact]
     public void No_row_stays_faint_when_the_list_glides_while_they_come_in() {
-        var free = new Stack<int>(Enumerable.Range(0, 8));
+        var free = new Queue<int>(Enumerable.Range(0, 8));              // so that another one is left over each time
         var shown = new Dictionary<int, int>();
         rig.View.Size = new(300, 350);                  // at its end one child is left over
-        list.renderFunc = cell => free.TryPop(out int child) ? shown[cell] = child : -1;
-        list.recoverFunc = cell => { if (shown.Remove(cell, out int child)) free.Push(child); };
-        list.m_AutoScrollDuration = 0.05f;
+        list.renderFunc = cell => free.TryDequeue(out int child) ? shown[cell] = child : -1;
+        list.recoverFunc = cell => { if (shown.Remove(cell, out int child)) free.Enqueue(child); };
+        (list.m_AutoScrollDuration, list.m_LoopGridAnimationInterval) = (0.3f, 0.2f);
         list.SetItemNum(60);
-        App.RunFrames(1);
-        list.PlayAnim(CommonTriggerType.OnLoopGrid);
-        Take();
-        list.StartAutoScroll(59, null);
-        Until(() => rig.Scroll.Enabled && !list.IsAutoScrolling());
-        double end = Time.Game;
-        Until(() => Time.Game - end > 0.2);
-        for (int i = 0; i < 8; i++) Assert.NotEqual($"reset {i}", calls.FindLast(call => call.EndsWith($" {i}")));
+        for (int target = 10; target < 30; target++) {
+            list.ScrollToView(0, 0);
+            App.RunFrames(2, 0.02f);
+            list.PlayAnim(CommonTriggerType.OnLoopGrid);
+            list.StartAutoScroll(target, null);
+            for (int frames = 0; frames < 1000 && !(rig.Scroll.Enabled && !list.IsAutoScrolling()); frames++) App.RunFrames(1, 0.02f);
+            App.RunFrames(50, 0.02f);
+            for (int i = 0; i < 8; i++) Assert.NotEqual($"reset {i}", calls.FindLast(call => call.EndsWith($" {i}")));
+        }
         Assert.NotEmpty(free);
     }
 }
