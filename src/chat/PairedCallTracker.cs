@@ -10,8 +10,12 @@ namespace Client.Chat;
 public static class PairedCallTracker {
     const string m_sLogPrefix = "[PairedCallTracker]";
 
-    static readonly Dictionary<string, int> m_kCounters = [];
-    static int m_iMainThreadId = -1;
+    // A game that ends without leaving anything owes the next one in this process nothing.
+    static readonly PerRun<Dictionary<string, int>> counters = new(static () => []);
+    static readonly PerRun<int> mainThread = new(static () => -1);
+
+    static Dictionary<string, int> m_kCounters => counters.Value;
+    static int m_iMainThreadId { get => mainThread.Value; set => mainThread.Value = value; }
 
     /// <summary>From the first call on, calls from other threads are logged.</summary>
     public static void CaptureMainThread() {
