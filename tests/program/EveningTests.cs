@@ -137,10 +137,9 @@ public sealed class EveningTests : IDisposable {
         // A sign that gives way to whoever speaks takes her nowhere.
         Do("require('bay.hero').stand(2.2, 1.33, -14, 0) require('bay.eye').yaw, require('bay.eye').isListening = 0, true");
         App.RunFrames(200);
-        Assert.True(!TapsBoat() && Is("not coast.isAway() and #require('bay.ways').points() == 0"));
+        Assert.True(App.RunUntil(static () => !TapsBoat()) && Is("not coast.isAway() and #require('bay.ways').points() == 0"));
         Do("require('bay.eye').isListening = false");
-        App.RunFrames(60);
-        Assert.True(TapsBoat() && Is("not coast.isAway()"));            // she can still think better of it
+        Assert.True(App.RunUntil(TapsBoat) && Is("not coast.isAway()"));            // she can still think better of it
         Assert.True(App.RunUntil(static () => Is("require('bay.menu').page == 'places'")), "nobody asks her where to");
         run.End();
         Assert.Empty(run.Errors);

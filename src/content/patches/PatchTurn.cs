@@ -10,33 +10,35 @@ static class PatchTurn {
     // How systems say that another program holds a file: Linux, macOS, Windows.
     const int HeldOnLinux = 11, HeldOnMac = 35, HeldOnWindows = unchecked((int)0x80070020);
 
-    static readonly PerRun<FileStream?> start = new(), play = new();
+    // A game that has ended in this process may still hold them: the next one begins with giving them back.
+    static FileStream? start, play;
 
     static string StartFile => RuntimeConst.PatchPath + ".lock";
     static string PlayFile => RuntimeConst.PatchPath + ".play";
 
     /// <summary>A start begins, and whatever this program has played is over. False while another one starts.</summary>
     public static bool TryTake() {
+        GiveBack();
         if (!TryOpen(StartFile, isShared: false, out var turn)) return false;
-        Release(play);
-        start.Value = turn;
+        Release(ref play);
+        start = turn;
         return true;
     }
 
     /// <summary>The start is over: others may begin theirs, and leave the files as they are.</summary>
     public static void Play() {
         FileStream? file = null;
-        Release(play);                                  // of a start that went wrong after this
+        Release(ref play);                              // of a start that went wrong after this
         for (int i = 0; i < 100 && !TryOpen(PlayFile, isShared: true, out file); i++) Thread.Sleep(1);         // somebody is just looking whether it is free
-        play.Value = file;
-        Release(start);
+        play = file;
+        Release(ref start);
     }
 
     /// <summary>The start was broken off.</summary>
-    public static void GiveBack() => Release(start);
+    public static void GiveBack() => Release(ref start);
 
     /// <summary>Nobody plays with the files of the patch folder, nor is anybody else about to.</summary>
-    public static bool IsAlone => (start.Value != null || IsFree(StartFile)) && IsFree(PlayFile);
+    public static bool IsAlone => (start != null || IsFree(StartFile)) && IsFree(PlayFile);
 
     static bool IsFree(string path) {
         bool isFree = TryOpen(path, isShared: false, out var file);
@@ -44,9 +46,9 @@ static class PatchTurn {
         return isFree;
     }
 
-    static void Release(PerRun<FileStream?> held) {
-        held.Value?.Dispose();
-        held.Value = null;
+    static void Release(ref FileStream? held) {
+        held?.Dispose();
+        held = null;
     }
 
     // False when others hold it.
