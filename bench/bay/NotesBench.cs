@@ -8,7 +8,7 @@ using Kestrix.GameHost;
 
 namespace Bench.Bay;
 
-/// <summary>What it costs a town to keep what a player does: her game tells it what is on her disk, and the plainest one would tell each change at once.</summary>
+/// <summary>What it costs a town to keep what a player does: her game tells it what is on her disk. The plainest one tells each change at once.</summary>
 public static class NotesBench {
     const int Moments = 500, FramesBetween = 20, Evenings = 20;
 

@@ -90,7 +90,8 @@ sealed class FirstState {
     public void Settle() {
         IsWaking = false;
         if (wasWhole && !IsWhole) foreach (ref var part in parts.AsSpan()) part.IsLeftOut |= part.To.IsGone || part.To.IsLeaving;
-        if (made.Count > 0) parts = [.. parts, .. made.Where(static c => !c.IsGone).Select(static c => new Part { From = c, To = c, First = Like().Imitate(c) })];
+        if (made.Count > 0)
+            parts = [.. parts, .. made.Where(static c => !c.IsGone).Select(static c => new Part { From = c, To = c, First = Like().Imitate(c) })];
         made.Clear();
         SetTwins();
         try {
@@ -103,7 +104,8 @@ sealed class FirstState {
                 part.Given = null;
                 if (own is not { Count: > 0 }) continue;
                 if (own.Contains((Traits, (int)Trait.Parent))) part.Home = null;
-                if (part.First == part.From) part.First = part.To is SceneObject ? Like((SceneObject)part.From) : (like ??= Like()).Imitate((Component)part.From);
+                if (part.First == part.From)
+                    part.First = part.To is SceneObject ? Like((SceneObject)part.From) : (like ??= Like()).Imitate((Component)part.From);
                 (changes.Undo, changes.Only) = (true, own);
                 Compare(part.To, part.First);
                 changes.Only = null;

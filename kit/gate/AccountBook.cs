@@ -118,7 +118,7 @@ sealed class AccountBook {
         char.GetUnicodeCategory(letter) is UnicodeCategory.Control or UnicodeCategory.Format
             or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator || "\u115F\u1160\u3164\uFFA0".Contains(letter);
 
-    /// <summary>Second copies of Chinese letters, and Latin ones that stand for sounds or abbreviations: nobody types them, and they look like others.</summary>
+    /// <summary>Second copies of Chinese letters, and Latin ones for sounds or abbreviations: nobody types them, and they look like others.</summary>
     static bool IsOld(char letter) =>
         letter is (>= '\u2E80' and <= '\u2FDF') or (>= '\uF900' and <= '\uFAFF') or '\uD87E'
             or (>= '\u1D00' and <= '\u1DBF') or (>= '\uA720' and <= '\uA7FF') or (>= '\uAB30' and <= '\uAB6F');

@@ -13,7 +13,8 @@ sealed class AccountPages(AccountBook book) {
     /// <summary>None when there is no such page.</summary>
     public async Task<string?> Answer(string path, Dictionary<string, string> query, Dictionary<string, string> form, IPAddress from) => path switch {
         "/game-login" => await SignIn(Read(query, "requestAuth", LoginKey)["lang"]?.ToString() ?? "", query, form, from),
-        "/auth" => Ask(query, IsChinese(query, "requestAuth") ? "让另一台设备用你的账号登录吗？" : "Let the other device sign in with your account?", "barCodeAuthResult", "confirm"),
+        "/auth" => Ask(query, IsChinese(query, "requestAuth") ? "让另一台设备用你的账号登录吗？" : "Let the other device sign in with your account?",
+            "barCodeAuthResult", "confirm"),
         "/log-off" => await LogOff(query, form),
         "/customer-service" => Page(query,
             $"<p>{(IsChinese(query, "info") ? "港务长随时为你服务。" : "The harbour master is glad to help.")}" +

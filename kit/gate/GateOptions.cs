@@ -57,7 +57,8 @@ sealed record GateOptions {
             },
             IsQuiet = arguments.Flag("--quiet"), TellsCalls = arguments.Flag("--calls"), Markers = arguments.Option("--markers") ?? "LanternBoat",
             HasPracticeGame = game, People = people, Storage = arguments.Option("--store") ?? ServerSettings.GetPath("store"),
-            PagesPort = Ports.Port(Setting("--pages", "pages_port") ?? $"{(people == null ? 0 : After(3))}", "for \"pages_port\", the third after that of the town"),
+            PagesPort = Ports.Port(Setting("--pages", "pages_port") ?? $"{(people == null ? 0 : After(3))}",
+                "for \"pages_port\", the third after that of the town"),
             WebPort = Ports.Port(arguments.Option("--web") ?? $"{After(1)}", "for accounts, the one after that of the town"),
             MostPlayers = int.TryParse(Setting("--most", "most_players") ?? "300", out int most) && most is >= 1 and <= MostPossible ? most
                 : throw new NotationException($"--most, or \"most_players\" in the settings, is a number of players up to {MostPossible}"),

@@ -253,7 +253,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     void ForgetSome(Func<string, bool> isGuest) => world.ForgetSome(one => isGuest(one.Player) || one.Known < trial, MostOfStrangers, InOrder);
 
     /// <summary>
-    /// Those of today go first, but for the little room that they always have. Then it is those whose home has more than its share, however lately they were here,
+    /// Those of today go first, but for the little room that they always have. Then it is those whose home has more than its share, late as they were here,
     /// and whoever has been away for longest.
     /// </summary>
     internal static IEnumerable<KeptPlayer> InOrder(IEnumerable<KeptPlayer> all) {

@@ -100,7 +100,7 @@ sealed class Session : RpcChannel {
     }
 
     /// <summary>
-    /// About how many bytes the gate keeps for the client: what it hasn't taken, hasn't finished, what the game hasn't heard, and what its line takes when nobody
+    /// About how many bytes the gate keeps for the client: what it hasn't taken or finished, what the game hasn't heard, and what its line takes when nobody
     /// says a word.
     /// </summary>
     public long Held => link.Waiting + link.Unfinished + Inbox.Size + ConvertorSize;

@@ -204,7 +204,9 @@ sealed class Notebook {
 
     // ---- on her disk
 
-    /// <summary>What has to lie there; nothing in a town that never says what it has on its own. Changes get their numbers as soon as the town hears her.</summary>
+    /// <summary>
+    /// What has to lie there; nothing in a town that never says what it has on its own. Changes get their numbers as soon as the town hears her.
+    /// </summary>
     byte[]? Prepare(GuestOnClient? player) {
         isChanged = false;
         if (player != null) Number();
@@ -271,8 +273,8 @@ sealed class Notebook {
     Page Read(string figure) {
         string file = FileOf(figure);
         try {
-            if (File.Exists(file) && Json.Read<Page>(File.ReadAllText(file)) is { Game: not (null or ""), Heard: not null, Deeds: not null, Things: not null, Texts: not null } kept)
-                return kept;
+            if (File.Exists(file) && Json.Read<Page>(File.ReadAllText(file)) is { Game: not (null or ""), Heard: not null } kept
+                && kept is { Deeds: not null, Things: not null, Texts: not null }) return kept;
         } catch (Exception e) when (e is JsonException or IOException or UnauthorizedAccessException) {
             Log.Error($"What the town hadn't noted yet can't be read, and lies aside as {file}.unreadable: {e.Message}");
             if (e is JsonException) WholeFile.Replace(file, file + ".unreadable");

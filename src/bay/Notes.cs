@@ -48,7 +48,7 @@ sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notn
     }
 
     /// <summary>
-    /// The town has told what it has, with all changes up to a number. The others are merged with that. Those up to the first one are forgotten, and the rest may
+    /// The town has told what it has, with all changes up to a number. The others are merged with that. Those up to the first one are forgotten, the rest may
     /// have to count anew from there.
     /// </summary>
     public void Arrive(IEnumerable<KeyValuePair<string, T?>> theirs, int heard, bool isOlder, int first, bool countsAnew) {

@@ -178,7 +178,8 @@ public sealed class NotebookTests : IDisposable {
             Find[] its = [.. finds.Where(static find => !find.IsLost)];
             (int, int) has = (machine.Notes!.Things.Get("Shell"), machine.Notes.Deeds.Get("most")),
                 should = (its.Sum(static find => find.Number), its.Max(static find => (int?)find.Most) ?? 0);
-            if (has != should) Assert.Fail($"SEED={seed}: she has {has} on machine {machine.Number}, and {should} would be right\n  {string.Join("\n  ", story)}");
+            if (has != should)
+                Assert.Fail($"SEED={seed}: she has {has} on machine {machine.Number}, and {should} would be right\n  {string.Join("\n  ", story)}");
         }
 
         // ---- the town
@@ -228,7 +229,7 @@ public sealed class NotebookTests : IDisposable {
         }
 
         /// <summary>
-        /// It has what it had then, and what was done since by games that are still open. If there is no copy it begins anew, and her games bring all that she has.
+        /// It has what it had then, and what was done since by games that are still open. Without a copy it begins anew, and her games bring all that she has.
         /// </summary>
         void PutTownBack() {
             MeetAll();

@@ -104,7 +104,8 @@ public sealed partial class UsedAgainTests {
 
     // Plays all animations, turns the pages, and leaves things behind.
     static void Use(SceneObject panel) {
-        foreach (var trigger in panel.GetAllBelow<UIAnimationCommonTrigger>(true)) foreach (var type in Enum.GetValues<CommonTriggerType>()) trigger.PlayAll(type);
+        foreach (var trigger in panel.GetAllBelow<UIAnimationCommonTrigger>(true))
+            foreach (var type in Enum.GetValues<CommonTriggerType>()) trigger.PlayAll(type);
         foreach (var animator in panel.GetAllBelow<UIAnimator>(true)) animator.Play(true);
         App.RunFrames(2, 0.1f);
         var parts = panel.GetAllBelow<Transform>(true);

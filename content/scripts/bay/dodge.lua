@@ -235,7 +235,8 @@ function dodge.crowd(delta, eye)
     local wanted = math.min(1, #hero.crowd / 3)
     thick = thick + (wanted - thick) * math.min(1, delta * 1.5)
     if math.abs(wanted - thick) < 0.01 then thick = wanted end
-    return eye.pitch + math.max(0, heads - eye.pitch) * thick * math.max(0, math.min(1, (eye.pitch + 4) / 6)), eye.away + math.min(0, shoulder - eye.away) * thick
+    local share = thick * math.max(0, math.min(1, (eye.pitch + 4) / 6))
+    return eye.pitch + math.max(0, heads - eye.pitch) * share, eye.away + math.min(0, shoulder - eye.away) * thick
 end
 
 -- Whether her back hides somebody to whom she has come.

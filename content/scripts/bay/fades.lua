@@ -86,7 +86,8 @@ end
 
 -- Whether neither her face nor her belt is seen from a place, past what fades. Who only has a post before her feet isn't hidden.
 function fades.hide(from)
-    return isBlocked(from, Vector3(hero.x - from.x, hero.y + 0.95 - from.y, hero.z - from.z)) and isBlocked(from, Vector3(hero.x - from.x, hero.y + 1.5 - from.y, hero.z - from.z))
+    return isBlocked(from, Vector3(hero.x - from.x, hero.y + 0.95 - from.y, hero.z - from.z))
+        and isBlocked(from, Vector3(hero.x - from.x, hero.y + 1.5 - from.y, hero.z - from.z))
 end
 
 -- After the camera has moved. Far: as many metres as are kept free before it while it is behind her. IsElsewhere: it looks at what she is no part of.

@@ -404,7 +404,8 @@ local function markAt(to)
         local far = ((one.x * zoom - atX) ^ 2 + (one.z * zoom - atY) ^ 2) / near ^ 2
         if far < least then best, meant, least = go, one, far end
         local sign, edge = one.sign, (icon / 2 / thumb) ^ 2     -- a name counts as much as the edge of a mark, and more than what is beside one
-        if sign and least > edge and math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, meant, least = go, one, edge end
+        if not sign or least <= edge then return end
+        if math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, meant, least = go, one, edge end
     end
     for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
     for _, one in pairs(people) do if one.x then take(one, function() return meet(one) end, one.thumb) end end

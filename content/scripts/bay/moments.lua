@@ -42,7 +42,8 @@ end
 
 function moment:look(delta)
     self.since, self.untilClear = self.since + delta, self.untilClear - delta
-    if self.since > self.seconds or self.since > 0.4 and hero.speed > 0.5 and not self:isHeld() then return turnAway(self) end         -- she may have come running
+    -- She may have come running.
+    if self.since > self.seconds or self.since > 0.4 and hero.speed > 0.5 and not self:isHeld() then return turnAway(self) end
     if self.ahead then face(self.ahead) end
     local middle, yaw = self.middle, self.yaw + math.min(self.since, self.drifts) * self.drift
     if self.untilClear <= 0 then

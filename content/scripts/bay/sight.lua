@@ -16,7 +16,7 @@ local over, picked, sign                                -- whom the mouse is ove
 local goal, meant                                       -- where a tap was that nobody has taken, and what it means
 local passer = { x = 0, y = 0, untilGone = 0 }          -- who was under the mouse last: "who", and where it was
 local reacts <const>, still <const> = 0.8, 0.03         -- seconds that a click still means him when he has walked on; of the picture's height
-local pressed                                           -- while the mouse is held, where it went down, and "who" lay there: the click means him, wherever he goes
+local pressed                                           -- while the mouse is held, where it went down, and "who" lay there: the click means him
 local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames,
 local seenFrom                                          -- unless what lies there is another thing by now, since the view has moved
 local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left

@@ -65,7 +65,9 @@ public partial class PointerTrigger : Component, IPointerHover, IPointerPress, I
     /// <inheritdoc/>
     protected override void OnDisabled() { if (!IsOver && !SceneObject.IsEnding) PointerPart.Tell(this, PointerEventKind.Exit); }
 
-    internal void Raise(PointerEventKind kind, PointerEvent e) { for (int i = 0; i < Entries.Count; i++) if (Entries[i].Kind == kind) Entries[i].Event.Raise(e); }
+    internal void Raise(PointerEventKind kind, PointerEvent e) {
+        for (int i = 0; i < Entries.Count; i++) if (Entries[i].Kind == kind) Entries[i].Event.Raise(e);
+    }
 }
 
 /// <summary>A kind of pointer event, and who wants to know of it.</summary>

@@ -13,7 +13,7 @@ sealed record Door(int Number, Vector3 Place, float Far) {
     double restsUntil;
 
     /// <summary>
-    /// One that shuts by itself stays shut for a while when somebody else has to shut it: else whoever stands beside a barrier keeps all others from the bridge.
+    /// One that shuts by itself stays shut for a while when somebody else has to shut it: else one beside a barrier keeps all others from the bridge.
     /// </summary>
     public bool Obeys(Guest guest, bool isOpen, double now) {
         if (Far == 0) return true;

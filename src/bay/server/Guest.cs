@@ -116,7 +116,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     }
 
     /// <summary>
-    /// Whoever comes into sight is told to all there, with all that she wears. So it is only found out now and then who sees her, and whoever goes back to where
+    /// Whoever comes into sight is told to all there, with all that she wears. So it is only found out now and then who sees her. Whoever goes back to where
     /// others have lost sight of her, again and again, has to wait.
     /// </summary>
     void Move(Vector3 place, float face, double now) {

@@ -37,7 +37,7 @@ public static partial class PatchManifestRuntime {
         wasInterrupted = RegistryRecovery.RestoreInterruptedReplace(InPatch(PatchedCache.FileName), File.Exists, File.ReadAllBytes, File.Move, Warn);
     }
 
-    /// <summary>Gets the names on record, and gives those of files that may be used. Nothing is deleted or repaired while another window plays with them.</summary>
+    /// <summary>Gets the names on record, and gives those of files that may be used. While another window plays with them all stays as it is.</summary>
     public static HashSet<string> VerifyAtStart(IReadOnlyCollection<string> registeredNames) {
         if (!Enabled) return [.. registeredNames];
         ForgetAll();

@@ -18,7 +18,6 @@ static class PatchTurn {
 
     /// <summary>A start begins, and whatever this program has played is over. False while another one starts.</summary>
     public static bool TryTake() {
-        GiveBack();
         if (!TryOpen(StartFile, isShared: false, out var turn)) return false;
         Release(ref play);
         start = turn;

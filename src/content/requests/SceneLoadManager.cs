@@ -135,7 +135,8 @@ public class SceneLoadManager : Singleton<SceneLoadManager> {
         request.State = RequestState.SceneLoading;
         var mode = RuntimeUtils.GetLoadSceneMode(name);
         Tell($"Starting Engine scene load: {name}, loadMode: {mode}, useBundleMode: {CommonSwitch.UseBundleMode}");
-        try { request.Operation = Scene.Load(name, mode, element.Loader?.Bundle); } catch (Exception e) { Fault($"Exception loading scene: {e.Message}\n{e.StackTrace}"); }
+        try { request.Operation = Scene.Load(name, mode, element.Loader?.Bundle); }
+        catch (Exception e) { Fault($"Exception loading scene: {e.Message}\n{e.StackTrace}"); }
         if (request.Operation != null) {
             Tell($"Engine scene load started successfully: {name}");
             return;

@@ -13,7 +13,7 @@ public sealed record KeptPlayer(string Player, string Figure, string? Home, long
     public TimeSpan Known => DateTimeOffset.UtcNow - DateTimeOffset.FromUnixTimeSeconds(First);
 
     /// <summary>
-    /// Whether she has come for the first time today: last evening was another day. Where there isn't enough for all, whoever has been here before goes before her.
+    /// Whether she has come for the first time today: last evening was another day. Where there isn't enough for all, others go before her.
     /// </summary>
     public bool IsOfToday => Known < halfADay;
 }

@@ -122,7 +122,7 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         return forgetting;                              // also for whoever asks once more
     }
 
-    /// <summary>Saves these players, and goes on when the disk has it and their games know that. A disk that takes nothing holds it up for some seconds.</summary>
+    /// <summary>Saves these players, and goes on when the disk has it and their games know. A disk that takes nothing holds it up for seconds.</summary>
     public void Save(IReadOnlyCollection<AvatarEntity> players, Action then) {
         int left = players.Count + 1;
         bool isOver = false;

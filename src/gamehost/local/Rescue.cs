@@ -43,11 +43,12 @@ static class Rescue {
         string own = Path.GetFileName(LinkOf(file));
         string? found = null;
         foreach (string one in all.OrderBy(File.GetLastWriteTimeUtc)) {
-            bool isOlder = one.EndsWith(Ending, StringComparison.Ordinal) && File.GetLastWriteTimeUtc(one) > File.GetLastWriteTimeUtc(file);      // without a state
+            // Without a state.
+            bool isOlder = one.EndsWith(Ending, StringComparison.Ordinal) && File.GetLastWriteTimeUtc(one) > File.GetLastWriteTimeUtc(file);
             if (File.Exists(file) && Path.GetFileName(one) != own && !isOlder)
                 Log.Warn($"{one} isn't used: it goes on from another state than {file} has. To have it all the same, end the town, and copy it over that");
             else if (!File.Exists(one))
-                Log.Error($"{one} leads to {new FileInfo(one).LinkTarget}, which isn't there. What it has is missing: copy it from the machine where the town ended");
+                Log.Error($"{one} leads to {new FileInfo(one).LinkTarget}, which isn't there: copy that from the machine where the town ended");
             else found = one;
         }
         if (found != null) Log.Warn($"The town goes on from {found}, which was saved when there was no room for {file}");

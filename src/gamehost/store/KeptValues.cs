@@ -44,7 +44,8 @@ static class KeptValues {
 
     /// <summary>Whether something is kept of a thing, or of what is in it.</summary>
     public static bool AreIn(object? value) => value switch {
-        Dictionary<string, object?> document => document is PropertyDocument { Holder: var holder } && all.TryGetValue(holder, out _) || document.Values.Any(AreIn),
+        Dictionary<string, object?> document => document is PropertyDocument { Holder: var holder } && all.TryGetValue(holder, out _)
+            || document.Values.Any(AreIn),
         object?[] list => list.Any(AreIn),
         _ => false
     };

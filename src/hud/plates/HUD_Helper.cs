@@ -101,7 +101,8 @@ public static partial class HUD_Helper {
     /// <summary>Tells the sign of a stall or shop that it was tapped, if one is at this place of the screen.</summary>
     public static bool HUDTryClick(Vector3 pos) {
         var display = HUD_DisplayMgr.singleton;
-        if (!display.IsInited || m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root)
+        if (!display.IsInited || m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye
+            || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root)
             return false;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {

@@ -7,7 +7,7 @@ public static class ExceptionHandler {
 
     public static void SetExceptionHandler(IExceptionHandler handler) => Default = handler;
 
-    /// <summary>Whatever goes wrong in the step is reported, and its caller goes on. With "Tell" what only a hostile peer can cause still ends the connection.</summary>
+    /// <summary>Whatever goes wrong in the step is reported, and its caller goes on. With "Tell" what only a hostile peer can cause ends the line.</summary>
     public static void Guard(Action step) => Guard(static step => step(), step);
 
     /// <summary>The same for what is called all the time: a step that holds nothing costs no memory.</summary>

@@ -200,7 +200,8 @@ public sealed partial class TL_Manager {
     }
 
     void ExitPlayStatus(uint id) {
-        if (shown.Remove(id) && shown.Count == 0 && main.Alive()) main.Layers = main.Layers.Bits & ~UT_Layer.MASK_CUTSCENE | m_uCacheCullingMask & UT_Layer.MASK_CUTSCENE;
+        if (shown.Remove(id) && shown.Count == 0 && main.Alive())
+            main.Layers = main.Layers.Bits & ~UT_Layer.MASK_CUTSCENE | m_uCacheCullingMask & UT_Layer.MASK_CUTSCENE;
     }
 
     // ---- going ----

@@ -39,7 +39,8 @@ public partial class CP_ColliderBase : Component, IRenewed {
     /// <summary>Whom a collider belongs to; none when it is nobody's.</summary>
     public static CP_ColliderBase? GetColliderBase(Collider collider) {
         var (own, parent) = (collider.Transform, collider.Transform.Parent);
-        if (parent?.Name.Contains(RD_VisibleBase.DSeat) == true) return parent.Parent?.Parent?.SceneObject.Get<CP_ColliderBase>();      // somebody who sits on a mount
+        // Somebody who sits on a mount.
+        if (parent?.Name.Contains(RD_VisibleBase.DSeat) == true) return parent.Parent?.Parent?.SceneObject.Get<CP_ColliderBase>();
         return (own.Name.Contains("Unit_Simple") ? null : parent?.SceneObject.Get<CP_ColliderBase>()) ?? own.SceneObject.Get<CP_ColliderBase>();
     }
 

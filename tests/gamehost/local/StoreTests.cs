@@ -243,7 +243,7 @@ public sealed class StoreTests : IDisposable {
         Assert.False(Directory.Exists(Path.GetDirectoryName(elsewhere)));
     }
 
-    /// <summary>Copies of the folder have plain files and new times: what was rescued counts for the state that it goes on from, and stays beside another one.</summary>
+    /// <summary>Copies of the folder have plain files and new times: what was rescued counts for the state that it goes on from, and else stays.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

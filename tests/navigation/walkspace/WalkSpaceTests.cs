@@ -259,11 +259,13 @@ public sealed class WalkSpaceTests : NavigationTest {
         int seed = Environment.TickCount;
         var random = new Random(seed);
         for (int i = 0; i < 200; i++) {
-            Vector3 ground = new(22 + 16 * random.NextSingle(), 0, random.Next(2) * 22 + 16 * random.NextSingle()), top = new(20 + 19 * random.NextSingle(), 4, 18.2f + 2.6f * random.NextSingle());
+            Vector3 ground = new(22 + 16 * random.NextSingle(), 0, random.Next(2) * 22 + 16 * random.NextSingle());
+            Vector3 top = new(20 + 19 * random.NextSingle(), 4, 18.2f + 2.6f * random.NextSingle());
             GenericFindPathWithShareArr(ground, top, 0.1f);
             var way = Way;
             CheckDirectWalk(way[^2], way[^1], out float x, out float y, out float z);
-            Assert.True(y > 2 || Vector2.Distance(new(x, z), new(top.X, top.Z)) > 1, $"From {ground} to {top} she came to {x}, {y}, {z} (seed {seed}, way {i}): {string.Join(' ', way)}");
+            Assert.True(y > 2 || Vector2.Distance(new(x, z), new(top.X, top.Z)) > 1,
+                $"From {ground} to {top} she came to {x}, {y}, {z} (seed {seed}, way {i}): {string.Join(' ', way)}");
         }
     }
 

@@ -300,6 +300,7 @@ public sealed class RoleTests : EngineTest {
         part.TakeRimsBack(lent);
         var look = part.m_kMaterials[0];
         Assert.Equal(own, Rim.Of(look));
-        Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1, 1.4f, 1), (part.LODLevel, look.GetInt("_Selected"), look.GetFloat("_StreamEffectIntensity"), look.GetInt("_isBlackRole")));
+        Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1, 1.4f, 1),
+            (part.LODLevel, look.GetInt("_Selected"), look.GetFloat("_StreamEffectIntensity"), look.GetInt("_isBlackRole")));
     }
 }

@@ -323,7 +323,9 @@ public sealed class TriggerTests : EngineTest {
         var card = Add();
         var fade = card.SceneObject.Add<UIAnimatorAlpha>();
         (fade.InitAlpha, fade.length, card.IsResetAnim, card.IsControllerControl) = (0, 0.2f, true, true);
-        card.TriggerList.Add(new() { triggerType = type, uiTotalCommanderList = [new() { uiTotalCommander = card.SceneObject.Add<UIAnimatorTotalCommander>() }] });
+        card.TriggerList.Add(new() {
+            triggerType = type, uiTotalCommanderList = [new() { uiTotalCommander = card.SceneObject.Add<UIAnimatorTotalCommander>() }]
+        });
         for (int opening = 0; opening < 2; opening++) {
             window.Active = true;
             for (int turn = 0; turn < 3; turn++) {

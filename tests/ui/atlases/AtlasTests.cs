@@ -86,7 +86,8 @@ public class AtlasTests : EngineTest {
             }
             foreach (var image in (Image[])[first, second]) Assert.Equal(ColourOf(i), MiddleOf(image.Sprite!.Texture!, image.Sprite.Area));
             var (shared, uv) = (Manager.GetAtlas("MeshUITextureAtlas")!, Manager.GetTextureRect(cell)!.Value);
-            Assert.Equal(ColourOf(i), MiddleOf(shared.atlas!, new(uv.X * shared.width, uv.Y * shared.height, uv.Width * shared.width, uv.Height * shared.height)));
+            Assert.Equal(ColourOf(i),
+                MiddleOf(shared.atlas!, new(uv.X * shared.width, uv.Y * shared.height, uv.Width * shared.width, uv.Height * shared.height)));
         }
         Assert.Equal(1, Manager.GetAtlas("Signs")!.count);
         AssetMetaMapper.LanguageId = 0;

@@ -119,7 +119,8 @@ public class ArrangementTests : EngineTest {
         New("bar");
         App.RunFrames(1);
         for (int i = 0; i < 200; i++) {
-            manager.SetOverridesFromJson($$$"""{"items":[{"n":"bar","d":{"flags":3,"a_x":50,"a_y":100,"p_x":{{{i * 137 % 30000}}},"p_y":{{{i * 59 % 20000}}}}}]}""");
+            manager.SetOverridesFromJson(
+                $$$"""{"items":[{"n":"bar","d":{"flags":3,"a_x":50,"a_y":100,"p_x":{{{i * 137 % 30000}}},"p_y":{{{i * 59 % 20000}}}}}]}""");
             Assert.False(manager.IsModified(), $"text {i}");
         }
     }

@@ -238,7 +238,8 @@ public class LoopGridTests : EngineTest {
                 var fade = cell.SceneObject.Add<UIAnimatorAlpha>();
                 (fade.InitAlpha, fade.length) = (0, 0.1f);
                 cell.SceneObject.Add<UIAnimationCommonTrigger>().TriggerList.Add(new() {
-                    triggerType = CommonTriggerType.OnLoopGrid, uiTotalCommanderList = [new() { uiTotalCommander = cell.SceneObject.Add<UIAnimatorTotalCommander>() }]
+                    triggerType = CommonTriggerType.OnLoopGrid,
+                    uiTotalCommanderList = [new() { uiTotalCommander = cell.SceneObject.Add<UIAnimatorTotalCommander>() }]
                 });
                 cells.Add(cell);
                 grid.SetChild(i - 1, cell);

@@ -65,7 +65,8 @@ public sealed class JobWriteFileThread : RS_JobFileWorker {
             if (block.Offset != 0 && !File.Exists(path)) {
                 AssetLogger.ReleaseLogError($"[JobWriteFileThread] The beginning of {meta.FileName} has gone");
                 file.Fault = EDownloadError.FileMissing;
-            } else if ((file.Handle = FileStreamNI.OpenFile(path, block.Offset == 0 ? BeginAnew : GoOn)) == 0) file.Fault = Fault("GetPointByPath failed", meta);
+            } else if ((file.Handle = FileStreamNI.OpenFile(path, block.Offset == 0 ? BeginAnew : GoOn)) == 0)
+                file.Fault = Fault("GetPointByPath failed", meta);
             _pathFPtr[path] = file;
         }
         if (file.Fault != EDownloadError.NoError) return;

@@ -106,7 +106,8 @@ public partial class BaseEntity : IPropertyEntityClient {
         if (leaving == null || leaving.Length < count) leaving = new BaseComponent[Math.Max(8, count)];
         _ownedComponents.CopyTo(leaving);
         _ownedComponents.Clear();
-        foreach (BaseComponent component in leaving.AsSpan(0, count)) Guard(static left => left.Entity.OnComponentRemoved(left.component), (Entity: this, component));
+        foreach (BaseComponent component in leaving.AsSpan(0, count))
+            Guard(static left => left.Entity.OnComponentRemoved(left.component), (Entity: this, component));
         Array.Clear(leaving, 0, count);
         s_destroyingComponents = leaving;
     }

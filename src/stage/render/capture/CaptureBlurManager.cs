@@ -58,7 +58,7 @@ public sealed class CaptureBlurManager : SingletonBehaviour<CaptureBlurManager> 
         if (!wanted.enable) {
             _blur?.Render(renderTexture, wanted.captureSize);
             Finish(renderTexture);
-        } else if ((_timeout -= Math.Min(Time.Delta, TimeOut_Max / 3)) < 0) {         // however long a frame takes, some cameras draw before
+        } else if (Gpu.DrawsFrames && (_timeout -= Math.Min(Time.Delta, TimeOut_Max / 3)) < 0) {         // however long a frame takes, some cameras draw before
             GS_Debug.LogError("CaptureScreenFeature Timeout after: {0} sec", TimeOut_Max);
             Finish(renderTexture);
         }

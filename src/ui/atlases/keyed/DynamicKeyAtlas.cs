@@ -80,7 +80,7 @@ public class DynamicKeyAtlas<T> : IDisposable where T : notnull {
     }
 
     /// <summary>
-    /// The cell of a key, which gets this picture if it has none, or one of before the player chose another language or quality: in the same place, or in a cell
+    /// The cell of a key, which gets this picture if it has none, or one of before another language or quality was chosen: in the same place, or in a cell
     /// of its own if its size differs. Whoever shows the key follows. -1: there is no room.
     /// </summary>
     internal int Put(T key, Texture texture, out bool isDrawn) {

@@ -62,7 +62,8 @@ public sealed class TidecoreLoadAssemblyWork() : BaseTidecoreWork("LoadAssembly"
 
     // The very bytes that are compared are the ones that run: the file may have changed since it was checked.
     static byte[]? ReadProven(TidecoreContext context, string fileName) =>
-        _readFileBytes(TidecoreContext.LocalDir, fileName) is { } bytes && Convert.ToHexStringLower(MD5.HashData(bytes)) == FindRecord(context, fileName)?.GetMD5()
+        _readFileBytes(TidecoreContext.LocalDir, fileName) is { } bytes
+            && Convert.ToHexStringLower(MD5.HashData(bytes)) == FindRecord(context, fileName)?.GetMD5()
             ? bytes : null;
 
     static HotfixUpdateMeta? FindRecord(TidecoreContext context, string fileName) {
