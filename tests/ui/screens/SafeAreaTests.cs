@@ -42,6 +42,24 @@ public sealed class SafeAreaTests : EngineTest {
         Assert.Equal((new Vector4(50, 20, -50, 0), new Vector4(-50, -20, 50, 20)), (EdgesOf(panel), EdgesOf(background)));
     }
 
+    [Fact]
+    public void A_background_out_of_a_pool_covers_the_whole_screen_each_time() {
+        var area = panel.SceneObject.Add<UISafeArea>();
+        area.InitSetSafeArea();
+        var template = Stretched(Mouse.NewCanvas().Transform);
+        template.SceneObject.Active = false;
+        template.SceneObject.Add<UIFullScreen>();
+        var background = template.SceneObject.CopyForReuse(startInactive: true);
+        for (int opening = 0; opening < 3; opening++) {
+            background.Transform.SetParent(panel, false);
+            background.Renew();
+            background.Active = true;
+            Assert.Equal(new(-90, 0, 90, 0), EdgesOf((UIRect)background.Transform));
+            background.Active = false;
+            background.Transform.SetParent(null);
+        }
+    }
+
     [Theory]
     [InlineData(SafeAreaType.All, false, ScreenOrientation.Portrait, 90, 10, -90, -10)]
     [InlineData(SafeAreaType.OnlyHorizontal, false, ScreenOrientation.LandscapeLeft, 90, 0, 0, 0)]
