@@ -73,7 +73,8 @@ public sealed partial class RestartTests : IDisposable {
     }
 
     // They move on once in a while, as often as this test takes.
-    static readonly string[] slowClocks = ["._timer", "._reportIndex", ".m_fLastTickTime"];
+    static readonly string[] slowClocks = ["._timer", "._reportIndex", ".m_fLastTickTime",
+        "UT_NetworkLimitManager._instance.previousBytes", "UT_NetworkLimitManager._instance.previousTime", "UT_NetworkLimitManager._instance.lastDeltaBytes"];
 
     /// <summary>Those that set something by a number, a text or a switch. What the player has chosen stays.</summary>
     [Fact]
