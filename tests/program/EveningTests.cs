@@ -136,6 +136,9 @@ public sealed class EveningTests : IDisposable {
             return false;
         }), "no click ends it");
         Assert.InRange(Time.Game - start, 2, 5);        // neither the first one nor it ends by itself
+        Click(0.3f);
+        Assert.True(Is("arrival.veil > 0.5"));
+        Assert.True(Is("#ways.points() == 0"), "one click too many leads her to what nobody has seen");
 
         // A sign that gives way to whoever speaks takes her nowhere.
         Until("eye.isHers() and arrival.veil == 0", "the town is hers again");
