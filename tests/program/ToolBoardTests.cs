@@ -1,6 +1,7 @@
 using Client.Game;
 using Client.Scripts;
 using Client.Tools;
+using Client.UI;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;
@@ -15,6 +16,8 @@ public sealed class ToolBoardTests : IDisposable {
     [Fact]
     public void The_commands_answer_again_after_a_restart_of_the_scripts() {
         run.Start();
+        GMCallback.ShowLogPanel();
+        Assert.True(App.RunUntil(static () => Scene.Find<DynamicScrollList>()?.m_ScrollView is { Position.Y: 0 }), "the log opens at its first line");
         Answers();
         GameMain.Instance!.RestartGame(false);
         App.RunFrames(5);
