@@ -1,5 +1,6 @@
 using Client.Game;
 using Client.Scripts;
+using Client.Stage;
 using Client.Tools;
 using Client.UI;
 using Engine;
@@ -24,6 +25,10 @@ public sealed class ToolBoardTests : IDisposable {
         Assert.True(App.RunUntil(static () => GameMain.Instance is { IsShown: true }));
         Answers();
         Assert.True(ConsolePanel.IsOpen());             // it was open, and stays so
+        foreach (bool rains in (bool[])[true, false, true]) {
+            LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"require('tools.commands').run('SetRainy', {(rains ? "true" : "false")})");
+            Assert.True(App.RunUntil(() => Scene.Find<RD_RainFlashController>() is { } rain && rain.EnableRain == rains && rain.rainMaskIntensity > 0.5f == rains));
+        }
         Assert.Empty(run.Errors);
     }
 
