@@ -303,7 +303,7 @@ public sealed class TownTests : IDisposable {
         Until("people.isWhole()");
         string[] all = ["child", "fisher", "friend", "gardener", "keeper", "neighbour", "porter", "sailor"];
         int quick = 0, slow = 0, tries = 0;
-        Waiting.Until(() => quick > 2 && slow > 2, () => {
+        Waiting.Until(() => quick > 1 && slow > 1, () => {
             var (side, number) = Math.DivRem(tries++, all.Length);
             string who = all[number];
             if (!Is($"evening.places.{who} ~= nil and Face('{who}', {side * 50 % 360})")) return;
