@@ -1,9 +1,11 @@
+extern alias gate;
+
 using System.Globalization;
 using System.Runtime.InteropServices;
 using Engine;
 using Engine.Graphics;
 using Engine.Inputs;
-using Kit;
+using gate::Kit;
 
 namespace Bench.Places;
 

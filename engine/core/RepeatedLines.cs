@@ -8,7 +8,7 @@ namespace Engine;
 /// Whoever gives an action hears of each that has stopped how often it came, and when last.
 /// </summary>
 public sealed class RepeatedLines(Action<string, LogKind>? tellEnd = null) {
-    const int Most = 64;
+    const int Most = 4096;                              // each of many things may fail in every frame
     const long Pause = 2000;                            // milliseconds; whoever meets an error anew after that sees all of it
 
     readonly Dictionary<(string Text, string Stack, LogKind Kind), Row> known = [];
@@ -28,7 +28,7 @@ public sealed class RepeatedLines(Action<string, LogKind>? tellEnd = null) {
         bool isTold = row.Times is 1 or 10 or 100 or 1000 or 10_000 or 100_000 or 1_000_000;
         int times = row.Times;
         if (isTold) row.Told = times;
-        if (known.Count > Most) End(known.MinBy(static one => one.Value.Last).Key);
+        if (known.Count > Most) LookForEnds(now, all: true);
         return !isTold ? null : times == 1 ? (text, stack) : ($"{FirstLine(text)} ({times} times)", "");
     }
 

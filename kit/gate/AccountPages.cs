@@ -31,7 +31,7 @@ sealed class AccountPages(AccountBook book) {
         }
         string wrong = form.Count == 0 ? "" : $"<p class=wrong>{(isChinese ? "密码不对，或者这个名字不能用。" : "That is not the password, or the name can't be had.")}";
         return Page(query, $"""
-            <h1>{(isChinese ? "灯笼湾" : "Lantern Bay")}</h1>{wrong}
+            <h1>{Client.Game.Product.Name}</h1>{wrong}
             <form method=post><input name=user value="{Escape(user)}" placeholder="{(isChinese ? "名字" : "Name")}" autofocus required>
             <input name=password type=password placeholder="{(isChinese ? "密码" : "Password")}" required>
             <button>{(isChinese ? "登录" : "Sign in")}</button></form>
@@ -85,7 +85,7 @@ sealed class AccountPages(AccountBook book) {
 
     // A page that is closed without an answer says so.
     static string Page(Dictionary<string, string> query, string body) => $$"""
-        <!DOCTYPE html><meta charset=utf-8><meta name=viewport content="width=device-width"><title>Lantern Bay</title>
+        <!DOCTYPE html><meta charset=utf-8><meta name=viewport content="width=device-width"><title>{{Client.Game.Product.Name}}</title>
         <style>body{margin:0;min-height:100vh;display:grid;place-content:center;font:20px sans-serif;color:#F4EFE6;
         background:linear-gradient(#5C6AA8,#A9708A 60%,#FFB45A)}
         main{background:#1C2333E6;padding:40px 48px;border-radius:12px;width:320px}h1{font-weight:500;margin:0 0 24px}form{display:grid;gap:16px}

@@ -109,8 +109,8 @@ sealed class GateAccounts(AccountBook book) {
     }
 
     static string Agreement(string language) => language.StartsWith("zh")
-        ? "灯笼湾只记住你的名字和你在湾里做过的事，用来让你下次继续。\n\n你可以随时在“账号”里注销，一切都会被删除。"
-        : "Lantern Bay keeps your name and what you have done in the bay, so that you can go on the next time.\n\n" +
+        ? Client.Game.Product.Name + " 只记住你的名字和你在这里做过的事，用来让你下次继续。\n\n你可以随时在“账号”里注销，一切都会被删除。"
+        : Client.Game.Product.Name + " keeps your name and what you have done there, so that you can go on the next time.\n\n" +
             "Under \"Account\" you can close your account whenever you like. Then all of it is deleted.";
 
     static JsonObject Ok(JsonObject data) => Answer(200, "", data);

@@ -154,7 +154,7 @@ sealed class GateWeb : IDisposable {
         if (here.IsIPv4MappedToIPv6) here = here.MapToIPv4();
         return Json(new JsonObject {
             ["servers"] = new JsonArray(new JsonObject {
-                ["name"] = "Lantern Bay", ["address"] = new IPEndPoint(here, Gate).ToString(), ["status"] = "ready"
+                ["name"] = Client.Game.Product.Name, ["address"] = new IPEndPoint(here, Gate).ToString(), ["status"] = "ready"
             })
         });
     }

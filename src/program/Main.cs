@@ -57,6 +57,7 @@ Log.Written += (_, _, kind) => { if (kind is not (LogKind.Info or LogKind.Warnin
 Log.PrintsInfo = false;
 GS_Debug.InitLogging(true, true, CommonConst.LogDir);
 AppDomain.CurrentDomain.ProcessExit += static (_, _) => GS_Debug.UnregisterLogMessageReceive();
+TaskScheduler.UnobservedTaskException += static (_, e) => Log.Warning($"Nobody waited for this: {e.Exception}");
 if (fresh == null && GS_Debug.m_kFilePath is { } log) Log.Tell($"The log is {Path.GetFullPath(log)}");
 
 if (wanted.Scene == null) ContentVerifier.StartAhead(RecoveryContentRoot.Find());

@@ -1,12 +1,13 @@
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
+using System.Text.RegularExpressions;
 using Client.Game;
 
 namespace Client;
 
 /// <summary>
-/// What the program says when it has no window, or none any more. On Windows nobody sees its console, so it comes in a box of the system. This needs
-/// no other assembly: one of them may be what is missing.
+/// What the program says when it has no window, or none any more. Where nobody sees its console it comes in a box of the system. This needs no other
+/// assembly: one of them may be what is missing.
 /// </summary>
 static class Told {
     const uint Error = 0x10;
@@ -27,10 +28,24 @@ static class Told {
 
     // Programs that start it without a window read what it writes.
     static void ShowBox(string text, bool isFault) {
-        if (OperatingSystem.IsWindows() && !Environment.GetCommandLineArgs().Any(static word => word is "--headless" or "--picture" or "--tour"))
-            _ = MessageBox(0, text, Product.Name, isFault ? Error : 0);
+        if (Environment.GetCommandLineArgs().Any(static word => word is "--headless" or "--picture" or "--tour")) return;
+        if (OperatingSystem.IsWindows()) _ = MessageBox(0, text, Product.Name, isFault ? Error : 0);
+        else if (IsOfDesktop) _ = ShowSimpleMessageBox(isFault ? Error : 0, Product.Name, InLines(text), 0);
     }
+
+    // The simplest of these boxes are as wide as their text.
+    static string InLines(string text) => Regex.Replace(text, "(.{1,80})(?: +|$)", "$1\n", RegexOptions.Multiline);
+
+    // Desktops hand the program to their log, or throw away what it writes. Terminals, files and other programs keep it for somebody.
+    static bool IsOfDesktop => new FileInfo("/proc/self/fd/2").LinkTarget is { } log
+        && (log == "/dev/null" || log.StartsWith("socket:", StringComparison.Ordinal))
+        && (Environment.GetEnvironmentVariable("DISPLAY") ?? Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")) is not (null or "")
+        && NativeLibrary.TryLoad("SDL3", typeof(Told).Assembly, null, out _);
 
     [DllImport("user32", EntryPoint = "MessageBoxW", CharSet = CharSet.Unicode)]
     static extern int MessageBox(nint window, string text, string title, uint kind);
+
+    [DllImport("SDL3", EntryPoint = "SDL_ShowSimpleMessageBox")]
+    static extern byte ShowSimpleMessageBox(uint kind, [MarshalAs(UnmanagedType.LPUTF8Str)] string title,
+        [MarshalAs(UnmanagedType.LPUTF8Str)] string text, nint window);
 }

@@ -51,6 +51,8 @@ public sealed partial class RestartTests : IDisposable {
                     App.focusChanged:add(got)
                 end
                 loader:LoadSceneToID("sc_shrine", 1, nil, got)
+                SqliteManager.Instance:ConnectOrCreateDataBase("notes.db")
+                SqliteManager.Instance:OpenDataBase("notes.db"):ExecuteQuery("BEGIN")
                 InputSystemManager.Instance:RegisterKey("soon", "F")
                 LC_CursorManager.Instance:SetCursorVisible(false)
                 Scene.load("showcase/effects", "Add")

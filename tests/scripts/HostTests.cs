@@ -369,6 +369,13 @@ public class HostTests : EngineTest {
             assert(UT_PrefabPoolManager.PrefabType.PT_GFX == 4 and UT_PrefabPoolManager.Instance.AllocAsyncToID)
             assert(DynamicResManager.Instance:GetDynamicIdByKey("x") == 0)
 
+            local texts, found = StringExtension, {}
+            for _, match in pairs(texts.RegMatches("ab12 cd3", "([a-z])(\\d+)")) do found[#found + 1] = match.Value .. match:Result("$2") end
+            assert(table.concat(found, ",") == "b1212,d33", table.concat(found, ","))
+            assert(texts.RegMatch("ab12", "\\d+").Index == 2 and not texts.RegMatch("ab", "\\d+").Success)
+            assert(texts.RegReplaceGroup("a=1 b=2", Regex("(\\w)=(\\d)"), "x", 2) == "a=x b=x")
+            assert(#texts.SplitWithoutEmpty("a,,b;c", ",", ";") == 3)
+
             TimerManager.Instance:AddTimer(function() rings = (rings or 0) + 1 end, 0, 1, false)
             """);
         TimerManager.Instance.OnTick();

@@ -7,7 +7,6 @@ local view, ways = require "bay.view", require "bay.ways"
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
 local isTold = false                                    -- why one can't go in
-local hour <const> = 300                                -- seconds; they are short in the bay
 local all, near = {}, nil
 local keeps <const> = 0.6                               -- whatever has the hint counts as so much nearer: it doesn't change under the player's hand
 local last = { since = 0 }                              -- what the last hint was about: "thing"
@@ -77,7 +76,7 @@ local function door(object, number)
 end
 
 local function bell(object)
-    local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isInReach = isInReach, swing = 0, time = 0, rings = hour }
+    local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isInReach = isInReach, swing = 0, time = 0, hour = day.hour // 1 }
     function bell:says() return "ring" end
     function bell:use()
         self.swing, self.time = 32, 0
@@ -85,10 +84,10 @@ local function bell(object)
         lively:wake(self)
     end
     function bell:update(delta)
-        self.rings = self.rings - delta
-        if self.rings < 0 then
-            self.rings = hour
-            self:use()
+        local hour = day.hour // 1
+        if hour ~= self.hour then
+            self.hour = hour
+            if day.hour % 1 < 0.05 then self:use() end          -- not when the time was set
         end
         if self.swing < 0.05 then return false end
         self.swing, self.time = self.swing * 0.35 ^ delta, self.time + delta

@@ -1,8 +1,10 @@
+using System.Data;
 using System.Globalization;
 using System.Text;
 using System.Text.RegularExpressions;
 using Engine;
 using Microsoft.Data.Sqlite;
+using SQLitePCL;
 
 namespace Client.Base;
 
@@ -38,6 +40,13 @@ public partial class SqliteAccess {
         } catch (Exception e) when (e is SqliteException or ArgumentException) {
             Log.Error($"Sqlite database [{connectionString}] could not be opened: {e.Message}");
         }
+    }
+
+    /// <summary>Nobody can read or write what is in the file.</summary>
+    internal bool IsDamaged() {
+        if (m_kDbConnection is not { State: ConnectionState.Open }) return false;
+        try { Run("PRAGMA schema_version").Close(); } catch (SqliteException e) { return DatabaseFile.IsDamage(e); }
+        return false;
     }
 
     public void CloseSqlConnection() {
@@ -120,15 +129,49 @@ public partial class SqliteAccess {
         return doubled.Length > 1 && doubled[0] == '\'' && doubled[^1] == '\'' ? doubled[1..^1] : doubled;
     }
 
-    SqliteDataReader Run(string sql, params object[] values) {
-        m_kDbCommand = Command(sql, values);
-        return m_kReader = m_kDbCommand.ExecuteReader();
+    SqliteDataReader Run(string sql, params object?[] values) {
+        var command = Command(sql, values);
+        var reader = command.ExecuteReader();
+        if (reader.FieldCount == 0) {
+            m_kDbCommand = command;
+            return m_kReader = reader;
+        }
+        using (command)
+        using (reader) return InMemory(reader);
     }
 
-    SqliteCommand Command(string sql, object[] values) {
+    /// <summary>
+    /// The same rows out of tables of their own. Many a script reads only the first row and forgets the reader, which would then lock all other windows
+    /// out of the file, and this one out of its tables.
+    /// </summary>
+    SqliteDataReader InMemory(SqliteDataReader reader) {
+        var memory = new SqliteConnection("Data Source=:memory:;Pooling=False");
+        memory.Open();
+        using var copy = memory.CreateCommand();
+        var results = new StringBuilder();
+        for (int result = 0; result == 0 || reader.NextResult(); result++) {
+            var columns = Enumerable.Range(0, reader.FieldCount).ToArray();
+            string Declared(int i) => $"c{i} {raw.sqlite3_column_decltype(reader.Handle, i).utf8_to_string()}";
+            copy.CommandText = $"CREATE TABLE r{result} ({List(columns.Select(Declared))})";
+            copy.ExecuteNonQuery();
+            copy.CommandText = $"INSERT INTO r{result} VALUES ({Marks(columns.Length)})";
+            foreach (int i in columns) copy.Parameters.Add(new($"${i}", null));
+            while (reader.Read()) {
+                foreach (int i in columns) copy.Parameters[i].Value = reader.GetValue(i);
+                copy.ExecuteNonQuery();
+            }
+            copy.Parameters.Clear();
+            results.Append($"SELECT {List(columns.Select(i => $"c{i} AS \"{reader.GetName(i).Replace("\"", "\"\"")}\""))} FROM r{result};");
+        }
+        m_kDbCommand = memory.CreateCommand();
+        m_kDbCommand.CommandText = results.ToString();
+        return m_kReader = m_kDbCommand.ExecuteReader(CommandBehavior.CloseConnection);
+    }
+
+    SqliteCommand Command(string sql, object?[] values) {
         var command = m_kDbConnection?.CreateCommand() ?? throw new InvalidOperationException("The database is not open.");
         command.CommandText = sql;
-        for (int i = 0; i < values.Length; i++) command.Parameters.AddWithValue($"${i}", values[i]);
+        for (int i = 0; i < values.Length; i++) command.Parameters.AddWithValue($"${i}", values[i] ?? DBNull.Value);
         return command;
     }
 
@@ -137,8 +180,9 @@ public partial class SqliteAccess {
     [GeneratedRegex(@"^[+-]?[0-9]+(\.[0-9]+)?([eE][+-]?[0-9]+)?\z")]
     private static partial Regex Number { get; }
 
-    /// <summary>What a value means as it is written: 'text', a number, or the text itself.</summary>
-    static object Written(string value) {
+    /// <summary>What a value means as it is written: 'text', a number, or the text itself. None is none there, too.</summary>
+    static object? Written(string? value) {
+        if (value == null) return null;
         if (value.Length > 1 && value[0] == '\'' && value[^1] == '\'') return value[1..^1];
         if (!Number.IsMatch(value)) return value;
         if (long.TryParse(value, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out long whole)) return whole;

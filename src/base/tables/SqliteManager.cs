@@ -23,8 +23,17 @@ public class SqliteManager : SingletonBehaviour<SqliteManager> {
         }
         if (dbMap.ContainsKey(dbName)) return;
         MakeFolder();
-        dbMap.Add(dbName, new SqliteAccess($"{SqliteAccess.FileScheme}{dbFolderPath}{dbName}", dbName));
+        var access = Open(dbName);
+        if (access.IsDamaged()) {
+            access.CloseSqlConnection();
+            DatabaseFile.PutAside(dbFolderPath + dbName);
+            Log.Warning($"Database [{dbName}] is damaged and begins anew; what it held is in {dbName}.broken");
+            access = Open(dbName);
+        }
+        dbMap.Add(dbName, access);
     }
+
+    SqliteAccess Open(string dbName) => new($"{SqliteAccess.FileScheme}{dbFolderPath}{dbName}", dbName);
 
     public SqliteAccess? OpenDataBase(string dbName) {
         if (dbMap.TryGetValue(dbName, out var access)) return access;
@@ -41,6 +50,11 @@ public class SqliteManager : SingletonBehaviour<SqliteManager> {
     public void OnDestory() {
         foreach (var access in dbMap.Values) access.CloseSqlConnection();
         dbMap.Clear();
+    }
+
+    protected override void OnDestroyed() {
+        OnDestory();
+        base.OnDestroyed();
     }
 
     void MakeFolder() {

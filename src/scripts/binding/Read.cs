@@ -370,7 +370,7 @@ static unsafe class Read {
             case TypeCode.UInt16: return (ushort)Integer(state, index, 16);
             case TypeCode.Byte: return (byte)Integer(state, index, 8);
             case TypeCode.SByte: return (sbyte)Integer(state, index, 8);
-            case TypeCode.Char: return (char)Integer(state, index, 16);
+            case TypeCode.Char: return kind == Lua.String && Text(state, index) is [var letter] ? letter : (char)Integer(state, index, 16);
         }
         if (type == typeof(Vector2)) return Vector2(state, index);
         if (type == typeof(Vector3)) return Vector3(state, index);

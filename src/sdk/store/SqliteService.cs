@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Reflection;
+using Client.Base;
 using Engine;
 using Microsoft.Data.Sqlite;
 
@@ -10,7 +11,7 @@ namespace Zk;
 /// while an operation runs. Errors of the database reach the caller, a damaged file apart: it is put aside.
 /// </summary>
 public abstract class SqliteService<T> where T : class, new() {
-    const int SecondsForLock = 5, Damaged = 11, NoDatabase = 26;
+    const int SecondsForLock = 5;
 
     static readonly PropertyInfo[] columns = [
         .. typeof(T).GetProperties().Where(static p => p is { CanRead: true, CanWrite: true }).OrderBy(static p => p.MetadataToken)
@@ -78,7 +79,7 @@ public abstract class SqliteService<T> where T : class, new() {
         try {
             OpenDatabase();
             return work(_connection!);
-        } catch (SqliteException e) when (IsDamage(e)) {         // which shows only where it is read
+        } catch (SqliteException e) when (DatabaseFile.IsDamage(e)) {         // which shows only where it is read
             PutAside();
             OpenDatabase();
             return work(_connection!);
@@ -88,7 +89,7 @@ public abstract class SqliteService<T> where T : class, new() {
     // ---- the file
 
     public virtual void OpenDatabase() {
-        try { Connect(); } catch (SqliteException e) when (IsDamage(e)) {
+        try { Connect(); } catch (SqliteException e) when (DatabaseFile.IsDamage(e)) {
             PutAside();
             Connect();
         } catch {
@@ -102,12 +103,9 @@ public abstract class SqliteService<T> where T : class, new() {
         _connection = null;
     }
 
-    static bool IsDamage(SqliteException e) => e.SqliteErrorCode is Damaged or NoDatabase;
-
     void PutAside() {
         CloseDatabase();
-        foreach (string part in (ReadOnlySpan<string>)["", "-wal", "-shm"])
-            if (File.Exists(DBPath() + part)) WholeFile.Replace(DBPath() + part, $"{DBPath()}.broken{part}");
+        DatabaseFile.PutAside(DBPath());
         Log.W($"{DbName()} is damaged and begins anew; what it held is in {DbName()}.broken");
     }
 

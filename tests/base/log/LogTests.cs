@@ -70,6 +70,14 @@ public sealed class LogTests : EngineTest {
     }
 
     [Fact]
+    public void What_fails_for_each_of_many_in_every_frame_fills_no_disk() {
+        for (int frame = 0; frame < 200; frame++)
+            for (int thing = 0; thing < 300; thing++) GS_Debug.LogError($"{thing} has no place");
+        Errors.Clear();
+        Assert.Equal(300 * 4, Saved().Count(static line => line.Contains("has no place")));          // the 1st, 10th, 100th time, and how often it came
+    }
+
+    [Fact]
     public void Lines_of_all_threads_arrive_whole() {
         Parallel.For(0, 4, thread => {
             for (int i = 0; i < 500; i++) GS_Debug.LogWarning($"thread {thread} line {i} 汉字🙂");

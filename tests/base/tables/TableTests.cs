@@ -111,10 +111,27 @@ public sealed class TableTests : EngineTest {
     }
 
     [Fact]
-    public void A_file_that_is_no_database_fails_without_an_end() {
+    public void A_reader_that_nobody_closes_is_in_nobodys_way() {
+        Fill();
+        var rows = table.ExecuteQuery("SELECT id, name AS id FROM item; SELECT 'x' AS \"a\"\"b\"");
+        Assert.True(rows.Read());
+        var other = new SqliteAccess($"URI=file:{manager.dbFolderPath}test.db", "test.db");
+        other.Insert("item", ["4", null!]).Close();
+        other.CloseSqlConnection();
+        Assert.Equal("4,", Rows(table.Select("item", "id", "=", "4")));
+        table.DropTable("item").Close();
+        Assert.True(rows.Read());
+        Assert.Equal(("id", "INTEGER", 2, "shield"), (rows.GetName(1), rows.GetDataTypeName(0), rows.GetInt32(0), rows.GetString(1)));
+        Assert.True(rows.NextResult() && rows.Read());
+        Assert.Equal(("a\"b", "x"), (rows.GetName(0), rows.GetString(0)));
+    }
+
+    [Fact]
+    public void A_file_that_is_no_database_is_put_aside() {
         File.WriteAllText(manager.dbFolderPath + "broken.db", new string('x', 5000));
         manager.ConnectOrCreateDataBase("broken.db");
-        Assert.Throws<SqliteException>(() => manager.OpenDataBase("broken.db")!.ReadFullTable("item"));
+        manager.OpenDataBase("broken.db")!.CreateTableIfNotExists("item", ["id"], ["INTEGER"]).Close();
+        Assert.StartsWith("xxx", File.ReadAllText(manager.dbFolderPath + "broken.db.broken"));
         Directory.CreateDirectory(manager.dbFolderPath + "folder.db");
         manager.ConnectOrCreateDataBase("folder.db");
         Assert.Contains("could not be opened", TakeError());

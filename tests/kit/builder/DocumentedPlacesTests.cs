@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Text.RegularExpressions;
 
 namespace Kit.Tests;
@@ -25,6 +26,19 @@ public sealed partial class DocumentedPlacesTests {
         }
         Assert.True(places > 300);
         Assert.True(faults.Count == 0, string.Join('\n', faults));
+    }
+
+    [Theory]
+    [InlineData("jumping height", "bay/hero.lua `jump`")]                   // other endings, several words
+    [InlineData("reconnect", "GameClientBuilder.cs `_backoffSeconds`")]     // its own word goes before those that only have it in them
+    [InlineData("ripples", "splash.object.json `Ring`")]
+    [InlineData("xyzzy", "Nothing has these words")]
+    public void Everyday_words_lead_to_a_place(string words, string place) {
+        if (OperatingSystem.IsWindows()) return;            // has no shell
+        using var shell = Process.Start(new ProcessStartInfo("sh", ["docs/where", .. words.Split(' ')]) {
+            WorkingDirectory = DocumentedExamplesTests.Project, RedirectStandardOutput = true
+        })!;
+        Assert.Contains(place, shell.StandardOutput.ReadToEnd().Split('\n')[0]);
     }
 
     // Not as a part of another name.
