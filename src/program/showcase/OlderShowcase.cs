@@ -122,14 +122,15 @@ public sealed partial class OlderShowcase : Component {
     }
 
     protected override void OnDestroyed() {
+        if (server != null) {
+            Manager.Uninit();                           // first, or what is on its way would miss its server and its folder
+            server.Dispose();
+            AppConst.ABPath = before;
+            CdnNetManager.Instance.SetConnectCdnUrl(null);
+            Bundle.Open(PathOf(Scene + ".scene"));
+        }
         Directory.Delete(served, true);
-        if (server == null) return;
-        server.Dispose();
-        Manager.Uninit();                               // the switch would do it later, when the folder has gone
-        AppConst.ABPath = before;
-        CdnNetManager.Instance.SetConnectCdnUrl(null);
         Directory.Delete(folder, true);
-        Bundle.Open(PathOf(Scene + ".scene"));
     }
 
     // ---- what the server has ----

@@ -18,11 +18,15 @@ public static class NetworkProbe {
         Tell(NetworkProbeManager.Instance.TraceAsync(host, probeType: ProbeType.Engine, progress: Step), done, NetworkProbeManager.Instance.ReportTrace);
     }
 
-    /// <summary>How many milliseconds a server is away, named as host:port; -1 while it doesn't answer. Nobody else hears of it.</summary>
+    /// <summary>
+    /// How many milliseconds a server is away, named as host:port; -1 while it doesn't answer. Nobody else hears of it, and it waits for no other
+    /// probe: lists of servers are long, and some are silent.
+    /// </summary>
     public static async void Measure(string address, Action<int> done) {
         int colon = address.LastIndexOf(':');
         _ = int.TryParse(address.AsSpan(colon + 1), out int port);
-        var result = await NetworkProbeManager.Instance.TcpPingAsync(address[..Math.Max(colon, 0)], port, 1, 2000);
+        string host = address[..Math.Max(colon, 0)];
+        var result = await Task.Run(() => new EngineNetworkProbe().TcpPingAsync(host, port, 1, 2000));          // no frame counts
         done.Answer(result.is_success ? Math.Max(1, (int)result.average_time) : -1);
     }
 

@@ -113,6 +113,20 @@ public sealed class ProbeTests : EngineTest {
     }
 
     [Fact]
+    public void All_servers_of_a_list_are_measured_whoever_else_is_probed() {
+        using var listener = new TcpListener(IPAddress.Loopback, 0);
+        listener.Start();
+        var slow = new Slow();
+        var running = NetworkProbeTaskQueue.Instance.EnqueuePingTask(slow, "first");
+        var told = new List<int>();
+        for (int i = 0; i < 30; i++) NetworkProbe.Measure($"{listener.LocalEndpoint}", told.Add);
+        Assert.True(App.RunUntil(() => told.Count == 30));
+        Assert.All(told, static milliseconds => Assert.True(milliseconds > 0));
+        slow.Go.SetResult();
+        Done(running);
+    }
+
+    [Fact]
     public void Records_have_one_name_in_json() =>
         Assert.Equal("""{"hop_number":2,"address":"*","round_trip_time":0,"is_timeout":true,"round_trip_times":[]}""",
             JsonSerializer.Serialize(new TraceHop { HopNumber = 2, Address = "*", IsTimeout = true }));

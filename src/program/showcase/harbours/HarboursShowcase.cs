@@ -174,10 +174,11 @@ public sealed partial class HarboursShowcase : Component {
     }, "Two hosts", minWidth: 420);
 
     protected override void OnDestroyed() {
+        if (framework == null) return;                  // it was left before it began
         hosts.Close();
         client.CleanAvatarEntities();
         client.CleanSoulEntitites();
         client.Shutdown();
-        framework?.Dispose();
+        framework.Dispose();
     }
 }
