@@ -1,12 +1,13 @@
 using System.Net.Sockets;
 using System.Threading.Channels;
+using Kestrix.Net;
 
 namespace Gate;
 
 sealed class TcpLink : Link {
     const int BlockSize = 4096, MostBlocks = 4;         // so much of one client waits here; the rest waits where it comes from
 
-    static readonly TimeSpan lastWords = TimeSpan.FromSeconds(5);
+    static readonly TimeSpan lastWords = TimeSpan.FromSeconds(5), patience = TimeSpan.FromSeconds(20);
 
     readonly Socket socket;
     readonly Loop loop;
@@ -22,6 +23,16 @@ sealed class TcpLink : Link {
     public TcpLink(Socket socket, Loop loop, BadNetwork network) : base(loop) {
         (this.socket, this.loop, this.network) = (socket, loop, network);
         this.socket.NoDelay = true;
+        GiveUpTheLost();
+    }
+
+    // Whoever's cable or machine dies says no goodbye, and the system would go on trying for a quarter of an hour.
+    void GiveUpTheLost() {
+        const int tcpUserTimeout = 18;                  // of Linux: for what was sent and never arrived
+        int seconds = (int)patience.TotalSeconds;
+        SocketExt.SetKeepAlive(socket, seconds / 2, seconds / 4, 2);
+        if (OperatingSystem.IsLinux())
+            socket.SetRawSocketOption((int)SocketOptionLevel.Tcp, tcpUserTimeout, BitConverter.GetBytes((int)patience.TotalMilliseconds));
     }
 
     public override string Transport => "TCP";

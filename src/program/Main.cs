@@ -92,6 +92,7 @@ if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.F
     if (!wanted.Headless) Gpu.SaveWork = wanted.IsQuick;
     if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, mostMinutes * 60) && App.IsStarted)
         Log.Error($"The game did not start within {mostMinutes} minutes");
+    if (wanted.Scene != null) App.RunUntil(() => errors > 0 || Scene.FindAll<GameScripts>().All(static one => one.HaveBegun), mostMinutes * 60);
     GameIsShown();
     if (wanted.Tour != null) {
         try { new Tour(wanted.Tour).Play(); }

@@ -1,6 +1,8 @@
 using Client.Game;
 using Client.Scripts;
+using Client.Stage;
 using Client.Tools;
+using Client.UI;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;
@@ -15,12 +17,18 @@ public sealed class ToolBoardTests : IDisposable {
     [Fact]
     public void The_commands_answer_again_after_a_restart_of_the_scripts() {
         run.Start();
+        GMCallback.ShowLogPanel();
+        Assert.True(App.RunUntil(static () => Scene.Find<DynamicScrollList>()?.m_ScrollView is { Position.Y: 0 }), "the log opens at its first line");
         Answers();
         GameMain.Instance!.RestartGame(false);
         App.RunFrames(5);
         Assert.True(App.RunUntil(static () => GameMain.Instance is { IsShown: true }));
         Answers();
         Assert.True(ConsolePanel.IsOpen());             // it was open, and stays so
+        foreach (bool rains in (bool[])[true, false, true]) {
+            LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"require('tools.commands').run('SetRainy', {(rains ? "true" : "false")})");
+            Assert.True(App.RunUntil(() => Scene.Find<RD_RainFlashController>() is { } rain && rain.EnableRain == rains && rain.rainMaskIntensity > 0.5f == rains));
+        }
         Assert.Empty(run.Errors);
     }
 

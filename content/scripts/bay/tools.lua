@@ -7,6 +7,7 @@ if not GMCallback then
 end
 local keys, eye, hero, ui = require "bay.keys", require "bay.eye", require "bay.hero", require "bay.ui"
 local coast, people, bag, feast = require "bay.coast", require "bay.people", require "bay.bag", require "bay.feast"
+local day = require "bay.day"
 local commands = require "tools.commands"
 
 local isFilled, figures, hidden = false, nil, nil
@@ -51,6 +52,15 @@ ControlTagerAvatarGM = say "Only she can be led: everybody else in the town has 
 LC_NpcDialogHelper = { TriggerDialog = function(number) if not people.talk(number) then print("Nobody with the number " .. number .. " is in sight") end end }
 LC_BecomeStrongerHelper = {}
 function LC_BecomeStrongerHelper:ShowPowerDetail() print("She has " .. bag.tell()) end
+
+-- The sky would take back at once what somebody else switches.
+local function weather(kind)
+    return function(isOn)
+        if day.isShared then return "Where others are, everybody has the same weather" end
+        day.hold(day.times[day.chosen "time"], isOn and kind or "clear")
+    end
+end
+commands.own.SetRainy, commands.own.SetSnow = weather "rain", weather "snow"
 
 enum_SceneShowLayer = { SSL_MAIN = 1 }
 __ProtoVersion = "1"

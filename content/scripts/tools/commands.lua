@@ -49,10 +49,11 @@ local list = {
     end },
 }
 commands.list = list
+commands.own = {}                                       -- what a game does in its own way, by the name of the command
 
 -- Mistakes of a command are told in the log, and the game goes on.
 function commands.run(name, ...)
-    local isDone, result = pcall(GMCallback[name], ...)
+    local isDone, result = pcall(commands.own[name] or GMCallback[name], ...)
     if not isDone then print(name .. ": " .. tostring(result)) elseif result ~= nil then print(name .. " = " .. tostring(result)) end
 end
 

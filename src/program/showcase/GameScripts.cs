@@ -8,7 +8,10 @@ namespace Client.Showcase;
 /// They begin when all of it is there.
 /// </summary>
 public sealed partial class GameScripts : SceneScripts {
-    GameAround game = null!;
+    GameAround? game;
+
+    /// <summary>The first frames go before that.</summary>
+    public bool HaveBegun => game is { HasBegun: true };
 
     protected override void OnStart() {
         game = SceneObject.Add<GameAround>();
@@ -16,6 +19,6 @@ public sealed partial class GameScripts : SceneScripts {
         game.Begun += base.OnStart;
     }
 
-    protected override void OnUpdate() { if (game.HasBegun) base.OnUpdate(); }
-    protected override void OnLateUpdate() { if (game.HasBegun) base.OnLateUpdate(); }
+    protected override void OnUpdate() { if (HaveBegun) base.OnUpdate(); }
+    protected override void OnLateUpdate() { if (HaveBegun) base.OnLateUpdate(); }
 }

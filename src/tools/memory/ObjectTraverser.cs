@@ -120,16 +120,24 @@ public sealed class ObjectTraverser {
         foreach (var field in fields) {
             ObjectNode child;
             try {
-                child = _traverseInternal(field.GetValue(obj), field.Name, field.FieldType, depth + 1);
+                child = _traverseInternal(field.GetValue(obj), NameOf(field)!, field.FieldType, depth + 1);
                 child.Type = NodeType.Field;
-            } catch (Exception e) { child = _createLimitNode(field.Name, $"[Error: {e.GetType().Name}]"); }
+            } catch (Exception e) { child = _createLimitNode(NameOf(field)!, $"[Error: {e.GetType().Name}]"); }
             node.Children.Add(child);
         }
     }
 
+    /// <summary>As it is written: what a property or a parameter of the class keeps has the name of that. None for what the compiler made up.</summary>
+    internal static string? NameOf(FieldInfo field) {
+        string name = field.Name;
+        if (name.AsSpan().IndexOfAny('<', '>', '$') < 0) return name;
+        int end = name.IndexOf('>');
+        return name[0] == '<' && end > 1 && name[(end + 1)..] is "k__BackingField" or "P" ? name[1..end] : null;
+    }
+
     static bool _isSafeFieldType(FieldInfo field) {
         var type = field.FieldType;
-        return field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0 && type != typeof(nint) && type != typeof(nuint)
+        return NameOf(field) != null && type != typeof(nint) && type != typeof(nuint)
             && !type.IsPointer && !type.IsFunctionPointer && !type.IsByRef && !type.IsByRefLike
             && type is not { IsValueType: true, Namespace: "Format" } && !unsafeNamespaces.Any((type.FullName ?? type.Name).Contains);
     }

@@ -90,7 +90,7 @@ public static partial class UT_MemoryAnalyzer {
         for (int i = 0; i < roots.Count; i++) {
             var (typeName, field) = roots[i];
             ObjectNode? node = null;
-            try { if (field.GetValue(null) is { } value) node = traverser.TraverseRoot(value, $"{typeName}.{field.Name}"); }
+            try { if (field.GetValue(null) is { } value) node = traverser.TraverseRoot(value, $"{typeName}.{ObjectTraverser.NameOf(field)}"); }
             catch (Exception e) { Log.Warning($"[MemoryAnalyzer] 无法访问静态字段 {typeName}.{field.Name}: {e.Message}"); }
             if (node != null) yield return node;
             if ((i + 1) % 100 == 0) Log.Info($"[MemoryAnalyzer] 进度: {i + 1}/{roots.Count}");
@@ -135,7 +135,7 @@ public static partial class UT_MemoryAnalyzer {
                 foreach (var type in assembly.GetTypes()) {
                     if (type.ContainsGenericParameters || type.Namespace == nameof(MemoryAnalyzer)) continue;
                     foreach (var field in type.GetFields(BindingFlags.Static | BindingFlags.Public | BindingFlags.NonPublic))
-                        if (field.Name.AsSpan().IndexOfAny('<', '>', '$') < 0
+                        if (ObjectTraverser.NameOf(field) != null
                             && field.FieldType is { ContainsGenericParameters: false, IsValueType: false, IsPointer: false })
                             roots.Add(new(type.FullName ?? type.Name, field));
                 }

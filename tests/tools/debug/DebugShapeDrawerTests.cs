@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Stage;
 using Client.Tools;
+using Engine;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
@@ -8,7 +9,7 @@ using Engine.Tests;
 
 namespace Client.Tests;
 
-public sealed class DebugShapeDrawerTests : EngineTest {
+public sealed class DebugShapeDrawerTests() : EngineTest(new AppOptions { Mode = AppMode.OffScreen, Width = 64, Height = 64 }) {
     [Fact]
     public void Shapes_become_ribbons_and_faces_that_stay_until_they_are_cleared() {
         UT_DebugShapeDrawer.m_kCamera = null;
@@ -29,6 +30,11 @@ public sealed class DebugShapeDrawerTests : EngineTest {
             Assert.Equal([new(-1, 0, -2), new(-1, 0, 2), new(1, 0, 2), new(1, 0, -2)], UT_DebugShapeDrawer.Corners);
             UT_DebugShapeDrawer.ClearAll();
             Assert.Equal(0, Corners());
+            UT_DebugShapeDrawer.m_kCamera.Target = new(8, 8);
+            SceneEnvironment.Current.Sky = new(Shader.Find("Skybox/Panoramic"));
+            UT_DebugShapeDrawer.DrawLine(new(-9, 0, 5), new(9, 0, 5), new(1, 0, 0), 9);
+            UT_DebugShapeDrawer.m_kCamera.Render();
+            Assert.Equal(new(1, 0, 0), Texture2D.CopyOf(UT_DebugShapeDrawer.m_kCamera.Target).GetPixel(4, 4));      // before the sky
         } finally { RenderPipeline.Current.Paths[0].Features.Remove(feature); }
     }
 

@@ -9,7 +9,7 @@ namespace Client.Tests;
 public sealed class MemoryAnalyzerTests : EngineTest {
     sealed class Shelf {
         public Shelf? Owner;
-        public object? Thing;
+        public object? Thing { get; set; }
         public SceneObject? Gone;
     }
 

@@ -12,7 +12,8 @@ public sealed class ConsolePanel : UIPrefab {
     /// <summary>The kinds of lines that are shown.</summary>
     public readonly List<int> m_LogTypes = [];
     public bool m_bLogChanged, m_bLogAdded;
-    int drops, framesToEnd;                             // a list that has grown is as long as its rows one frame later
+    int drops;
+    bool isAtEnd;                                       // new lines are followed; whoever goes back to earlier ones stays there
 
     public static ConsolePanel Instance => Current(ref m_instance);
 
@@ -74,13 +75,10 @@ public sealed class ConsolePanel : UIPrefab {
         m_bLogChanged = false;
         if (m_bLogAdded) SetAddData();
         m_bLogAdded = false;
-        if (framesToEnd == 0 || Scroller?.m_ScrollView is not { } view) return;       // the list finds its view in its own first frame
-        if (view.IsDragging || view.IsBarDragging || view.IsWheelScrolling) {
-            framesToEnd = 0;                            // whoever goes back to earlier lines stays there
-            return;
-        }
-        framesToEnd--;
-        view.Position = default;
+        if (Scroller?.m_ScrollView is not { Content: { } rows, Viewport: { } room } view) return;
+        bool isMoving = view.IsDragging || view.IsBarDragging || view.IsWheelScrolling || view.Velocity != default;
+        isAtEnd = isAtEnd && !isMoving || (rows.Size.Y - room.Size.Y) * view.Position.Y < 1;
+        if (isAtEnd && !isMoving) view.Position = default;
     }
 
     void OnLog(string condition, string stackTrace, LogKind type) => m_bLogAdded = true;
@@ -110,15 +108,13 @@ public sealed class ConsolePanel : UIPrefab {
     void SetAllData() {
         drops = GMManager.Instance.Recent.Drops;
         Scroller?.SetData(Search());
-        framesToEnd = 2;
+        isAtEnd = true;
     }
 
-    /// <summary>More lines at the end. Who looks at the last one goes on seeing the last one.</summary>
+    /// <summary>More lines at the end.</summary>
     void SetAddData() {
         if (Scroller is not { } list) return;
         var lines = Search();
-        if (lines.Count <= list.DataCount) return;
-        if (framesToEnd > 0 || list.m_ScrollView is { Position.Y: < 0.001f }) framesToEnd = 2;
-        list.AddData(lines[list.DataCount..]);
+        if (lines.Count > list.DataCount) list.AddData(lines[list.DataCount..]);
     }
 }
