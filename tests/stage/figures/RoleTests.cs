@@ -303,4 +303,30 @@ public sealed class RoleTests : EngineTest {
         Assert.Equal((RD_VisibleBase.LODLevels.LODX, 1, 1.4f, 1),
             (part.LODLevel, look.GetInt("_Selected"), look.GetFloat("_StreamEffectIntensity"), look.GetInt("_isBlackRole")));
     }
+
+    [Fact]
+    public void A_figure_keeps_what_it_has_until_finer_things_have_come() {
+        wardrobe.Things["plain.png"] = static () => new Texture2D(1, 1) { Name = "plain" };
+        wardrobe.Things["fine.png"] = wardrobe.Things["fine.mesh"] = static () => null;           // the connection is lost
+        var figure = wardrobe.Dress();
+        var part = figure.Renderer!;
+        part.m_kData!.meshLODPath[0] = "fine.mesh";
+        part.m_kData.texturePartPath = [new() { textureLODPath = ["fine.png", "", "plain.png", "plain.png"] }];
+        part.m_kData.sharedMaterialsLODX = [new(Shader.Find("Standard"))];
+        (string?, Mesh?) Wears() => (part.m_kMaterials[0].GetTexture("_BaseMap")?.Name, part.GetMeshFilter()!.Mesh);
+        figure.LoadLODAssets(RD_VisibleBase.LODLevels.LOD2);
+        wardrobe.Step(3);
+        var plain = part.GetMeshFilter()!.Mesh;
+        figure.LoadLODAssets(RD_VisibleBase.LODLevels.LODX);
+        Assert.Equal(("plain", plain), Wears());
+        wardrobe.Step(3);
+        Assert.Equal((("plain", plain), false), (Wears(), part.IsLoading()));
+
+        var fine = Wardrobe.Mesh();
+        wardrobe.Things["fine.png"] = static () => new Texture2D(1, 1) { Name = "fine" };
+        wardrobe.Things["fine.mesh"] = () => fine;
+        figure.LoadLODAssets(RD_VisibleBase.LODLevels.LODX);
+        wardrobe.Step(3);
+        Assert.Equal(("fine", fine), Wears());
+    }
 }

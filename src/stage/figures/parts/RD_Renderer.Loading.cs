@@ -101,7 +101,7 @@ public sealed partial class RD_Renderer {
         return -1;
     }
 
-    // What was done to the materials before is done to the others too.
+    // What was done to the materials before is done to the others too, and they show what there is until more has come.
     void ChooseMaterials(LODLevels set) {
         var before = Sources;
         m_kMaterailLODLevel = set;
@@ -109,6 +109,9 @@ public sealed partial class RD_Renderer {
         var look = TakeLook();
         _destroyMaterials();
         _createMaterials();
+        for (int i = 0; i < textures.Count; i++)
+            if (i >= m_kMaterials.Count) TryUnload(ref textures[i].Loaded);
+            else if (textures[i].Loaded > 0) m_kMaterials[i].SetTexture(baseMap, CoreSetting.m_kResourceLoader!.GetIDObject(textures[i].Loaded) as Texture);
         GiveLook(look);
     }
 
@@ -118,6 +121,10 @@ public sealed partial class RD_Renderer {
         if (load != loads) return;
         if (!this.Alive()) {
             FigureLog.Error("RD_Renderer: sceneNode is null when mesh loaded");
+            return;
+        }
+        if (mesh == null && m_iMeshLoadedID > 0) {
+            KeepWhatIsThere(ref m_iMeshLoadingID);
             return;
         }
         if (GetRenderer() is SkinnedRenderer skinned) {
@@ -138,12 +145,23 @@ public sealed partial class RD_Renderer {
         }
         var texture = CoreSetting.m_kResourceLoader!.GetIDObject(id) as Texture;
         TellHair("Loaded", slot, texture?.Name, texture as Texture2D);
+        if (texture == null && textures[slot].Loaded > 0) {
+            KeepWhatIsThere(ref textures[slot].Loading);
+            return;
+        }
         if (slot < m_kMaterials.Count) {
             m_kMaterials[slot].SetTexture(baseMap, texture);
             TellHair("Assigned", slot, m_kMaterials[slot].GetTexture(baseMap)?.Name);
         } else FigureLog.Error($"{Name} RD_Renderer: invalid index {slot}, {m_kMaterials.Count}");
         TryUnload(ref textures[slot].Loaded);
         (textures[slot].Loaded, textures[slot].Loading) = (id, None);
+        FinishLoad();
+    }
+
+    // Something can't come now, as while a connection is lost: nobody vanishes for that, and it is tried again with the next wish.
+    void KeepWhatIsThere(ref long missing) {
+        TryUnload(ref missing);
+        m_kLODLevel = m_iLODMeshLevel = LODLevels.None;
         FinishLoad();
     }
 
