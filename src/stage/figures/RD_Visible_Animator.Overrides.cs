@@ -21,7 +21,7 @@ public partial class RD_Visible_Animator {
         if (m_bUseDOTS) clipPath = ForJobs(clipPath);
         if (m_kLoadingOverrideClipsPath.GetValueOrDefault(state) == clipPath) return;
         _cancelLoadingOverrideAnim(state);
-        if (m_kOverrideClipsPath.GetValueOrDefault(state) == clipPath) {
+        if (m_kOverrideClipsPath.GetValueOrDefault(state) == clipPath && m_kOverrideAnimationLength.GetValueOrDefault(state) > 0) {
             PlayWaiting(state);                         // for one that isn't wanted any more
             return;
         }
@@ -35,7 +35,7 @@ public partial class RD_Visible_Animator {
 
     public override void ResetOverrideAnimation(string state, int partType = 0) {
         _cancelLoadingOverrideAnim(state);
-        _resetOverrideAnim(state);
+        if (_resetOverrideAnim(state)) _tryPlayPlayable(state);
         PlayWaiting(state);
     }
 
@@ -66,7 +66,7 @@ public partial class RD_Visible_Animator {
 
     void _overrideAnimation(string state, string clipPath, long key) {
         var clip = RD_AnimationClipPool.Find(key);
-        _resetOverrideAnim(state);
+        bool isSeen = _resetOverrideAnim(state);
         if (!m_bUseClipPlayable && m_kOverrideController == null) {
             RD_AnimationClipPool.Instance.Release(clipPath);
             FigureLog.Error($"{Name}: the clip of {state} can't be replaced: its animator has no controller");
@@ -79,7 +79,7 @@ public partial class RD_Visible_Animator {
         } else if (m_kPlayables.TryGetValue(state, out var playable)) {
             m_kRawClipPlayables[state] = (playable.clipPlayable, playable.clipPath);
             Exchange(state, playable, new(clip));
-        }
+        } else if (isSeen) _tryPlayPlayable(state);
     }
 
     // What plays now goes on with the other clip.
@@ -92,30 +92,28 @@ public partial class RD_Visible_Animator {
         if (m_kPrimaryLayer.m_kConfig.m_kStateName == state) m_kPrimaryLayer.Exchange(next);
     }
 
-    void _resetOverrideAnim(string state) {
+    // True when the state is seen now, and must be played anew: it never had a clip of its own.
+    bool _resetOverrideAnim(string state) {
         m_kOverrideAnimationLength.Remove(state);
-        if (!m_kOverrideClipsPath.Remove(state, out string? path)) return;
+        if (!m_kOverrideClipsPath.Remove(state, out string? path)) return false;
         if (m_kRawClips.Remove(state, out var raw)) m_kOverrideController?.SetClip(state, raw);
         if (m_bUseDOTS) {
             DOTSAnimationManager.Instance?.UnloadPersistentResource(path);
-            return;
+            return false;
         }
-        bool isReleased = false;
+        bool isSeen = false;
         if (m_kPlayables.TryGetValue(state, out var playable)) {
             if (m_kRawClipPlayables.Remove(state, out var own)) {
                 var other = playable.clipPlayable;
                 Exchange(state, playable, own.Player);
                 other.DestroyNow();
-            } else if (playable.clipPath == path) {     // first played with the other clip: its own one comes now
-                isReleased = true;
-                m_kPlayables.Remove(state);
-                m_kMixerPlayable!.Set(playable.port, null);
-                ReleaseClip(playable.clipPlayable, path);
-                RD_AnimationClipPool.Instance.Release(path);
-                if (m_kPrimaryLayer.m_kConfig.m_kStateName == state) _tryPlayPlayable(state);
+            } else if (playable.clipPath == path) {
+                Drop(state, playable);
+                isSeen = m_kPrimaryLayer.m_kConfig.m_kStateName == state;
             }
         }
-        if (!isReleased) RD_AnimationClipPool.Instance.Release(path);
+        RD_AnimationClipPool.Instance.Release(path);
+        return isSeen;
     }
 
     // The graph is torn down: with it go the clips that others have replaced.

@@ -226,8 +226,11 @@ public partial class RD_Visible_Animator {
         string? path = ClipOf(state);
         m_sCurrentPlayingState = state;
         if (m_kPlayables.TryGetValue(state, out var playable)) {
-            Show(state, playable);
-            return;
+            if (m_bUseDOTS || playable.clipPlayable!.Clip.Alive() || m_kRawClipPlayables.ContainsKey(state)) {
+                Show(state, playable);
+                return;
+            }
+            Drop(state, playable);                      // its clip couldn't come then
         }
         if (string.IsNullOrEmpty(path) || m_kLoadingClipContexts.Exists(c => c.state == state && !c.isOverride)) return;
         if (m_bUseDOTS) {
@@ -280,6 +283,12 @@ public partial class RD_Visible_Animator {
         }
         m_kPlayables.Add(state, playable);
         Show(state, playable);
+    }
+
+    void Drop(string state, ClipPlayableWrap playable) {
+        m_kPlayables.Remove(state);
+        m_kMixerPlayable!.Set(playable.port, null);
+        ReleaseClip(playable.clipPlayable, playable.clipPath);
     }
 
     void Show(string state, ClipPlayableWrap playable) {

@@ -136,6 +136,35 @@ public sealed class PlaybackTests : EngineTest {
     }
 
     [Fact]
+    public void From_one_other_clip_to_the_next_nobody_waits_for_the_first_one_of_all() {
+        int own = 0;
+        wardrobe.Things["bow.anim"] = () => { own++; return Wardrobe.Clip(0.5f); };
+        wardrobe.Things["other.anim"] = wardrobe.Things["third.anim"] = static () => Wardrobe.Clip(3);
+        figure.OverrideAnimation("Bow", "other.anim");
+        wardrobe.Step(2);
+        figure.PlayAnimationNew("Bow", true, true, endState: null);
+        figure.OverrideAnimation("Bow", "third.anim");
+        wardrobe.Step(3);
+        Assert.Equal((0, 3f), (own, figure.m_kLayers[0].m_kConfig.m_kClipPlayable!.Clip!.Duration));
+    }
+
+    [Fact]
+    public void Whoever_plays_a_clip_that_couldnt_come_tries_it_again() {
+        wardrobe.Things["bow.anim"] = wardrobe.Things["other.anim"] = static () => null;
+        void Play() {
+            figure.OverrideAnimation("Jump", "other.anim");
+            figure.PlayAnimationNew("Bow", true, true, endState: null);
+            wardrobe.Step(3);
+        }
+        Play();
+        Assert.Equal(2, Errors.Count);
+        Errors.Clear();
+        wardrobe.Things["bow.anim"] = wardrobe.Things["other.anim"] = static () => Wardrobe.Clip(3);        // the connection is back
+        Play();
+        Assert.Equal((3, 3), (figure.m_kLayers[0].m_kConfig.m_kClipPlayable!.Clip!.Duration, figure.GetAnimationLength("Jump")));
+    }
+
+    [Fact]
     public void Of_other_clips_the_last_wish_counts_and_no_play_is_lost_on_the_way() {
         wardrobe.Things["late.anim"] = static () => Wardrobe.Clip(3);
         figure.OverrideAnimation("Nod", "late.anim");

@@ -6,7 +6,10 @@ using ZkAsset;
 
 namespace Client.Stage;
 
-/// <summary>Motion clips that figures share. Each is loaded once, and known by the number of its load.</summary>
+/// <summary>
+/// Motion clips that figures share. Each is loaded once, and known by the number of its load. One that couldn't come is asked for again, since a
+/// connection may be back.
+/// </summary>
 public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClipPool, MotionClip, RD_AnimationClipWrap> {
     /// <summary>A clip on its way, and who waits for it.</summary>
     readonly record struct LoadContext(string clipPath, bool isRole, List<Action<long>?> callbacks, List<bool> recordRefs);
@@ -22,7 +25,7 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
 
     /// <summary>For one more user, if it is there.</summary>
     public bool GetCache(string clipPath, out long handlerID) {
-        bool isThere = m_kWrapDataMap.TryGetValue(clipPath, out var wrap);
+        bool isThere = Has(clipPath, out var wrap);
         if (isThere) Count(wrap!);
         handlerID = isThere ? wrap!.m_iHandlerID : -1;
         return isThere;
@@ -34,8 +37,10 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
     /// <summary>The clip behind a number; none when it failed to load.</summary>
     internal static MotionClip? Find(long handlerID) => CoreSetting.m_kResourceLoader?.GetIDObject(handlerID) is MotionClip clip && clip.Alive() ? clip : null;
 
+    bool Has(string clipPath, out RD_AnimationClipWrap? wrap) => m_kWrapDataMap.TryGetValue(clipPath, out wrap) && Find(wrap.m_iHandlerID) != null;
+
     long Ask(string clipPath, bool isRole, Action<long>? callback, bool recordRef, out bool exist) {
-        exist = m_kWrapDataMap.TryGetValue(clipPath, out var wrap);
+        exist = Has(clipPath, out var wrap);
         if (exist) {
             long id = wrap!.m_iHandlerID;
             if (recordRef) Count(wrap);
@@ -59,9 +64,9 @@ public sealed class RD_AnimationClipPool : RD_AnimationBasePool<RD_AnimationClip
         }
         m_kLoadingClipPaths.Remove(load.clipPath);
         if (Find(handlerID) == null) Log.Error($"[RD_AnimationClipPool] Load AnimationClip failed: {load.clipPath}");
-        var wrap = m_kPool.Get();
+        if (m_kWrapDataMap.TryGetValue(load.clipPath, out var wrap)) CoreSetting.m_kResourceLoader!.UnLoadUObjectByID(wrap.m_iHandlerID);
+        else m_kWrapDataMap.Add(load.clipPath, wrap = m_kPool.Get());
         (wrap.m_iHandlerID, wrap.m_bIsRole) = (handlerID, load.isRole);
-        m_kWrapDataMap.Add(load.clipPath, wrap);
         for (int i = 0; i < load.callbacks.Count; i++) {
             if (load.recordRefs[i]) Count(wrap);
             load.callbacks[i].Tell(handlerID);
