@@ -42,7 +42,17 @@ public partial class UIDynamicContainer {
 
     // ---- shares ----
 
+    Vector2 sharedLengths;                              // of the row and of what it lies in, when they were shared
+
+    Vector2 Lengths => new(((UIRect)Transform).Size[Along], Transform.Parent is UIRect parent ? parent.Size[Along] : 0);
+
+    /// <summary>Shares anew when the row has become longer or shorter, as with its window.</summary>
+    protected override void OnLateUpdate() {
+        if (m_kListComponents.Count > 0 && !m_bIsDraggingSwitch && Vector2.Distance(Lengths, sharedLengths) > 0.5f) UpdateComponentLayout(false);
+    }
+
     void Share() {
+        sharedLengths = Lengths;
         float room = FindRoom(), activeLength = 0, wanted = 0;
         int count = 0, active = 0;
         for (int i = 0; i < m_kListComponents.Count; i++) {

@@ -58,6 +58,12 @@ public class DragTabTests : EngineTest {
     }
 
     [Fact]
+    public void Items_share_a_row_that_grows_with_its_window() {
+        Area.Size = new(630, 50);
+        Assert.True(App.RunUntil(() => Places() == "100 260 420 580"), Places());
+    }
+
+    [Fact]
     public void A_tab_is_pulled_out_and_back_in() {
         Mouse.Drag(150, 575, 640, 360);
         Assert.Equal(("1230", screen.Transform, 3), (Order(), tabs[0].Transform.Parent, Places().Split(' ').Length));
