@@ -301,8 +301,10 @@ public sealed class EveningTests : IDisposable {
             foreach (int side in (ReadOnlySpan<int>)[20, 80, 140, 200, 260, 320]) {
                 if (!Is($"standBeside('{who}', {side})")) continue;
                 Soon($"evening.places.{who}.body:use() or eye.isListening", $"she talks with the {who}");         // again and again: one talk has just ended
-                if (StaysHidden(() => IsHidden(Hero) || IsHidden(PlaceOf(who)))) hidden.Add($"{who} from {side}");
+                if (StaysHidden(() => IsHidden(Hero) || IsHidden(PlaceOf(who))))
+                    hidden.Add($"{who} from {side}, at {PlaceOf(who)}, from {Camera.Main!.Transform.Position}");
                 Do("things.use()");
+                Soon("eye.isHers()", "the camera is behind her again");
             }
         }
         foreach (string who in (ReadOnlySpan<string>)["angler", "neighbour", "porter", "sailor", "child"]) {
@@ -336,9 +338,14 @@ public sealed class EveningTests : IDisposable {
         return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
     }
 
-    /// <summary>By anything that hasn't faded.</summary>
+    /// <summary>By anything that hasn't faded, and is more than a post.</summary>
     internal static bool IsHidden(Vector3 place) {
         Vector3 eye = Camera.Main!.Transform.Position, way = place + new Vector3(0, 1.4f, 0) - eye;
+        var aside = Vector3.Normalize(new(way.Z, 0, -way.X)) * 0.2f;
+        return IsCovered(eye + aside, way) && IsCovered(eye - aside, way);
+    }
+
+    static bool IsCovered(Vector3 eye, Vector3 way) {
         int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
         return Physics.RayCastAll(new(eye, way), way.Length() - 0.4f, walls).Exists(static hit =>
             HideOcclusionModel.GetBindingFromTransform(hit.Collider!.Transform)?.SceneObject.GetBelow<MeshRenderer>() is not { } model

@@ -34,14 +34,17 @@ static class TownScripts {
     public static void Soon(string condition, string? what = null) => Waiting.Until(() => Is(condition), Step, what ?? condition);
 
     /// <summary>Until the camera has come round and stands; how it drifts in a talk is no matter.</summary>
-    public static void SoonRests() {
-        var (last, still) = (Vector3.Zero, 0f);
-        Waiting.Until(() => still > 0.3f, () => {
+    public static void SoonRests() => Assert.True(Rests(60), $"the camera goes on and on, at {Camera.Main!.Transform.Position}");
+
+    /// <summary>The same; false when it hasn't come to rest after so many seconds of the game.</summary>
+    public static bool Rests(double seconds) {
+        var (last, still, start) = (Vector3.Zero, 0f, Time.Game);
+        while (still < 0.3f && Time.Game - start < seconds) {
             Step();
             var now = Camera.Main!.Transform.Position;
             (last, still) = (now, Vector3.Distance(now, last) < 0.5f * Time.Delta ? still + Time.Delta : 0);
-            return 1;
-        }, "the camera rests");
+        }
+        return still >= 0.3f;
     }
 
     /// <summary>Just long enough to be noticed.</summary>

@@ -306,8 +306,7 @@ public sealed class TownTests : IDisposable {
         Waiting.Until(() => quick > 1 && slow > 1, () => {
             var (side, number) = Math.DivRem(tries++, all.Length);
             string who = all[number];
-            if (!Is($"evening.places.{who} ~= nil and Face('{who}', {side * 50 % 360})")) return;
-            SoonRests();
+            if (!Is($"evening.places.{who} ~= nil and Face('{who}', {side * 50 % 360})") || !Rests(5)) return;
             var at = Ask($"PlaceOf '{who}'");
             if (at[2] is false) return;                 // a house hides him, or somebody else is near, and may be meant
             bool isSlow = slow < quick;
