@@ -12,7 +12,7 @@ Launch = {}
 
 local look <const> = 0.05                               -- seconds that she goes on a way before she looks again where it leads
 local brink <const> = 0.6                               -- seconds that she hesitates where the sea begins, before she jumps in
-local veil, goal
+local veil, goal, dark = nil, nil, 0                    -- dark: how much of the picture is hidden
 local isReady, isPlaying = false, false
 local soon                                              -- what the next frame begins with
 
@@ -124,6 +124,7 @@ end
 
 local function isWhole() return feast.isWhole() and people.isWhole() end
 coast.onThere, coast.isWhole, arrival.isWhole = sight.rehearse, isWhole, isWhole
+function sight.isDark() return dark > 0.5 end
 
 -- How a click on the map leads her there.
 require "bay.map".reach = evening.reach
@@ -214,7 +215,7 @@ function LateUpdate()
     safely(sight.follow)
     local place = eye.isGazing() and "town" or coast.goal           -- which is seen when it is no longer dark
     goal.text, goal.alpha = place and words[place] or goal.text, eye.isGazing() and arrival.veil or coast.veil
-    local dark = math.max(hero.veil, coast.veil, arrival.veil)
+    dark = math.max(hero.veil, coast.veil, arrival.veil)
     if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels
     if dark > 0 then veil.colour = Colour(0.08, 0.1, 0.16, dark) end
 end

@@ -53,7 +53,8 @@ public sealed class VideoPlayer : Component, IRenewed {
         film.Close();
         open.Remove(this);
         if (picture.Alive()) picture.DestroyNow();
-        (film, feed, picture, state, beginAt, hasBegun, Location) = (null, null, null, State.Ready, 0, false, "");
+        (film, feed, picture, state, beginAt, Location) = (null, null, null, State.Ready, 0, "");
+        hasBegun = tellsStart = isRunning = false;
     }
 
     /// <summary>The full path, the address, or the name of the clip; empty when nothing is open.</summary>

@@ -124,7 +124,7 @@ public sealed class StartupTests : EngineTest {
     [Fact]
     public void Without_content_the_player_sees_why_and_can_try_again() {
         var start = new SceneObject("Start").Add<Tq5Startup>();
-        App.RunFrames(60);
+        Assert.True(App.RunUntil(() => Errors.Count > 0), "nobody says why");
         Assert.Contains("Native art digest unavailable: recovery_bootstrap_missing", TakeError());
         Assert.True(start.Alive());
     }

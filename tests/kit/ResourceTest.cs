@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Builder;
 using Client.Content;
 using Engine;
@@ -62,10 +63,10 @@ public abstract class ResourceTest : IDisposable {
     }
 
     /// <summary>Frames until it holds, with the runtime's own tick in each.</summary>
-    protected static void Run(Func<bool> until, float seconds = 10) => Assert.True(App.RunUntil(() => {
+    protected static void Run(Func<bool> until, [CallerArgumentExpression(nameof(until))] string what = "") => Assert.True(App.RunUntil(() => {
         Tick();
         return until();
-    }, seconds), "it didn't come to that in time");
+    }), $"waited in vain until {what}");
 
     protected static void Run(int frames) {
         for (int i = 0; i < frames; i++) {

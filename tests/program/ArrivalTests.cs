@@ -1,9 +1,11 @@
+using System.Numerics;
 using Client.Stage;
 using Engine;
 using Engine.Cameras;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
+using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
 
@@ -22,22 +24,20 @@ public sealed class ArrivalTests : IDisposable {
         Assert.True(App.RunUntil(() => Playing == 1), "no cutscene plays");
         var guest = Scene.FindObject("Guest")!.Transform.Find("Figure");
         Assert.True(guest?.SceneObject.GetBelow<RD_Renderer>() != null, "it begins without her");
-        App.RunFrames(60 * 9);                          // she is on the pier by now
-        Assert.Equal("CutSenceCarma", Live);
+        var begins = guest!.Position;
+        Assert.True(App.RunUntil(() => Live == "CutSenceCarma" && Vector3.Distance(begins, guest.Position) > 3), "she comes no nearer");
         Press(Key.Escape);
-        App.RunFrames(60);
-        Assert.Equal((0, 1f, layers, false), (Playing, Time.Scale, Camera.Main!.Layers.Bits, guest.Alive()));
-        Assert.NotEqual("CutSenceCarma", Live);
+        Assert.True(App.RunUntil(() => !guest.Alive() && Live != "CutSenceCarma"), "it goes on");
+        Assert.Equal((0, 1f, layers), (Playing, Time.Scale, Camera.Main!.Layers.Bits));
         var before = Hero.Position;
         SimulatedInput.Press(Key.W);
-        App.RunFrames(60);
+        Assert.True(App.RunUntil(() => Vector3.Distance(before, Hero.Position) > 1), "nobody leads her");
         SimulatedInput.Release(Key.W);
-        Assert.True((Hero.Position - before).Length() > 1);
         run.End();
 
         run.Start();
         GoAshore();
-        App.RunFrames(60);
+        Until("keys.leads", "she is led");
         Assert.Equal(0, Playing);
         run.End();
 
@@ -60,14 +60,5 @@ public sealed class ArrivalTests : IDisposable {
         }
     }
 
-    static void GoAshore() {
-        Press(Key.Enter);
-    }
-
-    static void Press(Key key) {
-        SimulatedInput.Press(key);
-        App.RunFrames(2);
-        SimulatedInput.Release(key);
-        App.RunFrames(1);
-    }
+    static void GoAshore() => Press(Key.Enter);
 }

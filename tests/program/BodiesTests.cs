@@ -1,12 +1,12 @@
 using System.Numerics;
 using Client.Base;
 using Client.Navigation;
-using Client.Scripts;
 using Engine;
 using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Maths;
 using Engine.Scenes;
+using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
 
@@ -24,15 +24,13 @@ public sealed class BodiesTests : IDisposable {
     [Fact]
     public void Nobody_walks_through_what_looks_solid() {
         run.Start();
-        Do("require('bay.menu').onStart()");
-        Do("require('bay.hero').stand(26.5, 4.35, 36.2, 0)");
+        Do("menu.onStart()");
+        Do("hero.stand(26.5, 4.35, 36.2, 0)");
         Assert.True(App.RunUntil(static () => Scene.FindObject("anchor(Clone)") != null), "what lies before the lighthouse never came");
-        App.RunFrames(60);
         Check("town");
         foreach (string place in (ReadOnlySpan<string>)["cove", "mill", "tower", "shrine", "feast"]) {
-            Do($"require('bay.coast').travel '{place}'");
-            Assert.True(App.RunUntil(static () => Is("not require('bay.coast').isAway()")));
-            App.RunFrames(30);
+            Do($"coast.travel '{place}'");
+            Until("not coast.isAway()");
             Check(place);
         }
         run.End();
@@ -40,7 +38,14 @@ public sealed class BodiesTests : IDisposable {
     }
 
     static void Check(string place) {
-        var found = WithoutBodies();
+        int seen = 0, now = -1;
+        Waiting.Until(() => seen == now, () => {
+            seen = now;
+            App.RunFrames(30);
+            now = Scene.FindAll<MeshRenderer>().Count;
+        }, "nothing comes any more");
+        SortedSet<string> found = [];                   // a body may come a moment after what has it
+        App.RunUntil(() => (found = WithoutBodies()).Count == 0, 10);
         Assert.True(found.Count == 0, $"{place}: {string.Join(", ", found)}");
     }
 
@@ -76,7 +81,4 @@ public sealed class BodiesTests : IDisposable {
     /// <summary>The ground that it belongs to is none.</summary>
     static bool HasBody(SceneObject one) =>
         one.GetAllBelow<Collider>().Count > 0 || one.GetAbove<Collider>() is { } above && above.SceneObject.Layer != UT_Layer.ID_GROUND;
-
-    static bool Is(string condition) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + condition) is [true, ..];
-    static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(line);
 }

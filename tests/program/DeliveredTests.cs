@@ -2,10 +2,10 @@ using System.Diagnostics;
 using System.Globalization;
 using System.Text.RegularExpressions;
 using Client.Content;
-using Client.Scripts;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
+using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
 
@@ -66,7 +66,7 @@ public sealed partial class DeliveredTests : IDisposable {
     [Fact]
     public void What_is_missing_on_the_disk_comes_when_she_walks_up_to_it() {
         run.Start();
-        App.RunFrames(60);
+        Until("coast.isOpen()");
         Assert.Equal(0, Buoys);
         Assert.Empty(run.Errors);
 
@@ -84,13 +84,13 @@ public sealed partial class DeliveredTests : IDisposable {
         using var first = new FileStream(RuntimeConst.PatchPath + ".play", FileMode.Open, FileAccess.Read, FileShare.Read);
         other.End();
         other.Start();
-        App.RunFrames(60);
+        Until("coast.isOpen()");
         WalkUpToIt();
         Assert.True(App.RunUntil(static () => Buoys == 2), string.Join('\n', other.Errors));
         other.End();
     }
 
-    static void WalkUpToIt() => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("require('bay.hero').stand(18.6, 5, 25, 0)");
+    static void WalkUpToIt() => Do("hero.stand(18.6, 5, 25, 0)");
 
     static int Buoys => Scene.FindAll<MeshRenderer>().Count(static renderer => renderer.Mesh?.Name.Contains("buoy") == true);
 }

@@ -74,19 +74,26 @@ public sealed partial class RestartTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    // They move on once in a while, as often as this test takes.
-    static readonly string[] slowClocks = ["._timer", "._reportIndex", ".m_fLastTickTime",
-        "UT_NetworkLimitManager._instance.previousBytes", "UT_NetworkLimitManager._instance.previousTime", "UT_NetworkLimitManager._instance.lastDeltaBytes"];
-
     /// <summary>Those that set something by a number, a text or a switch. What the player has chosen stays.</summary>
     [Fact]
     public void What_scripts_switch_by_calls_is_back_when_the_next_ones_begin() {
         run.Start();
+        var left = Left();
+        for (int more = 0; more < 2 && left.Count > 0; more++) {        // clocks, counts and chance are never the same in another run
+            run.End();
+            run.Start();
+            left.IntersectWith(Left());
+        }
+        Assert.True(left.Count == 0, string.Join('\n', left));
+    }
+
+    /// <summary>What isn't as it was, with its values.</summary>
+    HashSet<string> Left() {
         Restart();
         var first = Steady();
         Restart();
         first = first.Intersect(Steady()).ToDictionary();           // others count something, or are up to chance
-        var left = new List<string>();
+        var left = new HashSet<string>();
         foreach (bool isOn in (bool[])[true, false]) {
             var calls = Switches(isOn).ToList();
             Assert.True(calls.Count > 100, $"there are only {calls.Count} switches");
@@ -95,19 +102,16 @@ public sealed partial class RestartTests : IDisposable {
             run.Errors.Clear();                         // many wanted something else
             Restart();
             // What goes back and forth by itself, such as the rounds of the scripts' collector, was as at first at one of these moments.
-            var others = first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value)
-                .Where(static one => one.Key != "HUD_Helper.last" && !one.Key.Contains(".least", StringComparison.Ordinal))      // how much memory is in use
-                .Where(static one => !one.Key.EndsWith("Translator>k__BackingField.used", StringComparison.Ordinal))             // the most objects at once
-                .Where(static one => !slowClocks.Any(one.Key.EndsWith))
-                .ToList();
+            var others = first.Where(one => switched.GetValueOrDefault(one.Key, one.Value) != one.Value).ToList();
+            Dictionary<string, string> now = [];
             for (int moments = 0; moments < 20 && others.Count > 0; moments++) {
-                var now = Steady();
+                now = Steady();
                 others.RemoveAll(one => now.GetValueOrDefault(one.Key, one.Value) == one.Value);
                 App.RunFrames(5);
             }
-            left.AddRange(others.Select(static one => $"{one.Key} isn't {one.Value} again"));
+            left.UnionWith(others.Select(one => $"{one.Key} is {now.GetValueOrDefault(one.Key)}, and was {one.Value}"));
         }
-        Assert.True(left.Count == 0, string.Join('\n', left));
+        return left;
     }
 
     /// <summary>What is under way then is answered to nobody, and is in nobody's way.</summary>

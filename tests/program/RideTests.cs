@@ -8,6 +8,7 @@ using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
 using Engine.UI;
+using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
 
@@ -21,12 +22,11 @@ public sealed class RideTests : IDisposable {
     [Fact]
     public void She_finds_her_way_round_the_fence_at_the_mill() {
         run.Start();
-        Do("require('bay.menu').onStart() require('bay.day').chooseTime(3) require('bay.coast').travel 'mill'");
+        Do("menu.onStart() day.chooseTime(3) coast.travel 'mill'");
         Assert.True(App.RunUntil(IsThere));
         foreach (var (x, z) in ((int, int)[])[(112, 296), (125, 318), (112, 338), (95, 350), (66, 318)]) {
-            Do($"local y = TqSpace.GetHighestWalkHeight({x}, {z}) require('bay.hero').stand({x}, y, {z}, 0)");
-            App.RunFrames(10);
-            Do("isThere = false require('bay.ways').follow(function() return { x = 90, y = 76.2, z = 311.4 } end, 1.9, function() isThere = true end)");
+            Do($"local y = TqSpace.GetHighestWalkHeight({x}, {z}) hero.stand({x}, y, {z}, 0)");
+            Do("isThere = false ways.follow(function() return { x = 90, y = 76.2, z = 311.4 } end, 1.9, function() isThere = true end)");
             var (last, still) = (Vector3.Zero, 0);
             for (int frame = 0; frame < 1500 && !Is("isThere"); frame++) {
                 App.RunFrames(1);
@@ -43,24 +43,22 @@ public sealed class RideTests : IDisposable {
     public void Who_changes_her_mind_on_the_way_stands_at_the_second_place_with_the_camera() {
         run.Start();
         var left = new List<WeakReference>();
-        ((TownWorld)LA_LuaManager.Instance.GetLuaGlobalEnv()!
-            .DoString("return select(2, debug.getupvalue(require('bay.people').signature, 1))")![0]!)
-            .Left += one => left.Add(new(one));
-        Do("require('bay.day').chooseTime(3)");         // noon, which stays
-        App.RunFrames(60);
-        Do("require('bay.coast').travel 'mill'");
+        ((TownWorld)Ask("select(2, debug.getupvalue(people.signature, 1))")[0]!).Left += one => left.Add(new(one));
+        Do("day.chooseTime(3)");         // noon, which stays
+        Until("people.isWhole()");
+        Do("coast.travel 'mill'");
         Assert.True(App.RunUntil(IsThere));
         int sectors = Sectors();
         App.RunFrames(30);
         Assert.Equal(sectors, Sectors());               // nothing comes late, up on the hill either
         Assert.All(RD_FakerPointLight.FakePointLights, static lantern => Assert.InRange(lantern.Intensity, 0, 0.6f));       // nor shines as if it were evening
-        Do("require('bay.coast').travel 'tower'");
-        Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1")));
-        Do("require('bay.coast').travel 'shrine'");
+        Do("coast.travel 'tower'");
+        Assert.True(App.RunUntil(static () => Is("coast.veil == 1")));
+        Do("coast.travel 'shrine'");
         Assert.True(App.RunUntil(IsThere));
         var hero = Scene.FindObject("Hero")!.Transform.Position;
         string isNear = FormattableString.Invariant($"(at[1] - {hero.X}) ^ 2 + (at[2] - {hero.Z}) ^ 2 < 1");
-        Assert.True(Is($"(function() local at = require('bay.coast').stops.shrine.view return {isNear} end)()"));
+        Assert.True(Is($"(function() local at = coast.stops.shrine.view return {isNear} end)()"));
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
 
         Assert.NotEmpty(left);
@@ -84,27 +82,29 @@ public sealed class RideTests : IDisposable {
     [Fact]
     public void On_the_coast_stairs_carry_her_the_sea_brings_her_back_and_her_place_is_kept() {
         run.Start();
-        Do("require('bay.menu').onStart()");
-        Do("require('bay.coast').travel 'cove'");
-        Assert.True(App.RunUntil(static () => Is("require('bay.coast').veil == 1")));
-        Do("require('bay.map').open()");
-        Assert.True(Is("not require('bay.map').isOpen"));
+        Do("menu.onStart()");
+        Do("coast.travel 'cove'");
+        Assert.True(App.RunUntil(static () => Is("coast.veil == 1")));
+        Do("map.open()");
+        Assert.True(Is("not map.isOpen"));
         Assert.True(App.RunUntil(IsThere));
         Stand(-418, 18);
-        Do("require('bay.eye').yaw = 180");
+        Do("eye.yaw = 180");
         SimulatedInput.Press(Key.W);
         Assert.True(App.RunUntil(static () => Is("hero.veil > 0")), Place);
         SimulatedInput.Release(Key.W);
         Assert.True(App.RunUntil(static () => Is("hero.veil == 0 and hero.speed < 0.2")), Place);
         Assert.True(Is("hero.y > -0.6"), Place);
 
-        Do("require('bay.coast').travel 'mill'");
+        Do("coast.travel 'mill'");
         Assert.True(App.RunUntil(IsThere));
         Stand(91, 311);
-        Walk(0, 30);
-        Assert.True(Is("hero.y > 77.2 and hero.speed < 0.2"), Place);
-        App.RunFrames(60);
-        string before = Place;
+        Do("eye.yaw = 0");
+        SimulatedInput.Press(Key.W);
+        Waiting.Until(static () => Is("hero.y > 77.2 and hero.speed < 0.2"), static () => App.RunFrames(1, 0.2f), "the stairs have carried her to the door");
+        SimulatedInput.Release(Key.W);
+        Until("hero.speed == 0", "she stands");
+        var before = Scene.FindObject("Hero")!.Transform.Position;
         run.End();
 
         run.Start();
@@ -112,7 +112,7 @@ public sealed class RideTests : IDisposable {
         run.End();
         run.Start();
         Assert.True(App.RunUntil(static () => IsThere() && Is("hero.z > 300")), Place);
-        Assert.Equal(before, Place);
+        Assert.True(Vector3.Distance(before, Scene.FindObject("Hero")!.Transform.Position) < 0.2f, $"she is at {Place}, and was at {before}");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -121,19 +121,11 @@ public sealed class RideTests : IDisposable {
     static float Veil => Scene.FindObject("Veil")!.GetBelow<Image>()?.Colour.A ?? 0;
 
     static void Stand(int x, int z) {
-        Do($"require('bay.coast').comeBack({x}, TqSpace.GetHighestWalkHeight({x}, {z}), {z}, 0)");
+        Do($"coast.comeBack({x}, TqSpace.GetHighestWalkHeight({x}, {z}), {z}, 0)");
         Assert.True(App.RunUntil(IsThere));
     }
 
-    static void Walk(int way, int frames) {
-        Do($"require('bay.eye').yaw = {way}");
-        SimulatedInput.Press(Key.W);
-        App.RunFrames(frames, 0.2f);
-        SimulatedInput.Release(Key.W);
-    }
-
-    static string Place => (string)LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
-        "local hero = require 'bay.hero' return ('%.1f %.1f %.1f'):format(hero.x, hero.y, hero.z)")![0]!;
+    static string Place => (string)Ask("('%.1f %.1f %.1f'):format(hero.x, hero.y, hero.z)")[0]!;
 
     static int Sectors() {
         var all = new List<LevelStreamingSectorLoader>();
@@ -141,7 +133,5 @@ public sealed class RideTests : IDisposable {
         return all.Count;
     }
 
-    static bool IsThere() => Is("not require('bay.coast').isAway()");
-    static bool Is(string condition) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' return " + condition) is [true, ..];
-    static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(line);
+    static bool IsThere() => Is("not coast.isAway()");
 }

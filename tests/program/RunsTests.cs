@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Diagnostics;
 using System.Reflection;
 using System.Runtime.CompilerServices;
 using Client.Base;
@@ -17,20 +18,31 @@ public sealed class RunsTests {
         Play();                                         // fills what is kept for the whole process
         var left = Play();
         var before = Counts();
-        Play();
-        var after = Counts();
+        Assert.True(before.Count > 100 && left.Count > 100);
+        List<FieldInfo>? grown = null;
+        string growth = "";
+        for (int more = 0; more < 4 && grown is not []; more++) {       // one run may get farther than another; what is left behind grows with each
+            Play();
+            var after = Counts();
+            grown = (grown ?? [.. after.Keys]).FindAll(field => after.GetValueOrDefault(field) > before.GetValueOrDefault(field));
+            growth = string.Join('\n', grown.Select(field => $"{Name(field)} grew from {before.GetValueOrDefault(field)} to {after[field]}"));
+            before = after;
+        }
+        Assert.Equal("", growth);
+        string alive = "";
+        for (long start = Stopwatch.GetTimestamp(); (alive = Alive(left)) != "" && Stopwatch.GetElapsedTime(start) < Waiting.Longest;) Thread.Sleep(10);
+        Assert.Equal("", alive);
+    }
+
+    /// <summary>A thread that ends may hold something for a moment.</summary>
+    static string Alive(List<(WeakReference What, FieldInfo? Field)> left) {
         GC.Collect();
         GC.WaitForPendingFinalizers();
         GC.Collect();
-        Assert.True(before.Count > 100 && left.Count > 100);
-        Nothing(after.Where(c => c.Value > before.GetValueOrDefault(c.Key))
-            .Select(c => $"{Name(c.Key)} grew from {before.GetValueOrDefault(c.Key)} to {c.Value}"));
         var kept = Objects().Select(o => o.Value).ToHashSet(ReferenceEqualityComparer.Instance);         // for the whole process, and not of one run
-        Nothing(left.Where(l => l.What.Target is { } held && !kept.Contains(held))
+        return string.Join('\n', left.Where(l => l.What.Target is { } held && !kept.Contains(held))
             .Select(l => l.Field == null ? $"{l.What.Target} is alive" : $"{l.What.Target}, once in {Name(l.Field)}, is alive"));
     }
-
-    static void Nothing(IEnumerable<string> faults) => Assert.True(!faults.Any(), string.Join("\n", faults));
 
     /// <summary>From the start to the town and to the end; the components that were in the world then, and what static fields held.</summary>
     [MethodImpl(MethodImplOptions.NoInlining)]

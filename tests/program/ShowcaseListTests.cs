@@ -15,7 +15,6 @@ public sealed class ShowcaseListTests {
         run.Start();
         ShowcaseList.Start("start");
         Do("require('bay.menu').onStart()");
-        App.RunFrames(100);
         int scripts = 0;
         foreach (string name in (ReadOnlySpan<string>)["Queries", "Crowd", "Base", "Queries"]) {
             Open(name);
@@ -33,8 +32,7 @@ public sealed class ShowcaseListTests {
         Assert.Equal((true, scripts), (scripts > 1, Settings.GetInt("closed", 0)));
         Press(Key.Escape);
         Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance!.IsShown));
-        App.RunFrames(100);
-        Assert.Null(Scene.FindAll<Label>().Find(static l => l.Text == "Go ashore"));          // she goes on where she was
+        Assert.True(App.RunUntil(static () => !Scene.FindAll<Label>().Exists(static l => l.Text == "Go ashore")), "she doesn't go on where she was");
         Open("<b>The game 游戏</b>");
         Assert.True(App.RunUntil(() => run.Errors.Count > 0 || !GameMain.Instance!.IsShown));
         Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance!.IsShown));
@@ -51,10 +49,10 @@ public sealed class ShowcaseListTests {
 
     static void Open(string name) {
         Press(Key.F1);
-        App.RunFrames(30);
-        var label = Scene.FindAll<Label>().Find(l => l.Text == name);
-        Assert.NotNull(label);
-        var at = label.Transform.ToWorld(new(label.Rect.Area.Centre, 0));
+        Label? label = null;
+        Assert.True(App.RunUntil(() => (label = Scene.FindAll<Label>().Find(l => l.Text == name)) != null), $"{name} isn't on the list");
+        App.RunFrames(3);                               // until all of it has its place
+        var at = label!.Transform.ToWorld(new(label.Rect.Area.Centre, 0));
         SimulatedInput.Click(at.X, at.Y);
         App.RunFrames(3);
     }

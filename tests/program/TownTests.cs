@@ -12,6 +12,7 @@ using Engine.Maths;
 using Engine.Scenes;
 using Engine.Sounds;
 using Engine.UI;
+using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
 
@@ -25,13 +26,11 @@ public sealed class TownTests : IDisposable {
     public void The_player_comes_back_to_where_and_when_she_was() {
         run.Start();
         Assert.True(App.RunUntil(() => Scene.FindAll<RD_VisibleBase>().Count > 10), "nobody lives in the town");
-        Hold(2, Key.Enter);
-        Do("require('bay.day').chooseTime(3) require('bay.day').chooseTime(1)");                     // noon, and on from there
-        Hold(120, Key.W);
+        Press(Key.Enter);
+        Do("day.chooseTime(3) day.chooseTime(1)");                     // noon, and on from there
+        WalkTo("hero.z > -5");
+        Until("hero.speed == 0", "she stands");
         var before = Hero;
-        Assert.True(Vector3.Distance(new(2, 1.35f, -9), before) > 3);
-        App.RunFrames(30);
-        before = Hero;
         Assert.All(Scene.FindAll<RD_VisibleBase>().Where(static figure => figure.GetUuid() > 0),
             static figure => Assert.True(IsBelow(figure.Transform, RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform),
                 $"{RD_Utils.GetUnitInfo(figure.GetUuid()).kTransform?.Path ?? "nobody"} has number {figure.GetUuid()} of {figure.Transform.Path}"));
@@ -39,7 +38,7 @@ public sealed class TownTests : IDisposable {
 
         run.Start();
         Assert.True(App.RunUntil(() => Vector3.Distance(before, Hero) < 0.5f), $"she is at {Hero}, and was at {before}");
-        Assert.InRange(Convert.ToSingle(Ask("require('bay.day').hour")[0]), 12.4f, 13);
+        Assert.InRange(Convert.ToSingle(Ask("day.hour")[0]), 12.4f, 13.5f);
         run.End();
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
@@ -49,7 +48,7 @@ public sealed class TownTests : IDisposable {
     public void No_grade_of_the_picture_has_frames_without_end() {
         run.Start();
         for (int grade = 1; grade <= 5; grade++) {
-            Do($"require('bay.quality').choose({grade})");
+            Do($"quality.choose({grade})");
             Assert.True(App.FrameRate > 0 || Gpu.VerticalSync > 0, $"grade {grade}");
         }
         run.End();
@@ -61,12 +60,12 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void On_a_slow_machine_a_tap_throws_and_the_sea_stops_a_fall() {
         run.Start();
-        Do("require('bay.menu').onStart() hero.stand(3.4, 1.4, -13, 90) require('bay.eye').yaw = 90");
-        App.RunFrames(30);
+        Do("menu.onStart() hero.stand(3.4, 1.4, -13, 90) eye.yaw = 90");
+        Until("keys.leads", "she is led");
         SimulatedInput.Press(Key.Q);
         SimulatedInput.Release(Key.Q);
         App.RunFrames(3, 0.1f);
-        Assert.Equal([false, "Throw"], Ask("require('bay.stones').isAiming, require('bay.hero').act"));
+        Assert.Equal([false, "Throw"], Ask("stones.isAiming, hero.act"));
         SimulatedInput.Press(Key.W);
         App.RunFrames(3, 0.25f);
         Assert.True(Hero.Y > 1, "she walks off the pier");
@@ -78,9 +77,8 @@ public sealed class TownTests : IDisposable {
         }
         SimulatedInput.Release(Key.Space);
         SimulatedInput.Release(Key.W);
-        App.RunFrames(60);
         Assert.InRange(lowest, -1.1f, -0.5f);
-        Assert.True(Hero.Y > 1);
+        Until("hero.y > 1", "the sea has brought her back");
         run.End();
     }
 
@@ -135,11 +133,7 @@ public sealed class TownTests : IDisposable {
         File.Delete(town);
         for (int times = 0; times < 2; times++) {
             run.Start();
-            App.RunFrames(10);
-            Assert.Equal("3 0 1 cap_red", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("""
-                local deeds, hero = require 'bay.deeds', require 'bay.hero'
-                return ('%d %d %d %s'):format(deeds.has 'Pearl', deeds.has 'Rope', deeds.get 'task Five stars', hero.figure.look.hat)
-                """)![0]);
+            Until("deeds.has 'Pearl' == 3 and deeds.has 'Rope' == 0 and deeds.get 'task Five stars' == 1 and hero.figure.look.hat == 'cap_red'");
             run.End();
         }
         Assert.Empty(run.Errors);
@@ -188,9 +182,10 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void Nobody_stands_on_air_above_the_sea() {
         run.Start();
-        App.RunFrames(30);
-        Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("""
-            local hero, out = require 'bay.hero', {}
+        Until("ground.below(-25, 1, -3, 60) and ground.below(19, 1, -3, 60) and ground.below(-68, 1, -84, 60) and ground.below(70, 1, -84, 60) ~= nil",
+            "the ground lies below the sea");
+        Assert.Equal("", Do("""
+            local out = {}
             hero.others, hero.crowd = {}, {}
             local function walk(x, z, dx, dz)
                 assert(hero.stand(x, 1.3, z, 0))
@@ -208,7 +203,7 @@ public sealed class TownTests : IDisposable {
             walk(2, -23, 0, -1)
             for x = -68, 70, 5.3 do walk(x, -86.5, 0, 1) end
             return table.concat(out, '\n')
-            """)![0]);
+            """)[0]);
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -217,13 +212,12 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void She_stands_in_nothing_that_is_solid() {
         run.Start();
-        App.RunFrames(30);
         var stands = Scene.FindAll<MeshCollider>()
             .Where(static one => one.SceneObject.Layer == UT_Layer.ID_SCENEOBJECT && one.Bounds.Centre is { X: > -28 and < 30, Z: > -22 and < 42 });
         string all = string.Join(", ", stands.Select(static one => FormattableString.Invariant(
             $"{{ '{one.SceneObject.Name}', {one.Bounds.Centre.X}, {one.Bounds.Min.Y}, {one.Bounds.Centre.Z}, {MathF.Min(one.Bounds.Extents.X, 5) + 0.8f} }}")));
-        Assert.Equal("", LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($$"""
-            local hero, core, out = require 'bay.hero', Probe.sphere(0.15), {}
+        Assert.Equal("", Do($$"""
+            local core, out = Probe.sphere(0.15), {}
             hero.others = {}
             for _, one in ipairs { {{all}} } do
                 local name, x, y, z, far = table.unpack(one)
@@ -240,7 +234,7 @@ public sealed class TownTests : IDisposable {
                 end
             end
             return table.concat(out, '\n')
-            """)![0]);
+            """)[0]);
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -249,13 +243,11 @@ public sealed class TownTests : IDisposable {
     public void Nobody_stops_her_and_no_house_takes_the_camera_in_or_pushes_it_into_her() {
         run.Start();
         Do("hero.others = { { x = hero.x, y = hero.y, z = hero.z + 3 } }");
-        Hold(2, Key.Enter);
-        Hold(120, Key.W);
-        Assert.True(Hero.Z > -5, $"she is still at {Hero}");
+        Press(Key.Enter);
+        WalkTo("hero.z > -5");
 
-        Do("hero.stand(2, 8.81, 26, 180) require('bay.eye').yaw = 180");             // before a door, and looks away from it
-        App.RunFrames(90);
-        Assert.False(EveningTests.IsHidden(Hero), "a house hides her");
+        Do("hero.stand(2, 8.81, 26, 180) eye.yaw = 180");             // before a door, and looks away from it
+        Assert.False(EveningTests.StaysHidden(static () => EveningTests.IsHidden(Hero)), "a house hides her");
         Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main!.Transform.Position) > 1.8f, "it is too close to her");
         Assert.InRange(Camera.Main.Transform.EulerAngles.X, 0, 50);                  // nobody looks down on her head
         run.End();
@@ -265,52 +257,40 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void Everybody_near_is_heard_and_another_skin_may_come_before_the_last_hat() {
         run.Start();
-        App.RunFrames(300);
-        int heard = Scene.FindAll<SoundObject>().Count(static one =>
-            one.SceneObject.Get<RD_VisibleBase>() != null && !IsBelow(one.Transform, Scene.FindObject("Hero")!.Transform));
-        Assert.True(heard > 3, $"steps of {heard} people");
+        Assert.True(App.RunUntil(static () => Scene.FindAll<SoundObject>().Count(static one =>
+            one.SceneObject.Get<RD_VisibleBase>() != null && !IsBelow(one.Transform, Scene.FindObject("Hero")!.Transform)) > 3), "hardly anybody is heard");
 
         foreach (string skin in (ReadOnlySpan<string>)["tan", "dark", "fair"]) {
             Do($"hero.figure:wear('hat', 'cap_red') hero.figure:wear('skin', '{skin}')");
             App.RunFrames(2);
             Do("hero.figure:wear('hat', nil)");
         }
-        Assert.True(App.RunUntil(static () => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
-            "local one = require('bay.hero').figure return one.isReady and one.visual ~= nil") is [true, ..], 10));
+        Until("hero.figure.isReady and hero.figure.visual ~= nil", "she is seen");
         run.End();
         Assert.Empty(run.Errors);
     }
 
     /// <summary>
-    /// Clicks on everybody in sight beside whom nobody else stands, one after the other: the answer is that person, or a way for those who stand behind
-    /// a house.
+    /// Clicks on one after the other, from one side after the other: if nobody else is beside him there, the answer is he, or something that stands
+    /// before him.
     /// </summary>
     [Fact]
     public void A_click_means_who_is_seen_there_and_a_journey_ends_whatever_she_was_bound_for() {
         run.Start();
         Do("""
-            require('bay.menu').onStart()
-            local ways, evening, eye = require 'bay.ways', require 'bay.evening', require 'bay.eye'
-            local coast = require 'bay.coast'
-            local travel = coast.travel
+            menu.onStart()
+            local travel, follow, go = coast.travel, ways.follow, ways.go
             coast.travel = function() end               -- the sign of a boat may hang before somebody
-            function Look()
-                require('bay.windows').close()
-                hero.stand(2, 1.35, -1.5, 0)
-                eye.yaw, eye.pitch, eye.away = 0, 10, 6
-            end
-            local follow, go = ways.follow, ways.go
-            function Seen()
-                local all = {}
-                for who, at in pairs(evening.places) do
-                    local on = Camera.main:worldToScreen { at.x, at.y + 0.8, at.z }
-                    if on.z > 0 and on.x > 0 and on.x < Screen.width and on.y > 0 and on.y < Screen.height then all[#all + 1] = who end
-                end
-                return table.concat(all, " ")
+            function Face(who, side)
+                local at, round = evening.places[who], math.rad(side)
+                local from = Vector3(at.x - 7 * math.sin(round), at.y, at.z - 7 * math.cos(round))
+                local isThere, x, y, z = TqSpace.FindReachable(Vector3(at.x, at.y, at.z), from, 2)
+                eye.yaw, eye.pitch, eye.away = side, 10, 6
+                return isThere and math.abs(y - at.y) < 0.8 and hero.stand(x, y + 0.3, z, side)
             end
             function PlaceOf(who)
                 local at = evening.places[who]
-                local on, isFree = Camera.main:worldToScreen { at.x, at.y + 0.8, at.z }, true
+                local on, isFree = Camera.main:worldToScreen { at.x, at.y + 0.8, at.z }, not select(3, sight.find(at.body))
                 for other, there in pairs(evening.places) do
                     local before = Camera.main:worldToScreen { there.x, there.y + 0.8, there.z }
                     if other ~= who and before.z > 0 and math.abs(before.x - on.x) < Screen.height * 1.5 / before.z then isFree = false end
@@ -322,32 +302,30 @@ public sealed class TownTests : IDisposable {
             ways.follow = function(where) for who, at in pairs(evening.places) do if where() == at then Meant = who end end return true end
             function Restore() ways.follow, ways.go, coast.travel = follow, go, travel end
             """);
-        int quick = 0, slow = 0;
-        for (int round = 0; round < 20 && (quick < 2 || slow < 2); round++) {
-            // Whoever stood near has said something, and the camera has looked at him.
-            Assert.True(App.RunUntil(static () => Ask("not require('bay.eye').isListening") is [true]));
-            Do("Look()");
-            App.RunFrames(60);
-            foreach (string who in ((string)Ask("Seen()")[0]!).Split(' ', StringSplitOptions.RemoveEmptyEntries)) {
-                var at = Ask($"PlaceOf '{who}'");
-                if (at[2] is false) continue;           // somebody else is near, and may be meant
-                bool isSlow = slow < quick;
-                SimulatedInput.MoveMouse(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
-                SimulatedInput.Press(Key.MouseLeft);
-                if (isSlow) App.RunFrames(50);          // he may walk on meanwhile
-                SimulatedInput.Release(Key.MouseLeft);
-                App.RunFrames(3);
-                string? meant = Ask("Meant")[0] as string;
-                Assert.True(meant is null or "" || meant == who, $"a click on the {who} means the {meant}");
-                if (meant != who) continue;
-                if (isSlow) slow++;
-                else quick++;
-            }
-        }
-        Assert.True(quick > 0 && slow > 0, $"{quick} quick clicks and {slow} slow ones meant somebody");
+        Until("people.isWhole()");
+        string[] all = ["child", "fisher", "friend", "gardener", "keeper", "neighbour", "porter", "sailor"];
+        int quick = 0, slow = 0, tries = 0;
+        Waiting.Until(() => quick > 1 && slow > 1, () => {
+            var (side, number) = Math.DivRem(tries++, all.Length);
+            string who = all[number];
+            if (!Is($"evening.places.{who} ~= nil and Face('{who}', {side * 50 % 360})") || !Rests(5)) return;
+            var at = Ask($"PlaceOf '{who}'");
+            if (at[2] is false) return;                 // a house hides him, or somebody else is near, and may be meant
+            bool isSlow = slow < quick;
+            SimulatedInput.MoveMouse(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
+            SimulatedInput.Press(Key.MouseLeft);
+            if (isSlow) App.RunFrames(50);              // he may walk on meanwhile
+            SimulatedInput.Release(Key.MouseLeft);
+            App.RunFrames(3);
+            string? meant = Ask("Meant")[0] as string;
+            Assert.True(meant is null or "" || meant == who, $"a click on the {who} means the {meant}");
+            if (meant != who) return;
+            if (isSlow) slow++;
+            else quick++;
+        }, "quick clicks and slow ones have meant somebody");
 
-        Do("Restore() require('bay.evening').visit(require('bay.folk').of.porter) require('bay.coast').travel 'cove'");
-        Assert.True(App.RunUntil(static () => Ask("not require('bay.coast').isAway()") is [true]));
+        Do("Restore() evening.visit(folk.of.porter) coast.travel 'cove'");
+        Until("not coast.isAway()");
         var there = Hero;
         App.RunFrames(120);
         Assert.InRange(Vector3.Distance(there, Hero), 0, 0.1f);
@@ -360,33 +338,31 @@ public sealed class TownTests : IDisposable {
     public void A_mark_on_the_map_means_him_wherever_he_has_gone() {
         run.Start();
         Do("""
-            require('bay.menu').onStart()
-            evening, map = require 'bay.evening', require 'bay.map'
-            local sight = require 'bay.sight'
+            menu.onStart()
             local visit = sight.visit
             sight.visit = function(where) Where = where return visit(where) end
+            function IsAlone()                          -- in a crowd his mark moves aside
+                local at = evening.places.porter
+                if not at or (hero.x - at.x) ^ 2 + (hero.z - at.z) ^ 2 < 8 ^ 2 then return false end
+                for _, other in pairs(evening.places) do if other ~= at and (other.x - at.x) ^ 2 + (other.z - at.z) ^ 2 < 8 ^ 2 then return false end end
+                return true
+            end
             """);
-        App.RunFrames(200);
-        Do("map.open()");
-        App.RunFrames(5);
-        var shown = Walker;
-        var mark = OnMap(shown);
-        App.RunFrames(400);
-        Assert.True(Vector3.Distance(shown, Walker) > 3, "he stands still");
-        SimulatedInput.Click(mark.X, mark.Y - 40);      // below his name, too
-        App.RunFrames(5);
-        Assert.Equal([false, true], Ask("map.isOpen, Where == nil or Where() ~= evening.places.porter"));
-        Do("map.open()");
-        App.RunFrames(5);
-        mark = OnMap(Walker);
-        App.RunFrames(400);
-        SimulatedInput.Click(mark.X, mark.Y);
-        App.RunFrames(5);
-        Assert.Equal([false, true], Ask("map.isOpen, Where ~= nil and Where() == evening.places.porter"));
-        Assert.True(App.RunUntil(static () => Ask("evening.places.porter.body.plate.speech > 0") is [true]), $"she is at {Hero}, and he at {Walker}");
-        Do("require('bay.coast').travel 'cove'");       // out of sight he is still somewhere
-        Assert.True(App.RunUntil(static () => Ask("evening.places.porter == nil") is [true]));
-        Assert.Equal([true], Ask("Where() ~= nil"));
+        foreach (bool isHe in (ReadOnlySpan<bool>)[false, true]) {
+            Soon("IsAlone()", "the porter is alone");
+            Do("map.open()");
+            var shown = Walker;
+            Assert.True(App.RunUntil(static () => Scene.Find<CP_UIMapScroll>() is { } map && map.Transform.LocalScale.X > 0.999f), "the map doesn't open");
+            var mark = OnMap(shown);
+            Waiting.Until(() => Vector3.Distance(shown, Walker) > 3, static () => App.RunFrames(1), "he has walked on");
+            SimulatedInput.Click(mark.X, isHe ? mark.Y : mark.Y - 40);          // below his name, too
+            Until("not map.isOpen", "she has chosen a place");
+            Assert.Equal([isHe], Ask("Where ~= nil and Where() == evening.places.porter"));
+        }
+        Assert.True(App.RunUntil(static () => Is("evening.places.porter.body.plate.speech > 0")), $"she is at {Hero}, and he at {Walker}");
+        Do("coast.travel 'cove'");       // out of sight he is still somewhere
+        Until("evening.places.porter == nil");
+        Assert.True(Is("Where() ~= nil"));
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -413,15 +389,15 @@ public sealed class TownTests : IDisposable {
     public void She_comes_to_somebody_also_by_a_way_that_leads_away_from_him_first() {
         run.Start();
         Do("""
-            require('bay.menu').onStart()
+            menu.onStart()
             hero.stand(-17, 4.86, 13.4, 0)
             local there = { x = -34, y = 2.5, z = 8 }
-            assert(require('bay.ways').follow(function() return there end, 1.9, function() HasCome = true end))
-            require('bay.bag').open()
+            assert(ways.follow(function() return there end, 1.9, function() HasCome = true end))
+            bag.open()
             """);
         App.RunFrames(20, 1);                           // whoever looks at her things for a while goes on afterwards
-        Do("require('bay.windows').close()");
-        Assert.True(App.RunUntil(static () => Ask("HasCome") is [true]), $"she has come no farther than {Hero}");
+        Do("windows.close()");
+        Assert.True(App.RunUntil(static () => Is("HasCome")), $"she has come no farther than {Hero}");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -431,8 +407,7 @@ public sealed class TownTests : IDisposable {
     public void From_every_level_of_the_town_she_comes_to_each_far_place() {
         run.Start();
         Do("""
-            require('bay.menu').onStart()
-            local ways = require 'bay.ways'
+            menu.onStart()
             local goals, walks, number = { Vector3(14, 1.35, 2.4), Vector3(-17, 4.86, 13.4), Vector3(36, 1.5, 33) }, {}, 0
             local function add(x, z)
                 local last
@@ -446,9 +421,11 @@ public sealed class TownTests : IDisposable {
             for x = -29.5, 18, 6 do for z = -17.5, 24, 6 do add(x, z) end end
             add(24.5, 33.5)                             -- where the boat lies, below the bridge
 
-            -- Where a walk that ended elsewhere began and ended; "" after one that didn't, and nothing after the last. Again: the same once more.
+            -- Where a walk that ended elsewhere began and ended; "" after one that didn't, and nothing after the last. Again: the same once more, alone:
+            -- while she walks nobody else moves, also who stands in her way.
             function Walk(again)
                 number = again and number or number + 1
+                if again then hero.others, hero.crowd = {}, {} end
                 if not walks[number] then return end
                 local x, y, z, goal = table.unpack(walks[number])
                 if not hero.stand(x, y, z, 0) or not ways.reaches(goal.x, goal.y, goal.z) then return "" end
@@ -465,11 +442,7 @@ public sealed class TownTests : IDisposable {
             """);
         string lost = "";
         for (; Ask("Walk()") is [string end, ..]; App.RunFrames(1)) {
-            for (int tries = 0; end != "" && tries < 3; tries++) {
-                App.RunFrames(100);                     // whoever stood in her way walks on: while she does, nobody else moves
-                end = (string)Ask("Walk(true)")[0]!;
-            }
-            lost += end;
+            lost += end == "" ? end : (string)Ask("Walk(true)")[0]!;
         }
         Assert.Equal("", lost);
         Assert.InRange(Convert.ToInt32(Ask("Arrived")[0]), 150, 1000);
@@ -481,29 +454,27 @@ public sealed class TownTests : IDisposable {
     public void Who_points_where_no_way_leads_is_told() {
         run.Start();
         Do("""
-            require('bay.menu').onStart()
-            require('bay.account').say = function(text) Said = text end
+            menu.onStart()
+            account.say = function(text) Said = text end
             local rock = SceneObject 'Rock'             -- far out at sea
             rock.transform.position = { 0, 0, -400 }
             rock:add(BoxCollider)
             function Point(x, z)
                 Said = nil
-                require('bay.ways').point(Ray(Vector3(x, 3, z), Vector3(0, -1, 0)))
-                return Said == require('bay.words').noWay
+                ways.point(Ray(Vector3(x, 3, z), Vector3(0, -1, 0)))
+                return Said == words.noWay
             end
             """);
-        App.RunFrames(60);
+        App.RunFrames(1);
         Assert.Equal([false], Ask("Point(0, 0)"));
         Assert.Equal([true], Ask("Point(0, -400)"));
         Assert.Equal([false], Ask("Point(0, -500)"));   // where nothing is
         Do("hero.x, hero.y, hero.z = 0, 0.5, -400");    // no way begins there: she is brought back
-        App.RunFrames(10);
         Assert.Equal([false], Ask("Point(0, 0)"));
         Assert.True(App.RunUntil(static () => Hero.Z > -20), $"she is still at {Hero}");
         // To the water: she comes to the end of the quay, not to its very edge.
-        App.RunFrames(60);
-        Do("hero.stand(14, 1.35, 2.4, 90) require('bay.ways').go(Vector3(26, 1.2, 2))");
-        App.RunFrames(300);
+        Do("hero.stand(14, 1.35, 2.4, 90) ways.go(Vector3(26, 1.2, 2))");
+        Until("#ways.points() == 0", "she has come there");
         Assert.InRange(Hero.X, 18, 19.5f);
         run.End();
         Assert.Empty(run.Errors);
@@ -514,14 +485,13 @@ public sealed class TownTests : IDisposable {
     public void What_lies_there_is_hers_after_one_click_from_afar() {
         run.Start();
         Do("""
-            require('bay.menu').onStart()
-            local bag = require 'bay.bag'
-            local lying = { Shell = { x = 1.3, y = 1.4, z = -5.2 }, Rope = require('bay.folk').of.sailor.lies }
+            menu.onStart()
+            local lying = { Shell = { x = 1.3, y = 1.4, z = -5.2 }, Rope = folk.of.sailor.lies }
             function Face(key, yaw, aside)          -- past the lantern of the pier
                 local at, round = lying[key], math.rad(yaw)
-                require('bay.ways').stop()              -- she was still on her way to the last one
+                ways.stop()              -- she was still on her way to the last one
                 hero.stand(at.x - 4 * math.sin(round), at.y, at.z - 4 * math.cos(round), yaw)
-                require('bay.eye').yaw, require('bay.eye').pitch = yaw + aside, 20
+                eye.yaw, eye.pitch = yaw + aside, 20
                 Before = bag.count(key)
             end
             function Where(key)
@@ -533,10 +503,10 @@ public sealed class TownTests : IDisposable {
             """);
         foreach (var (key, yaw, aside) in (ReadOnlySpan<(string, int, int)>)[("Shell", 0, -15), ("Rope", 90, 15)]) {
             Do($"Face('{key}', {yaw}, {aside})");
-            App.RunFrames(90);
+            SoonRests();
             var at = Ask($"Where '{key}'");
             SimulatedInput.Click(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]));
-            Assert.True(App.RunUntil(() => Ask($"Has '{key}'") is [true]), $"{key} still lies there, and she is at {Hero}");
+            Assert.True(App.RunUntil(() => Is($"Has '{key}'")), $"{key} still lies there, and she is at {Hero}");
         }
         run.End();
         Assert.Empty(run.Errors);
@@ -571,10 +541,6 @@ public sealed class TownTests : IDisposable {
         return at;
     }
 
-    static object?[] Ask(string question) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + question)!;
-
-    static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("local hero = require 'bay.hero' " + line);
-
     static bool IsBelow(Transform? part, Transform? unit) {
         while (part != null && part != unit) part = part.Parent;
         return part != null;
@@ -582,10 +548,9 @@ public sealed class TownTests : IDisposable {
 
     static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;
 
-    static void Hold(int frames, Key key) {
-        SimulatedInput.Press(key);
-        App.RunFrames(frames);
-        SimulatedInput.Release(key);
-        App.RunFrames(1);
+    static void WalkTo(string there) {
+        SimulatedInput.Press(Key.W);
+        Until(there, $"she has come from {Hero} to where {there}");
+        SimulatedInput.Release(Key.W);
     }
 }

@@ -127,7 +127,15 @@ public sealed partial class UsedAgainTests : IDisposable {
         var (used, usedId) = Take(name);
         var (fresh, freshId) = Take(name);
         App.RunFrames(3);
-        if (used == first) new Comparison(left).Compare(used, fresh!);
+        // What is still on its way to one of them comes: only what stays different counts.
+        SortedDictionary<string, string> differs = [];
+        for (int looks = 0; looks < 10 && used == first; looks++) {
+            differs.Clear();
+            new Comparison(differs).Compare(used, fresh!);
+            if (differs.Count == 0) break;
+            App.RunFrames(2);
+        }
+        foreach (var (what, how) in differs) left.TryAdd(what, how);
         Time.Scale = 1;
         foreach (long mine in (long[])[usedId, freshId]) pool.DeallocByID(UT_PrefabPoolManager.PrefabType.PT_MODEL, mine, true);
         return used == first;

@@ -1,5 +1,4 @@
 using System.Numerics;
-using Client.Scripts;
 using Client.UI;
 using Engine;
 using Engine.Graphics;
@@ -7,6 +6,7 @@ using Engine.Inputs;
 using Engine.Maths;
 using Engine.Scenes;
 using Engine.UI;
+using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
 
@@ -19,16 +19,15 @@ public sealed class WindowTests : IDisposable {
     [Fact]
     public void They_lie_on_no_other_one_and_a_pad_buys_and_goes_back() {
         run.Start();
-        Do("require('bay.menu').onStart()");
+        Do("menu.onStart()");
         foreach (var (width, height) in new[] { (1280, 720), (540, 540) }) {
             Screen.SetSize(width, height);
             foreach (string name in new[] { "bag", "tasks", "shop", "almanac", "bag" }) {
                 Do($"require('bay.{name}').open()");
-                App.RunFrames(30);
+                SoonRests();
                 var boxes = Scene.FindAll<UIWindow>().ConvertAll(static window => BoxOf((UIRect)window.Transform));
                 Assert.NotEmpty(boxes);
                 if (boxes.Count == 1 && width > height) {
-                    App.RunFrames(60);
                     var hero = Camera.Main!.WorldToScreen(Scene.FindObject("Hero")!.Transform.Position + Vector3.UnitY);
                     Assert.True(hero.X > 0 && hero.X < width && !boxes[0].Contains(hero.AsVector2()), $"{name} hides her, who stands at {hero}");
                 }
@@ -36,18 +35,18 @@ public sealed class WindowTests : IDisposable {
                 for (int i = 1; i < boxes.Count; i++)
                     for (int k = 0; k < i; k++) Assert.False(Meet(boxes[i], boxes[k]), $"with {name}, {boxes[i]} lies on {boxes[k]}");
             }
-            Do("require('bay.windows').close()");
+            Do("windows.close()");
         }
 
-        Do("require('bay.shop').open()");
-        App.RunFrames(30);
+        Do("shop.open()");
+        Assert.True(App.RunUntil(static () => Scene.FindAll<LoopListCell>().Count(static row => AlphaOf(row.Transform) == 1) > 1), "there is nothing to buy");
         int coins = Coins;
         Press(Key.PadDown);
         Press(Key.PadDown);
         Press(Key.PadSouth);
-        Assert.Equal(coins - 2, Coins);                 // the second thing
+        Assert.True(App.RunUntil(() => Coins == coins - 2), $"she has {Coins} coins, and had {coins}");           // the second thing
         Press(Key.PadEast);
-        Assert.Empty(Scene.FindAll<UIWindow>());
+        Assert.True(App.RunUntil(static () => Scene.FindAll<UIWindow>().Count == 0), "it stays open");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -112,9 +111,7 @@ public sealed class WindowTests : IDisposable {
 
     static float AlphaOf(Transform row) => row.SceneObject.Get<UIGroup>()?.Alpha ?? 1;
 
-    static bool Is(string what) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return " + what)![0] is true;
-
-    static int Coins => Convert.ToInt32(LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("return require('bay.bag').count 'Coin'")![0]);
+    static int Coins => Convert.ToInt32(Ask("bag.count 'Coin'")[0]);
 
     static Rect BoxOf(UIRect rect) {
         var corners = new Vector3[4];
@@ -123,13 +120,4 @@ public sealed class WindowTests : IDisposable {
     }
 
     static bool Meet(Rect a, Rect b) => a.X < b.XMax && b.X < a.XMax && a.Y < b.YMax && b.Y < a.YMax;
-
-    static void Press(Key key) {
-        SimulatedInput.Press(key);
-        App.RunFrames(2);
-        SimulatedInput.Release(key);
-        App.RunFrames(8);
-    }
-
-    static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(line);
 }

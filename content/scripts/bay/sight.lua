@@ -170,6 +170,8 @@ function sight.tapThrough(at)
     if one then goal, meant = at, one end
 end
 
+function sight.isDark() return false end                -- whether the picture is hidden
+
 -- Whoever takes a tap says so.
 function sight.take() goal = nil end
 
@@ -288,6 +290,7 @@ function sight.update(delta)
     view, moment = Camera.main.transform.position, delta
     fading:each(delta, fade)
     tell()
+    if sight.isDark() then goal = nil end               -- nobody means what can't be seen
     -- Who has heard enough means neither ground nor things behind somebody who speaks, but perhaps whom she greets next.
     if goal and meant and targets[meant] and (meant.plate or not eye.isListening) then sight.meet(meant)
     elseif goal and eye.isHers() then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y)))

@@ -35,18 +35,18 @@ public partial class SqliteAccess {
             options.Pooling = false;                    // closed means closed: the file may be deleted
             options.DefaultTimeout = 1;                 // a locked table must not stop the frame for long
             m_kDbConnection = new SqliteConnection(options.ToString());
-            m_kDbConnection.Open();
+            DatabaseFile.Open(m_kDbConnection);
             Log.Info($"Connected to Sqlite database [{connectionString}] Success!");
         } catch (Exception e) when (e is SqliteException or ArgumentException) {
             Log.Error($"Sqlite database [{connectionString}] could not be opened: {e.Message}");
         }
     }
 
-    /// <summary>Nobody can read or write what is in the file.</summary>
-    internal bool IsDamaged() {
-        if (m_kDbConnection is not { State: ConnectionState.Open }) return false;
-        try { Run("PRAGMA schema_version").Close(); } catch (SqliteException e) { return DatabaseFile.IsDamage(e); }
-        return false;
+    /// <summary>Lets several windows write without waiting for long. False when the file is damaged.</summary>
+    internal bool Share() {
+        if (m_kDbConnection is not { State: ConnectionState.Open }) return true;
+        try { Run("PRAGMA journal_mode = WAL").Close(); } catch (SqliteException e) { return !DatabaseFile.IsDamage(e); }
+        return true;
     }
 
     public void CloseSqlConnection() {

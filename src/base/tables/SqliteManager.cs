@@ -24,11 +24,12 @@ public class SqliteManager : SingletonBehaviour<SqliteManager> {
         if (dbMap.ContainsKey(dbName)) return;
         MakeFolder();
         var access = Open(dbName);
-        if (access.IsDamaged()) {
+        if (!access.Share()) {
             access.CloseSqlConnection();
             DatabaseFile.PutAside(dbFolderPath + dbName);
             Log.Warning($"Database [{dbName}] is damaged and begins anew; what it held is in {dbName}.broken");
             access = Open(dbName);
+            access.Share();
         }
         dbMap.Add(dbName, access);
     }

@@ -2,7 +2,7 @@ using Kestrix.Logging;
 
 namespace Kestrix.GameHost;
 
-/// <summary>For whoever runs the server: who is there, and a server shutdown that loses nothing.</summary>
+/// <summary>For whoever runs the server: who is there, and sending all players home.</summary>
 public sealed partial class GameServer {
     const int MostKicksAtOnce = 500;
     static readonly TimeSpan kickInterval = TimeSpan.FromSeconds(5);

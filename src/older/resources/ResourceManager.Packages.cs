@@ -115,6 +115,8 @@ public sealed partial class ResourceManager {
     void Unpack(string key, DynamicResLoad load, string path) =>
         MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.UnZipFile(path, AppConst.ABPath, key), job => {
             bool isHere = ((RS_JobWorkerResource)job).m_kResult is true;
+            // The manager has ended meanwhile, and somebody has asked anew: that one needs the archive, too.
+            if (dynamicResLoadingDic.TryGetValue(key, out var present) && present != load) return;
             try {
                 if (isHere && localDynamicResDic.TryAdd(key, load.Data.md5)) {
                     Directory.CreateDirectory(AppConst.LocalABPath);
@@ -128,8 +130,7 @@ public sealed partial class ResourceManager {
         }, false);
 
     void End(string key, DynamicResLoad load, bool isHere) {
-        dynamicResLoadingDic.Remove(key);
-        load.WhenEnded.Tell(isHere);
+        if (dynamicResLoadingDic.Remove(key)) load.WhenEnded.Tell(isHere);
     }
 
     // Once a second.

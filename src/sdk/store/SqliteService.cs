@@ -113,7 +113,7 @@ public abstract class SqliteService<T> where T : class, new() {
         CloseDatabase();
         Directory.CreateDirectory(Path.GetDirectoryName(DBPath())!);
         _connection = new(new SqliteConnectionStringBuilder { DataSource = DBPath(), Pooling = false, DefaultTimeout = SecondsForLock }.ToString());
-        _connection.Open();
+        DatabaseFile.Open(_connection);
         using var command = Command(_connection, $"PRAGMA journal_mode = WAL; CREATE TABLE IF NOT EXISTS {table} ({List(columns, Definition)})");
         command.ExecuteNonQuery();
     }

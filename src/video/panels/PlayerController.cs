@@ -75,7 +75,6 @@ public sealed partial class PlayerController : Component, IRenewed {
             Show(bufferingIndicator, false);
             CheckLive();
             if (EnabledInTree) StartRoutine(CheckResolution());
-            UpdatePlayPauseButton();
         });
     }
 
@@ -91,14 +90,12 @@ public sealed partial class PlayerController : Component, IRenewed {
     public void TogglePlayPause() {
         if (!mediaPlayer.Alive()) return;
         if (mediaPlayer.IsWaiting && !mediaPlayer.IsPlaying) mediaPlayer.Play(); else mediaPlayer.Pause();
-        UpdatePlayPauseButton();
     }
 
     public void Stop() {
         if (!mediaPlayer.Alive()) return;
         mediaPlayer.Stop();
         previousProgress = 0;
-        UpdatePlayPauseButton();
         ShowProgress(0);
         if (!isLiveStream) UpdateTimeDisplay(0, extendedPlayer?.GetLength() ?? 0);
     }
@@ -159,7 +156,6 @@ public sealed partial class PlayerController : Component, IRenewed {
         if (resolutionText.Alive()) resolutionText.Text = "Loading...";
         Show(bufferingIndicator, false);
         Show(liveIndicator, false);
-        UpdatePlayPauseButton();
     }
 
     void UpdateLiveStreamUI(bool isLive) {
@@ -168,6 +164,9 @@ public sealed partial class PlayerController : Component, IRenewed {
         if (progressSlider.Alive()) (progressSlider.Interactable, progressSlider.SceneObject.Active) = (!isLive, !isLive);
         if (timeDisplayText.Alive()) (timeDisplayText.Text, timeDisplayText.SceneObject.Active) = (isLive ? "直播中" : "00:00 / 00:00", !isLive);
     }
+
+    // The film begins and holds some frames after it was told to.
+    protected override void OnUpdate() => UpdatePlayPauseButton();
 
     void UpdatePlayPauseButton() {
         if (!playPauseButton.Alive() || playPauseButton.SceneObject.Get<Image>() is not { } image) return;
@@ -307,7 +306,6 @@ public sealed partial class PlayerController : Component, IRenewed {
         if (!isStarted || currentMediaUrl.Length == 0 || !mediaPlayer.Alive() || mediaPlayer.IsPlaying) return;
         Log.Info("播放器控制器重新启用，自动开始播放");
         if (mediaPlayer.CurrentMediaState == libvlc_state_t.libvlc_Paused) mediaPlayer.Play(); else SetMediaUrl(currentMediaUrl, true);
-        UpdatePlayPauseButton();
     }
 
     protected override void OnDisabled() {

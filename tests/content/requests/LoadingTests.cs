@@ -350,7 +350,7 @@ public sealed class LoadingTests : ResourceTest {
         int called = 0;
         foreach (string name in new[] { "rope.png", "nothing.png", "nothing.prefab", "nothing.engine", "sail.png" }) {
             var handle = Resources.AsyncLoadAsset(name, answer => { called++; Assert.Null(answer.Asset); });
-            Run(() => called > 0, 2);
+            Run(() => called > 0);
             Assert.True(handle.IsError, name);
             handle.Dispose();
             Run(3);

@@ -84,6 +84,20 @@ public sealed class VideoTests : EngineTest {
     }
 
     [Fact]
+    public void One_that_waits_for_its_order_is_not_told_of_for_the_one_before() {
+        if (!VideoPlayer.Available) return;
+        var film = new VideoClip(Film(20));
+        for (int time = 0; time < 20; time++) {
+            player.Open(film);
+            App.RunUntil(() => player.SampleRate > 0);  // it has begun, and mostly shows nothing yet
+            told.Clear();
+            player.Open(film, play: false);
+            App.RunFrames(3);
+            Assert.Empty(told);
+        }
+    }
+
+    [Fact]
     public void It_pauses_jumps_and_loops() {
         if (!VideoPlayer.Available) return;
         player.Open(new VideoClip(Film(60)));

@@ -187,12 +187,11 @@ public sealed class OlderPiecesTests : OlderTest {
         Assert.Empty(Errors);
     }
 
-    [Fact]
-    public void Packages_come_together_and_are_known_afterwards() {
+    /// <summary>Puts them on the servers, and none of them here. Answers their list.</summary>
+    List<DynamicResData> MakePackages(params string[] names) {
         string folder = Directory.CreateDirectory(Platform + "/1/dynamicres").FullName;
-        string list = Directory.CreateDirectory(Platform + "/1/dynamicinfo/1.0.0.1").FullName;
         var datas = new List<DynamicResData>();
-        foreach (string name in (string[])["islet", "reef"]) {
+        foreach (string name in names) {
             string zip = $"{folder}/{name}.zip";
             using (var archive = ZipFile.Open(zip, ZipArchiveMode.Create))
             using (var to = archive.CreateEntry(name + ".bundle").Open()) to.Write(Content, 0, 200_000);
@@ -201,9 +200,18 @@ public sealed class OlderPiecesTests : OlderTest {
                 md5 = Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(zip)))
             });
         }
-        File.WriteAllText(list + "/dynamicinfo.json", Engine.Json.Write(new DynamicResDatas { datas = [.. datas] }));
-        string known = Path.Combine(Directory.CreateDirectory(Path.GetFullPath(AppConst.LocalABPath)).FullName, "dynamicres.txt");
+        Directory.CreateDirectory(Path.GetDirectoryName(known)!);
         File.Delete(known);
+        return datas;
+    }
+
+    readonly string known = Path.Combine(Path.GetFullPath(AppConst.LocalABPath), "dynamicres.txt");
+
+    [Fact]
+    public void Packages_come_together_and_are_known_afterwards() {
+        var datas = MakePackages("islet", "reef");
+        string list = Directory.CreateDirectory(Platform + "/1/dynamicinfo/1.0.0.1").FullName;
+        File.WriteAllText(list + "/dynamicinfo.json", Engine.Json.Write(new DynamicResDatas { datas = [.. datas] }));
 
         Start(Release("1.0.0.1"));
         bool isKnown = false;
@@ -249,6 +257,37 @@ public sealed class OlderPiecesTests : OlderTest {
             Go(() => isHere);
         } finally { Directory.Delete(known); }
         Assert.Single(Errors);
+    }
+
+    /// <summary>As when another scene is opened just then.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_package_that_is_unpacked_while_the_manager_begins_anew_is_told_only_to_who_asks_then(bool asksAnew) {
+        string list = Engine.Json.Write(new DynamicResDatas { datas = [.. MakePackages("islet")] });
+        var manifest = Release("1.0.0.1");
+        var told = new List<string>();
+        Open();
+        using (File.Open(AppConst.ABPath + "/.dirlock", FileMode.Create, FileAccess.ReadWrite, FileShare.None)) {       // nobody can unpack yet
+            Fetch("before");
+            Manager.Uninit();
+            Open();
+            if (asksAnew) Fetch("now");
+        }
+        Go(() => Manager.IsDynamicResDownLoaded("islet"));
+        Assert.Equal(asksAnew ? ["now True"] : [], told);
+        Assert.Empty(Errors);
+
+        void Open() {
+            Start(manifest);
+            Manager.OnLoadDynamicInfoFinish(list);
+        }
+        void Fetch(string time) {
+            bool isFetched = false;
+            Manager.Downloads.Onfinish += _ => isFetched = true;
+            Manager.DownLoadDynamicRes("islet", isHere => told.Add($"{time} {isHere}"));
+            Go(() => isFetched);
+        }
     }
 
     [Fact]

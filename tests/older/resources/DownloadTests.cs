@@ -122,4 +122,21 @@ public sealed class DownloadTests : EngineTest {
         var next = DLoadingManager.DoWorkOneJob(file, new() { filename = file.name }, null, true)!;
         Assert.True(next == job && next.m_iGuid != number);         // its record serves again, and whoever listened to it hears nothing of that
     }
+
+    /// <summary>As a panel that is opened once more.</summary>
+    [Fact]
+    public void Whoever_asks_for_a_film_that_is_on_its_way_hears_how_far_it_is() {
+        var slow = new TaskCompletionSource();
+        int ended = 0;
+        for (int i = 0; i < 2; i++) {
+            var percents = new List<int>();
+            ResourceManager.Instance.OnLoadCdnFileToPath("600000-film", TemporaryFolder, percents.Add, _ => ended++, null);
+            RunUntil(() => {
+                rest ??= slow.Task;                     // also for the question how long it is
+                return percents.Exists(static percent => percent is > 0 and < 100);
+            });
+        }
+        slow.SetResult();
+        RunUntil(() => ended == 2);
+    }
 }

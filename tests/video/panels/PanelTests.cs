@@ -84,6 +84,23 @@ public sealed class PanelTests : VideoTest {
         Errors.Clear();                                 // the missing ones
     }
 
+    [Fact]
+    public void The_button_shows_what_the_film_does_also_after_a_smooth_switch() {
+        if (!VideoPlayer.Available) return;
+        var (_, player) = MakePanel();
+        var controls = new SceneObject("controls").Add<PlayerController>();
+        var image = new SceneObject("button").Add<Image>();
+        (controls.mediaPlayer, controls.playPauseButton) = (player, image.SceneObject.Add<Button>());
+        (controls.playSprite, controls.pauseSprite) = (new(new Texture2D(1, 1)), new(new Texture2D(1, 1)));
+        controls.SetMediaUrl(Save("a.avi", Film(60)), true);
+        Assert.True(Until(() => image.Sprite == controls.pauseSprite));
+        controls.SmoothSwitchUrl(Save("b.avi", Film(50)));
+        Assert.True(Until(() => player.IsPlaying && player.GetDuration() == 5));
+        Assert.True(App.RunUntil(() => image.Sprite == controls.pauseSprite, 4));
+        controls.TogglePlayPause();
+        Assert.True(Until(() => !player.IsPlaying && image.Sprite == controls.playSprite));
+    }
+
     [Theory, InlineData(true), InlineData(false)]
     public void A_panel_that_is_used_again_knows_nothing_of_the_last_film(bool isPooled) {
         if (!VideoPlayer.Available) return;

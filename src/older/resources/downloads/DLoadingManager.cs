@@ -217,12 +217,14 @@ public sealed class DLoadingManager {
         meta.SetLocalPathPrefix(folder);
         meta.ComeAs($"{MurmurHash.GetLowerHashCode($"{fileName}|{folder}"):x16}_{name}");       // others may have the same last name
         JobListener? listener = null;
-        if (!Track(meta, done => {
+        bool isNew = Track(meta, done => {
             if (listener == null || listeners.Remove(listener)) onProgress.Tell(100);
             onComplete.Tell(done.loaded ? done.GetLocalPersistentPath() : "");
-        })) return;
-        var job = Start(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, true);
-        if (job != null && onProgress != null) listeners.Add(listener = new(job.m_iGuid, onProgress));
+        });
+        var task = loading[KeyOf(meta)];
+        if (isNew) task.Job = Start(meta, new RemoteMeta { filename = string.IsNullOrEmpty(md5) ? fileName : md5 }, true)?.m_iGuid;
+        if (onProgress == null || task.Job is not { } job) return;
+        listeners.Add(listener = new(job, onProgress) { Part = listeners.Find(other => other.Job == job)?.Part ?? 0 });
     }
 
     // ---- every frame ----
@@ -275,6 +277,7 @@ public sealed class DLoadingManager {
         public float LastProgress;
         public bool IsTold;
         public Action? CallOff;
+        public int? Job;                                // of a single file
     }
 
     sealed class JobListener(int job, Action<int> action) {

@@ -5,18 +5,32 @@ using ZkAsset;
 
 namespace Vexmoor.ZkAsset;
 
-/// <summary>One bundle with its users. A bundle of another language takes its place when one asks for it after the language has changed.</summary>
+/// <summary>One bundle with its users. The same in another language is another one, and both may be in use.</summary>
 public sealed class ABInfo(AssetBundleInfo info) {
     internal Operation<Bundle>? Opening;
     internal int Attempts, Mask;
+    internal bool KeepsAssets;                          // what was loaded out of it stays with those who have it
 
-    public AssetBundleInfo Info { get; private set; } = info;
+    public AssetBundleInfo Info { get; internal set; } = info;
     public string abName { get; } = info.abName ?? "";
-    public Bundle? ab { get; internal set; }
     public int refn { get; private set; }
 
+    public Bundle? ab {
+        get;
+        internal set {
+            field = value;
+            if (value != null) value.IsAside = IsDirtyInfo;
+        }
+    }
+
     /// <summary>It belongs to a language that is no longer spoken.</summary>
-    public bool IsDirtyInfo { get; internal set; }
+    public bool IsDirtyInfo {
+        get;
+        internal set {
+            field = value;
+            if (ab != null) ab.IsAside = value;
+        }
+    }
 
     /// <summary>Its file can't be opened.</summary>
     public bool HasFailed { get; internal set; }
@@ -33,18 +47,10 @@ public sealed class ABInfo(AssetBundleInfo info) {
         return refn == 0;
     }
 
-    /// <summary>Somebody asks for it out of this slot. What was loaded out of another language stays with its users.</summary>
-    internal void SetBundleInfo(AssetBundleInfo other) {
-        if (Info.slotKey == null) Info = other;         // opened before there was a manifest
-        if (other.slotKey == Info.slotKey) return;
-        Close(false);
-        (Info, IsDirtyInfo, HasFailed, Attempts) = (other, false, false, 0);
-    }
-
     /// <summary>Closes it, with everything that was loaded out of it.</summary>
     public void UnloadTrue() => Close(true);
 
-    void Close(bool destroyAssets) {
+    internal void Close(bool destroyAssets) {
         if (Opening is { } opening) opening.Completed += () => opening.Result?.Unload(destroyAssets);
         ab?.Unload(destroyAssets);
         (ab, Opening) = (null, null);

@@ -8,39 +8,39 @@ namespace Vexmoor.ZkAsset;
 public sealed class AssetBundleLoader : IDisposable {
     const int MostAttempts = 2;
 
-    readonly Dictionary<string, ABInfo> abs = [];       // by the name that all variants share
+    readonly Dictionary<string, ABInfo> abs = [];       // by their files, and those that were opened before there was a manifest by name
     readonly List<ABInfo> ressPriority = [];            // to be opened
     readonly List<ABInfo> loading = [];
 
     public AssetBundleLoader() { foreach (var (name, early) in PreLoadBundleManager.Instance.GetPreLoadBundle()) abs[name] = early; }
 
     public int GetWeight() => ressPriority.Count;
-    public ABInfo? GetAbInfo(string abName) => abs.GetValueOrDefault(abName);
+
+    /// <summary>Of several languages the one that is spoken.</summary>
+    public ABInfo? GetAbInfo(string abName) => abs.Values.Where(record => record.abName == abName).MinBy(static record => record.IsDirtyInfo);
+
+    ABInfo? Find(AssetBundleInfo info) => abs.GetValueOrDefault(FileOf(info)) ?? abs.GetValueOrDefault(info.abName ?? "");
+    static string FileOf(AssetBundleInfo info) => info.GetFileMeta()?.GetLongName() ?? info.abName ?? "";
 
     /// <summary>One more user.</summary>
-    public void LoadAssetBundleInfo(AssetBundleInfo info, LoadGroupTag[]? groups) {
-        if (string.IsNullOrEmpty(info.abName)) return;
-        if (!abs.TryGetValue(info.abName, out var record)) abs.Add(info.abName, record = new(info));
-        record.SetBundleInfo(info);
+    public void LoadAssetBundleInfo(AssetBundleInfo info, LoadGroupTag[]? groups) => Use(info, groups);
+
+    internal ABInfo Use(AssetBundleInfo info, LoadGroupTag[]? groups) {
+        if (Find(info) is not { } record) abs.Add(FileOf(info), record = new(info));
+        if (record.Info.slotKey == null) record.Info = info;            // opened before there was a manifest
         record.AddRef();
+        record.IsDirtyInfo = false;
         record.Mask = Math.Max(record.Mask, new LoadGroupProperty(groups).mask);
         if (!record.Ready && record.Opening == null && !ressPriority.Contains(record)) {
             (record.HasFailed, record.Attempts) = (false, 0);
             ressPriority.Add(record);
         }
+        return record;
     }
 
     /// <summary>The bundle and all that it needs are open.</summary>
-    public bool IsAssetBundleReady(string abName) => All(abName).All(static record => record is { Ready: true });
-
-    /// <summary>One of them won't be.</summary>
-    public bool HasFailed(string abName) => All(abName).Any(static record => record is null or { HasFailed: true });
-
-    internal bool AreReady(IReadOnlyList<AssetBundleInfo> bundles) => bundles.All(one => GetAbInfo(one.abName ?? "") is { Ready: true });
-    internal bool HasFailed(IReadOnlyList<AssetBundleInfo> bundles) => bundles.Any(one => GetAbInfo(one.abName ?? "") is null or { HasFailed: true });
-
-    IEnumerable<ABInfo?> All(string abName) =>
-        ResourceManager.Instance.GetDependBundleInfo(abName).Select(needed => GetAbInfo(needed.abName!)).Prepend(GetAbInfo(abName));
+    public bool IsAssetBundleReady(string abName) =>
+        ResourceManager.Instance.GetDependBundleInfo(abName).Select(Find).Prepend(GetAbInfo(abName)).All(static record => record is { Ready: true });
 
     /// <summary>Starts up to so many, the largest number first; answers how many.</summary>
     public int LoadAsyncNum(int num) {
@@ -72,7 +72,7 @@ public sealed class AssetBundleLoader : IDisposable {
         for (int i = 0; i < ressPriority.Count && opened <= num;) {
             var record = ressPriority[i];
             if (ResourceManager.Instance.IsBundleLoaded(record.Info)) {
-                LoadAssetBundleImm(record.Info);
+                OpenNow(record);
                 opened++;
             } else i++;
         }
@@ -80,8 +80,9 @@ public sealed class AssetBundleLoader : IDisposable {
     }
 
     /// <summary>Opens a bundle that somebody has asked for, before all others.</summary>
-    public void LoadAssetBundleImm(AssetBundleInfo info) {
-        if (GetAbInfo(info.abName ?? "") is not { } record) return;
+    public void LoadAssetBundleImm(AssetBundleInfo info) { if (Find(info) is { } record) OpenNow(record); }
+
+    internal void OpenNow(ABInfo record) {
         ressPriority.Remove(record);
         if (record.Ready) return;
         ResourceProfile.Instance.BeginSample("AssetBundle.LoadSync", record.abName);
@@ -113,14 +114,16 @@ public sealed class AssetBundleLoader : IDisposable {
     }
 
     /// <summary>One user less; the last one closes it.</summary>
-    public void DelAssetBundle(AssetBundleInfo info) {
-        if (GetAbInfo(info.abName ?? "") is not { } record || !record.DecRef()) return;
+    public void DelAssetBundle(AssetBundleInfo info) { if (Find(info) is { } record) Leave(record); }
+
+    internal void Leave(ABInfo record) {
+        if (!record.DecRef()) return;
         ressPriority.Remove(record);
-        abs.Remove(record.abName);
-        record.UnloadTrue();
+        foreach (var (file, one) in abs) if (one == record) abs.Remove(file);
+        record.Close(!record.KeepsAssets);
     }
 
-    /// <summary>The language has changed: what has one is taken anew when it is asked for again.</summary>
+    /// <summary>The language has changed: what has one no longer counts until it is asked for again.</summary>
     public void DisposeCurLanguageAb() {
         foreach (var record in abs.Values)
             record.IsDirtyInfo |= record.Info.slotKey != null && record.Info.GetFileMeta()?.IsBundleVariant() == true;

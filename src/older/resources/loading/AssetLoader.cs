@@ -13,7 +13,7 @@ public sealed class AssetLoader : IAssetLoader {
 
     readonly List<AssetInfo> ress = [], lows = [];      // wait for their bundles
     readonly List<AssetInfo> loading = [];
-    readonly Dictionary<AssetInfo, IReadOnlyList<AssetBundleInfo>> used = [];
+    readonly Dictionary<AssetInfo, ABInfo[]> used = [];             // its bundle, and all that this one needs
     readonly AssetBundleLoader assetBundleLoader = new();
 
     public AssetBundleLoader GetLoader() => assetBundleLoader;
@@ -26,10 +26,9 @@ public sealed class AssetLoader : IAssetLoader {
         var info = (AssetInfo)record;
         Drop(info);
         if (info.Needed.Count == 0) info.FindNeeds();
-        var needed = info.Needed;
-        foreach (var one in needed) assetBundleLoader.LoadAssetBundleInfo(one, info.GetPriorityValue());
-        Release(info);
-        used[info] = needed;
+        ABInfo[] bundles = [.. info.Needed.Select(one => assetBundleLoader.Use(one, info.GetPriorityValue()))];
+        Release(info, bundles);
+        used[info] = bundles;
         (info.GetPriority() == RefInfoPriority.Low ? lows : ress).Add(info);
     }
 
@@ -43,13 +42,13 @@ public sealed class AssetLoader : IAssetLoader {
             for (int i = 0; i < list.Count; i++) {
                 var info = list[i];
                 var needed = used[info];
-                bool hasFailed = assetBundleLoader.HasFailed(needed);
-                if (!hasFailed && !assetBundleLoader.AreReady(needed)) continue;
+                bool hasFailed = HaveFailed(needed);
+                if (!hasFailed && !AreReady(needed)) continue;
                 list.RemoveAt(i--);
                 started++;
                 if (!hasFailed) {
                     ResourceProfile.Instance.BeginSample("Asset.LoadAsync", info.GetPath());
-                    Start(info, assetBundleLoader.GetAbInfo(needed[0].abName!)!);
+                    Start(info, needed);
                 }
                 loading.Add(info);
                 if (started > num) break;
@@ -63,7 +62,7 @@ public sealed class AssetLoader : IAssetLoader {
         foreach (bool isOpen in (ReadOnlySpan<bool>)[true, false])
             for (int i = 0; i < ress.Count && weight <= num;) {
                 var info = ress[i];
-                if (assetBundleLoader.AreReady(used[info]) != isOpen || !isOpen && !ResourceManager.Instance.IsBundleLoaded(used[info][0])) {
+                if (AreReady(used[info]) != isOpen || !isOpen && !ResourceManager.Instance.IsBundleLoaded(used[info][0].Info)) {
                     i++;
                     continue;
                 }
@@ -74,17 +73,22 @@ public sealed class AssetLoader : IAssetLoader {
         return weight;
     }
 
-    void LoadSyn(AssetInfo info, IReadOnlyList<AssetBundleInfo> needed) {
-        foreach (var one in needed) assetBundleLoader.LoadAssetBundleImm(one);
+    void LoadSyn(AssetInfo info, ABInfo[] needed) {
+        foreach (var one in needed) assetBundleLoader.OpenNow(one);
         ResourceProfile.Instance.BeginSample("Asset.LoadSyn", info.GetPath());
-        if (!assetBundleLoader.HasFailed(needed)) Start(info, assetBundleLoader.GetAbInfo(needed[0].abName!)!);
+        if (!HaveFailed(needed)) Start(info, needed);
         info.Loading?.Finish();
         Take(info);
         ResourceProfile.Instance.EndSample("Asset.LoadSyn", info.GetPath());
         ResourceManager.Instance.OnAssetLoad(info, false);
     }
 
-    static void Start(AssetInfo info, ABInfo bundle) {
+    static bool AreReady(ABInfo[] bundles) => Array.TrueForAll(bundles, static one => one.Ready);
+    static bool HaveFailed(ABInfo[] bundles) => Array.Exists(bundles, static one => one.HasFailed);
+
+    static void Start(AssetInfo info, ABInfo[] needed) {
+        var bundle = needed[0];
+        if (bundle.ab != null) bundle.ab.Needs = [.. needed.Skip(1).Select(static one => one.ab).OfType<Bundle>()];
         if (info.GetLoaderType() == LoadType.MMapFile) {
             string path = ResourceManager.GetFullPathByLongName(bundle.Info.GetBundleLongName());
             info.SetMMapPtr(FileStreamNI.ApplyMMapPtr(path, true));
@@ -123,7 +127,7 @@ public sealed class AssetLoader : IAssetLoader {
     public void DelInfo(IRefInfo record) {
         if (record is not AssetInfo info) return;
         Drop(info);
-        Release(info);
+        Release(info, []);
     }
 
     /// <summary>What is done for it now no longer counts: it begins anew, or nobody wants it. A scene that comes all the same goes at once.</summary>
@@ -135,9 +139,13 @@ public sealed class AssetLoader : IAssetLoader {
         info.Loading = null;
     }
 
-    void Release(AssetInfo info) {
+    // Who has it in another language goes on with that when it is loaded out of the next bundles.
+    void Release(AssetInfo info, ABInfo[] next) {
         if (!used.Remove(info, out var bundles)) return;
-        foreach (var bundle in bundles) assetBundleLoader.DelAssetBundle(bundle);
+        foreach (var bundle in bundles) {
+            bundle.KeepsAssets |= next.Length > 0 && !next.Contains(bundle);
+            assetBundleLoader.Leave(bundle);
+        }
     }
 
     public void OnLanguageChange() => assetBundleLoader.DisposeCurLanguageAb();
