@@ -70,16 +70,20 @@ end
 
 local settles <const>, swings <const> = 0.3, 150        -- seconds after the player has turned the view, and degrees a second
 local late <const>, close <const> = 0.15, 1.2           -- it comes round after so many seconds that it has been so near that she isn't seen
--- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds it has been too near.
-local round = { to = nil, isSearch = false, unseen = 0 }
+local attempts <const> = 4                              -- from one place: else it would swing to and fro where none of them helps
+-- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds it has been too near. Tries: how often it has
+-- looked for room since she was at x and z, and since the player has turned the view.
+local round = { to = nil, isSearch = false, unseen = 0, tries = 0, x = 0, z = 0 }
 
 -- With her back to a wall no height helps: it comes round to where there is room, unless the player turns it, or leads her and sees her.
 -- Gives by how many degrees in this frame.
 function dodge.swing(delta, eye, isLed)
     round.unseen = eye.shown.away < close and round.unseen + delta or 0
     round.isSearch = round.isSearch and round.to ~= nil or round.unseen > late
+    if eye.untouched < settles or (hero.x - round.x) ^ 2 + (hero.z - round.z) ^ 2 > 0.3 ^ 2 then round.tries, round.x, round.z = 0, hero.x, hero.z end
     if eye.untouched < settles or isLed and not round.isSearch or up.hasRoom ~= false and not round.to then round.to = nil return 0 end
-    for off = 20, 160, 20 do
+    if not round.to then round.tries = round.tries + 1 end
+    for off = 20, round.tries <= attempts and 160 or 0, 20 do
         for side = -1, 1, 2 do
             if round.to then break end
             local _, hasRoom = findHeight(her(), eye.yaw + off * side, eye.pitch, eye.away, true)
