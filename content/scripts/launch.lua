@@ -161,7 +161,7 @@ local parts <const> = {
     require "bay.quality", { init = function() feast.init(guests.meet) end, update = celebrate, close = feast.close },
     day,                                                -- knows the lamps that are there by now
     hero, { update = steer }, plates, eye, touch, keys, things, sight, ways, signs, { init = hangSigns }, require "bay.gate", require "bay.map",
-    { update = figure.update }, people, require "bay.market", require "bay.diary", require "bay.mirror", films,
+    people, require "bay.market", require "bay.diary", require "bay.mirror", films,
     require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
     windows, require "bay.bag", tasks, require "bay.shop", require "bay.almanac",
     require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",

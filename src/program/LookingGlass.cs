@@ -13,7 +13,7 @@ public sealed partial class LookingGlass : RD_MirrorCamera {
     /// <summary>Whether the sky is behind that; else the glass has to know what is.</summary>
     [Stored] public bool Sky { get; set; } = true;
 
-    protected override (bool, MirrorQuality, LayerMask, float) Wanted => (true, MirrorQuality.Medium, Layers, 1);
+    protected override (bool, MirrorQuality, LayerMask, float) Wanted => (true, MirrorQuality.High, Layers, 1);
     protected override ValueName TextureName { get; } = "_Seen";
     protected override string CameraName => "Looking glass";
     protected override bool ShowsSky => Sky;

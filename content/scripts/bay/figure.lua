@@ -26,7 +26,6 @@ local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- met
 -- Whoever was in the way comes back after so many seconds, and so many metres beside it: he doesn't come and go. And a step of a fade that is no fade any more.
 local rests <const>, spare <const>, coarse <const> = 0.2, 0.12, 0.4
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
-local poses <const>, fresh = 5, {}                      -- frames from the first state that jobs are told until a body is seen in it; who waits for that
 local last = 0
 local asked = {}                                        -- who has ever been asked to give way, until he is closed
 local ground <const> = Sound.idOf("Ground")
@@ -75,7 +74,7 @@ end
 -- Another skin is another body. The one before stays until that is whole.
 function figure:embody()
     if self.former then giveBack(self.visual, self.handle) else self.former = { self.visual, self.handle } end
-    self.isWhole, self.isReady, self.visual, self.treads, fresh[self] = false, false, nil, nil, nil
+    self.isWhole, self.isReady, self.isDressed, self.visual, self.treads = false, false, false, nil, nil
     self.bodies = (self.bodies or 0) + 1
     local number = self.bodies
     local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")
@@ -112,7 +111,7 @@ end
 
 -- It comes unseen: else its shadow would be there before it.
 function figure:appear()
-    self.isReady = true
+    self.isReady, self.isDressed = true, true
     self:tint()
     if not self.former then return end
     giveBack(self.former[1], self.former[2])
@@ -120,25 +119,16 @@ function figure:appear()
     for _, call in ipairs(self.followers) do safely(call, self.visual) end
 end
 
--- Everything new is put on together, once all of it is there. What jobs move takes some frames more until it stands there.
+-- Everything new is put on together, once all of it is there. Some frames later it is seen, and until then what was there before.
 function figure:expect()
     local number = self.bodies
     self.visual:RegisterAllAssetsLoadedCallback(function()
         if number ~= self.bodies then return end        -- an answer for a body that has gone
         self.isWhole = true
         self:show()
-        if self.former and self.byJobs then fresh[self] = Time.frame + poses else self:appear() end
     end)
-    self.isWhole, self.isReady, fresh[self] = false, false, nil
-end
-
-function figure.update()
-    for one, due in pairs(fresh) do
-        if Time.frame >= due then
-            fresh[one] = nil
-            one:appear()
-        end
-    end
+    self.visual:RegisterAllSeenCallback(function() if number == self.bodies then self:appear() end end)
+    self.isWhole, self.isDressed = false, false
 end
 
 function figure:wear(slot, name)
@@ -349,7 +339,7 @@ end
 function figure:disembody()
     giveBack(self.visual, self.handle)
     if self.former then giveBack(self.former[1], self.former[2]) end
-    self.visual, self.handle, self.former, self.isWhole, self.isReady, self.bodies, fresh[self] = nil, nil, nil, false, false, 0, nil
+    self.visual, self.handle, self.former, self.isWhole, self.isReady, self.bodies = nil, nil, nil, false, false, 0
 end
 
 function figure:close()

@@ -10,7 +10,7 @@ local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
 local aslant <const>, stands <const>, away <const> = 27, 4.0, 3.5       -- degrees beside the way out of the glass; metres from it, and from the camera
 local sees <const> = 9                                  -- metres from which the glass shows who stands before it
 local page, plate, place                                -- place: where she stands
-local glass, dim                                        -- its own eye, and one that sees only her
+local glass, dim                                        -- its own eye, and one that sees only people
 
 local function numberOf(place)
     for number, name in ipairs(looks.wardrobe[place]) do
@@ -44,7 +44,7 @@ local function build()
     mirror.inside = plate.transform
 end
 
--- It sees only whoever could see that. All it looks at is drawn once more: where the machine has no time for that, her alone.
+-- It sees only whoever could see that. All it looks at is drawn once more: where the machine has no time for that, people alone.
 local function look()
     local camera = Camera.main.transform
     local away = camera:toLocal(glass.transform.position)
@@ -63,7 +63,7 @@ end
 function mirror.init()
     local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
     object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
-    glass, dim = object.transform:find "Glass".sceneObject, object.transform:find "Glass for her alone".sceneObject
+    glass, dim = object.transform:find "Glass".sceneObject, object.transform:find "Glass for people alone".sceneObject
     local round = math.rad(aslant)
     place = object.transform:toWorld { stands * math.sin(round), 0, stands * math.cos(round) }
     local before = object.transform:toWorld { 0, 0, 0.3 }

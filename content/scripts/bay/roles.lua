@@ -112,7 +112,7 @@ end
 
 -- Whoever is chosen steps forward, and the camera goes along.
 function roles.watch(delta)
-    if hasWaved and hero.figure.isReady then return leave() end
+    if hasWaved and hero.figure.isDressed then return leave() end
     point()
     local near = math.min(1, delta * 5)
     for number, one in ipairs(figures) do

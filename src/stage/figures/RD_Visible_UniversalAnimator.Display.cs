@@ -16,6 +16,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     void ForAll<T>(T with, Action<RoleModelPartType, IDisplayPart, T> parts) {
         foreach (var (type, part) in m_kPartRenderers) if (part.Alive()) parts(type, part, with);
         foreach (var (type, part) in m_kPartVisibles) if (part.Alive()) parts(type, part, with);
+        foreach (var (type, old) in outworn) parts(type, old.Part, with);
         foreach (var (type, worn) in OwnGfxs) parts(type, worn.Gfx, with);
     }
 

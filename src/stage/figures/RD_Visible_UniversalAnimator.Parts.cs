@@ -176,7 +176,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
     }
 
     void PutOn(RoleModelPartType type) {
-        Unload(type, true);
+        if (!Outwear(type)) Unload(type, true);
         if (m_kNewPartPrefabs.Remove(type, out var handle)) m_kPartPrefabs[type] = handle;
         IDisplayPart part;
         if (m_kLoadingPartVisibles.Remove(type, out var visual)) {
@@ -223,24 +223,52 @@ public sealed partial class RD_Visible_UniversalAnimator {
 
     void Unload(RoleModelPartType type, bool changePart) {
         if (type == RoleModelPartType.Body) return;
+        if (!changePart) DropOutworn(type);
         if (m_kPartRenderers.Remove(type, out var part)) {
-            m_kPartRenderList.Remove(part);
             m_kAllParts.Remove(type);
-            Detach(part, m_kPartPrefabs.GetValueOrDefault(type).Id);
+            Leave(part, m_kPartPrefabs.GetValueOrDefault(type).Id);
         }
         if (m_kPartVisibles.TryGetValue(type, out var visual)) {
             if (type == RoleModelPartType.Mount) LeaveMount(visual, changePart);
             m_kPartVisibles.Remove(type);
-            m_kPartVisibleList.Remove(visual);
             m_kAllParts.Remove(type);
-            visual.Release();
-            visual.SetParent(null);
+            Leave(visual);
         }
         TakeOffGfx(type);
         if (!changePart) CancelRequest(type);
         if (m_kPartPrefabs.Remove(type, out var handle)) GiveBack(handle.Id);
         m_kWaitingAnimTickPreFlags.Remove(type);
         if (type == RoleModelPartType.Mount && !changePart) _unloadLoadingPart(type);
+    }
+
+    // Keeps what is seen of it. On a mount somebody sits, and what nobody has seen yet needn't stay.
+    bool Outwear(RoleModelPartType type) {
+        if (type == RoleModelPartType.Mount || m_kWaitingAnimTickPreFlags.ContainsKey(type)) return false;
+        IDisplayPart? part = m_kPartRenderers.Remove(type, out var renderer) ? renderer : m_kPartVisibles.Remove(type, out var visual) ? visual : null;
+        if (part == null) return false;
+        TakeOffGfx(type);
+        m_kAllParts.Remove(type);
+        m_kPartPrefabs.Remove(type, out var handle);
+        outworn.Add(type, (part, handle.Id));
+        return true;
+    }
+
+    void DropOutworn(RoleModelPartType type) {
+        if (!outworn.Remove(type, out var old)) return;
+        if (old.Part is RD_Visible_Animator visual) Leave(visual);
+        else if (old.Part is RD_Renderer part) Leave(part, old.Id);
+        GiveBack(old.Id);
+    }
+
+    void Leave(RD_Renderer part, long id) {
+        m_kPartRenderList.Remove(part);
+        Detach(part, id);
+    }
+
+    void Leave(RD_Visible_Animator visual) {
+        m_kPartVisibleList.Remove(visual);
+        visual.Release();
+        visual.SetParent(null);
     }
 
     void Detach(RD_Renderer part, long id) {

@@ -27,8 +27,11 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
     // Parts that nobody sees yet, and how many frames they have waited.
     readonly Dictionary<RoleModelPartType, int> m_kWaitingAnimTickPreFlags = new(byPart);
     readonly List<RoleModelPartType> m_kTempShowKeys = [];
+    // What it wore until now: it is seen until what has taken its place is, and no longer counts as worn.
+    readonly Dictionary<RoleModelPartType, (IDisplayPart Part, long Id)> outworn = new(byPart);
     int m_iWaitElapsedFrame, m_iSplitFrame;
     float headTime;
+    Action? allSeen;
     bool isLeaving;                                     // nothing is loaded for it any more
 
     protected override bool IsRole => true;
@@ -146,10 +149,21 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
         if (!CanProcess) return;
         if (m_bFixedOffsetDirty) _refreshFixedBoneOffsets();
         if (curEnable2DSimulation || m_kCachedMount is { curEnable2DSimulation: true }) _refreshShadowTransform();
+        ShowWhatWaits();
+        if (allSeen is not { } done || m_bLoading || m_kWaitingAnimTickPreFlags.Count > 0) return;
+        allSeen = null;
+        done.Tell();
+    }
+
+    /// <summary>Calls once all that it wears is there and seen, some frames after it was loaded. What was worn before is gone in the same frame.</summary>
+    public void RegisterAllSeenCallback(Action? callback) => allSeen = callback;
+
+    void ShowWhatWaits() {
         if (m_kWaitingAnimTickPreFlags.Count == 0 || !IsLoaded()) return;
         if (++m_iWaitElapsedFrame == waitTimeoutFrame)
             FigureLog.Error($"{Name}: PostTick visibility wait timeout ({waitTimeoutFrame} frames), animState={m_sCurrentPlayingState}, useDOTS={m_bUseDOTS}");
         if (m_bHasParent) {                             // its owner shows it
+            foreach (var type in outworn.Keys) DropOutworn(type);
             m_kWaitingAnimTickPreFlags.Clear();
             m_iWaitElapsedFrame = 0;
             return;
@@ -158,6 +172,7 @@ public sealed partial class RD_Visible_UniversalAnimator : RD_Visible_Animator {
         m_kTempShowKeys.AddRange(m_kWaitingAnimTickPreFlags.Keys);
         foreach (var type in m_kTempShowKeys) {
             ShowPart(type);
+            DropOutworn(type);
             m_kWaitingAnimTickPreFlags.Remove(type);
         }
         m_kTempShowKeys.Clear();

@@ -119,6 +119,25 @@ public sealed class RoleTests : EngineTest {
         Assert.Null(figure.GetPart(RoleModelPartType.HeadAccs));
     }
 
+    // A piece of each kind is seen in every frame, and only one: also of what is changed again before anybody has seen it.
+    [Fact]
+    public void What_somebody_wears_is_seen_until_the_new_piece_is() {
+        foreach (string name in (string[])["coat", "cape", "vest"]) wardrobe.Add(name);
+        var figure = wardrobe.Dress("head");
+        Wear(figure, "coat");
+        var seen = new List<string>();
+        foreach (var (name, frames) in ((string, int)[])[("cape", 4), ("vest", 12)]) {
+            figure.LoadPart((int)RoleModelPartType.Special1, name + ".prefab", 1, 0);
+            figure.RegisterAllAssetsLoadedCallback(null);
+            for (; frames > seen.Count; ) {
+                wardrobe.Step();
+                seen.Add(Assert.Single(Scene.FindAll<RD_Renderer>(), static part => part.Name is "coat" or "cape" or "vest"
+                    && part.GetRenderer()!.Enabled && part.GetRenderer()!.SceneObject.Layer == UT_Layer.ID_DEFAULT).Name);
+            }
+        }
+        Assert.Equal(["coat", "vest"], seen.Distinct());
+    }
+
     [Fact]
     public void New_clothes_join_in_what_has_become_of_somebody() {
         wardrobe.Add("coat");
