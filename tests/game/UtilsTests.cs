@@ -44,6 +44,19 @@ public sealed class UtilsTests : EngineTest {
     }
 
     [Fact]
+    public void Plates_stand_at_their_people_in_a_window_of_any_size() {
+        var eye = new SceneObject("eye").Add<Camera>();
+        LC_WorldManager.Instance.m_kMainCamera = eye;
+        foreach (var (width, height) in ((int, int)[])[(800, 600), (1920, 1080), (640, 360)]) {
+            Screen.SetSize(width, height);
+            App.RunFrames(1);
+            var place = eye.Transform.Position + eye.Transform.Forward * 10;
+            LA_LuaFunction.GetNPCScreenPos(place.X, place.Y, place.Z, out float right, out float up, out _);
+            Assert.Equal(0, Vector2.Distance(new(0, -36), new(right, up)), 0.1);
+        }
+    }
+
+    [Fact]
     public void Only_the_program_itself_can_answer_in_plain_text() {
         Assert.True(RecoveryServerListAdapter.TryGetResponse("https://any/client/config", out string? answer));
         Assert.Equal("""{"code":0,"data":{}}""", UT_Utils.Decrypt(answer!, Key, Start));

@@ -91,6 +91,16 @@ public class ComponentTests : EngineTest {
     }
 
     [Fact]
+    public void A_component_without_a_name_is_told_and_the_others_are_there() {
+        var part = new SceneObject("part", thing.Transform).Transform;
+        component.m_kExportEntries_Dictionary.Add(new() {
+            m_kVariableName = "doors", m_kExportType = "Transform", m_kNodeNames = ["left"], m_kNodeSceneNodes = [part, part],
+        });
+        Assert.Same(part, component.InitLua(false)!.Get<LuaTable>("doors")!.Get<Transform>("left"));
+        Assert.Contains("doors has no name for its component 2", TakeError());
+    }
+
+    [Fact]
     public void An_instance_outlives_neither_its_object_nor_its_scripts() {
         component.m_kLuaFileShortPath = "bare";
         component.InitLua(false);

@@ -9,11 +9,13 @@ namespace Client.Game;
 
 /// <summary>Small things that scripts do with plain numbers. Objects that are missing or destroyed are left alone.</summary>
 public static class LA_LuaFunction {
-    const int qualityChange = 7, alertRise = 60;
+    const int qualityChange = 7, alertRise = 60, plateDrop = 36;
 
-    /// <summary>From the middle of the screen, as it was when this was first used.</summary>
-    public static Vector3 originOff = new(-Screen.Width / 2, -Screen.Height / 2 + alertRise, 0);
-    public static Vector3 originOff2 = new(-Screen.Width / 2, -Screen.Height / 2 - 36, 0);
+    /// <summary>Added to a point of the screen: it then counts from the middle, and stands a little above.</summary>
+    public static Vector3 originOff => new(-Screen.Width / 2, -Screen.Height / 2 + alertRise, 0);
+
+    /// <summary>The same, a little below.</summary>
+    public static Vector3 originOff2 => new(-Screen.Width / 2, -Screen.Height / 2 - plateDrop, 0);
 
     /// <summary>Puts an element of the UI above where a place in the world is seen.</summary>
     public static void SetMonsAlertPos(UIRect? rect, float x, float y, float z) {

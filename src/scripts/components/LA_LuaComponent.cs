@@ -120,7 +120,7 @@ public partial class LA_LuaComponent : Component, IRenewed {
                 RegisterNodes(instance, entry, nodes, static (_, i) => i + 1);
         foreach (var entry in m_kExportEntries_Dictionary)
             if (checkExportConfig(configs, entry.m_kVariableName, "dic", entry.m_kExportType) && entry.m_kNodeSceneNodes is { } nodes)
-                RegisterNodes(instance, entry, nodes, static (entry, i) => ((LA_LuaExportEntry_Dictionary)entry).m_kNodeNames![i]);
+                RegisterNodes(instance, entry, nodes, static (entry, i) => ((LA_LuaExportEntry_Dictionary)entry).m_kNodeNames?.ElementAtOrDefault(i));
     }
 
     /// <summary>Whether the class wants this variable, and in this form.</summary>
@@ -160,15 +160,18 @@ public partial class LA_LuaComponent : Component, IRenewed {
         instance.Set(entry.m_kVariableName, made);
     }
 
-    void RegisterNodes(LuaTable instance, LA_LuaExportEntry_Node entry, List<Component?> nodes, Func<LA_LuaExportEntry_Node, int, object> keyOf) {
+    void RegisterNodes(LuaTable instance, LA_LuaExportEntry_Node entry, List<Component?> nodes, Func<LA_LuaExportEntry_Node, int, object?> keyOf) {
         bool asObjects = !string.IsNullOrEmpty(entry.m_kLuaClassName);
         using var add = asObjects ? FindAdd(instance) : null;
         if (asObjects && add == null) return;
         using var type = asObjects ? m_kLuaEnv!.Global.Get<LuaTable>(entry.m_kLuaClassName) : null;
         using var table = m_kLuaEnv!.NewTable();
         for (int i = 0; i < nodes.Count; i++) {
-            object key = keyOf(entry, i);
             var node = nodes[i];
+            if (keyOf(entry, i) is not { } key) {
+                LogError.Tell($"{entry.m_kVariableName} has no name for its component {i + 1}: {node}");
+                continue;
+            }
             if (!node.Alive()) {
                 if (asObjects || entry is LA_LuaExportEntry_Dictionary) LogError.Tell("Component null found " + entry.m_kVariableName);
                 continue;
