@@ -9,7 +9,7 @@ namespace Engine.Navigation;
 /// joins the rest to large flat pieces.
 /// </summary>
 sealed class NavigationBuilder {
-    const float Finest = 0.25f, Flat = 0.06f, Same = 0.02f, Smallest = 2.5f;        // metres, and square metres of a piece worth walking on
+    const float Finest = 0.25f, Coarse = 0.6f, Flat = 0.06f, Same = 0.02f, Smallest = 2.5f;        // metres, and square metres of a piece worth walking on
     const int MostColumns = 1 << 20, None = -1;
 
     record struct Hit(int Column, float Y, bool IsUp, bool IsGentle);
@@ -36,6 +36,9 @@ sealed class NavigationBuilder {
             high = Vector3.Max(high, Vector3.Max(t.A, Vector3.Max(t.B, t.C)));
         }
         cell = Math.Max(Finest, MathF.Sqrt((high.X - low.X) * (high.Z - low.Z) / MostColumns));
+        if (cell > Coarse)
+            Log.Warning($"Ways are looked for only every {cell:0.0} metres, since what is seen is {high.X - low.X:0} by {high.Z - low.Z:0} metres large. "
+                + "A sea or a far land can be switched off meanwhile, or the surface takes only what hangs below it");
         (width, depth) = ((int)((high.X - low.X) / cell) + 1, (int)((high.Z - low.Z) / cell) + 1);
     }
 
