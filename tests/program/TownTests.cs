@@ -8,8 +8,10 @@ using Engine;
 using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
+using Engine.Maths;
 using Engine.Scenes;
 using Engine.Sounds;
+using Engine.UI;
 using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
@@ -508,6 +510,35 @@ public sealed class TownTests : IDisposable {
         }
         run.End();
         Assert.Empty(run.Errors);
+    }
+
+    [Fact]
+    public void A_click_too_many_begins_nothing_anew() {
+        run.Start();
+        Do("require('bay.menu').onStart()");
+        App.RunFrames(30);
+        foreach (string page in (ReadOnlySpan<string>)["Settings", "Travel"]) {
+            Do("require('bay.menu').open()");
+            App.RunFrames(15);
+            Click(page);
+            var back = Click("Back");
+            SimulatedInput.Click(back.X, back.Y);
+            App.RunFrames(15);
+            Assert.True(App.IsStarted && Find("Begin anew") == null, $"a second click on \"Back\" of {page}");
+        }
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    static Label? Find(string text) => Scene.FindAll<Label>().Find(label => label.SceneObject.ActiveInTree && label.Text == text);
+
+    static Vector2 Click(string text) {
+        var label = Find(text);
+        Assert.True(label != null, $"nothing says \"{text}\"");
+        var at = label.Transform.ToWorld(new(label.Rect.Area.Centre, 0)).AsVector2();
+        SimulatedInput.Click(at.X, at.Y);
+        App.RunFrames(15);
+        return at;
     }
 
     static bool IsBelow(Transform? part, Transform? unit) {

@@ -160,16 +160,22 @@ end
 local function cost(place) return place.nearer + place.higher / 12 + math.abs(place.turn) / 10 + (place.turn < 0 and 0.01 or 0) end
 table.sort(places, function(a, b) return cost(a) < cost(b) end)
 
--- How much would be filled if the camera stood so much nearer, higher and farther round.
-local function filledFrom(eye, pitch, away, place)
-    local yaw, side, aside = eye.yaw + place.turn - beside.shunned * turns, math.rad(eye.yaw + place.turn), eye.shown.aside
+-- From where it would look if it stood so much nearer, higher and farther round, with walls so near beside it; nothing without room there.
+local function lensFrom(eye, pitch, away, place, walls, aside)
+    local yaw, side = eye.yaw + place.turn - walls * turns, math.rad(eye.yaw + place.turn)
     local from = Vector3(hero.x + aside * math.cos(side), hero.y + head, hero.z - aside * math.sin(side))
     pitch, away = pitch + place.higher, away - place.nearer
     local more, hasRoom = findHeight(from, yaw, pitch, away, true)
-    if not hasRoom then return 1 end
+    if not hasRoom then return end
     away = roomAbove(from, yaw, pitch, more, away)
-    local lens = placeOf(from, yaw, pitch + more, away)
-    local part = view.filled(lens, yaw + view.turnPast(math.rad(view.wide / 2), eye.free), pitch + more, away * near)
+    return placeOf(from, yaw, pitch + more, away), yaw + view.turnPast(math.rad(view.wide / 2), eye.free), pitch + more, away
+end
+
+-- How much would be filled then.
+local function filledFrom(eye, pitch, away, place)
+    local lens, yaw, down, far = lensFrom(eye, pitch, away, place, beside.shunned, eye.shown.aside)
+    if not lens then return 1 end
+    local part = view.filled(lens, yaw, down, far * near)
     return fades.hide(lens) and part + 1 or part
 end
 
@@ -265,15 +271,43 @@ local function isTaken(eye, yaw, arrives, partner)
     return false
 end
 
--- If somebody would be taken for her, or isn't seen, she is seen from the nearest side where nobody is, and room enough. After a talk from that side from
--- which both were seen. Gives the direction.
-function dodge.people(eye, arrives, partner)
-    if not isTaken(eye, eye.yaw, arrives, partner) then return eye.yaw end
-    local from, first = her(), partner and bearing(eye.yaw, eye.shown.yaw) > 0 and 1 or -1
-    for off = 20, 180, 20 do
+-- What counts how much against a direction after a talk: one of them is hidden, or isn't in the picture; for each part of it that is filled, each metre that
+-- it stands too near, and for half a turn.
+local counts <const> = { her = 4, him = 2, taken = 2, outside = 1, filled = 3, metre = 0.5, turn = 1 }
+local edge <const> = 32                                 -- degrees from the middle of the picture
+
+local function faults(eye, turn, partner)
+    local sum, walls = math.abs(turn) / 180 * counts.turn, wallsBeside(her(), eye.yaw + turn, eye.away)
+    local lens, yaw, pitch, away = lensFrom(eye, eye.pitch, eye.away, { nearer = 0, higher = 0, turn = turn }, walls, eye.aside - walls * steps)
+    if not lens then return math.huge end
+    local way = bearing(yaw, math.deg(math.atan(partner.x - lens.x, partner.z - lens.z)))
+    return sum + (fades.cover(lens, hero) and counts.her or 0) + (fades.cover(lens, partner) and counts.him or 0)
+        + (isTaken(eye, eye.yaw + turn, false, partner) and counts.taken or 0) + (math.abs(way) > edge and counts.outside or 0)
+        + math.max(0, view.filled(lens, yaw, pitch, away * near) - most) * counts.filled + math.max(0, math.min(eye.away, shoulder) - away) * counts.metre
+end
+
+-- After a talk both are still seen, from as near to the player's direction as can be, and rather from that side from which both were.
+local function afterTalk(eye, partner)
+    local best, least, first = 0, math.huge, bearing(eye.yaw, eye.shown.yaw) > 0 and 1 or -1
+    for off = 0, 180, 20 do
+        if least <= off / 180 * counts.turn then break end          -- nothing farther round is better
         for side = first, -first, -2 * first do
+            local sum = faults(eye, off * side, partner)
+            if sum < least then best, least = off * side, sum end
+        end
+    end
+    return eye.yaw + best
+end
+
+-- If somebody would be taken for her, or isn't seen, she is seen from the nearest side where nobody is, and room enough. Gives the direction.
+function dodge.people(eye, arrives, partner)
+    if partner then return afterTalk(eye, partner) end
+    if not isTaken(eye, eye.yaw, arrives) then return eye.yaw end
+    local from = her()
+    for off = 20, 180, 20 do
+        for side = -1, 1, 2 do
             local yaw = eye.yaw + off * side
-            if not isTaken(eye, yaw, arrives, partner) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
+            if not isTaken(eye, yaw, arrives) and roomBehind(from, yaw, eye.pitch, eye.away) > enough and sunk(from, yaw, eye.pitch, enough) == 0 then
                 return yaw
             end
         end

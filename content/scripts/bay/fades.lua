@@ -84,6 +84,12 @@ local function isBlocked(from, way)
     return false
 end
 
+-- Whether anything that doesn't fade stands before somebody's chest or head.
+function fades.cover(from, place)
+    for _, hit in ipairs(view.between(from, place)) do if stays(hit) then return true end end
+    return false
+end
+
 -- Whether neither her face nor her belt is seen from a place, past what fades. Who only has a post before her feet isn't hidden.
 function fades.hide(from)
     return isBlocked(from, Vector3(hero.x - from.x, hero.y + 0.95 - from.y, hero.z - from.z))

@@ -11,7 +11,7 @@
 -- While the large one is open all marks stand still: nobody would hit one that walks away.
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
 local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
-local windows, coast, sight = require "bay.windows", require "bay.coast", require "bay.sight"
+local windows, coast, sight, arrange = require "bay.windows", require "bay.coast", require "bay.sight", require "bay.arrange"
 
 local map = { isOpen = false, isWhole = true }
 local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
@@ -597,7 +597,8 @@ function map.update(delta)
     if keys.went "Map" then
         if map.isOpen then map.leave() elseif windows.isOpen or not windows.top() then map.open() end
     end
-    showSmall(not windows.isWhole() or not coast.isOpen())          -- behind the dark picture of the start, too: then all maps have their pictures at once
+    -- Behind the dark picture of the start, too: then all maps have their pictures at once.
+    showSmall(arrange.isOpen or not windows.isWhole() or not coast.isOpen())
     if Time.frame % looks == 0 then forgetGone() end
     showWay()
     follow()
@@ -627,8 +628,9 @@ function map.init()
     for _, name in ipairs(coast.places) do map.add(name, coast.stops[name][1], coast.stops[name][2], nil, function() return visit(name) end) end
     smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
+    arrange.add("map", smallParts)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
-    smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(map.open)
+    smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() if not arrange.isOpen then map.open() end end)
     MUIBlockMgr.Instance:AddBlockCheckTransform(smallParts.transform:find "Window")       -- its pictures aren't drawn while they lie behind a window
     MapObjMgr.singleton.CurrentPlayer = hero.transform
     smallView:SetActive(true)

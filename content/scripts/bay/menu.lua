@@ -100,6 +100,7 @@ local function title()
 end
 
 -- In two columns, so that a phone has room for all of it.
+-- Nothing that begins anew or ends lies where "Back" was on the page before: a click too many means nothing.
 local function pause()
     local page = ui.plate(canvas.transform, 0, 0, 688, 596, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "title", 44, 48, 24, 400)
@@ -137,13 +138,13 @@ local function places()
     local apart, here, far = LC_OnHookHelper.IsMobile() and 62 or 72, coast.nearest(hero)        -- a phone is low
     local others = {}
     for _, name in ipairs(coast.places) do others[#others + 1] = (name ~= here or far > near) and name or nil end
-    local page = ui.plate(canvas.transform, 0, 0, 560, 212 + #others * apart, ui.ink, { 0.5, 0.5 })
+    local page = ui.plate(canvas.transform, 0, 0, 560, 124 + #others * apart, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, "travel", 44, 48, 24, 400)
     for number, name in ipairs(others) do
         local button = ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 464, function() menu.hide(); evening.travel(name) end)
         words.follow(button.sceneObject:getBelow(Label), function(label) label.text = evening.called(name) end)
     end
-    ui.button(page.transform, "back", 48, 116 + #others * apart, 200, menu.leave)
+    ui.button(page.transform, "back", 352, 28, 160, menu.leave)
     return page.sceneObject
 end
 
@@ -201,7 +202,7 @@ local function settings()
         ui.text(page, row[1], 24, x, y, gap - 8)
         row[2](x + gap, y)
     end
-    ui.button(page, "back", 48, below, 200, function() show(menu.back) end)
+    ui.button(page, "back", 48, isPhone and below or below + 72, 200, function() show(menu.back) end)
     if not isPhone then ui.button(page, "keys", 272, below, 320, function() show("keys") end) end
     ui.button(page, "arrange", 272, isPhone and below or below + 72, 320, function()
         show(nil)

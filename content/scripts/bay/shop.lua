@@ -11,8 +11,9 @@ local function fill(row, number)
     local good, language = goods[number], words.number()
     local isCheap = good.price <= bag.count "Coin"
     row.picture.sprite, row.picture.colour = good.thing.picture, good.thing.colour
-    local has, name = bag.count(good.thing.key), good.thing.names[language]
-    row.name.text, row.text.text = has > 0 and name .. " × " .. has or name, good.thing.texts[language]          -- no row grows under the finger that buys
+    local has = bag.count(good.thing.key)
+    row.name.text, row.text.text = good.thing.names[language], good.thing.texts[language]
+    row.owned.text = has > 0 and words.owned:format(has) or ""             -- below the button, or it would look like so many for the price
     row.says.text = words.price:format(good.price)
     row.button.interactable = isCheap
     ui.mark(row.button, row.says, isCheap, "#3A4563")

@@ -2,9 +2,8 @@
 --     signs.add(boat.transform, "cove", "boat", function() … end)
 -- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
 local words, eye, sight, windows = require "bay.words", require "bay.eye", require "bay.sight", require "bay.windows"
-local things, figure = require "bay.things", require "bay.figure"
+local things = require "bay.things"
 local panels <const>, kind <const>, picture <const>, text <const> = HUDUberMeshUIUtils, 1, 3, 4
-local wide <const> = 0.6                                -- metres beside her that one reaches from behind her
 
 local signs = {}
 local sign = {}
@@ -61,11 +60,11 @@ function sign:close()
     self.id, self.isClosed = nil, true
 end
 
--- None lies over the face of somebody who speaks to her, half behind a window, or on her who stands before it; and none says what a hint says already.
+-- None is there while somebody speaks to her, nor half behind a window; and none says what a hint says already.
 local function giveWay()
-    local isTime, told, from = eye.isListening or windows.isOpen, things.sign(), Camera.main.transform.position
+    local isTime, told = eye.isListening or windows.isOpen, things.sign()
     for id, one in pairs(byId) do
-        local isSeen = not isTime and one ~= told and not figure.isBehindHer(one.place.position, from, 0, wide)
+        local isSeen = not isTime and one ~= told
         if isSeen ~= one.isSeen then
             one.isSeen = isSeen
             panels.Fade(id, isSeen and 0 or 1, isSeen and 1 or 0, 0.3)

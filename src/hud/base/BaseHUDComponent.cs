@@ -77,6 +77,8 @@ public abstract partial class BaseHUDComponent : IGivesWay, IRenewed {
     float IGivesWay.Rest { get => Rest; set => Rest = value; }
     internal bool IsBehindWall;
     bool IGivesWay.IsBehindWall { get => IsBehindWall; set => IsBehindWall = value; }
+    internal CanvasWay Way;
+    CanvasWay IGivesWay.Way { get => Way; set => Way = value; }
     /// <summary>On the canvas: what somebody says stays in the picture, and a small picture steps over signs.</summary>
     internal Vector2 Shift;
 

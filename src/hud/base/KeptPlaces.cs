@@ -89,4 +89,18 @@ sealed class KeptPlaces {
     }
 
     public static bool Meet(Vector4 a, Vector4 b) => a.X < b.Z && b.X < a.Z && a.Y < b.W && b.Y < a.W;
+
+    /// <summary>Whether they do now, or will while the second one goes this way past the first.</summary>
+    public static bool Meet(Vector4 a, Vector4 b, Vector2 way) {
+        var (enter, leave) = (0f, 1f);
+        return Pass(a.X - b.Z, a.Z - b.X, way.X) && Pass(a.Y - b.W, a.W - b.Y, way.Y);
+
+        // Along one axis they meet while the way gone lies between these two.
+        bool Pass(float from, float to, float way) {
+            if (way == 0) return from < 0 && to > 0;
+            var (first, last) = way > 0 ? (from / way, to / way) : (to / way, from / way);
+            (enter, leave) = (Math.Max(enter, first), Math.Min(leave, last));
+            return enter < leave;
+        }
+    }
 }

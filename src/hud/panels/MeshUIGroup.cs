@@ -20,6 +20,7 @@ sealed partial class MeshUIGroup : IGivesWay, IRenewed {
     public float Wanted { get; set; } = 1;
     public float Rest { get; set; }
     public bool IsBehindWall { get; set; }
+    public CanvasWay Way { get; set; }
 
     public partial void Renew();
 }

@@ -14,8 +14,9 @@ namespace Client.Hud;
 /// <summary>
 /// Sees to it that plates leave faces free, and that each can be read: a name that would lie over a nearer plate or face goes, one over a face
 /// farther away lets it shine through; bars and marks stay, as one fights by them. Under the interface there are none, nor behind walls if a game wishes so.
-/// All that happens slowly. Whoever speaks comes first, then who is selected, and what is said lies beside the interface and the faces of those who talk.
-/// Signs over places take part, and small pictures come last, but step over signs. What has gone comes back once there has been room for a while.
+/// All that happens slowly, and begins before they meet: two that come together on the canvas never lie over each other. Nor do they lie on somebody nearer.
+/// Whoever speaks comes first, then who is selected, and what is said lies beside the interface and the faces of those who talk. Signs over places
+/// take part, and small pictures come last, but step over signs. What has gone comes back once there has been room for a while.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
     const float FadesPerSecond = 5, StepsPerSecond = 12, Margin = 12, Gap = 4;
@@ -25,6 +26,7 @@ sealed unsafe class PlateRoom : IDisposable {
     const float HeadTop = 0.35f, FaceSize = 0.15f, HatTop = 0.15f, HipsTop = 1.1f, Shoulders = 0.26f;
     /// <summary>Who is seen less than this isn't tapped: what lets a face shine through has more.</summary>
     public const float LeastTapped = 0.3f;
+    const float Jump = 2, Turn = 0.8f;                   // metres, and the cosine of an angle: an eye that moves farther in a frame is elsewhere
     const int LooksPerFrame = 16, LooksAtRest = 4;                               // from an eye that stands, walls come and go only with those who walk
 
     /// <summary>What nobody sees through.</summary>
@@ -51,7 +53,8 @@ sealed unsafe class PlateRoom : IDisposable {
     readonly List<(IGivesWay One, Vector3 A, Vector3 B)> inPicture = [];          // and two places of it: seen with either, it isn't hidden
     readonly List<Vector4> talking = [], standing = [];                          // faces of those who speak and of the player, and how they stand there
     int nextLook;
-    Vector3 lastEye;
+    Vector3 lastEye, cutFrom, lastAhead;
+    float sees;                                          // seconds ahead
     NativeList<Plate> plates;
     NativeList<int> order;
     JobHandle job;
@@ -67,6 +70,8 @@ sealed unsafe class PlateRoom : IDisposable {
         inPicture.Clear();
         float step = Time.RealDelta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
+        bool isCut = Vector3.DistanceSquared(view.MainCameraPos, cutFrom) > Jump * Jump || Vector3.Dot(ahead, lastAhead) < Turn;
+        (cutFrom, lastAhead, sees) = (view.MainCameraPos, ahead, isCut ? 0 : 1 / FadesPerSecond + 2 * Time.RealDelta);
         var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
         LookWhoTalks(view, eye, unitsPerMetre);
         foreach (var one in HUD_Helper.Live) {
@@ -172,6 +177,8 @@ sealed unsafe class PlateRoom : IDisposable {
     void Add(IGivesWay owner, object whose, Plate plate) {
         owners.Add(owner);
         (plate.Of, plate.Wanted, plate.Shown, plate.Rest) = (RuntimeHelpers.GetHashCode(whose), owner.Wanted, owner.Shown, owner.Rest);
+        owner.Way = owner.Way.To(plate.FaceSize > 0 ? plate.Face : new Vector2(plate.Box.X + plate.Box.Z, plate.Box.Y + plate.Box.W) / 2, Time.RealDelta);
+        plate.Way = owner.Way.Speed * sees;
         plates.Add(plate);
     }
 
@@ -228,6 +235,8 @@ sealed unsafe class PlateRoom : IDisposable {
         public Vector4 Box;
         /// <summary>Only with the first of somebody's plates.</summary>
         public Vector2 Face;
+        /// <summary>How far it goes while it would fade.</summary>
+        public Vector2 Way;
         public float FaceSize, Depth, Wanted;
         /// <summary>How much of it is seen now.</summary>
         public float Shown;
@@ -236,6 +245,12 @@ sealed unsafe class PlateRoom : IDisposable {
         /// <summary>The same for all that is somebody's.</summary>
         public int Of;
         public bool IsFirst, Speaks, IsMark, IsOut;
+
+        /// <summary>What is of him from so many metres below his anchor to so many, and so far to both sides.</summary>
+        public readonly Vector4 Below(float top, float bottom, float side) {
+            float metre = FaceSize / PlateRoom.FaceSize, anchor = Face.Y + HeadTop * metre;
+            return new(Face.X - side * metre, anchor - bottom * metre, Face.X + side * metre, anchor - top * metre);
+        }
 
         // Who is seen keeps the place for a while, though somebody else has come a little nearer.
         public readonly float Rank => (Wanted > 0 ? Depth * 0.85f : Depth) + (Speaks ? -2e6f : IsFirst ? -1e6f : IsMark ? 1e6f : 0);
@@ -282,17 +297,17 @@ sealed unsafe class PlateRoom : IDisposable {
             for (int i = 0; i < taken; i++) {
                 ref var other = ref Plates[Order[i]];
                 // Who is about to come keeps others from coming, not from staying.
-                if (other.Of != plate.Of && (other.Wanted > 0 || plate.Wanted == 0) && KeptPlaces.Meet(box, other.Box)) return 0;
+                if (other.Of != plate.Of && (other.Wanted > 0 || plate.Wanted == 0) && KeptPlaces.Meet(box, other.Box, other.Way - plate.Way)) return 0;
             }
             if (plate.IsFirst || plate.IsMark) return 1;         // a small picture may lie over faces
             float room = 1;
             for (int i = 0; i < Count; i++) {
                 ref var other = ref Plates[i];
                 if (other.FaceSize < SmallestFace || other.Of == plate.Of || other.Depth > plate.Depth * Beyond) continue;
-                var face = new Vector4(other.Face - new Vector2(other.FaceSize), other.Face.X + other.FaceSize, other.Face.Y + other.FaceSize);
-                if (!KeptPlaces.Meet(box, face)) continue;
-                if (other.Depth < plate.Depth) return 0;
-                room = Through;
+                var way = other.Way - plate.Way;
+                if (other.Depth < plate.Depth) {         // he hides what lies there
+                    if (KeptPlaces.Meet(box, other.Below(HatTop, HipsTop, Shoulders), way)) return 0;
+                } else if (KeptPlaces.Meet(box, other.Below(HeadTop - FaceSize, HeadTop + FaceSize, FaceSize), way)) room = Through;
             }
             return room;
         }

@@ -12,6 +12,7 @@ sealed partial class PlateSign(HUDBaseHelper.CellIndexRecorder ground, HUDBaseHe
     public float Wanted { get; set; }
     public float Rest { get; set; }
     public bool IsBehindWall { get; set; }
+    public CanvasWay Way { get; set; }
 
     public partial void Renew();
 

@@ -386,6 +386,7 @@ public sealed class PlateTests : EngineTest {
     [Theory]
     [InlineData("somebody", 5, 0, 1, 0), InlineData("somebody", 20, 0, 0, 1)]       // over a name, the nearer one is seen
     [InlineData("", 5, -22, 0.7f, 1), InlineData("", 20, -22, 0, 1)]                // a face needs no name
+    [InlineData("", 20, -50, 0, 1), InlineData("", 5, -50, 1, 1)]                   // nor does anything lie on the chest of somebody nearer
     [InlineData("", 20, 100, 1, 1)]
     public void Signs_and_plates_share_the_room(string name, float depth, float height, float ofSign, float ofPlate) {
         stage.Arrive();
@@ -402,6 +403,25 @@ public sealed class PlateTests : EngineTest {
         public float Shown => Wanted;
         public float Rest { get; set; }
         public bool IsBehindWall { get; set; }
+        public CanvasWay Way { get; set; }
+    }
+
+    [Theory]
+    [InlineData(60), InlineData(10)]                     // frames in a second
+    public void Names_that_come_together_never_lie_over_each_other(int rate) {
+        stage.Arrive();
+        var walker = PlateStage.At(12, 0, 20);
+        var (near, far) = (HUD_Helper.GetRoleHUDComp(stage.Show(PlateStage.At(0, 0, 10), "near"))!, HUD_Helper.GetRoleHUDComp(stage.Show(walker, "far"))!);
+        stage.Settle();
+        Assert.Equal((1f, 1f), (near.Shown, far.Shown));
+        float touch = (near.PlateExtent.Z + far.PlateExtent.Z / 2) / 25;                // 25 units are a metre there
+        while (walker.Position.X > 0) {
+            walker.Position -= new Vector3(4f / rate, 0, 0);
+            App.RunFrames(1, 1f / rate);
+            stage.Frame();
+            Assert.True(walker.Position.X > touch || far.Shown == 0, $"{far.Shown} is seen at {walker.Position.X}");
+        }
+        Assert.Equal(1, near.Shown);
     }
 
     [Fact]
