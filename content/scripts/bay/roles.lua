@@ -1,4 +1,4 @@
--- Who comes ashore: five stand on a raft before the town. One is chosen, the others fade, and from then on the player is that one.
+-- Who comes ashore: five stand on a raft before the town, and one of them is she as she is now. One is chosen, the others fade, and from then on the player is that one.
 local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui", require "bay.eye"
 local films = require "bay.films"
 
@@ -12,13 +12,27 @@ local guests <const> = {
     { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
 }
 local figures, chosen, manager, places, welcome, x, isLeaving, back, sheet = {}, 3, nil, nil, nil, 0, false, nil, nil
+local herself, warning = 3, nil                         -- which of them she is; what is said while another one is chosen
 local hasWaved = false                                  -- the chosen one has, and is awaited on the pier
 local load, missing = nil, #guests                      -- their raft, and how many haven't come
 
 local function choose(number)
     if isLeaving then return end
     chosen = (number - 1) % #guests + 1
+    warning.active = chosen ~= herself
     figures[chosen]:play("Wave", 1, true)
+end
+
+-- She takes the place of whoever looks most like her.
+local function joinThem()
+    local mine, most = looks.mine(), -1
+    for number, look in ipairs(guests) do
+        local same = 0
+        for place in pairs(looks.wardrobe) do if look[place] == mine[place] then same = same + 1 end end
+        if same > most then herself, most = number, same end
+    end
+    guests[herself], chosen = mine, herself
+    if figures[herself] then figures[herself]:dress(mine) end
 end
 
 local function leave()
@@ -67,16 +81,17 @@ local function show(canvas, showSheet)
     ui.button(page.transform, "other", 24, 24, 256, function() choose(chosen + 1) end)
     ui.button(page.transform, "confirm", 304, 24, 256, become, true)
     ui.button(page.transform, "back", 584, 24, 256, leave)
+    warning = ui.plate(page.transform, 0, -56, 864, 48).sceneObject
+    ui.text(warning.transform, "otherClothes", 20, 24, 10, 816, nil, TextAlign.centre)
     sheet = page.sceneObject
     showSheet(sheet, leave)
-    local mine = hero.figure.look
-    for number, look in ipairs(guests) do if look.skin == mine.skin and look.top == mine.top then chosen = number end end
     choose(chosen)
 end
 
 -- Once all five are there; isWanted says whether anybody still waits for them then.
 function roles.open(canvas, showSheet, whenClosed, isWanted)
     back = whenClosed
+    joinThem()
     if missing == 0 then return show(canvas, showSheet) end
     load = load or Scene.load("roles", SceneMode.add)
     if not load then return whenClosed() end            -- why is in the log
