@@ -33,7 +33,7 @@ local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
 local spreadAt                                          -- the zoom for which those in crowds have moved aside
 local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
-local thumb <const>, steady <const> = 22, 15            -- units beside the middle of a mark that still mean it, unless it says so itself; and with a mouse
+local thumb <const>, steady <const> = 22, 10            -- units beside the middle of a mark that still mean it, unless it says so itself; and with a mouse
 local pointed                                           -- the mark under the mouse
 local meanings <const> = {
     { "map_img_player_team", "greet" }, { "map_lantern_dark", "markMisses" }, { "map_lantern", "markLit" },
@@ -405,7 +405,7 @@ local function markAt(to)
         if far < least then best, meant, least = go, one, far end
         local sign, edge = one.sign, (icon / 2 / thumb) ^ 2     -- a name counts as much as the edge of a mark, and more than what is beside one
         if not sign or least <= edge then return end
-        if math.abs(sign.x - atX) < sign.wide / 2 and math.abs(sign.y - atY) < sign.tall / 2 then best, meant, least = go, one, edge end
+        if math.abs(sign.x - atX) < sign.wide * 0.4 and math.abs(sign.y - atY) < sign.tall / 2 then best, meant, least = go, one, edge end
     end
     for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
     for _, one in pairs(people) do if one.x then take(one, function() return meet(one) end, one.thumb) end end
