@@ -4,7 +4,7 @@ using Engine.UI;
 
 namespace Client.UI;
 
-/// <summary>Switches a group when something happens to an object, such as a press.</summary>
+/// <summary>Switches a group when something happens to an object, such as a press, or the mouse that comes over a button.</summary>
 public sealed partial class UIGraphicSwitchEvent : Component {
     /// <summary>What has to happen.</summary>
     [Stored("event")] public PointerEventKind type = PointerEventKind.Down;
