@@ -14,7 +14,7 @@ public static class LA_LuaFunction {
     /// <summary>Added to a point of the screen: it then counts from the middle, and stands a little above.</summary>
     public static Vector3 originOff => new(-Screen.Width / 2, -Screen.Height / 2 + alertRise, 0);
 
-    /// <summary>The same, a little below.</summary>
+    /// <summary>A little below "originOff".</summary>
     public static Vector3 originOff2 => new(-Screen.Width / 2, -Screen.Height / 2 - plateDrop, 0);
 
     /// <summary>Puts an element of the UI above where a place in the world is seen.</summary>
