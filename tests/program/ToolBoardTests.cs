@@ -27,7 +27,8 @@ public sealed class ToolBoardTests : IDisposable {
         Assert.True(ConsolePanel.IsOpen());             // it was open, and stays so
         foreach (bool rains in (bool[])[true, false, true]) {
             LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString($"require('tools.commands').run('SetRainy', {(rains ? "true" : "false")})");
-            Assert.True(App.RunUntil(() => Scene.Find<RD_RainFlashController>() is { } rain && rain.EnableRain == rains && rain.rainMaskIntensity > 0.5f == rains));
+            Assert.True(App.RunUntil(() => Scene.Find<RD_RainFlashController>() is { } rain
+                && rain.EnableRain == rains && rain.rainMaskIntensity > 0.5f == rains));
         }
         Assert.Empty(run.Errors);
     }

@@ -129,7 +129,7 @@ public sealed class RoleTests : EngineTest {
         foreach (var (name, frames) in ((string, int)[])[("cape", 4), ("vest", 12)]) {
             figure.LoadPart((int)RoleModelPartType.Special1, name + ".prefab", 1, 0);
             figure.RegisterAllAssetsLoadedCallback(null);
-            for (; frames > seen.Count; ) {
+            while (frames > seen.Count) {
                 wardrobe.Step();
                 seen.Add(Assert.Single(Scene.FindAll<RD_Renderer>(), static part => part.Name is "coat" or "cape" or "vest"
                     && part.GetRenderer()!.Enabled && part.GetRenderer()!.SceneObject.Layer == UT_Layer.ID_DEFAULT).Name);
