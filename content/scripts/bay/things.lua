@@ -41,7 +41,7 @@ end
 
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
 
--- Whoever walks goes round the leaves of open doors.
+-- Whoever walks goes round the leaves of open doors, and round bells.
 local function bar()
     hero.leaves = {}
     for _, thing in ipairs(all) do if thing.wants == 1 then table.move(thing.leaf or {}, 1, 3, #hero.leaves + 1, hero.leaves) end end
@@ -77,6 +77,8 @@ end
 
 local function bell(object)
     local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isInReach = isInReach, swing = 0, time = 0, hour = day.hour // 1 }
+    local at = bell.transform.position
+    bell.wants, bell.leaf = 1, { { x = at.x, y = at.y - 1.5, z = at.z, room = 0.6, givesWay = true } }         -- nobody's hat gets into it
     function bell:says() return "ring" end
     function bell:use()
         self.swing, self.time = 32, 0
@@ -120,6 +122,7 @@ function things.init()
         if thing.number then check(thing) end
         lively:add(thing)
     end
+    bar()
     local canvas = ui.canvas("Hints", 10)
     hint = ui.sign(canvas.transform, LC_OnHookHelper.IsMobile() and 32 or 22, 480)
     hint.press(things.use)
