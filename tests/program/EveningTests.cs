@@ -300,7 +300,7 @@ public sealed class EveningTests : IDisposable {
             ComeTo(who);
             foreach (int side in (ReadOnlySpan<int>)[20, 80, 140, 200, 260, 320]) {
                 if (!Is($"standBeside('{who}', {side})")) continue;
-                Soon($"evening.places.{who}.body:use() or eye.isListening", $"she talks with the {who}");         // again and again: one talk has just ended
+                Soon($"eye.isListening or evening.places.{who}.body:use() and eye.isListening", $"she talks with the {who}");         // one talk has just ended
                 if (StaysHidden(() => IsHidden(Hero) || IsHidden(PlaceOf(who))))
                     hidden.Add($"{who} from {side}, at {PlaceOf(who)}, from {Camera.Main!.Transform.Position}");
                 Do("things.use()");
@@ -308,7 +308,8 @@ public sealed class EveningTests : IDisposable {
             }
         }
         foreach (string who in (ReadOnlySpan<string>)["angler", "neighbour", "porter", "sailor", "child"]) {
-            Do($"local at = folk.of.{who}.lies hero.stand(at.x, at.y + 0.2, at.z, 0) find '{who}'");
+            Put($"folk.of.{who}.lies");
+            Assert.True(Is($"find '{who}' and eye.isListening"));
             if (StaysHidden(static () => IsHidden(Hero))) hidden.Add($"what the {who} misses");
             Soon("eye.isHers()", "the camera is behind her again");
         }
@@ -319,14 +320,21 @@ public sealed class EveningTests : IDisposable {
 
     /// <summary>When the camera has come round, what stands there still takes a moment to fade.</summary>
     internal static bool StaysHidden(Func<bool> isHidden) {
+        Soon("not eye.isElsewhere()", "the camera is back from a lantern that was lit");
         SoonRests();
         for (double since = Time.Game; isHidden(); App.RunFrames(1)) if (Time.Game - since > 1) return true;
         return false;
     }
 
     static void ComeTo(string who) {
-        Do($"local at = evening.places.{who} or folk.of.{who}.home hero.stand(at.x, at.y + 0.3, at.z + 1, 0)");
+        Put($"evening.places.{who} or folk.of.{who}.home", 1);
         Until($"evening.places.{who} ~= nil and people.isWhole()", $"the {who} is there");
+    }
+
+    /// <summary>The camera is there with her before anything else happens: it ends what begins in the frame in which she comes from afar.</summary>
+    static void Put(string place, int beside = 0) {
+        Do($"local at = {place} hero.stand(at.x, at.y + 0.3, at.z + {beside}, 0)");
+        App.RunFrames(1);
     }
 
     static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;

@@ -37,7 +37,7 @@ public sealed class TownTests : IDisposable {
         run.End();
 
         run.Start();
-        Assert.True(App.RunUntil(() => Vector3.Distance(before, Hero) < 0.5f), $"she is at {Hero}, and was at {before}");
+        Assert.True(App.RunUntil(() => Vector3.Distance(before, Hero) < 2), $"she is at {Hero}, and was at {before}");       // beside whoever stands there now
         Assert.InRange(Convert.ToSingle(Ask("day.hour")[0]), 12.4f, 13.5f);
         run.End();
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
