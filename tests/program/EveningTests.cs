@@ -117,6 +117,7 @@ public sealed class EveningTests : IDisposable {
         Begin();
         Do("for _, who in ipairs(wishes()) do if who ~= 'angler' then say(who) find(who) say(who) end end find 'angler'");
         Until("eye.isHers() and not evening.owesLight()", "she has seen the light before the last one");
+        Do("day.hold 'noon'");
         Until("standBeside('angler', 20) or standBeside('angler', 80) or standBeside('angler', 140) or standBeside('angler', 200)");
         SimulatedInput.Press(Key.S);
         Until("hero.speed > 2", "she runs");
@@ -128,7 +129,8 @@ public sealed class EveningTests : IDisposable {
         Until("eye.isGazing()", "she sees all lanterns burn");
         Click(0.8f);                                    // before there is anything to see
         Until("arrival.veil < 1", "the town can be seen");
-        Assert.True(Is("people.isWhole()"), "the town is empty");
+        Assert.True(Is("people.isWhole() and market.isWhole()"), "the town is empty");
+        Assert.True(Is("evening.isEve and day.isNight()"), "lanterns are pale by day");
         double start = Time.Game;
         Assert.True(App.RunUntil(static () => {
             if (Is("not eye.isGazing()")) return true;
