@@ -263,6 +263,26 @@ public sealed class EveningTests : IDisposable {
         static void Talk() => Assert.True(App.RunUntil(static () => Is("evening.places.friend.body:use() or eye.isListening")), "they don't talk again");
     }
 
+    /// <summary>Neither her own back nor an anchor on the shore hides it.</summary>
+    [Fact]
+    public void What_she_was_led_to_look_for_is_seen_beside_her() {
+        Begin();
+        var hidden = new List<string>();
+        foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor"]) {
+            Do($"local at = folk.of.{who}.seek hero.stand(at.x, at.y + 0.3, at.z, 0) eye.yaw = 0");
+            SoonRests();
+            Do($"evening.pursue(folk.of.{who})");
+            Soon("hero.watched ~= nil", "she looks for it");
+            SoonRests();
+            Vector3 thing = Place($"folk.of.{who}.lies") + new Vector3(0, 0.3f, 0), eye = Camera.Main!.Transform.Position;
+            float at = Camera.Main.WorldToScreen(thing).X / Screen.Width, hers = Camera.Main.WorldToScreen(Hero).X / Screen.Width;
+            if (MathF.Abs(at - hers) < 0.04f || at is < 0.1f or > 0.9f || IsCovered(eye, thing - eye)) hidden.Add($"what the {who} misses, at {at}, and she at {hers}");
+        }
+        Assert.True(hidden.Count == 0, string.Join(", ", hidden));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>A boat lies beside the camera, out of the picture.</summary>
     [Fact]
     public void A_click_means_nothing_that_lies_beside_the_camera() {

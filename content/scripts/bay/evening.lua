@@ -159,10 +159,8 @@ local function isNear(one)
     return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < here ^ 2 and math.abs(at.y - hero.y) < level
 end
 
--- She looks about where it must be, and no closer: the player finds it.
 local function search(one)
-    local at, part <const> = one.lies, 0.7
-    eye.search { x = hero.x + (at.x - hero.x) * part, y = at.y, z = hero.z + (at.z - hero.z) * part }
+    eye.search(one.lies)
     return true
 end
 
