@@ -271,9 +271,10 @@ public sealed class EveningTests : IDisposable {
             Do($"evening.pursue(folk.of.{who})");
             Soon("hero.watched ~= nil", "she looks for it");
             SoonRests();
-            Vector3 thing = Place($"folk.of.{who}.lies") + new Vector3(0, 0.3f, 0), eye = Camera.Main!.Transform.Position;
-            float at = Camera.Main.WorldToScreen(thing).X / Screen.Width, hers = Camera.Main.WorldToScreen(Hero).X / Screen.Width;
-            if (MathF.Abs(at - hers) < 0.04f || at is < 0.1f or > 0.9f || IsCovered(eye, thing - eye)) hidden.Add($"what the {who} misses, at {at}, and she at {hers}");
+            var thing = Place($"folk.of.{who}.lies") + new Vector3(0, 0.3f, 0);
+            float at = Camera.Main!.WorldToScreen(thing).X / Screen.Width, hers = Camera.Main.WorldToScreen(Hero).X / Screen.Width;
+            bool isSeen = MathF.Abs(at - hers) > 0.04f && at is > 0.1f and < 0.9f && !IsHidden(thing - new Vector3(0, 1.4f, 0));
+            if (!isSeen) hidden.Add($"what the {who} misses, at {at}, and she at {hers}");
         }
         Assert.True(hidden.Count == 0, string.Join(", ", hidden));
         run.End();
