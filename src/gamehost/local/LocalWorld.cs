@@ -50,6 +50,8 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         try {
             if (!KestrixFramework.ServerRuntimePreCheck())
                 throw new InvalidOperationException("server runtime pre check failed: the log names the mistakes in the game's classes");
+            if (!KestrixFramework.ClientRuntimePreCheck())
+                throw new InvalidOperationException("client runtime pre check failed: the log names the mistakes in the game's classes");
             options ??= new GameServerOptions { DisableFakeServerNoise = true };
             if (storageFile != "") options.FakeServerStorageFile = storageFile;
             (Client, fake) = HostAPI.CreateFakeServer(options);

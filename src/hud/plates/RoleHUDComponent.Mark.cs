@@ -34,7 +34,7 @@ public sealed partial class RoleHUDComponent {
     void _createCommanderEffect(string commanderEffectResName) {
         if (m_kCommanderEffectResHandle != null) return;
         m_kCommanderEffectResHandle = Display.GetResLoader()?.Load(commanderEffectResName, loaded => {
-            m_kCommanderEffectGo = (loaded as SceneObject)?.Copy() ?? new SceneObject(commanderEffectResName);
+            m_kCommanderEffectGo = loaded as SceneObject ?? new SceneObject(commanderEffectResName);
             m_kCommanderEffectGo.Transform.SetParent(null);
             m_kCommanderEffectGo.Active = true;
         });
@@ -42,7 +42,7 @@ public sealed partial class RoleHUDComponent {
 
     void _releaseCommanderEffect() {
         if (m_kCommanderEffectResHandle == null) return;
-        m_kCommanderEffectGo.Destroy();
+        if (m_kCommanderEffectGo != m_kCommanderEffectResHandle.m_kObject) m_kCommanderEffectGo.Destroy();
         Display.GetResLoader()?.UnLoad(m_kCommanderEffectResHandle);
         (m_kCommanderEffectGo, m_kCommanderEffectResHandle) = (null, null);
     }
