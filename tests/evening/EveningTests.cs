@@ -1,8 +1,5 @@
 using System.Numerics;
-using Client.Base;
-using Client.Stage;
 using Engine;
-using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -318,14 +315,6 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    /// <summary>When the camera has come round, what stands there still takes a moment to fade.</summary>
-    internal static bool StaysHidden(Func<bool> isHidden) {
-        Soon("not eye.isElsewhere()", "the camera is back from a lantern that was lit");
-        SoonRests();
-        for (double since = Time.Game; isHidden(); App.RunFrames(1)) if (Time.Game - since > 1) return true;
-        return false;
-    }
-
     static void ComeTo(string who) {
         Put($"evening.places.{who} or folk.of.{who}.home", 1);
         Until($"evening.places.{who} ~= nil and people.isWhole()", $"the {who} is there");
@@ -344,20 +333,6 @@ public sealed class EveningTests : IDisposable {
     static Vector3 Place(string what) {
         var at = Do($"local at = {what} return at.x, at.y, at.z");
         return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
-    }
-
-    /// <summary>By anything that hasn't faded, and is more than a post.</summary>
-    internal static bool IsHidden(Vector3 place) {
-        Vector3 eye = Camera.Main!.Transform.Position, way = place + new Vector3(0, 1.4f, 0) - eye;
-        var aside = Vector3.Normalize(new(way.Z, 0, -way.X)) * 0.2f;
-        return IsCovered(eye + aside, way) && IsCovered(eye - aside, way);
-    }
-
-    static bool IsCovered(Vector3 eye, Vector3 way) {
-        int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
-        return Physics.RayCastAll(new(eye, way), way.Length() - 0.4f, walls).Exists(static hit =>
-            HideOcclusionModel.GetBindingFromTransform(hit.Collider!.Transform)?.SceneObject.GetBelow<MeshRenderer>() is not { } model
-            || model.Values.GetFloat("_Occlude_FadeHalf_Intansity") > 0.1f || !model.Values.HasKeyword("_OCCLUDE_FADEHALF_ON"));
     }
 
     /// <summary>How many metres the camera is from there.</summary>
