@@ -34,7 +34,7 @@ local function hangSigns()
         thing.sign = signs.add(above, place, "boat", function() sight.meet(thing) end)         -- she goes there first, and may still think better of it
         if place == "feast" then
             local lamp = Asset.load("people/wish-lantern", ObjectTemplate):instantiate(hull)
-            lamp.transform.localPosition, lamp.transform.localScale = { 0, 0.1, -1.1 }, { 0.8, 0.8, 0.8 }
+            lamp.transform.localPosition, lamp.transform.localScale = { 0, 0.2, -1.1 }, { 0.8, 0.8, 0.8 }
             lamp.transform:find "Dark".sceneObject.active, lamp.transform:find "Lit".sceneObject.active = false, true
             evening.ferry, thing.lamp = thing, lamp
         end
@@ -125,6 +125,9 @@ end
 local function isWhole() return feast.isWhole() and people.isWhole() end
 coast.onThere, coast.isWhole, arrival.isWhole = sight.rehearse, isWhole, isWhole
 function sight.isDark() return dark > 0.5 end
+
+-- She has something to say as soon as she is out of the sea.
+function hero.onPlunge() require "bay.account".say(words.wet, 1.8) end
 
 -- How a click on the map leads her there.
 require "bay.map".reach = evening.reach

@@ -364,6 +364,11 @@ public class HostTests : EngineTest {
             rows:Close()
             rows = save:ReadFullTable("things"):GetEnumerator()
             assert(#rows == 1 and rows[1].name == "lamp")
+            save:InsertIntoSpecific("things", { "name" }, { "rope" })
+            rows = save:Select("things", "name", "=", "rope")
+            assert(rows:Read() and rows:GetValue(1) == nil and rows:GetValues(values) == 2 and values[2] == nil, "no value is something")
+            assert(save:Select("things", "name", "=", "rope"):GetEnumerator()[1].count == nil)
+            assert(save:ExecuteQuery("SELECT * FROM things a JOIN things b ON a.count = b.count"):GetEnumerator()[1].name == "lamp")
             tables:OnDestory()
 
             assert(UT_PrefabPoolManager.PrefabType.PT_GFX == 4 and UT_PrefabPoolManager.Instance.AllocAsyncToID)

@@ -56,6 +56,7 @@ local flash, untilThunder, isHeard = nil, -1, false
 local rest                                              -- of the last word to the light
 local wait, holdsTime, holdsWeather, isSettled = 0, false, false, false
 local blended = 0                                       -- when the weather last came nearer to what it becomes
+local settled = 0                                       -- the frame in which it was there all at once
 local isDry = false                                     -- no rain comes before the morning
 local town, ahead = nil, 0                              -- whose hour and weather these are; hours by which she is ahead of it
 local past                                              -- weather of that town that she has left behind: until it changes hers stays
@@ -211,6 +212,15 @@ function day.chosen(setting)
     return 1
 end
 
+-- Weather that nobody sees come: where it snows, it has done so for a while.
+local function lay() snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9 end
+local function settle()
+    rest, settled = nil, Time.frame
+    fill(mood, kinds[day.weather])
+    lay()
+    apply(atOnce)
+end
+
 function day.init()
     look, air = RD_RenderEffectController.Instance, SceneEnvironment.current
     sun, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
@@ -228,8 +238,7 @@ function day.init()
     end
     glows, day.stored = {}, nil
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
-    fill(mood, kinds[day.weather])
-    apply(atOnce)
+    settle()
 end
 
 -- Hour and weather go on as in that town. One that she has for herself begins in the evening, or whenever she likes.
@@ -283,20 +292,14 @@ function day.isNight() return day.hour >= 20.6 or day.hour < 4.5 end
 function day.set(hour, weather)
     day.hour, holdsTime, holdsWeather = held[hour] or hour, true, true
     change(weather)
-    rest = nil
-    fill(mood, kinds[weather])
-    snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9         -- it has fallen for a while
-    apply(atOnce)
+    settle()
 end
 
 -- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it.
 function day.clear(isUnseen)
     change "clear"
     past, isDry = town and town.Weather or nil, not day.isShared
-    if not isUnseen then return end
-    rest = nil
-    fill(mood, kinds.clear)
-    apply(atOnce)
+    if isUnseen then settle() end
 end
 
 -- The lightning is seen first. Its light is off in between.
@@ -309,7 +312,8 @@ end
 
 function day.update(delta)
     listen(delta)
-    snow.isSnow = kinds[day.weather].snow > 0           -- a scene that comes begins without
+    if Time.frame <= settled + 2 then lay() end         -- a scene that comes begins without
+    snow.isSnow = kinds[day.weather].snow > 0
     if town and not holdsTime then day.hour = (town.Hour + ahead) % 24 end
     wait = wait - delta
     if rest then

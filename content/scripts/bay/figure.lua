@@ -196,8 +196,9 @@ end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
 -- From: where the camera goes to look at them, for a moment in which nobody stands nearer to it than they do. Beside: who belongs to the second one.
+-- Alone: metres round her in which nobody else is seen from there.
 local shown = {}
-function figure.keepSeen(first, second, from, beside) shown = { first, second or nil, from = from, beside = beside } end
+function figure.keepSeen(first, second, from, beside, alone) shown = { first, second or nil, from = from, beside = beside, alone = alone } end
 
 local function away(one, eye) return math.sqrt((one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2) end
 
@@ -282,7 +283,7 @@ function figure:giveWay(delta, place, eye, mayHide)
     asked[self], self.place, self.mayHide = true, place, mayHide
     local first, from, least, cuts = shown[1], shown.from, close, false
     local room = self.free and self.free < rests and spare or 0
-    if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) - apart
+    if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) + (shown.alone or -apart)
     elseif first and not first.isAway then
         local far = away(first, eye)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))

@@ -294,6 +294,7 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
         wet, vy = -splashes, 0
         sounds.splash(hero.transform)
         alive.once("plunge.prefab", hero.x, 0, hero.z)
+        hero.onPlunge()
     end
 
     -- How far she came, not how far she would like to: legs stand still before a wall.
@@ -302,7 +303,7 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if wantsJump or want < 0.5 or (hero.x - brinkX) ^ 2 + (hero.z - brinkZ) ^ 2 > 0.1 then hero.dares, brinkX, brinkZ = 0, hero.x, hero.z
     elseif isByWater then hero.dares = hero.dares + delta end
     landed = landed and landed > delta and landed - delta or nil
-    if vy ~= 0 then play("Jump")
+    if vy ~= 0 or wet and hero.y < 0 then play("Jump")          -- who sinks throws up her arms, too
     elseif landed and hero.speed < 0.5 then play("Land")
     elseif hero.speed > 2.2 then play("Run")
     elseif hero.speed > 0.15 then play("Walk")

@@ -1,5 +1,5 @@
 -- The mirror beside the tea house: what the player chooses there she has on at once, and the next time too.
--- She steps before it, and is seen as from the glass; she can be turned. Nobody stands before her meanwhile.
+-- She steps before it, and is seen as from the glass; she can be turned. Nobody stands before or beside her meanwhile.
 local hero, things, looks, ui, words = require "bay.hero", require "bay.things", require "bay.looks", require "bay.ui", require "bay.words"
 local eye, windows, sight = require "bay.eye", require "bay.windows", require "bay.sight"
 local figure, view, quality = require "bay.figure", require "bay.view", require "bay.quality"
@@ -8,6 +8,7 @@ local mirror = { isOpen = false, isWhole = true }
 local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
 local aslant <const>, stands <const>, away <const> = 27, 4.0, 3.5       -- degrees beside the way out of the glass; metres from it, and from the camera
+local alone <const> = 2                                 -- metres round her that are hers
 local sees <const> = 9                                  -- metres from which the glass shows who stands before it
 local page, plate, place                                -- place: where she stands
 local glass, dim                                        -- its own eye, and one that sees only people
@@ -81,7 +82,7 @@ function mirror.open()
     mirror.before = { eye.yaw, eye.pitch, eye.away }
     eye.yaw, eye.pitch, eye.away, eye.aside = yaw, 5, away, ui.phone and -0.45 or -0.3
     eye.isListening = true                              -- who covers her gives way
-    figure.keepSeen(hero, nil, view.placeOf(Vector3(hero.x, hero.y, hero.z), eye.yaw, 0, away))
+    figure.keepSeen(hero, nil, view.placeOf(Vector3(hero.x, hero.y, hero.z), eye.yaw, 0, away), nil, alone)
 end
 
 function mirror.leave()

@@ -41,7 +41,7 @@ end
 
 local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
 
--- Whoever walks goes round the leaves of open doors.
+-- Whoever walks goes round the leaves of open doors, and round bells.
 local function bar()
     hero.leaves = {}
     for _, thing in ipairs(all) do if thing.wants == 1 then table.move(thing.leaf or {}, 1, 3, #hero.leaves + 1, hero.leaves) end end
@@ -77,6 +77,8 @@ end
 
 local function bell(object)
     local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isInReach = isInReach, swing = 0, time = 0, hour = day.hour // 1 }
+    local at = bell.transform.position
+    bell.wants, bell.leaf = 1, { { x = at.x, y = at.y - 1.5, z = at.z, room = 0.6, givesWay = true } }         -- nobody's hat gets into it
     function bell:says() return "ring" end
     function bell:use()
         self.swing, self.time = 32, 0
@@ -120,6 +122,7 @@ function things.init()
         if thing.number then check(thing) end
         lively:add(thing)
     end
+    bar()
     local canvas = ui.canvas("Hints", 10)
     hint = ui.sign(canvas.transform, LC_OnHookHelper.IsMobile() and 32 or 22, 480)
     hint.press(things.use)
@@ -222,7 +225,7 @@ local function find()
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if thing == before then counts = counts * keeps end
-            if not thing.weight and not look(thing) then counts = counts * unseen end
+            if not look(thing) and not thing.weight then counts = counts * unseen end
             if far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end
@@ -244,12 +247,12 @@ function things.update(delta, isPlaying)
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(not eye.isListening) end
     if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
-    local isVisible = near and (not near.figure or near.figure:isVisible())
+    local isSeen = near and (not near.figure or near.isInView and near.figure:isVisible())
     local speaks = isSpeaking()
     if speaks then spoke = Time.game elseif canLeave then untilFree = Time.game + pause end
-    local isTold = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and (isVisible or near.weight) and Time.game >= untilFree
+    local isTold = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and isSeen and Time.game >= untilFree
     -- Whoever would answer now; by night as much light would make a ghost of him.
-    quality.light(isTold and isVisible and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
+    quality.light(isTold and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or words[near:says()])
     sight.next = isTold and near or nil
@@ -257,13 +260,15 @@ function things.update(delta, isPlaying)
     hint.set(canLeave and keys.sign "Use" .. words.goodbye or isTold and keys.sign "Use" .. says or "")
 end
 
--- After the camera has moved. It stands under its thing; what lies outside of the picture is told at a place of its own, where it can mean nothing else.
+-- After the camera has moved. It stands under its thing; what lies outside of the picture is told at a place of its own. Who isn't seen has none there:
+-- it would seem to mean her.
 function things.follow()
     if hint.text == "" then return end
     if canLeave and eye.isListening then return hint.at(Screen.width / 2, math.max(Screen.height * low, account.top(Screen.width / 2, hint.place))) end
     if not near then return end
     eye.settle()
     local isSeen, at = look(near)
+    if near.figure and not isSeen then return hint.set "" end
     local x = isSeen and Camera.main:worldToScreen({ at.x, at.y, at.z }).x or Screen.width / 2
     local lowest = math.max(Screen.height * low, account.top(x, hint.place))
     if isSeen then hint.under(Vector3(at.x, at.y, at.z), near.height, Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(x, lowest) end

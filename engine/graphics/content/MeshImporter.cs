@@ -4,8 +4,10 @@ namespace Engine.Graphics;
 internal static class MeshImporter {
     internal static readonly string[] ListNames = ["positions", "normals", "uv", "uv1", "colours", "triangles", "skin", "light"];
     internal static readonly string[] ShapesNames = ["shapes", "skin", "light"];
-    internal static readonly string[] ShapeNames =
-        ["shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "beside", "holds", "squares", "sides", "bevel", "taper", "uneven", "flat", "open"];
+    internal static readonly string[] ShapeNames = [
+        "shape", "size", "position", "rotation", "part", "colour", "foot", "bone", "beside", "holds", "hangs",
+        "squares", "sides", "bevel", "taper", "uneven", "flat", "open"
+    ];
     internal static readonly string[] SkinNames = ["bones", "weights"], BoneNames = ["name", "position", "rotation"];
 
     public static byte[] Import(ContentNode file) => MeshFile.Write(Read(file));
@@ -57,13 +59,17 @@ internal static class MeshImporter {
         return mesh;
     }
 
+    // The bones of a shape, and how much of its front goes with the one that holds it; of all else half does.
+    readonly record struct Pull(byte Moves, byte Beside, byte Holds, float Front);
+
     internal static readonly string[] Kinds = ["Box", "Roof", "Sphere", "Cylinder", "Cone", "Quad", "Grid"];
 
     static Mesh Shapes(ContentNode file) {
         file.Allow(ShapesNames);
         var bones = file.Get("skin") is { } skin ? Bones(skin) : ([], []);
         var builder = new ShapeBuilder();
-        var bonesOf = new List<(byte Moves, byte Beside, byte Holds)>();
+        var bonesOf = new List<(Pull By, float Held)>();
+        Pull above = default;
         foreach (var shape in file.Get("shapes")!.List) {
             shape.Allow(ShapeNames);
             var turn = shape.Get("rotation")?.Vector3 ?? default;
@@ -93,16 +99,27 @@ internal static class MeshImporter {
             }
             builder.Finish(first, shape.Get("taper")?.Number ?? 1, shape.Get("uneven")?.Number ?? 0,
                 shape.Get("foot")?.Colour, shape.Get("flat")?.Bool ?? false);
-            byte bone = Bone(shape.Get("bone"), 0), beside = Bone(shape.Get("beside"), bone), holds = Bone(shape.Get("holds"), bone);
-            while (bonesOf.Count < builder.VertexCount) bonesOf.Add((bone, beside, holds));
+            byte bone = Bone(shape.Get("bone"), 0);
+            var hangs = shape.Get("hangs");
+            var own = new Pull(bone, Bone(shape.Get("beside"), bone), Bone(shape.Get("holds"), bone), hangs?.Number ?? 0.5f);
+            if (own.Front is not (>= 0 and <= 1)) throw hangs!.Fault("expected how much of its front is held, from 0 to 1");
+            while (bonesOf.Count < builder.VertexCount) {
+                var at = hangs == null ? default : builder.Within(bonesOf.Count);
+                var by = at.Y > 0 ? above : own;
+                float front = 0.5f + at.Z / Math.Max(1e-6f, 2 * new Vector2(at.X, at.Z).Length());
+                bonesOf.Add((by, Calc.Lerp(0.5f, by.Front, front)));
+            }
+            above = own;
         }
         var mesh = builder.ToMesh();
         mesh.ComputeTangents();
         if (bones.Item1.Length > 0) {
             var (indices, weights, places) = (new byte[bonesOf.Count * 4], new float[bonesOf.Count * 4], mesh.Positions);
             for (int v = 0; v < bonesOf.Count; v++) {
-                var (moves, beside, holds) = (indices[v * 4], indices[v * 4 + 1], indices[v * 4 + 2]) = bonesOf[v];
-                float held = moves == holds ? 0 : 0.5f, across = moves == beside ? 0 : Across(places[v], bones.Item2[moves], bones.Item2[beside]);
+                var ((moves, beside, holds, _), held) = bonesOf[v];
+                (indices[v * 4], indices[v * 4 + 1], indices[v * 4 + 2]) = (moves, beside, holds);
+                if (moves == holds) held = 0;
+                float across = moves == beside ? 0 : Across(places[v], bones.Item2[moves], bones.Item2[beside]);
                 (weights[v * 4], weights[v * 4 + 1], weights[v * 4 + 2]) = ((1 - across) * (1 - held), across * (1 - held), held);
             }
             mesh.Skin = new(bones.Item1, bones.Item2, indices, weights);

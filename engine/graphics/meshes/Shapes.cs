@@ -15,6 +15,9 @@ internal sealed partial class ShapeBuilder {
 
     public int VertexCount => positions.Count;
 
+    /// <summary>Where a vertex lies in the shape that was made last, from its middle.</summary>
+    public Vector3 Within(int vertex) => Place.Inverse.Point(positions[vertex]);
+
     public Mesh ToMesh() {
         var mesh = new Mesh { Positions = [.. positions], Normals = [.. normals], Uv = [.. uv], PartCount = Math.Max(1, parts.Count) };
         if (HasColours) mesh.Colours = [.. colours];

@@ -22,7 +22,7 @@ sealed class PartImporter : IImporter {
     // How a shape says that the colours of the part dye it, and how much of that the shader reads in the opacity.
     static readonly Dictionary<string, int> dyes = new() { ["cloth"] = 204, ["trim"] = 153, ["skin"] = 102, ["hair"] = 51, ["eye"] = 26 };
 
-    public int Version => 4;
+    public int Version => 5;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".part.json", StringComparison.Ordinal);
 

@@ -82,7 +82,7 @@ static unsafe class Push {
     /// <summary>Any value, by what it is.</summary>
     public static void Any(nint state, object? value) {
         switch (value) {
-            case null: lua_pushnil(state); break;
+            case null or DBNull: lua_pushnil(state); break;
             case string text: Text(state, text); break;
             case byte[] bytes: Bytes(state, bytes); break;
             case bool truth: lua_pushboolean(state, truth ? 1 : 0); break;

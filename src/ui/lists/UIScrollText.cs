@@ -50,14 +50,17 @@ public partial class UIScrollText : Component, ISizeReceiver {
     /// <inheritdoc/>
     protected override void OnEnabled() => Begin();
 
+    float Beyond => m_ScrollArea.Alive() ? (((UIRect)Transform).Size[Axis] - m_ScrollArea.Size[Axis]) / 2 : beyond;
+
     void Begin() {
         if (!m_ScrollArea.Alive()) return;
-        beyond = (((UIRect)Transform).Size[Axis] - m_ScrollArea.Size[Axis]) / 2;
+        beyond = Beyond;
         (At, wait, isAtEnd) = (-beyond, m_BeforeScrollWaitTime, false);
     }
 
     /// <inheritdoc/>
     protected override void OnUpdate() {
+        if (beyond != Beyond) Begin();                  // the place has another size, as in another window
         if (beyond <= 0) return;
         if (wait > 0) { wait -= Time.Delta; return; }
         if (isAtEnd) { Begin(); return; }

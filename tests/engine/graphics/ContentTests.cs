@@ -117,13 +117,26 @@ public sealed class ContentTests() : EngineTest(new AppOptions { Mode = AppMode.
             """));
         float[] right = [0, 0, 0.25f, 0.5f, 0.5f];
         for (int v = 0; v < right.Length; v++) {
-            Assert.Equal(0.5f, PartOf(0, v), 0.01f);
-            Assert.Equal(0.5f - right[v], PartOf(1, v), 0.01f);
-            Assert.Equal(right[v], PartOf(2, v), 0.01f);
+            Assert.Equal(0.5f, PartOf(mesh, 0, v), 0.01f);
+            Assert.Equal(0.5f - right[v], PartOf(mesh, 1, v), 0.01f);
+            Assert.Equal(right[v], PartOf(mesh, 2, v), 0.01f);
         }
-        float PartOf(int bone, int vertex) =>
-            Enumerable.Range(vertex * 4, 4).Where(i => mesh.Skin!.Indices[i] == bone).Sum(i => mesh.Skin!.Weights[i] / 255f);
     }
+
+    [Fact]
+    public void Cloth_that_hangs_moves_above_with_the_shape_before_it_and_is_held_behind() {
+        var mesh = MeshImporter.Read(Node("""
+            { "skin": { "bones": [ { "name": "Hips" }, { "name": "Knee" } ] },
+              "shapes": [ { "shape": "Box", "bone": "Hips" }, { "shape": "Cylinder", "sides": 4, "open": true, "bone": "Knee", "holds": "Hips", "hangs": 0 } ] }
+            """));
+        for (int v = 24; v < 34; v++) {
+            var at = mesh.Positions[v];
+            Assert.Equal(at.Y > 0 ? 0 : 0.75f + at.Z / 2, PartOf(mesh, 1, v), 0.01f);
+        }
+    }
+
+    static float PartOf(Mesh mesh, int bone, int vertex) =>
+        Enumerable.Range(vertex * 4, 4).Where(i => mesh.Skin!.Indices[i] == bone).Sum(i => mesh.Skin!.Weights[i] / 255f);
 
     [Theory]
     [InlineData("{\n \"formt\": \"Bc3\" }", 2, "there is no \"formt\" here; there are format, mips")]

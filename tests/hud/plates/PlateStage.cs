@@ -97,8 +97,13 @@ sealed class PlateStage : HUD_IResLoader, IDisposable {
     public void Settle() { for (int i = 0; i < 60; i++) Frame(isSlow: true); }
 
     public HUD_IResHandle Load(string dataLocation, Action<EngineObject?>? callback) {
-        if (dataLocation == "shine") callback?.Invoke(null); else waiting = callback;
-        return new UI_HUDResHandle();
+        if (dataLocation != "shine") {
+            waiting = callback;
+            return new UI_HUDResHandle();
+        }
+        var shine = new SceneObject("shine");
+        callback?.Invoke(shine);
+        return new UI_HUDResHandle { m_kObject = shine };
     }
 
     public void UnLoad(HUD_IResHandle handle) { }

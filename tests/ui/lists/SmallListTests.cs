@@ -166,6 +166,11 @@ public sealed class SmallListTests : EngineTest {
         ((UIRect)text.Transform).Size = new(100, 40);
         App.RunFrames(20);
         Assert.Equal(-50, At());
+        area.Size = new(60, 40);                        // a narrower window
+        App.RunFrames(2);
+        Assert.Equal(20, At());
+        App.RunFrames(12);
+        Assert.InRange(At(), -30, -20);
     }
 
     [Fact]

@@ -1,8 +1,5 @@
 using System.Numerics;
-using Client.Base;
-using Client.Stage;
 using Engine;
-using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -300,7 +297,7 @@ public sealed class EveningTests : IDisposable {
             ComeTo(who);
             foreach (int side in (ReadOnlySpan<int>)[20, 80, 140, 200, 260, 320]) {
                 if (!Is($"standBeside('{who}', {side})")) continue;
-                Soon($"evening.places.{who}.body:use() or eye.isListening", $"she talks with the {who}");         // again and again: one talk has just ended
+                Soon($"eye.isListening or evening.places.{who}.body:use() and eye.isListening", $"she talks with the {who}");         // one talk has just ended
                 if (StaysHidden(() => IsHidden(Hero) || IsHidden(PlaceOf(who))))
                     hidden.Add($"{who} from {side}, at {PlaceOf(who)}, from {Camera.Main!.Transform.Position}");
                 Do("things.use()");
@@ -308,7 +305,8 @@ public sealed class EveningTests : IDisposable {
             }
         }
         foreach (string who in (ReadOnlySpan<string>)["angler", "neighbour", "porter", "sailor", "child"]) {
-            Do($"local at = folk.of.{who}.lies hero.stand(at.x, at.y + 0.2, at.z, 0) find '{who}'");
+            Put($"folk.of.{who}.lies");
+            Assert.True(Is($"find '{who}' and eye.isListening"));
             if (StaysHidden(static () => IsHidden(Hero))) hidden.Add($"what the {who} misses");
             Soon("eye.isHers()", "the camera is behind her again");
         }
@@ -317,16 +315,15 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    /// <summary>When the camera has come round, what stands there still takes a moment to fade.</summary>
-    internal static bool StaysHidden(Func<bool> isHidden) {
-        SoonRests();
-        for (double since = Time.Game; isHidden(); App.RunFrames(1)) if (Time.Game - since > 1) return true;
-        return false;
+    static void ComeTo(string who) {
+        Put($"evening.places.{who} or folk.of.{who}.home", 1);
+        Until($"evening.places.{who} ~= nil and people.isWhole()", $"the {who} is there");
     }
 
-    static void ComeTo(string who) {
-        Do($"local at = evening.places.{who} or folk.of.{who}.home hero.stand(at.x, at.y + 0.3, at.z + 1, 0)");
-        Until($"evening.places.{who} ~= nil and people.isWhole()", $"the {who} is there");
+    /// <summary>The camera is there with her before anything else happens: it ends what begins in the frame in which she comes from afar.</summary>
+    static void Put(string place, int beside = 0) {
+        Do($"local at = {place} hero.stand(at.x, at.y + 0.3, at.z + {beside}, 0)");
+        App.RunFrames(1);
     }
 
     static Vector3 Hero => Scene.FindObject("Hero")!.Transform.Position;
@@ -336,20 +333,6 @@ public sealed class EveningTests : IDisposable {
     static Vector3 Place(string what) {
         var at = Do($"local at = {what} return at.x, at.y, at.z");
         return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
-    }
-
-    /// <summary>By anything that hasn't faded, and is more than a post.</summary>
-    internal static bool IsHidden(Vector3 place) {
-        Vector3 eye = Camera.Main!.Transform.Position, way = place + new Vector3(0, 1.4f, 0) - eye;
-        var aside = Vector3.Normalize(new(way.Z, 0, -way.X)) * 0.2f;
-        return IsCovered(eye + aside, way) && IsCovered(eye - aside, way);
-    }
-
-    static bool IsCovered(Vector3 eye, Vector3 way) {
-        int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
-        return Physics.RayCastAll(new(eye, way), way.Length() - 0.4f, walls).Exists(static hit =>
-            HideOcclusionModel.GetBindingFromTransform(hit.Collider!.Transform)?.SceneObject.GetBelow<MeshRenderer>() is not { } model
-            || model.Values.GetFloat("_Occlude_FadeHalf_Intansity") > 0.1f || !model.Values.HasKeyword("_OCCLUDE_FADEHALF_ON"));
     }
 
     /// <summary>How many metres the camera is from there.</summary>
