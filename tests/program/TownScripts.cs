@@ -1,8 +1,12 @@
 using System.Numerics;
+using Client.Base;
 using Client.Scripts;
+using Client.Stage;
 using Engine;
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
+using Engine.Scenes;
 
 namespace Client.Tests;
 
@@ -45,6 +49,28 @@ static class TownScripts {
             (last, still) = (now, Vector3.Distance(now, last) < 0.5f * Time.Delta ? still + Time.Delta : 0);
         }
         return still >= 0.3f;
+    }
+
+    /// <summary>When the camera has come round, what stands there still takes a moment to fade.</summary>
+    public static bool StaysHidden(Func<bool> isHidden) {
+        Soon("not eye.isElsewhere()", "the camera is back from a lantern that was lit");
+        SoonRests();
+        for (double since = Time.Game; isHidden(); App.RunFrames(1)) if (Time.Game - since > 1) return true;
+        return false;
+    }
+
+    /// <summary>By anything that hasn't faded, and is more than a post.</summary>
+    public static bool IsHidden(Vector3 place) {
+        Vector3 eye = Camera.Main!.Transform.Position, way = place + new Vector3(0, 1.4f, 0) - eye;
+        var aside = Vector3.Normalize(new(way.Z, 0, -way.X)) * 0.2f;
+        return IsCovered(eye + aside, way) && IsCovered(eye - aside, way);
+    }
+
+    static bool IsCovered(Vector3 eye, Vector3 way) {
+        int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
+        return Physics.RayCastAll(new(eye, way), way.Length() - 0.4f, walls).Exists(static hit =>
+            HideOcclusionModel.GetBindingFromTransform(hit.Collider!.Transform)?.SceneObject.GetBelow<MeshRenderer>() is not { } model
+            || model.Values.GetFloat("_Occlude_FadeHalf_Intansity") > 0.1f || !model.Values.HasKeyword("_OCCLUDE_FADEHALF_ON"));
     }
 
     /// <summary>Just long enough to be noticed.</summary>

@@ -1,8 +1,5 @@
 using System.Numerics;
-using Client.Base;
-using Client.Stage;
 using Engine;
-using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -117,6 +114,7 @@ public sealed class EveningTests : IDisposable {
         Begin();
         Do("for _, who in ipairs(wishes()) do if who ~= 'angler' then say(who) find(who) say(who) end end find 'angler'");
         Until("eye.isHers() and not evening.owesLight()", "she has seen the light before the last one");
+        Do("day.hold 'noon'");
         Until("standBeside('angler', 20) or standBeside('angler', 80) or standBeside('angler', 140) or standBeside('angler', 200)");
         SimulatedInput.Press(Key.S);
         Until("hero.speed > 2", "she runs");
@@ -128,7 +126,8 @@ public sealed class EveningTests : IDisposable {
         Until("eye.isGazing()", "she sees all lanterns burn");
         Click(0.8f);                                    // before there is anything to see
         Until("arrival.veil < 1", "the town can be seen");
-        Assert.True(Is("people.isWhole()"), "the town is empty");
+        Assert.True(Is("people.isWhole() and market.isWhole()"), "the town is empty");
+        Assert.True(Is("evening.isEve and day.isNight()"), "lanterns are pale by day");
         double start = Time.Game;
         Assert.True(App.RunUntil(static () => {
             if (Is("not eye.isGazing()")) return true;
@@ -261,6 +260,27 @@ public sealed class EveningTests : IDisposable {
         static void Talk() => Assert.True(App.RunUntil(static () => Is("evening.places.friend.body:use() or eye.isListening")), "they don't talk again");
     }
 
+    /// <summary>Neither her own back nor an anchor on the shore hides it.</summary>
+    [Fact]
+    public void What_she_was_led_to_look_for_is_seen_beside_her() {
+        Begin();
+        var hidden = new List<string>();
+        foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor"]) {
+            Do($"local at = folk.of.{who}.seek hero.stand(at.x, at.y + 0.3, at.z, 0) eye.yaw = 0");
+            SoonRests();
+            Do($"evening.pursue(folk.of.{who})");
+            Soon("hero.watched ~= nil", "she looks for it");
+            SoonRests();
+            var thing = Place($"folk.of.{who}.lies") + new Vector3(0, 0.3f, 0);
+            float at = Camera.Main!.WorldToScreen(thing).X / Screen.Width, hers = Camera.Main.WorldToScreen(Hero).X / Screen.Width;
+            bool isSeen = MathF.Abs(at - hers) > 0.04f && at is > 0.1f and < 0.9f && !IsHidden(thing - new Vector3(0, 1.4f, 0));
+            if (!isSeen) hidden.Add($"what the {who} misses, at {at}, and she at {hers}");
+        }
+        Assert.True(hidden.Count == 0, string.Join(", ", hidden));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>A boat lies beside the camera, out of the picture.</summary>
     [Fact]
     public void A_click_means_nothing_that_lies_beside_the_camera() {
@@ -318,14 +338,6 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
-    /// <summary>When the camera has come round, what stands there still takes a moment to fade.</summary>
-    internal static bool StaysHidden(Func<bool> isHidden) {
-        Soon("not eye.isElsewhere()", "the camera is back from a lantern that was lit");
-        SoonRests();
-        for (double since = Time.Game; isHidden(); App.RunFrames(1)) if (Time.Game - since > 1) return true;
-        return false;
-    }
-
     static void ComeTo(string who) {
         Put($"evening.places.{who} or folk.of.{who}.home", 1);
         Until($"evening.places.{who} ~= nil and people.isWhole()", $"the {who} is there");
@@ -344,20 +356,6 @@ public sealed class EveningTests : IDisposable {
     static Vector3 Place(string what) {
         var at = Do($"local at = {what} return at.x, at.y, at.z");
         return new(Convert.ToSingle(at[0]), Convert.ToSingle(at[1]), Convert.ToSingle(at[2]));
-    }
-
-    /// <summary>By anything that hasn't faded, and is more than a post.</summary>
-    internal static bool IsHidden(Vector3 place) {
-        Vector3 eye = Camera.Main!.Transform.Position, way = place + new Vector3(0, 1.4f, 0) - eye;
-        var aside = Vector3.Normalize(new(way.Z, 0, -way.X)) * 0.2f;
-        return IsCovered(eye + aside, way) && IsCovered(eye - aside, way);
-    }
-
-    static bool IsCovered(Vector3 eye, Vector3 way) {
-        int walls = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT;
-        return Physics.RayCastAll(new(eye, way), way.Length() - 0.4f, walls).Exists(static hit =>
-            HideOcclusionModel.GetBindingFromTransform(hit.Collider!.Transform)?.SceneObject.GetBelow<MeshRenderer>() is not { } model
-            || model.Values.GetFloat("_Occlude_FadeHalf_Intansity") > 0.1f || !model.Values.HasKeyword("_OCCLUDE_FADEHALF_ON"));
     }
 
     /// <summary>How many metres the camera is from there.</summary>

@@ -247,7 +247,7 @@ public sealed class TownTests : IDisposable {
         WalkTo("hero.z > -5");
 
         Do("hero.stand(2, 8.81, 26, 180) eye.yaw = 180");             // before a door, and looks away from it
-        Assert.False(EveningTests.StaysHidden(static () => EveningTests.IsHidden(Hero)), "a house hides her");
+        Assert.False(StaysHidden(static () => IsHidden(Hero)), "a house hides her");
         Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main!.Transform.Position) > 1.8f, "it is too close to her");
         Assert.InRange(Camera.Main.Transform.EulerAngles.X, 0, 50);                  // nobody looks down on her head
         run.End();
