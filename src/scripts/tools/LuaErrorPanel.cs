@@ -81,7 +81,7 @@ public sealed class LuaErrorPanel : Component {
     void Build() {
         panel = new SceneObject("Script errors");
         var canvas = panel.Add<Canvas>();
-        canvas.ReferenceSize = new(1920, 1080);
+        canvas.ReferenceSize = new(1296, 1080);
         canvas.SortingOrder = 1000;
         ground = new SceneObject("Script errors ground", canvas.Transform).Add<Image>();
         ground.Colour = Colour.Parse("#1C2333F0");
