@@ -5,7 +5,7 @@ local signs, coast, feast, films = require "bay.signs", require "bay.coast", req
 local chat, people, windows, menu, arrival = require "bay.chat", require "bay.people", require "bay.windows", require "bay.menu", require "bay.arrival"
 local roles, tools, figure, evening = require "bay.roles", require "bay.tools", require "bay.figure", require "bay.evening"
 local day, lessons, deeds, tasks, line = require "bay.day", require "bay.lessons", require "bay.deeds", require "bay.tasks", require "bay.line"
-local folk, guests, moments, safely = require "bay.folk", require "bay.guests", require "bay.moments", require "safely"
+local folk, guests, moments, market, safely = require "bay.folk", require "bay.guests", require "bay.moments", require "bay.market", require "safely"
 local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
@@ -107,12 +107,11 @@ local function tell(done, name, others)
     end, name, others)
 end
 
--- Where lanterns rise it is night, whatever the player has chosen; one that has begun stays as it is.
 -- Before anything else of a frame: else small map and hints would be seen over it.
 function evening.onFeast()
     tasks.rest()
     soon = function()
-        day.set(day.isNight() and day.hour or 20.6, "clear")
+        day.darken()
         tell(function()
             arrival.cut()                               -- it ends far out, and two thousand people stand on the way back
             feast.release()
@@ -122,7 +121,7 @@ function evening.onFeast()
     end
 end
 
-local function isWhole() return feast.isWhole() and people.isWhole() end
+local function isWhole() return feast.isWhole() and people.isWhole() and market.isWhole() end
 coast.onThere, coast.isWhole, arrival.isWhole = sight.rehearse, isWhole, isWhole
 function sight.isDark() return dark > 0.5 end
 
@@ -135,9 +134,11 @@ require "bay.map".reach = evening.reach
 -- Wherever she stands, she sees all the lights of the town from the water, and nothing over them. The bell rings, and whoever is in sight waves.
 local lights <const> = { isWhole = true, leave = eye.goOn }
 function evening.onLast()
-    day.clear()
+    day.darken()
     local function comeBack()
         windows.uncover(lights)
+        day.goOn()
+        day.clear()
         arrival.cut()
     end
     windows.cover(lights)
@@ -146,6 +147,7 @@ function evening.onLast()
         moments.gaze(7, comeBack)
         things.ring()
         people.cheer()
+        market.cheer()
     end)
 end
 
@@ -164,7 +166,7 @@ local parts <const> = {
     require "bay.quality", { init = function() feast.init(guests.meet) end, update = celebrate, close = feast.close },
     day,                                                -- knows the lamps that are there by now
     hero, { update = steer }, plates, eye, touch, keys, things, sight, ways, signs, { init = hangSigns }, require "bay.gate", require "bay.map",
-    people, require "bay.market", require "bay.diary", require "bay.mirror", films,
+    people, market, require "bay.diary", require "bay.mirror", films,
     require "bay.gulls", require "bay.alive", require "bay.far", require "bay.firefly", stones,
     windows, require "bay.bag", tasks, require "bay.shop", require "bay.almanac",
     require "bay.finds", require "bay.stalls", evening, require "bay.arrange", require "bay.hud",

@@ -48,6 +48,9 @@ end
 
 function talk.isIn() return chat:GetLoginState() end
 
+-- False without a chat; in a town that answers late it is there a moment after the town.
+function talk.isOffered() return NW_ChatNetworkManager.IsOffered end
+
 function talk.join(group) ask(join, "JoinChannelRequest", { channel_id = group }) end
 
 function talk.quit(group) ask(quit, "QuitChannelRequest", { channel_id = group }) end

@@ -26,13 +26,16 @@ public sealed class NW_ChatNetworkManager : SingletonBehaviour<NW_ChatNetworkMan
 
     public static string ConfiguredImAppId => LauncherConfig.IMAppId;
 
+    /// <summary>There is a chat to log in to. A town that was away when the game began has one once its services answer.</summary>
+    public static bool IsOffered => !string.IsNullOrWhiteSpace(ConfiguredImAppId);
+
     /// <summary>Makes the messaging service; tests have their own.</summary>
     internal static Func<IImService> MakeService { get; set; } = static () => new GateImService();
 
     // ---- start and end ----
 
     public new void Init() {
-        if (string.IsNullOrWhiteSpace(ConfiguredImAppId)) {
+        if (!IsOffered) {
             GS_Debug.Log("[Chat:Disabled]");
             return;
         }
@@ -120,7 +123,7 @@ public sealed class NW_ChatNetworkManager : SingletonBehaviour<NW_ChatNetworkMan
 
     /// <summary>Whether the game's server means the same chat.</summary>
     public bool ValidateServerSdkAppId(string serverSdkAppId) {
-        if (string.IsNullOrWhiteSpace(ConfiguredImAppId)) return false;
+        if (!IsOffered) return false;
         string? fault = !IsAppId(serverSdkAppId, out long id) ? "invalid_server_app_id" : id != m_lInitializedSdkAppId ? "app_id_mismatch" : null;
         if (fault == null) GS_Debug.Log("[Chat:AppIdValidated]");
         else GS_Debug.LogError("[Chat:AppIdMismatch] reason={0}", fault);

@@ -34,6 +34,7 @@ public static class SdkStart {
         VersionNoticeUtil.Clear();
         QorvSDKUtil.UnRegisterBatteryStateCallback();
         NW_ApkUpdateManager.ForgetScripts();
+        AccountDesk.AskToAgree();                       // the answer comes when the next ones are there
     }
 
     // Those who were there from the start had it then.

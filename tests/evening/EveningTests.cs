@@ -114,6 +114,7 @@ public sealed class EveningTests : IDisposable {
         Begin();
         Do("for _, who in ipairs(wishes()) do if who ~= 'angler' then say(who) find(who) say(who) end end find 'angler'");
         Until("eye.isHers() and not evening.owesLight()", "she has seen the light before the last one");
+        Do("day.hold 'noon'");
         Until("standBeside('angler', 20) or standBeside('angler', 80) or standBeside('angler', 140) or standBeside('angler', 200)");
         SimulatedInput.Press(Key.S);
         Until("hero.speed > 2", "she runs");
@@ -125,7 +126,8 @@ public sealed class EveningTests : IDisposable {
         Until("eye.isGazing()", "she sees all lanterns burn");
         Click(0.8f);                                    // before there is anything to see
         Until("arrival.veil < 1", "the town can be seen");
-        Assert.True(Is("people.isWhole()"), "the town is empty");
+        Assert.True(Is("people.isWhole() and market.isWhole()"), "the town is empty");
+        Assert.True(Is("evening.isEve and day.isNight()"), "lanterns are pale by day");
         double start = Time.Game;
         Assert.True(App.RunUntil(static () => {
             if (Is("not eye.isGazing()")) return true;
@@ -256,6 +258,27 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
 
         static void Talk() => Assert.True(App.RunUntil(static () => Is("evening.places.friend.body:use() or eye.isListening")), "they don't talk again");
+    }
+
+    /// <summary>Neither her own back nor an anchor on the shore hides it.</summary>
+    [Fact]
+    public void What_she_was_led_to_look_for_is_seen_beside_her() {
+        Begin();
+        var hidden = new List<string>();
+        foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor"]) {
+            Do($"local at = folk.of.{who}.seek hero.stand(at.x, at.y + 0.3, at.z, 0) eye.yaw = 0");
+            SoonRests();
+            Do($"evening.pursue(folk.of.{who})");
+            Soon("hero.watched ~= nil", "she looks for it");
+            SoonRests();
+            var thing = Place($"folk.of.{who}.lies") + new Vector3(0, 0.3f, 0);
+            float at = Camera.Main!.WorldToScreen(thing).X / Screen.Width, hers = Camera.Main.WorldToScreen(Hero).X / Screen.Width;
+            bool isSeen = MathF.Abs(at - hers) > 0.04f && at is > 0.1f and < 0.9f && !IsHidden(thing - new Vector3(0, 1.4f, 0));
+            if (!isSeen) hidden.Add($"what the {who} misses, at {at}, and she at {hers}");
+        }
+        Assert.True(hidden.Count == 0, string.Join(", ", hidden));
+        run.End();
+        Assert.Empty(run.Errors);
     }
 
     /// <summary>A boat lies beside the camera, out of the picture.</summary>

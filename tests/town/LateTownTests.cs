@@ -38,6 +38,7 @@ public sealed class LateTownTests : IDisposable {
         Assert.True(App.RunUntil(static () => Page is "title" or "notice"));
         var title = Scene.FindObject("UI_Sys_LoginPanel", includeInactive: true)!;
         Assert.Contains(title.GetAllBelow<Label>(includeInactive: true), static label => label.Text == "Account");
+        Assert.True(App.RunUntil(static () => Do("return require('talk').isIn()") is [true, ..]), "nobody hears her in the chat");
         run.End();
     }
 }

@@ -55,7 +55,6 @@ public sealed class TalkTests : IDisposable {
             Say("I am still here");
             App.RunUntil(IsHeard, 1);
         }, "the chat is back");
-        run.Errors.RemoveAll(static text => text.StartsWith("[PairedCallTracker]", StringComparison.Ordinal));     // several games in one process
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
 

@@ -284,7 +284,7 @@ function chat.update(delta)
     if not isIn and wait <= 0 then
         wait = math.huge
         local mine = signature()
-        if mine == "" then wait = 1 else
+        if mine == "" or not talk.isOffered() then wait = 1 else
             if chat.hasAsked then talk.leave() end
             chat.hasAsked, used, me = true, mine, name()
             talk.enter(me, mine)

@@ -295,6 +295,9 @@ function day.set(hour, weather)
     settle()
 end
 
+-- Where lanterns are to be seen it is night, whatever the player has chosen, until "day.goOn"; one that has begun stays as it is.
+function day.darken() day.set(day.isNight() and day.hour or 20.6, "clear") end
+
 -- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it.
 function day.clear(isUnseen)
     change "clear"

@@ -212,7 +212,13 @@ end
 
 -- ---- what she looks for ----
 
-local searches <const>, slant <const> = 8, 14           -- metres to it, and from how high it is seen, in degrees
+local searches <const>, slant <const> = 10, 14          -- metres to it, and from how high it is seen, in degrees
+
+-- Whether anything stands before it, or right beside that; the ground is always beside it.
+local function isHidden(lens, way)
+    return Physics.hit(Ray(lens, way), way:length() - 0.5, walls) ~= nil
+        or #Physics.sweepAll(slim, Ray(lens, way), way:length() - 0.5, walls & ~UT_Layer.MASK_GROUND) > 0
+end
 
 -- She has come to where something is to be looked for, and turns to it: the view comes round until it is seen right beside her, if anything lets it be,
 -- and from a little higher up, where no grass covers it.
@@ -222,12 +228,12 @@ function dodge.search(eye, at)
     if far > searches or math.abs(at.y - hero.y) > 3 then return end
     local ahead, least, pitch = math.deg(math.atan(dx, dz)), math.huge, math.max(slant, eye.pitch)
     hero.watched, rest.x, rest.z, rest.wanted = at, hero.x, hero.z, { nearer = 0, higher = pitch - eye.pitch, turn = 0 }
-    for _, aside in ipairs { 1, -1, 1.5, -1.5 } do      -- metres to the side of her back
+    for _, aside in ipairs { 1.4, -1.4, 2, -2 } do      -- metres to the side of her back
         local turn = bearing(eye.yaw, ahead + math.deg(math.asin(math.max(-0.9, math.min(0.9, aside / far)))))
         local free = roomBehind(from, eye.yaw + turn, pitch, eye.away)
         local lens = placeOf(from, eye.yaw + turn, pitch, free)
-        local way, yaw = Vector3(at.x - lens.x, at.y + 0.1 - lens.y, at.z - lens.z), eye.yaw + turn + view.turnPast(math.rad(view.wide / 2), eye.free)
-        local sum = eye.away - free + math.abs(turn) / 90 + (Physics.hit(Ray(lens, way), way:length() - 0.5, walls) and 3 or 0)
+        local way, yaw = Vector3(at.x - lens.x, at.y + 0.3 - lens.y, at.z - lens.z), eye.yaw + turn + view.turnPast(math.rad(view.wide / 2), eye.free)
+        local sum = eye.away - free + math.abs(turn) / 90 + (isHidden(lens, way) and 3 or 0)
             + view.filled(lens, yaw, pitch, free * near) * 10
         for _, other in ipairs(hero.others) do if figure.isBetween(other, lens, at) then sum = sum + 2 end end
         if sum < least then round.to, round.isSearch, least = eye.yaw + turn, true, sum end

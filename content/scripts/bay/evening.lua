@@ -9,6 +9,7 @@
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
 --     evening.next()                    who still misses something and hasn't been met, once nobody waits for her; not at the start, when all are
 --     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
+--     evening.isEve                     whether all lanterns burn and she hasn't been at the feast yet
 --     evening.isHere                    whether she has come near to what she looks for
 --     evening.rest()                    what is said where there is nothing left to do
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
@@ -158,10 +159,8 @@ local function isNear(one)
     return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < here ^ 2 and math.abs(at.y - hero.y) < level
 end
 
--- She looks about where it must be, and no closer: the player finds it.
 local function search(one)
-    local at, part <const> = one.lies, 0.7
-    eye.search { x = hero.x + (at.x - hero.x) * part, y = at.y, z = hero.z + (at.z - hero.z) * part }
+    eye.search(one.lies)
     return true
 end
 
@@ -201,6 +200,7 @@ end
 -- Once all burn, both maps show the boat, its own lantern is lit, and it comes before whoever stands beside it.
 local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
+    evening.isEve = isDue
     if evening.ferry then evening.ferry.weight, evening.ferry.lamp.active = isDue and 0.02 or nil, isDue end
     if isDue == (toFeast ~= nil) then return end
     if isDue then toFeast = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false

@@ -21,6 +21,7 @@ local back = 0                                          -- seconds until the vie
 local flight                                            -- from where it comes round to whom it looks at next
 local hasBegun, isTitle
 local arrives = false                                   -- she has just got out somewhere, and hasn't walked yet
+local looksUp, usual <const>, rises <const> = false, eye.pitch, 10       -- it does since then; degrees down, and a second, once she walks
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -34,6 +35,7 @@ local rested = 0                                        -- seconds that she has 
 local cameRound, heldRight, heldAhead = 0, 0, 0         -- degrees, while the player has held the same way
 
 function eye.turn(right, up, wheel)
+    if up ~= 0 then looksUp = false end
     if right ~= 0 or up ~= 0 then rested, eye.untouched, hero.watched = 0, 0, nil end
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
@@ -65,7 +67,7 @@ function eye.greet(partner) eye.yaw = dodge.people(eye, arrives, partner) end
 
 -- IsView: what is there is seen past her shoulder until she walks.
 function eye.arrive(pitch, isView)
-    eye.yaw, eye.pitch, eye.aside, arrives = hero.face, pitch, isView and 0.9 or 0, true
+    eye.yaw, eye.pitch, eye.aside, arrives, looksUp = hero.face, pitch, isView and 0.9 or 0, true, pitch < usual
     eye.greet()
 end
 
@@ -260,6 +262,10 @@ function eye.move(delta, follows)
         if follows then eye.yaw = hero.face end
     end
     if arrives and hero.speed > 0.5 then arrives, eye.aside = false, 0 end
+    if looksUp and not arrives then                     -- from so far down it would soon be in the grass
+        eye.pitch = math.min(usual, eye.pitch + delta * rises)
+        looksUp = eye.pitch < usual
+    end
     local isHers = not x
     if isHers then x, y, z, yaw, pitch, away = followHer(delta, follows) end
     stand(delta, isHers, x, y, z, yaw, pitch, away)

@@ -1,13 +1,14 @@
--- The evening market on the quay: people who sell, talk, work, sit and stroll, each dressed otherwise. They come and go while nobody looks.
+-- The evening market on the quay: people who sell, talk, work, sit and stroll, each dressed otherwise. They come and go while nobody looks;
+-- once all lanterns burn they are there at any hour.
 local figure, hero, day, quality, turns = require "bay.figure", require "bay.hero", require "bay.day", require "bay.quality", require "bay.turns"
-local bearing = require "bay.bearing"
+local bearing, evening, arrival, coast = require "bay.bearing", require "bay.evening", require "bay.arrival", require "bay.coast"
 
 local market = {}
 local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
 local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
 local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
 local room <const>, hers <const> = 0.75, 1.1            -- metres that somebody needs to pass, and beside her, or she would seem to have two heads
-local settles <const> = 4                               -- seconds until all are busy, out of step
+local settles <const>, waves <const> = 4, 2.2           -- seconds until all are busy, out of step; and for which somebody waves
 
 local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
 local tops <const>, cloths <const> = { "shirt", "vest", "coat", "sailor-jacket" }, { "teal", "rust", "navy", "green", "cream", "plum", "mustard", "slate" }
@@ -198,12 +199,32 @@ local function live(number, one, delta, eye, inWay)
     busy[number] = needsAll(one, delta) or nil          -- whoever begins to fade goes on with it, and stands about half there for no longer
 end
 
+local function isOpen() return (day.hour > opens and day.hour < ends or evening.isEve) and day.weather ~= "storm" end
+local function isWanted(number) return number % 2 == 1 or quality.number() > 1 end
+
+-- Whether all who belong there can be seen.
+function market.isWhole()
+    if not isOpen() then return true end
+    for number, one in ipairs(places) do if isWanted(number) and not (one.figure and one.figure.isReady) then return false end end
+    return true
+end
+
+-- Whoever stands about waves.
+function market.cheer()
+    for number, one in ipairs(places) do
+        if one.figure and (one.act == "Idle" or one.act == "Standby Talking") then
+            one.figure:play("Wave", 1, true)
+            one.begins, busy[number] = time + waves, true
+        end
+    end
+end
+
 function market.update(delta)
     time = time + delta
     frame = frame + 1
     glance = frame % glances
-    local isTime, isRich = day.hour > opens and day.hour < ends and day.weather ~= "storm", quality.number() > 1
-    local isFirst = time < settles                      -- whoever is there from the beginning was not seen coming
+    local isTime = isOpen()
+    local isFirst = time < settles or arrival.veil == 1 or coast.veil == 1         -- nobody is seen coming then
     noteOthers()
     local changes = isFirst and 4 or 1                  -- in a frame
     local eye = Camera.main.transform.position
@@ -211,11 +232,11 @@ function market.update(delta)
     for number in next, busy do live(number, places[number], delta, eye, inWay) end
     for number = isFirst and 1 or (glance - 1) % glances + 1, #places, isFirst and 1 or glances do
         local one = places[number]
-        local isWanted = isTime and (number % 2 == 1 or isRich)
-        if isWanted ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
+        local belongs = isTime and isWanted(number)
+        if belongs ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
             changes = changes - 1
-            if isWanted then come(one) else go(one) end
-            busy[number] = isWanted or nil
+            if belongs then come(one) else go(one) end
+            busy[number] = belongs or nil
         elseif one.figure and one.lived ~= frame and number % glances == glance then live(number, one, delta, eye, inWay) end
     end
 end

@@ -328,7 +328,7 @@ end
 function people.update(delta)
     heed()
     for _ = 1, math.ceil(#leaving / 10) do part() end   -- of a crowd that leaves at once, nobody stands about for seconds
-    local at = eye.isGazing() and hero.x ^ 2 + hero.z ^ 2 > 60 ^ 2 and hero.start or hero           -- who sees the town from the water sees who is there
+    local at = eye.isGazing() and hero.hasLeft(25) and hero.start or hero           -- who sees the town from the water sees who is there
     since = (at.x - seenX) ^ 2 + (at.z - seenZ) ^ 2 < leap ^ 2 and since + delta or 0
     seenX, seenZ = at.x, at.z
     world:Update(delta, at.x, at.y, at.z, hero.face, hero.speed)

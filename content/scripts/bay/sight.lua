@@ -14,10 +14,11 @@ local used = {}                                         -- doors and the like, b
 local targets = {}
 local over, picked, sign                                -- whom the mouse is over, and what it means
 local goal, meant                                       -- where a tap was that nobody has taken, and what it means
-local passer = { x = 0, y = 0, untilGone = 0 }          -- who was under the mouse last: "who", and where it was
-local reacts <const>, still <const> = 0.8, 0.03         -- seconds that a click still means him when he has walked on; of the picture's height
+local passer = { x = 0, y = 0, seen = -math.huge }      -- who was under the mouse last: "who", where it was, and when
+-- Seconds that a click still means him when he has walked on, and where something stood behind him; of the picture's height.
+local reacts <const>, reflex <const>, still <const> = 0.8, 0.3, 0.03
 local pressed                                           -- while the mouse is held, where it went down, and "who" lay there: the click means him
-local frame, pointed, rests <const> = 0, Vector3(-1, -1, 0), 4        -- under a mouse that rests, it is looked once in so many frames,
+local looked, pointed, rests <const> = 0, Vector3(-1, -1, 0), 0.06    -- under a mouse that rests, it is looked once in so many seconds,
 local seenFrom                                          -- unless what lies there is another thing by now, since the view has moved
 local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
 local lined, outlined                                   -- who has an outline, and what is seen of him
@@ -156,7 +157,10 @@ end
 local function isThere(one, at) return math.abs(at.x - one.x) + math.abs(at.y - one.y) < Screen.height * still end
 
 -- Whoever is there, or was a moment ago, as the player's hand knows it.
-local function find(at) return pick(at) or isThere(passer, at) and Time.game < passer.untilGone and passer.who or nil end
+local function find(at)
+    local one, since = pick(at), isThere(passer, at) and Time.game - passer.seen or math.huge
+    return since < (one and (one.plate and 0 or reflex) or reacts) and passer.who or one
+end
 
 -- Also one that the game hasn't seen, since it fell on the room of the stick.
 function sight.tap(at)
@@ -234,21 +238,20 @@ local function fromView(one) return (one.x - view.x) ^ 2 + (one.z - view.z) ^ 2 
 local function tell()
     local at, right, ahead = Input.mousePosition, keys.way()
     isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
-    frame = frame + 1
     local isSame, isHeld = at.x == pointed.x and at.y == pointed.y, Input.isDown(Key.mouseLeft)
     if not isHeld then pressed = nil end
     if isHeld and not pressed then
         local on = pointer()
         pressed = { x = on.x, y = on.y, who = find(on) }
-    elseif isSame and (view == seenFrom and frame % rests ~= 0 or over and isHeld) then return end
-    pointed, seenFrom = at, view
+    elseif isSame and (view == seenFrom and Time.game < looked + rests or over and isHeld) then return end
+    pointed, seenFrom, looked = at, view, Time.game
     local isPointing = keys.leads and not eye.isListening and not MyInput.m_bIsBlockTouch         -- nothing lies over what the view shows her for a moment
     if not isPointing or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil) then
         over = nil
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else
         picked = pick(at)
-        if picked and picked.plate then passer.who, passer.x, passer.y, passer.untilGone = picked, at.x, at.y, Time.game + reacts end
+        if picked and picked.plate then passer.who, passer.x, passer.y, passer.seen = picked, at.x, at.y, Time.game end
         MyInput.InputBase_On_Hover()
         -- Neither the sky tells anything, nor whoever has given way.
         if not MyInput.m_bIsHoverOnUnit or over and over.figure and not over.figure:isVisible() then over = nil end

@@ -15,6 +15,7 @@ local edge <const>, passing <const> = 0.06, 0.5         -- of the picture, until
 local low <const> = ui.phone and 0.2 or 0.13            -- of the picture's height: no hint is lower, and there it stands for what isn't seen
 local remembers <const>, passes <const> = 0.6, 3        -- seconds in which the key still means that where nothing else is, and metres that she may run on
 local face <const> = 1.3                                -- metres over the ground
+local over <const> = 1.9                                -- metres from her feet to what hangs over her head
 local wares <const> = 1.4                               -- metres from where one uses something to the middle of what belongs to it
 local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
@@ -29,12 +30,13 @@ local function away(thing)
     return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
 end
 
--- It never goes out of sight before the camera. Nor does what stands nearer to her than to the camera, unless it hides her.
+-- It never goes out of sight before the camera. Nor does what stands nearer to her than to the camera, unless it hides her. Lanterns over her head do.
 function view.isOfUse(at)
-    local eye = Camera.main.transform.position
-    if (at.x - eye.x) ^ 2 + (at.z - eye.z) ^ 2 > (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 then return true end
+    local eye, hangs = Camera.main.transform.position, at.y > hero.y + over
+    if not hangs and (at.x - eye.x) ^ 2 + (at.z - eye.z) ^ 2 > (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 then return true end
     for _, thing in ipairs(all) do
-        if not thing.figure and (thing.place.x - at.x) ^ 2 + (thing.place.z - at.z) ^ 2 < wares ^ 2 then return true end
+        local isAt = not thing.figure and (thing.place.x - at.x) ^ 2 + (thing.place.z - at.z) ^ 2 < wares ^ 2
+        if isAt and not (hangs and at.y > thing.place.y + wares) then return true end
     end
     return false
 end

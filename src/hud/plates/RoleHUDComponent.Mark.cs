@@ -36,7 +36,7 @@ public sealed partial class RoleHUDComponent {
         m_kCommanderEffectResHandle = Display.GetResLoader()?.Load(commanderEffectResName, loaded => {
             m_kCommanderEffectGo = loaded as SceneObject ?? new SceneObject(commanderEffectResName);
             m_kCommanderEffectGo.Transform.SetParent(null);
-            m_kCommanderEffectGo.Active = true;
+            m_kCommanderEffectGo.Active = false;        // until it has its place
         });
     }
 
@@ -54,12 +54,14 @@ public sealed partial class RoleHUDComponent {
         }
         if (!m_kCommanderEffectGo.Alive()) return;
         var root = Display.GetUIHUDNode();
-        m_kCommanderEffectGo.Active = root is { SceneObject.ActiveInTree: true }
+        bool isSeen = root is { SceneObject.ActiveInTree: true }
             && m_kCommanderOrMarkIconCellIdx >= 0
             && Display.m_kGuildIconHelper.GetCellData(m_kCommanderOrMarkIconCellIdx).isInScreen;
-        if (!m_kCommanderEffectGo.Active) return;
-        ref var cell = ref Display.m_kGuildIconHelper.GetCellData(m_kCommanderOrMarkIconCellIdx);
-        float scale = HUDBaseHelper.ScaleNow(m_kHudConfig?.HUDGlobalScale ?? 1) * cell.scale;
-        m_kCommanderEffectGo.Transform.Position = root!.ToWorld(new Vector3(cell.originUIOffset, 0) + m_kCommanderOrMarkPosition * scale);
+        if (isSeen) {
+            ref var cell = ref Display.m_kGuildIconHelper.GetCellData(m_kCommanderOrMarkIconCellIdx);
+            float scale = HUDBaseHelper.ScaleNow(m_kHudConfig?.HUDGlobalScale ?? 1) * cell.scale;
+            m_kCommanderEffectGo.Transform.Position = root!.ToWorld(new Vector3(cell.originUIOffset, 0) + m_kCommanderOrMarkPosition * scale);
+        }
+        m_kCommanderEffectGo.Active = isSeen;
     }
 }

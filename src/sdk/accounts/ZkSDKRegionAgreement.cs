@@ -17,13 +17,14 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
     static readonly ZkSDKRegionAgreement _agreementCallback = new();
     static string _agreementStr = "";
     static RegionAgreementData _agreementData = new();
+    static readonly PerRun<bool> isAnswered = new();
     static bool _isRequesting;
     static int _requestTime;
 
     static ZkSDKRegionAgreement() => ZkSDKProxy.RegisterCallback(SDKID, _agreementCallback);
 
     /// <summary>The service has said what the region asks for.</summary>
-    public static bool HaveRequestedAgreement { get; private set; }
+    public static bool HaveRequestedAgreement { get => isAnswered.Value; private set => isAnswered.Value = value; }
 
     public static bool IsAgreedAgreement() => string.Equals(Preference.Get(Preferred, "false"), "true", StringComparison.OrdinalIgnoreCase);
 

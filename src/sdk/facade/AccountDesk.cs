@@ -61,12 +61,15 @@ public static class AccountDesk {
         DesktopSDKBridge.Add(agreement);
         if (ZkSDK.Initialized) {
             QorvSDKProxy.OnInitSDKCallback(new(ResultCode.SUCCESS, "", ""));
-            Zk.Privacy.ZkSDKRegionAgreement.Init();     // whoever hasn't agreed is asked on each title
+            AskToAgree();
         } else {
             QorvSDKUtil.Instance.InitHttpDns();         // the package says whether it is used
             ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
         }
     }
+
+    /// <summary>Whoever hasn't agreed is asked on each title.</summary>
+    internal static void AskToAgree() { if (IsOpen && ZkSDK.Initialized) Zk.Privacy.ZkSDKRegionAgreement.Init(); }
 
     static void HearStart(bool isOk) {
         QorvSDKUtil.Instance.InitSDKCallback(isOk);

@@ -186,7 +186,7 @@ public sealed class PanelTests : EngineTest {
         Assert.Equal(60, text.m_kRect.Width);
         Assert.InRange(text.m_kRect.Height, 45, 120);
         MeshUIUtils.SetText(id, 4, "");
-        Assert.Equal(0, text.m_kRect.Width);
+        Assert.Equal(default, text.m_kRect.Size);
     }
 
     [Fact]

@@ -345,7 +345,8 @@ public sealed class PlateTests : EngineTest {
         int id = stage.Show(place, "leader");
         HUD_Helper.HUDSetIsGvG(id, true);
         HUD_Helper.HUDSetCommanderOrMarkIcon(id, "mark", "shine");
-        var shine = Assert.Single(Scene.FindAll<Transform>(), static one => one.Name.StartsWith("shine", StringComparison.Ordinal)).SceneObject;
+        var shine = Assert.Single(Scene.FindAll<Transform>(true), static one => one.Name.StartsWith("shine", StringComparison.Ordinal)).SceneObject;
+        Assert.False(shine.Active);                     // it has no place yet
         void Frame() {
             stage.Settle();
             HUD_Helper.HUDPostLateUpdate();

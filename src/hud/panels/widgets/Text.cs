@@ -88,6 +88,7 @@ public sealed partial class Text : Graphic {
         int count = Count;
         if (count == 0) {
             m_kRect.Width = 0;
+            if (m_bAutoSize) m_kRect.Height = 0;
             SetDrawData();
             return;
         }
