@@ -207,6 +207,15 @@ local function rests(top, wantsJump)
     return x == hero.x and z == hero.z
 end
 
+-- Whoever climbs stairs has a foot on the next step already: she is as high as that, or it would be in the stone.
+local stride <const>, tread <const> = 0.4, 0.4          -- metres ahead, and up
+local function rise(floor)
+    if hero.speed < 0.5 then return floor end
+    local far = stride / math.max(0.1, math.sqrt(vx * vx + vz * vz))
+    local next, _, isFace = ground.below(hero.x + vx * far, floor + tread, hero.z + vz * far, tread)
+    return next and not isFace and next or floor
+end
+
 -- One short way.
 local function go(delta, top, wantsJump)
     local grip = math.min(1, delta * (vy == 0 and 14 or 3))
@@ -222,7 +231,7 @@ local function go(delta, top, wantsJump)
     if isDown then
         if vy < -2 then landed = 0.22 end
         vy = 0
-        hero.y = hero.y + (floor - hero.y) * math.min(1, delta * 18)       -- soft over steps
+        hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)           -- soft over steps
         untilDry = untilDry - delta
         if untilDry < 0 and floor > 0.3 then
             untilDry = 0.3
