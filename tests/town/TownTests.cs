@@ -65,6 +65,21 @@ public sealed class TownTests : IDisposable {
         run.End();
     }
 
+    [Fact]
+    public void Between_two_walls_that_are_too_close_she_stands_still() {
+        run.Start();
+        Do("menu.onStart() hero.stand(8, 1.3, 2, 0)");
+        foreach (float side in (ReadOnlySpan<float>)[-0.4f, 0.44f]) {
+            var wall = new SceneObject("wall") { Layer = UT_Layer.ID_SCENEOBJECT };
+            wall.Transform.Position = new(8, 2, 2 + side);
+            wall.Add<BoxCollider>().Size = new(2, 3, 0.4f);
+        }
+        const string where = "('%.3f %.3f'):format(hero.x, hero.z)";
+        Do($"at, since = {where}, Time.game");
+        Soon($"(function() if at ~= {where} then at, since = {where}, Time.game end return Time.game - since > 1 end)()", "she stands still");
+        run.End();
+    }
+
     /// <summary>Else the best pictures keep a fast machine busy with frames that nobody sees.</summary>
     [Fact]
     public void No_grade_of_the_picture_has_frames_without_end() {
