@@ -43,6 +43,43 @@ public sealed class TownTests : IDisposable {
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
 
+    /// <summary>Those who stroll over the market come by beside her, also where she stands in the middle of their way.</summary>
+    [Fact]
+    public void Nobody_walks_through_her() {
+        run.Start();
+        Do("menu.onStart() day.chooseTime(4) hero.stand(8, 1.3, 1.62, 0)");
+        Until("market.isWhole()");
+        var ahead = new HashSet<AutoSmoothPosition>();
+        int passed = 0;
+        float least = float.MaxValue;
+        Waiting.Until(() => passed >= 2, () => {
+            App.RunFrames(1, 0.05f);
+            foreach (var one in Scene.FindAll<AutoSmoothPosition>()) {
+                var way = one.Transform.Position - Hero;
+                least = MathF.Min(least, new Vector2(way.X, way.Z).Length());
+                if (way.X is > -3 and < -1) ahead.Add(one);
+                else if (way.X is > 1 and < 3 && ahead.Remove(one)) passed++;
+            }
+        }, "somebody comes by");
+        Assert.True(least > 0.7f, $"somebody comes as near as {least} m");
+        run.End();
+    }
+
+    [Fact]
+    public void Between_two_walls_that_are_too_close_she_stands_still() {
+        run.Start();
+        Do("menu.onStart() hero.stand(8, 1.3, 2, 0)");
+        foreach (float side in (ReadOnlySpan<float>)[-0.4f, 0.44f]) {
+            var wall = new SceneObject("wall") { Layer = UT_Layer.ID_SCENEOBJECT };
+            wall.Transform.Position = new(8, 2, 2 + side);
+            wall.Add<BoxCollider>().Size = new(2, 3, 0.4f);
+        }
+        const string where = "('%.3f %.3f'):format(hero.x, hero.z)";
+        Do($"at, since = {where}, Time.game");
+        Soon($"(function() if at ~= {where} then at, since = {where}, Time.game end return Time.game - since > 1 end)()", "she stands still");
+        run.End();
+    }
+
     /// <summary>Else the best pictures keep a fast machine busy with frames that nobody sees.</summary>
     [Fact]
     public void No_grade_of_the_picture_has_frames_without_end() {

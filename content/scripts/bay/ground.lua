@@ -74,8 +74,8 @@ local function comeOut(x, y, z)
     local long = math.sqrt(outX * outX + outZ * outZ)
     if long == 0 then return 0, 0 end
     way.direction.x, way.direction.z = outX / long, outZ / long
-    local hit = ahead(x, y, z, long + gap)              -- never through what stands on the other side
-    local part = hit and math.max(0, hit.distance - gap) / long or 1
+    local hit = ahead(x, y, z, long + wide + gap)       -- no farther than to the middle, where something stands on the other side, too
+    local part = hit and math.max(0, math.min(1, (hit.distance - (wide + gap - least)) / 2 / long)) or 1
     return outX * part, outZ * part
 end
 

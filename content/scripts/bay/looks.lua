@@ -35,6 +35,9 @@ local mine = ""                                         -- what the player has c
 
 function looks.mine() return looks.read(mine) end
 
+-- Whether she has ever chosen what she wears.
+function looks.isChosen() return mine ~= "" end
+
 -- As the town has it.
 function looks.recall(text) mine = text end
 

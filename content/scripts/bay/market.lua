@@ -7,6 +7,7 @@ local market = {}
 local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
 local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
 local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
+local brink <const>, stands <const> = 0.8, 3.15         -- between which they stay: the water, and those who stand
 local room <const>, hers <const> = 0.75, 1.1            -- metres that somebody needs to pass, and beside her, or she would seem to have two heads
 local settles <const>, waves <const> = 4, 2.2           -- seconds until all are busy, out of step; and for which somebody waves
 
@@ -145,6 +146,16 @@ local function noteOthers()
     for _, other in ipairs(hero.others) do note(other) end
 end
 
+-- Whoever strolls passes beside others, where there is room: on a straight way he would first stop before them, and then come through them. Gives
+-- how many metres he has to go aside.
+local function passBeside(one, dx, dz, room)
+    local free = math.sqrt(math.max(0, room * room - dx * dx))
+    local side = dz < 0 and -1 or 1
+    local z = one.z - dz + side * room                  -- when he is beside them
+    if z < brink or z > stands then side = -side end
+    return side * free - dz
+end
+
 -- Whoever comes by finds room.
 local function stepAside(one, delta)
     local wantX, wantZ, strip = 0, 0, one.x // hers
@@ -156,9 +167,9 @@ local function stepAside(one, delta)
             local dx, dz, room = one.x - other.x, one.z - other.z, other == hero and hers or room
             if dz < room and dz > -room then
                 local far = math.sqrt(dx * dx + dz * dz)
-                if far < room and far > 0.01 and math.abs(one.y - other.y) < 1.5 then
-                    wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1)
-                end
+                if far >= room or math.abs(one.y - other.y) >= 1.5 then                                 -- nobody is in the way
+                elseif one.way then wantZ = wantZ + passBeside(one, dx, dz, room)
+                elseif far > 0.01 then wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1) end
             end
         end
     end
@@ -246,4 +257,5 @@ function market.close()
     places, busy = {}, {}
 end
 
+function market.all() return places end
 return market

@@ -81,6 +81,12 @@ local function body(neighbour)
     function body:says() return "greet" end
     -- She is on her way to him.
     function body:wait() world:Approach(neighbour) end
+    -- Nothing until it is there: what he works with reaches as far as her.
+    local function hold(name)
+        if one.look.right == name then return end
+        one:wear("right", nil)
+        one:wear("right", name)
+    end
     function body:use()
         if evening.owesLight() and eye.isListening then return eye.goOn() end
         if things.leave(self) then return end
@@ -93,7 +99,7 @@ local function body(neighbour)
         local seconds = 4 + #says * 0.05                -- bytes: a Chinese character says more than a letter; a slow picture shows them late
         moments.listen(self.place, seconds + 0.2, evening.lantern(who))
         self.plate:say(says, seconds)
-        if upright[look.right] then one:wear("right", upright[look.right]) end
+        if upright[look.right] then hold(upright[look.right]) end
         if look.mount then
             local ahead = math.deg(math.atan(hero.x - self.place.x, hero.z - self.place.z))
             wide = bearing(ahead, turn[2] or ahead) < 0 and -beside or beside           -- it stops before its head is in her arms
@@ -119,7 +125,7 @@ local function body(neighbour)
     function body:update(delta)
         self.weight = evening.eager[who] and 0.02 or nil         -- also before the door that she stands at
         local isTurned = home and math.abs(bearing(home.face, neighbour.Face)) > off
-        if look.right and self.plate.speech <= 0 then one:wear("right", isTurned and upright[look.right] or look.right) end
+        if look.right and self.plate.speech <= 0 then hold(isTurned and upright[look.right] or look.right) end
         local wasBusy = self.busy > 0
         self.busy = math.max(0, self.busy - delta)
         self.plate.wish = evening.moods[who]

@@ -19,7 +19,7 @@ local load, missing = nil, #guests                      -- their raft, and how m
 local function choose(number)
     if isLeaving then return end
     chosen = (number - 1) % #guests + 1
-    warning.active = chosen ~= herself
+    warning.active = chosen ~= herself and looks.isChosen()
     figures[chosen]:play("Wave", 1, true)
 end
 

@@ -15,7 +15,7 @@ local body <const> = Probe(Vector3(0, 0.22, 0), 0.25, Quaternion(0, 0, 0, 1))   
 local pitches <const>, good <const> = { 8, 22, 38 }, 1.6 -- it looks down on nobody who is seen well enough from his own height
 -- What counts how much against a direction. Whatever stands before a head comes first: ground never fades, and of all that does a ghost is left.
 -- Metres are those that lack behind the camera.
-local counts <const> = { wall = 6, house = 7, ground = 9, metre = 3, crown = 0.7, post = 0.55, steep = 0.5, roof = 0.3, dark = 0.5, late = 0.05,
+local counts <const> = { wall = 6, house = 7, ground = 9, metre = 3, crown = 0.7, post = 0.55, steep = 1, roof = 0.3, dark = 0.5, late = 0.05,
     lantern = 2, lamp = 0.6 }
 -- Degrees, where the picture is looked through: to the right and down, at tall posts, low ones and crates before their feet; and at its upper edge.
 local through <const> = {

@@ -75,6 +75,13 @@ public static partial class Gui {
         GuiPainter.Picture(place, texture, Colour);
     }
 
+    /// <summary>The height of a text that is drawn next, in a place of this width.</summary>
+    public static float HeightOf(string text, GuiStyle style, float width) {
+        var layout = NextText();
+        textCount--;                                    // the same one is drawn
+        return Measure(layout, text, style, style.Wrap ? Math.Max(1, width - style.Padding.Both(0)) : 0).Y + style.Padding.Both(1);
+    }
+
     // ---- groups ----
 
     /// <summary>Controls side by side.</summary>

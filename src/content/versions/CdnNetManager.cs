@@ -25,6 +25,7 @@ public class CdnNetManager : Singleton<CdnNetManager> {
 
     public string GetReachableCdnUrl() {
         if (m_urlIndex < m_CndURL.Count) return m_CndURL[m_urlIndex];
+        if (m_CndURL.Count > 0 && InternalCdn.Length == 0) return m_CndURL[0];          // it may answer again
         if (internalUrl == null && MappingServerManager.Instance.GetCdnMapPath().Length == 0)
             GS_Debug.LogError("CdnNetManager GetReachableCdnUrl mapPath is null");
         return internalUrl ??= InternalCdn + "/seaTest";

@@ -148,16 +148,17 @@ public sealed class Tq5Startup : Component {
         var style = new GuiStyle(GuiStyle.Label) {
             Align = Align.MiddleLeft, FontSize = MathF.Round(22 * s), Bold = true, Wrap = true, Normal = { Text = Colour.White }
         };
-        float width = 640 * s, height = (retry ? 160 : 114) * s;
+        float width = 640 * s, inner = width - 44 * s;
+        float text = retry ? Math.Max(79 * s, Gui.HeightOf(phase, style, inner)) : 42 * s, height = retry ? text + 81 * s : 114 * s;
         var panel = new Rect(area.X + area.Width / 2 - width / 2, Screen.Height - area.Y - height - 24 * s, width, height);
         StartDialog.Fill(panel, new(0.055f, 0.067f, 0.09f, 0.95f));
 
-        float x = panel.X + 22 * s, y = panel.Y, inner = width - 44 * s;
+        float x = panel.X + 22 * s, y = panel.Y;
         float headline = retry || fraction < 0 ? inner : inner - 80 * s;
-        Gui.Label(new Rect(x, y + 8 * s, headline, (retry ? 79 : 42) * s), phase, style);
+        Gui.Label(new Rect(x, y + 8 * s, headline, text), phase, style);
         if (retry && StartDialog.DrawQuit(panel, s)) App.Quit();
         if (retry) {
-            var again = new Rect(x, y + 91 * s, inner, 47 * s);
+            var again = new Rect(x, y + text + 12 * s, inner, 47 * s);
             return Gui.Button(again, new StartText("Retry download").Shown, StartDialog.Button(MathF.Round(19 * s), isFirst: true));
         }
 

@@ -19,7 +19,10 @@ public sealed class VersionTests : EngineTest {
         bool[] answers = [.. Enumerable.Range(0, 8).Select(_ => network.OnNetUnReachable())];
         Assert.Equal([false, false, false, false, false, false, false, true], answers);
         Assert.Contains("On all cdn change", TakeError());
-        Assert.EndsWith("/seaTest", network.GetReachableCdnUrl());
+        Assert.Equal("A/Z", network.GetReachableCdnUrl());              // there is nowhere else to go
+        LauncherConfig.UpdateBuildConfig("internal_cdn", "C");
+        Assert.Equal("C/seaTest", network.GetReachableCdnUrl());
+        LauncherConfig.UpdateBuildConfig("internal_cdn", "");
         Assert.False(network.OnNetUnReachable());
         Assert.Equal("A/Z/android", network.GetPlatformCdnUrl());
     }

@@ -62,6 +62,21 @@ public class GuiTests : EngineTest {
     }
 
     [Fact]
+    public void A_place_can_be_made_as_high_as_its_text() {
+        var style = new GuiStyle(GuiStyle.Label) { Wrap = true };
+        float wide = 0, narrow = 0, next = 0;
+        New(() => {
+            wide = Gui.HeightOf("The lanterns are lit", style, 1000);
+            narrow = Gui.HeightOf("The lanterns are lit", style, 80);
+            Gui.Label(new(0, 0, 80, narrow), "The lanterns are lit", style);
+            next = Gui.HeightOf("Lit", style, 80);
+        });
+        App.RunFrames(1);
+        Assert.True(wide > 0 && narrow > 1.5f * wide);
+        Assert.Equal(wide, next);
+    }
+
+    [Fact]
     public void Controls_flow_in_rows_and_columns() {
         var small = new GuiStyle(GuiStyle.Button) { FontSize = 10 };
         (small.Margin, small.Padding) = (new(), new());
