@@ -1,4 +1,4 @@
--- What hovers over people and things: name, guild and title, what somebody says, a small picture for a mood, and a bar for somebody's patience.
+-- What hovers over people and things: name, guild and title, what somebody says, and a small picture for a mood.
 --     local plate = plates.add(object, 1.95, "fisher", 2)             the second of them, by name
 --     plate:say("Mind the third plank.", 4)       seconds
 --     plate:feel "heart"
@@ -44,7 +44,7 @@ end
 local function hang(object, height, role)
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, height, 0 }
-    local one = setmetatable({ head = head, speech = 0, mood = 0, patience = 1 }, plate)
+    local one = setmetatable({ head = head, speech = 0, mood = 0 }, plate)
     one.id = HUD_Helper.ShowRoleHUD(head, 1, 1, 0, "", 0, role, false, false, ECampRelation.FriendActive)
     HUD_Helper.HUDSetHeadHudTransform(one.id, head)
     all[one] = true
@@ -110,12 +110,8 @@ function plate:show(mood)
     self.shown = mood
 end
 
--- Nobody likes to be hit. The bar is there until it is forgotten.
-function plate:bother()
-    self.patience = math.max(0, self.patience - 0.3)
-    HUD_Helper.HUDSetShowHpBar(self.id, true)
-    self:say(words.ouch, 2.5)
-end
+-- Nobody likes to be hit.
+function plate:bother() self:say(words.ouch, 2.5) end
 
 -- Goes with somebody who isn't seen.
 function plate:hide(isHidden)
@@ -161,12 +157,7 @@ local function tell(one, delta)
     end
     one.mood = math.max(0, one.mood - delta)
     one:show(one.speech <= 0 and (one.mood > 0 and one.feels or wish(one)) or nil)
-    if one.patience < 1 then
-        one.patience = math.min(1, one.patience + delta * 0.05)
-        HUD_Helper.ChangeHUDNumberValue(one.id, 1, one.patience)
-        if one.patience == 1 then HUD_Helper.HUDSetShowHpBar(one.id, false) end
-    end
-    return one.speech > 0 or one.mood > 0 or one.patience < 1
+    return one.speech > 0 or one.mood > 0
 end
 
 function plates.update(delta)
