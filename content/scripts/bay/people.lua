@@ -339,8 +339,9 @@ function people.update(delta)
     seenX, seenZ = at.x, at.z
     world:Update(delta, at.x, at.y, at.z, hero.face, hero.speed)
     if not settling or coast.isAway() then return end
-    settling = hero.speed <= 0.5 and settling - delta
-    if settling and settling > 0 then stepAside() end
+    if hero.speed > 0.5 then settling = false return end
+    if settling > 0 then stepAside() end                -- also in a frame that is longer than all of this
+    settling = settling - delta
 end
 
 -- Whether all whom she would see where she is now can be seen.
