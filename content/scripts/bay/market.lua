@@ -149,7 +149,7 @@ end
 -- Whoever strolls passes beside others, where there is room: on a straight way he would first stop before them, and then come through them. Gives
 -- how many metres he has to go aside.
 local function passBeside(one, dx, dz, room)
-    local free = math.sqrt(math.max(0, room * room - dx * dx))
+    local free = math.sqrt(room * room - dx * dx)
     local side = dz < 0 and -1 or 1
     local z = one.z - dz + side * room                  -- when he is beside them
     if z < brink or z > stands then side = -side end
@@ -257,5 +257,4 @@ function market.close()
     places, busy = {}, {}
 end
 
-function market.all() return places end
 return market

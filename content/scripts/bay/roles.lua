@@ -1,4 +1,5 @@
--- Who comes ashore: five stand on a raft before the town, and one of them is she as she is now. One is chosen, the others fade, and from then on the player is that one.
+-- Who comes ashore: five stand on a raft before the town, and one of them is she as she is now. One is chosen, the others fade, and from then on
+-- the player is that one.
 local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui", require "bay.eye"
 local films = require "bay.films"
 
