@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using System.Text.RegularExpressions;
 using GateChat;
 using Google.Protobuf;
 using Kestrix.Common.Micro;
@@ -42,7 +43,7 @@ sealed class ChatServer : IDisposable {
     readonly ConditionalWeakTable<Said, string[]> homes = [];                  // in which networks each was said
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];
-    readonly List<string> refused = [];                                        // the chat filter: nobody hears what has one of these rude words
+    readonly List<Regex> refused = [];                                         // the chat filter: nobody hears what has one of these rude words
     readonly List<(string Url, Said Said, ByteString File)> voices = [];
     readonly ChatJournal? journal;
     Task forgetting = Task.CompletedTask;
@@ -59,7 +60,7 @@ sealed class ChatServer : IDisposable {
             if (words[0] == "said") {
                 if (before.Count == 0) Keep(New(words[2], words[1], Group, text));
             } else if (words[0] == "answers") answers[words[1]] = text;
-            else if (words[0] == "never") refused.Add(words[1]);
+            else if (words[0] == "never") refused.Add(Refused(words[1]));
         }
         this.journal = journal;
         _ = journal?.WriteAll();
@@ -71,6 +72,12 @@ sealed class ChatServer : IDisposable {
             using var text = new StreamReader(typeof(ChatServer).Assembly.GetManifestResourceStream("harbour.txt")!);
             while (text.ReadLine() is { } line) if (line.Split(" | ") is var halves && line[0] != '#') yield return (halves[0].Split(' '), halves[^1]);
         }
+    }
+
+    /// <summary>The word as a whole: many harmless ones have a rude one in them. Where no spaces stand between words, as in Chinese, it counts anywhere.</summary>
+    static Regex Refused(string word) {
+        const string letter = @"[\p{L}\p{M}-[\u0E00-\u1DFF\u2000-\uFFFF]]", noneInside = $"(?!(?<={letter}){letter})";
+        return new(noneInside + Regex.Escape(word) + noneInside, RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);
     }
 
     /// <summary>The groups that are there from the beginning, and who speaks in them.</summary>
@@ -205,7 +212,7 @@ sealed class ChatServer : IDisposable {
         if (said.Kind == Group && !lines.Take(session.Address) || !room.Take(session.Address, size)) return new() { Code = BadRequest };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
         homes.Add(said, session.Home);
-        if (said.Parts.Any(part => refused.Exists(word => part.Text.Contains(word, StringComparison.OrdinalIgnoreCase))))
+        if (said.Parts.Any(part => refused.Exists(word => word.IsMatch(part.Text))))
             return new() { Code = BadWord, Messages = { said } };
         foreach (Part part in said.Parts) Store(part, said);
         Deliver(said);

@@ -77,6 +77,17 @@ public sealed class GateChatTests : ChatTest {
         Assert.Equal(2, mira.History.MsgList.Count);
     }
 
+    /// <summary>A word that only has a rude one in it is harmless.</summary>
+    [Fact]
+    public void Rude_words_are_refused_and_no_others() {
+        Talker mira = Enter("Mira", "harbour");
+        string[] rude = ["(Barnacle)", "_BARNACLES_2", "我看见了藤壶吗", "一个barnacle啊"], harmless = ["Barnacleford", "Großbarnacle", "藤萝"];
+        foreach (string text in (string[])[.. rude, .. harmless]) mira.Say("harbour", 2, text);
+        Until(() => mira.Results.Count(static result => result.StartsWith("3:", StringComparison.Ordinal)) == rude.Length + harmless.Length, "each has an answer");
+        Until(() => mira.Heard.Count >= harmless.Length, "the harmless ones are heard");
+        Assert.Equal(harmless.Select(static text => "Mira: " + text), mira.Heard);
+    }
+
     /// <summary>In the middle of a sentence; when the service is back she still is where she was, even if it doesn't hear her first login.</summary>
     [Fact]
     public void A_service_that_goes_away_is_found_again() {
