@@ -22,6 +22,16 @@ sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notn
 
     public void Set(string name, T value) => sheet.Unsaid[name] = value;
 
+    /// <summary>How many there are, and how much of the town's room they take.</summary>
+    public (int Names, int Bytes) Size {
+        get {
+            string[] names = [.. sheet.All.Keys.Union(sheet.Unsaid.Keys).Where(name => !Get(name).Equals(nothing))];
+            return (names.Length, names.Sum(name => SizeOf(name, Get(name))));
+        }
+    }
+
+    public int SizeOf(string name, T value) => value.Equals(nothing) ? 0 : Guest.SizeOf(name, value);
+
     T Known(string name) => sheet.All.GetValueOrDefault(name, nothing);
 
     T Merge(T theirs, T ancestor, T mine, bool isOlder = false) =>

@@ -112,17 +112,19 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>Notes that for the next time.</summary>
     public void Note(string deed, int value) {
-        if (IsName(deed) && Done(deed) != value) notes.Change(notes.Deeds, deed, value);
+        if (IsName(deed) && Done(deed) != value && HasRoom(notes.Deeds, deed, value)) notes.Change(notes.Deeds, deed, value);
     }
 
     /// <summary>How many of a thing the player has with her.</summary>
     public int Has(string thing) => notes.Things.Get(thing);
 
-    /// <summary>Gives her so many more of it, or takes them: less than none. False when she has too few; nothing has changed then.</summary>
+    /// <summary>Gives her so many more of it, or takes them: less than none. False when she has too few, or no room for it; nothing has changed then.</summary>
     public bool Give(string thing, int number) {
         long sum = (long)Has(thing) + number;
         if (sum < 0 || !IsName(thing)) return false;
-        if (number != 0) notes.Change(notes.Things, thing, (int)Math.Min(sum, Guest.MostOfAThing));
+        int value = (int)Math.Min(sum, Guest.MostOfAThing);
+        if (!HasRoom(notes.Things, thing, value)) return false;
+        if (number != 0) notes.Change(notes.Things, thing, value);
         return true;
     }
 
@@ -131,7 +133,7 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>Keeps a text of up to 512 letters for the next time.</summary>
     public void Write(string name, string text) {
-        if (IsName(name) && IsText(text)) notes.Change(notes.Texts, name, text);
+        if (IsName(name) && IsText(text) && HasRoom(notes.Texts, name, text)) notes.Change(notes.Texts, name, text);
     }
 
     /// <summary>What the player wears, as her scripts have written it. All who see her get it.</summary>
@@ -143,6 +145,9 @@ public sealed class TownWorld : ITownView {
     static bool IsName(string name) => Guest.IsName(name) || Refuse($"The town notes nothing by the name of \"{name}\": it has no letters, or more than 64");
 
     static bool IsText(string text) => Guest.IsText(text) || Refuse($"The town keeps no text of {text.Length} letters, but up to 512");
+
+    bool HasRoom<T>(Notes<T> its, string name, T value) where T : notnull => notes.HasRoom(its, name, value)
+        || Refuse($"The town notes no more of a player than {Guest.MostNames} names of a kind, and {Guest.MostBytes} bytes");
 
     static bool Refuse(string why) {
         Log.Error(why);

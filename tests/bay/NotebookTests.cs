@@ -54,6 +54,26 @@ public sealed class NotebookTests : IDisposable {
         }
     }
 
+    /// <summary>Else it would be gone the next time; and once it is megabytes, a town that has forgotten her can't be told, and never lets her in.</summary>
+    [Fact]
+    public void She_has_no_more_than_the_town_keeps() {
+        WorldServer.Address = null;
+        string[] Play(bool isFirst) {
+            var town = new TownWorld("fisher 0 0 0 0 0");
+            bool isIn = false;
+            town.Arrived += () => isIn = true;
+            Waiting.Until(() => isIn, () => town.Update(0.02f, 2, 1, 0, 0, 0));
+            for (int i = 0; isFirst && i < 600; i++) town.Note($"{i}", 1);
+            for (int i = 0; isFirst && i < 100; i++) town.Write($"{i}", string.Concat(Enumerable.Repeat("\"灯", i)));
+            string[] has = [.. Enumerable.Range(0, 600).Select(i => $"{i} {town.Done($"{i}")} {town.Read($"{i}")}")];
+            town.Close();
+            return has;
+        }
+        string[] before = Play(true);
+        Assert.Equal((512, true, false), (before.Count(static one => one.Contains(" 1 ")), before[9].EndsWith('灯'), before[99].EndsWith('灯')));
+        Assert.Equal(before, Play(false));
+    }
+
     [Fact]
     public void The_town_knows_how_far_it_has_heard_her_on_whichever_machine_she_is_most() {
         using var life = new Life(Path.Combine(folder, "many"), 1, 10);

@@ -17,12 +17,17 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     static readonly TimeSpan soon = TimeSpan.FromSeconds(0.5), late = TimeSpan.FromSeconds(10);     // others see what it wears; late if it is never content
     const float Fastest = 15, MostAhead = 30, StepOfSight = 2;      // metres: in a second, at once after a line that stood still, and at the edge of sight
     const float Rides = 3, BetweenRides = 4;            // how many at once, and seconds: to another place of the coast, or ashore
-    const int MostNames = 512, LongestName = 64, LongestText = 512, LongestTitle = 24;
+    const int LongestName = 64, LongestText = 512, LongestTitle = 24, BytesOfNote = 48;
     const int MostGames = 32, LongestGame = 16;         // one that isn't known any more tells some of it twice
-    const int MostBytes = 32_000, BytesOfNote = 48;     // of all that is noted of a guest, names too: whoever comes is one, and is kept for long
 
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
+
+    /// <summary>So many deeds are noted of a guest, so many things, and so many texts.</summary>
+    public const int MostNames = 512;
+
+    /// <summary>For all that is noted of a guest, names too: whoever comes is one, and is kept for long.</summary>
+    public const int MostBytes = 32_000;
 
     readonly TokenBucket steps = new(25, 25), paces = new(8, 4), walks = new(MostAhead, Fastest), rides = new(Rides, 1 / BetweenRides), looks = new(5, 0.1),
         greetings = new(1, 2), views = new(4, 1), returns = new(3, 0.2);
@@ -217,7 +222,8 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         bytes += more;
     }
 
-    static int SizeOf<T>(string name, T value) => SizeOf(name) + BytesOfNote + SizeOf(value as string ?? "");
+    /// <summary>So many of these bytes a note takes.</summary>
+    public static int SizeOf<T>(string name, T value) => SizeOf(name) + BytesOfNote + SizeOf(value as string ?? "");
 
     /// <summary>As the file has it.</summary>
     static int SizeOf(string text) => Encoding.UTF8.GetByteCount(new BsonString(text).ToJson());
