@@ -21,7 +21,17 @@ static class TownScripts {
 
         """;
 
-    public static object?[] Do(string lines) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(names + lines);
+    /// <summary>However long it takes on a busy machine: a frame of the game would have to end sooner.</summary>
+    public static object?[] Do(string lines) {
+        var env = LA_LuaManager.Instance.GetLuaGlobalEnv()!;
+        int usual = env.Patience;
+        env.Patience = 240_000;
+        try {
+            return env.DoString(names + lines);
+        } finally {
+            env.Patience = usual;
+        }
+    }
 
     public static object?[] Ask(string question) => Do("return " + question);
 

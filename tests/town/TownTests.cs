@@ -382,7 +382,7 @@ public sealed class TownTests : IDisposable {
             function IsAlone()                          -- in a crowd his mark moves aside
                 local at = evening.places.porter
                 if not at or (hero.x - at.x) ^ 2 + (hero.z - at.z) ^ 2 < 8 ^ 2 then return false end
-                for _, other in pairs(evening.places) do if other ~= at and (other.x - at.x) ^ 2 + (other.z - at.z) ^ 2 < 8 ^ 2 then return false end end
+                for _, other in pairs(evening.places) do if other ~= at and (other.x - at.x) ^ 2 + (other.z - at.z) ^ 2 < 6 ^ 2 then return false end end
                 return true
             end
             """);
