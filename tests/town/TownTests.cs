@@ -209,6 +209,13 @@ public sealed class TownTests : IDisposable {
                     end)
                 end
             end
+            for number = 0, 9 do                                                 -- of the stairs, each from its middle
+                for angle = 0, 6.2, 0.4 do
+                    walk(1.5, 1.6 + number * 0.35, 6.75 + number * 0.5, angle, function()
+                        return hero.z > 6.5 and hero.z < 11.5 and math.abs(hero.x - 1.5) > 1.5
+                    end)
+                end
+            end
             local isThere, _, y = TqSpace.FindReachable(Vector3(2, 1.25, 2), Vector3(9.5, 5.6, 9), 150)
             assert(isThere and y < 5, 'a way leads up to ' .. y)
             """);
