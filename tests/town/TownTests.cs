@@ -209,11 +209,35 @@ public sealed class TownTests : IDisposable {
                     end)
                 end
             end
+            for number = 0, 9 do                                                 -- of the stairs, each from its middle
+                for angle = 0, 6.2, 0.4 do
+                    walk(1.5, 1.6 + number * 0.35, 6.75 + number * 0.5, angle, function()
+                        return hero.z > 6.5 and hero.z < 11.5 and math.abs(hero.x - 1.5) > 1.5
+                    end)
+                end
+            end
             local isThere, _, y = TqSpace.FindReachable(Vector3(2, 1.25, 2), Vector3(9.5, 5.6, 9), 150)
             assert(isThere and y < 5, 'a way leads up to ' .. y)
             """);
         run.End();
         Assert.Empty(run.Errors);
+    }
+
+    /// <summary>They go straight from place to place: the town knows no stairs, and her game lifts nobody by more than a step.</summary>
+    [Fact]
+    public void Whoever_lives_there_walks_on_the_ground() {
+        run.Start();
+        Until("ground.below(-34, 3, 8, 60) ~= nil", "there is ground beside the town");
+        foreach (var one in global::Bay.Folk.ReadAll((string)Ask("Asset.load('people/town', TextAsset).text")[0]!))
+            for (int i = 0; i < one.Way.Count && MathF.Abs(one.Way[i].X) < 60; i++) {
+                var next = one.HasErrands || i + 1 == one.Way.Count ? one.Way[i] : one.Way[i + 1];
+                for (int part = 0; part < 30; part++) {
+                    var at = Vector3.Lerp(one.Way[i], next, part / 30f);
+                    Assert.True(Is(FormattableString.Invariant($"math.abs((ground.below({at.X}, {at.Y} + ground.step, {at.Z}, 60) or 99) - {at.Y}) < 0.4")),
+                        $"the {one.Who} comes to {at}");
+                }
+            }
+        run.End();
     }
 
     /// <summary>Where quay, pier and mole end she stops with both boots on them, also after a jump.</summary>
