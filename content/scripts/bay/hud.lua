@@ -70,10 +70,10 @@ local function refresh()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
     local others = #evening.wants() - 1                 -- the note tells one of them
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
-    local text = parts:GetTmpText(1)
-    text.text, parts:GetTmpText(2).text = (name or rest) .. more, name and ("%d / %d"):format(has, all) or ""
+    local text, steps = parts:GetTmpText(1), parts:GetTmpText(2)
+    text.text, steps.text = (name or rest) .. more, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
-    local wide, tall = fit(text, name and 232 or 288)
+    local wide, tall = fit(text, name and 276 - steps:measure(steps.text, 72).x or 288)         -- a gap beside the steps
     parts.transform:find "Quest".sizeDelta = { 320, math.max(name and 88 or 60, (name and 40 or 28) + tall) }
     text.transform.anchoredPosition, text.transform.sizeDelta = { wide / 2 - 144, name and 11 or 0 }, { wide - 320, -30 }
 end
