@@ -39,7 +39,7 @@ local function make()
     local one = Asset.load("ui/tab", ObjectTemplate):instantiate(row.transform):get(UIContainer)
     local tab, rect = one:GetDragTab(0), one:GetRectTransform(0)
     local function press() sounds.click(); opens[name].toggle() end
-    one.sceneObject.name, tabs[name] = name, { tab = tab }
+    one.sceneObject.name, tabs[name] = name, { tab = tab, label = one:GetTmpText(0) }
     tab.onPointerClick, tab.onPointerDoubleClick = press, press
     tab.onSizeLimitCallback = function(width, height) rect.size = { width, height } end
     tab.onDragEndOut = function(x, y) tabs[name].out = { x, y }; keep() end
@@ -120,6 +120,12 @@ function hud.update()
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer
+    for name, one in pairs(tabs) do
+        if one.isOpen ~= windows.shows(name) then
+            one.isOpen = windows.shows(name)
+            ui.mark(one.tab, one.label, one.isOpen, "#3A4563")
+        end
+    end
     menu.sceneObject.active = keys.isPointing and not Input.usesPad and not LC_OnHookHelper.IsMobile()         -- a mouse has no other way there
 end
 
