@@ -235,7 +235,7 @@ public sealed class EveningTests : IDisposable {
             Press(Key.E);
             return Is("lamp.uses == 1");
         }), "the key is for nothing else after a talk");
-        Do("things.remove(lamp) lamp = nil");
+        Do("things.remove(lamp)");
         Talk();
         Press(Key.Escape);
         Assert.True(Is("not eye.isListening and not menu.isOpen"));
@@ -254,6 +254,13 @@ public sealed class EveningTests : IDisposable {
         Do("evening.places.friend.body:use()");
         Assert.False(Is("eye.isListening"));
         Talk();
+
+        // While he speaks it means him, also when the view is hers again.
+        Do("lamp.place = { x = hero.x, y = hero.y, z = hero.z } things.add(lamp) eye.goOn()");
+        Until("eye.isHers()");
+        Press(Key.E);
+        Assert.True(Is("lamp.uses == 1 and evening.places.friend.body.plate.speech == 0"));
+        Do("lamp = nil");
         run.End();
         Assert.Empty(run.Errors);
 

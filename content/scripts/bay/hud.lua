@@ -39,7 +39,7 @@ local function make()
     local one = Asset.load("ui/tab", ObjectTemplate):instantiate(row.transform):get(UIContainer)
     local tab, rect = one:GetDragTab(0), one:GetRectTransform(0)
     local function press() sounds.click(); opens[name].toggle() end
-    one.sceneObject.name, tabs[name] = name, { tab = tab }
+    one.sceneObject.name, tabs[name] = name, { tab = tab, label = one:GetTmpText(0) }
     tab.onPointerClick, tab.onPointerDoubleClick = press, press
     tab.onSizeLimitCallback = function(width, height) rect.size = { width, height } end
     tab.onDragEndOut = function(x, y) tabs[name].out = { x, y }; keep() end
@@ -70,10 +70,10 @@ local function refresh()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
     local others = #evening.wants() - 1                 -- the note tells one of them
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
-    local text = parts:GetTmpText(1)
-    text.text, parts:GetTmpText(2).text = (name or rest) .. more, name and ("%d / %d"):format(has, all) or ""
+    local text, steps = parts:GetTmpText(1), parts:GetTmpText(2)
+    text.text, steps.text = (name or rest) .. more, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
-    local wide, tall = fit(text, name and 232 or 288)
+    local wide, tall = fit(text, name and 276 - steps:measure(steps.text, 72).x or 288)         -- a gap beside the steps
     parts.transform:find "Quest".sizeDelta = { 320, math.max(name and 88 or 60, (name and 40 or 28) + tall) }
     text.transform.anchoredPosition, text.transform.sizeDelta = { wide / 2 - 144, name and 11 or 0 }, { wide - 320, -30 }
 end
@@ -120,6 +120,12 @@ function hud.update()
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer
+    for name, one in pairs(tabs) do
+        if one.isOpen ~= windows.shows(name) then
+            one.isOpen = windows.shows(name)
+            ui.mark(one.tab, one.label, one.isOpen, "#3A4563")
+        end
+    end
     menu.sceneObject.active = keys.isPointing and not Input.usesPad and not LC_OnHookHelper.IsMobile()         -- a mouse has no other way there
 end
 

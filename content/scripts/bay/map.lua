@@ -20,7 +20,9 @@ local finest <const>, turn <const>, mostSteps <const> = 24, 1.25, 160   -- units
 local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
 local tall <const>, icon <const>, below <const> = 22, 24, 28          -- units: of a name, of a mark, from its middle down to its name
 local crowd <const>, gap <const> = 36, 5                -- units between two who stand close together, and beside a name
-local strays <const>, close <const> = 54, 12            -- units from somebody's place to his mark at the most, and from which zoom on each has one
+local strays <const> = 54                               -- units from somebody's place to his mark at the most
+-- The zoom from which on each has one; and at the feast, where all whom she knows stand close together.
+local close <const>, closer <const> = 12, 40
 local sides <const> = {                                 -- where else a name can stand
     { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 }, { 0.5, 0 }, { -0.5, 0 }, { 0.5, 2 }, { -0.5, 2 },
 }
@@ -28,6 +30,7 @@ local tries <const> = 8                                 -- orders in which names
 local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
 local middleX, middleZ, zoom = 0, 0, close              -- the middle of the large map, and its units for a metre
+local clear = close                                     -- which of both holds
 -- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
@@ -172,7 +175,7 @@ end
 local function place()
     local one = maps[#maps]
     local half, window = one.CameraOrthographicSize, parts:GetRectTransform(1).size
-    zoom = math.max(window.y / half / 2, math.min(finest, zoom))
+    zoom = math.max(window.y / half / 2, math.min(math.max(finest, clear), zoom))
     local wide, tall = window.x / zoom / 2, window.y / zoom / 2
     middleX = math.max(one.CameraPos.x - half * one.CameraAspect + wide, math.min(one.CameraPos.x + half * one.CameraAspect - wide, middleX))
     middleZ = math.max(one.CameraPos.z - half + tall, math.min(one.CameraPos.z + half - tall, middleZ))
@@ -274,7 +277,7 @@ local function spread()
     part(all)
     local isAstray = false
     for _, one in ipairs(all) do isAstray = isAstray or (one.x - one.atX) ^ 2 + (one.z - one.atZ) ^ 2 > (strays / zoom) ^ 2 end
-    if isAstray and zoom < close then
+    if isAstray and zoom < clear then
         begin()
         part(join(all))
     end
@@ -388,7 +391,7 @@ end
 
 -- Those for whom one mark stands have one each again.
 local function lookCloser(at)
-    middleX, middleZ, zoom = at.middleX, at.middleZ, close
+    middleX, middleZ, zoom = at.middleX, at.middleZ, clear
     place()
     writeNames()
 end
@@ -488,7 +491,8 @@ end
 
 -- She stands in the finest picture that has her, and near its edge not in the middle: beyond it all is coarser.
 local function lookAtHer()
-    local window = parts:GetRectTransform(1).size
+    local window, wanted = parts:GetRectTransform(1).size, coast.nearest(hero) == "feast" and closer or close
+    if wanted ~= clear then clear, zoom = wanted, wanted end
     middleX, middleZ = hero.x, hero.z
     for _, one in ipairs(maps) do
         local half, at = one.CameraOrthographicSize, one.CameraPos

@@ -2,6 +2,7 @@
 -- once all lanterns burn they are there at any hour.
 local figure, hero, day, quality, turns = require "bay.figure", require "bay.hero", require "bay.day", require "bay.quality", require "bay.turns"
 local bearing, evening, arrival, coast = require "bay.bearing", require "bay.evening", require "bay.arrival", require "bay.coast"
+local plates = require "bay.plates"
 
 local market = {}
 local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
@@ -9,6 +10,7 @@ local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of th
 local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
 local brink <const>, stands <const> = 0.8, 3.15         -- between which they stay: the water, and those who stand
 local room <const>, hers <const> = 0.75, 1.1            -- metres that somebody needs to pass, and beside her, or she would seem to have two heads
+local named <const> = 10                                -- metres from her within which there are names, which leave faces free
 local settles <const>, waves <const> = 4, 2.2           -- seconds until all are busy, out of step; and for which somebody waves
 
 local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
@@ -106,10 +108,12 @@ end
 local function come(one)
     one.figure, one.begins = figure.make(one.look), time + math.random() * settles
     one.figure.transform.position, one.figure.transform.eulerAngles = { one.x, one.y, one.z }, { 0, one.face, 0 }
+    one.head = plates.face(one.figure.object, 1.95 * one.look.size)
     one.mover = one.way and one.figure.object:add(AutoSmoothPosition)
 end
 
 local function go(one)
+    one.head:close()
     one.figure:close()
     one.figure = nil
 end
@@ -197,6 +201,7 @@ local function live(number, one, delta, eye, inWay)
     if one.way then stroll(one, delta, next) end
     local dx, dz = one.x - eye.x, one.z - eye.z
     if dx * dx + dz * dz < inWay or one.figure.alpha ~= 1 then one.figure:giveWay(delta, one, eye, true) end
+    one.head:hide(not one.figure:isVisible() or math.abs(one.x - hero.x) > named)
     local isAside = stepAside(one, delta)
     if one.way then one.mover:Set(one.x + one.asideX, one.y, one.z + one.asideZ, next)
     elseif isAside then

@@ -4,6 +4,7 @@
 --     plate:feel "heart"
 --     plate:close()
 --     plate.wish = "ask"                stays over the head whenever nothing else does
+--     plates.face(object, 1.95)         for somebody without a name: no other one lies on his face
 -- Who is called what stands in "people/town.txt", in all languages.
 local words, windows, hero, folk, turns = require "bay.words", require "bay.windows", require "bay.hero", require "bay.folk", require "bay.turns"
 local eye = require "bay.eye"
@@ -68,6 +69,12 @@ function plates.add(object, height, who, which, isPlayer)
     one.who, one.which, one.isStruck = who, which, not isPlayer
     if isPlayer then showName(one, false) end           -- she knows her name, and would like to see who stands before her
     return words.follow(one, write)
+end
+
+function plates.face(object, height)
+    local one = hang(object, height, ERoleType.Other)
+    showName(one, false)
+    return one
 end
 
 -- Another player has a name of her own, and needs no title. What she has put into it is no markup.

@@ -215,19 +215,22 @@ local function look(thing)
 end
 
 -- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera. What the player sees comes first.
--- Who has news can be greeted wherever he stands. In a talk others give way, and can be greeted next.
+-- Who has news can be greeted wherever he stands. In a talk others give way, and can be greeted next; while she stays with somebody who speaks,
+-- the key means him.
 local function find()
     local before, best, x, z = near, math.huge, hero.x, hero.z
+    local partner = isSpeaking() and speaker
     near = nil
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
-        local isOut = thing.figure and thing.figure.isInWay and not thing.weight and not eye.isListening
+        local isOut = thing.figure and thing.figure.isInWay and not thing.weight and not eye.isListening and thing.plate ~= partner
         if dx * dx + dz * dz < reach * reach and not isOut then         -- few are: only these are looked at closely
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if thing == before then counts = counts * keeps end
             if not look(thing) and not thing.weight then counts = counts * unseen end
+            if thing.plate == partner then counts = -1 end
             if far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end

@@ -4,7 +4,7 @@
 -- Keys and pad go back from all of it, and choose among what can be tapped below mirror.inside, a transform. With mirror.readKeys it has keys of its own.
 -- Most of it are windows, which a player moves, resizes and raises as he likes. Each remembers its place.
 --     local window = windows.new("shop", 640, 720, function(inside) … end)      build is called once, when it first opens
---     window.open()   window.close()   window.toggle()
+--     window.open()   window.close()   window.toggle()   windows.shows "shop"
 -- They open below what else is seen while one plays, side by side, and she is seen beside them.
 local ui, words, sounds, keys, focus = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys", require "bay.focus"
 local eye = require "bay.eye"
@@ -259,6 +259,8 @@ function windows.leave()
     if top then top.leave() end
     return top ~= nil
 end
+
+function windows.shows(name) return byName[name].isOpen end
 
 function windows.close() for _, window in ipairs(all) do window.close() end end
 

@@ -299,15 +299,16 @@ sealed unsafe class PlateRoom : IDisposable {
                 // Who is about to come keeps others from coming, not from staying.
                 if (other.Of != plate.Of && (other.Wanted > 0 || plate.Wanted == 0) && KeptPlaces.Meet(box, other.Box, other.Way - plate.Way)) return 0;
             }
-            if (plate.IsFirst || plate.IsMark) return 1;         // a small picture may lie over faces
+            if (plate.Speaks || plate.IsMark) return 1;          // a small picture may lie over faces
             float room = 1;
             for (int i = 0; i < Count; i++) {
                 ref var other = ref Plates[i];
                 if (other.FaceSize < SmallestFace || other.Of == plate.Of || other.Depth > plate.Depth * Beyond) continue;
                 var way = other.Way - plate.Way;
-                if (other.Depth < plate.Depth) {         // he hides what lies there
-                    if (KeptPlaces.Meet(box, other.Below(HatTop, HipsTop, Shoulders), way)) return 0;
-                } else if (KeptPlaces.Meet(box, other.Below(HeadTop - FaceSize, HeadTop + FaceSize, FaceSize), way)) room = Through;
+                var face = other.Below(HeadTop - FaceSize, HeadTop + FaceSize, FaceSize);
+                if (other.Depth < plate.Depth) {         // he hides what lies there, but for his face not who is selected
+                    if (KeptPlaces.Meet(box, plate.IsFirst ? face : other.Below(HatTop, HipsTop, Shoulders), way)) return 0;
+                } else if (!plate.IsFirst && KeptPlaces.Meet(box, face, way)) room = Through;
             }
             return room;
         }

@@ -290,6 +290,20 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void The_name_of_who_is_selected_lies_on_a_nearer_body_but_on_no_face() {
+        stage.Arrive();
+        stage.Show(PlateStage.At(0, 0, 5), "near");
+        var behind = PlateStage.At(0, -3.2f, 20);       // seen at the chest of the other one
+        int id = stage.Show(behind, "far");
+        float Shown() { stage.Settle(); return HUD_Helper.GetRoleHUDComp(id)!.Shown; }
+        Assert.Equal(0, Shown());
+        HUD_Helper.HUDSetIsSelected(id, true, 0, 0, 0);
+        Assert.Equal(1, Shown());
+        behind.Position += new Vector3(0, 1.6f, 0);
+        Assert.Equal(0, Shown());
+    }
+
+    [Fact]
     public void Only_who_stands_near_the_player_is_named_unless_he_speaks() {
         stage.Arrive();
         var player = PlateStage.At(0, 0, 10);
