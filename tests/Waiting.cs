@@ -6,7 +6,7 @@ using System.Runtime.CompilerServices;
 /// </summary>
 static class Waiting {
     /// <summary>Only a test that fails waits so long. Long, since others may keep the machine busy.</summary>
-    public static readonly TimeSpan Longest = TimeSpan.FromMinutes(1);
+    public static readonly TimeSpan Longest = TimeSpan.FromMinutes(3);
 
     /// <summary>Polls until it is so. After a poll that had nothing to do there is a pause.</summary>
     public static void Until(Func<bool> so, Func<int> poll, [CallerArgumentExpression(nameof(so))] string what = "") {

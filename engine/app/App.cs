@@ -117,7 +117,7 @@ public static class App {
     /// For tests: runs ordinary frames until something has happened; false when the time is up, which is long, since others may keep the machine
     /// busy.
     /// </summary>
-    public static bool RunUntil(Func<bool> done, float timeoutSeconds = 60) {
+    public static bool RunUntil(Func<bool> done, float timeoutSeconds = 180) {
         Time.SetExact(false);
         var watch = Stopwatch.StartNew();
         while (!done()) {

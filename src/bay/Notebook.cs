@@ -58,6 +58,9 @@ sealed class Notebook {
     /// <summary>Done when her disk has what was to be written last.</summary>
     internal Task Writing { get; private set; } = Task.CompletedTask;
 
+    /// <summary>The town has all of it on its own disk.</summary>
+    internal bool IsKept => !isChanged && page.Kept >= page.Told;
+
     public void Wear(string look, GuestOnClient? player) {
         (page.Look, isChanged) = (look, true);
         player?.CallServer(nameof(Guest.Wear), look);

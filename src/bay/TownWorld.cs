@@ -110,6 +110,9 @@ public sealed class TownWorld : ITownView {
     /// <summary>How often, or how far, the player has done something; 0 for never.</summary>
     public int Done(string deed) => notes.Deeds.Get(deed);
 
+    /// <summary>All that she has done is kept there.</summary>
+    internal bool IsKept => notes.IsKept;
+
     /// <summary>Notes that for the next time.</summary>
     public void Note(string deed, int value) {
         if (IsName(deed) && Done(deed) != value && HasRoom(notes.Deeds, deed, value)) notes.Change(notes.Deeds, deed, value);

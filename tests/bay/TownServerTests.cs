@@ -120,7 +120,7 @@ public sealed class TownServerTests : IDisposable {
             TownWorld mira = Come();
             mira.Give("Coin", 10);
             mira.Give("Bun", 1);
-            Until(() => false, 0.3);
+            Until(() => mira.IsKept);
             server.Quit();
             mira.Give("Coin", 5);
             mira.Give("Bun", -1);
@@ -140,7 +140,7 @@ public sealed class TownServerTests : IDisposable {
             Assert.Equal((10, 0), (mira.Has("Coin"), mira.Done("lit angler")));
             mira.Give("Coin", 7);
             mira.Note("lit angler", 1);
-            Until(() => false, 0.3);
+            Until(() => mira.IsKept);
             mira.Close();
             server.Quit();                              // else only that machine would have what was done there
             server.StartAgain();
@@ -149,14 +149,14 @@ public sealed class TownServerTests : IDisposable {
 
             mira = Come();
             Assert.Equal((23, 0, 1, "Good night", "skin=tan"), (mira.Has("Coin"), mira.Has("Bun"), mira.Done("lit angler"), mira.Read("motto"), mira.Look));
-            Until(() => false, 0.3);                    // the town has heard it
+            Play(0.3);                              // the town may have heard it
             server.Kill();
             mira.Close();
             for (int i = 0; i < 2; i++) {
                 if (i == 0) server.StartAgain();
                 mira = Come();
                 Assert.Equal((23, 1), (mira.Has("Coin"), mira.Done("lit angler")));
-                Until(() => false, 0.3);
+                Play(0.3);
                 mira.Close();
             }
 
@@ -171,12 +171,14 @@ public sealed class TownServerTests : IDisposable {
                 TownWorld world = mira = Join("Mira");
                 bool isIn = false;
                 world.Arrived += () => isIn = true;
-                Until(() => isIn, 100);
+                Until(() => isIn);
                 return world;
             }
 
-            void Until(Func<bool> so, double seconds) {
-                for (long start = Stopwatch.GetTimestamp(); !so() && Stopwatch.GetElapsedTime(start).TotalSeconds < seconds; Thread.Sleep(5))
+            void Until(Func<bool> so) => Waiting.Until(so, () => mira.Update(0.02f, 2, 1, 0, 0, 0));
+
+            void Play(double seconds) {
+                for (long start = Stopwatch.GetTimestamp(); Stopwatch.GetElapsedTime(start).TotalSeconds < seconds; Thread.Sleep(5))
                     mira.Update(0.02f, 2, 1, 0, 0, 0);
             }
         } finally {
