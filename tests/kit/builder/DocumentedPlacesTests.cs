@@ -32,6 +32,8 @@ public sealed partial class DocumentedPlacesTests {
     [InlineData("jumping height", "bay/hero.lua `jump`")]                   // other endings, several words
     [InlineData("reconnect", "GameClientBuilder.cs `_backoffSeconds`")]     // its own word goes before those that only have it in them
     [InlineData("ripples", "splash.object.json `Ring`")]
+    [InlineData("tone mapping", "lut.glsl `fit`")]                          // what a line says of its second place
+    [InlineData("run a single test", "docs/inside.md `--filter NAME`")]     // the command before it names a folder, too
     [InlineData("xyzzy", "Nothing has these words")]
     public void Everyday_words_lead_to_a_place(string words, string place) {
         if (OperatingSystem.IsWindows()) return;            // has no shell
