@@ -30,7 +30,8 @@ public sealed class NeighbourTests : IDisposable {
             LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(
                 $"local plate, hero = require('bay.plates').at(2, 2.35, -9), require('bay.hero') return {what}")?[0];
         Assert.True(Until(static () => Ask("plate and plate.called") is "Jonas b>"), "nobody is there by his name");
-        Assert.True(Until(static () => Vector3.Distance(Scene.FindObject("Hero")!.Transform.Position, new(2, 1.35f, -9)) > 0.6f), "she stands in him");
+        static Vector3 Hero() => Scene.FindObject("Hero")!.Transform.Position;
+        Assert.True(Until(static () => Vector3.Distance(Hero(), new(2, 1.35f, -9)) > 0.6f), $"she stands in him, at {Hero()}");
         jonas.Swing(1, true);
         var door = Scene.FindTagged("Door")[0].Transform;
         float closed = door.LocalEulerAngles.Y;

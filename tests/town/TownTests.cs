@@ -395,6 +395,35 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>She goes round him, and greets him, where he is seen. Those who are farther away are looked at in every fourth frame.</summary>
+    [Fact]
+    public void After_a_slow_frame_whoever_stands_is_where_he_is_seen() {
+        run.Start();
+        Do("""
+            menu.onStart()
+            Seen = {}
+            function Astray()
+                for who, at in pairs(evening.places) do
+                    local before, now = Seen[who], at.body.object.transform.position
+                    Seen[who] = now
+                    local isStill = before and (before.x - now.x) ^ 2 + (before.z - now.z) ^ 2 < 1e-6
+                    if isStill and (at.x - now.x) ^ 2 + (at.z - now.z) ^ 2 > 0.01 then return ('the %s is at %.1f %.1f, and seen at %.1f %.1f'):format(who, at.x, at.z, now.x, now.z) end
+                end
+                return ''
+            end
+            """);
+        Until("people.isWhole()");
+        for (int i = 0; i < 60; i++) {
+            App.RunFrames(1, 1);
+            App.RunFrames(10, 0.05f);
+            Do("Astray()");
+            App.RunFrames(8, 0.05f);
+            Assert.Equal("", Ask("Astray()")[0]);
+        }
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Whoever looks for a while at the map taps where somebody was; and beside a mark there are places, too.</summary>
     [Fact]
     public void A_mark_on_the_map_means_him_wherever_he_has_gone() {

@@ -64,7 +64,7 @@ local function body(neighbour)
     local one = figure.make(look)
     local object, size = one.object, look.size or 1
     object.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
-    local mover, x, y, z, lift, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, 0, { 0, nil, 0 }
+    local mover, x, y, z, lift, level, walks, turn = object:add(AutoSmoothPosition), nil, nil, nil, 0, nil, 0, { 0, nil, 0 }
     local isTurning, changes = true, nil
     local wide, reined, slope, tilt = 0, 0, 0, 0        -- degrees that his mount stays turned away while he speaks, and now; of the ground, and of the mount
     local body = {
@@ -148,11 +148,11 @@ local function body(neighbour)
             local floor = y + lift
             if look.mount then slope, floor = lean(x, floor, z, neighbour.Face) end
             mover:Set(x, floor, z, told)
-            walks = told * 2
+            level, walks = floor, told * 2
         end
         if walks > 0 then
             walks = walks - delta
-            local now = object.transform.position
+            local now = walks > 0 and object.transform.position or { x = x, y = level, z = z }       -- a frame may take longer than all of his way
             place.x, place.y, place.z = now.x, now.y, now.z
         end
         if look.mount then
