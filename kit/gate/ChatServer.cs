@@ -74,7 +74,9 @@ sealed class ChatServer : IDisposable {
         }
     }
 
-    /// <summary>The word as a whole: many harmless ones have a rude one in them. Where no spaces stand between words, as in Chinese, it counts anywhere.</summary>
+    /// <summary>
+    /// The word as a whole: many harmless ones have a rude one in them. Where no spaces stand between words, as in Chinese, it counts anywhere.
+    /// </summary>
     static Regex Refused(string word) {
         const string letter = @"[\p{L}\p{M}-[\u0E00-\u1DFF\u2000-\uFFFF]]", noneInside = $"(?!(?<={letter}){letter})";
         return new(noneInside + Regex.Escape(word) + noneInside, RegexOptions.IgnoreCase | RegexOptions.CultureInvariant);

@@ -66,7 +66,9 @@ sealed class Notebook {
         player?.CallServer(nameof(Guest.Wear), look);
     }
 
-    /// <summary>Whether the town keeps that, too. What it doesn't would be gone the next time, and take the place of something else if it forgets her.</summary>
+    /// <summary>
+    /// Whether the town keeps that, too. What it doesn't would be gone the next time, and take the place of something else if it forgets her.
+    /// </summary>
     public bool HasRoom<T>(Notes<T> notes, string name, T value) where T : notnull {
         int before = notes.SizeOf(name, notes.Get(name)), more = notes.SizeOf(name, value) - before;
         return more <= 0 || (before > 0 || notes.Size.Names < Guest.MostNames)

@@ -83,7 +83,8 @@ public sealed class GateChatTests : ChatTest {
         Talker mira = Enter("Mira", "harbour");
         string[] rude = ["(Barnacle)", "_BARNACLES_2", "我看见了藤壶吗", "一个barnacle啊"], harmless = ["Barnacleford", "Großbarnacle", "藤萝"];
         foreach (string text in (string[])[.. rude, .. harmless]) mira.Say("harbour", 2, text);
-        Until(() => mira.Results.Count(static result => result.StartsWith("3:", StringComparison.Ordinal)) == rude.Length + harmless.Length, "each has an answer");
+        Until(() => mira.Results.Count(static result => result.StartsWith("3:", StringComparison.Ordinal)) == rude.Length + harmless.Length,
+            "each has an answer");
         Until(() => mira.Heard.Count >= harmless.Length, "the harmless ones are heard");
         Assert.Equal(harmless.Select(static text => "Mira: " + text), mira.Heard);
     }

@@ -390,7 +390,8 @@ public sealed class EveningTests : IDisposable {
             if not at then return false end
             local x, z = at.x + 1.5 * math.sin(round), at.z + 1.5 * math.cos(round)
             eye.yaw = side + 180
-            return TqSpace.IsWalkable(Vector3(x, at.y, z)) and hero.stand(x, at.y + 0.8, z, side + 180) and math.abs(hero.y - at.y) < 0.8          -- from above: else she would be inside of stairs
+            -- From above: else she would be inside of stairs.
+            return TqSpace.IsWalkable(Vector3(x, at.y, z)) and hero.stand(x, at.y + 0.8, z, side + 180) and math.abs(hero.y - at.y) < 0.8
         end
 
         """;

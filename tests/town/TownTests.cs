@@ -407,7 +407,9 @@ public sealed class TownTests : IDisposable {
                     local before, now = Seen[who], at.body.object.transform.position
                     Seen[who] = now
                     local isStill = before and (before.x - now.x) ^ 2 + (before.z - now.z) ^ 2 < 1e-6
-                    if isStill and (at.x - now.x) ^ 2 + (at.z - now.z) ^ 2 > 0.01 then return ('the %s is at %.1f %.1f, and seen at %.1f %.1f'):format(who, at.x, at.z, now.x, now.z) end
+                    if isStill and (at.x - now.x) ^ 2 + (at.z - now.z) ^ 2 > 0.01 then
+                        return ('the %s is at %.1f %.1f, and seen at %.1f %.1f'):format(who, at.x, at.z, now.x, now.z)
+                    end
                 end
                 return ''
             end
