@@ -71,8 +71,7 @@ sealed class Notebook {
     /// </summary>
     public bool HasRoom<T>(Notes<T> notes, string name, T value) where T : notnull {
         int before = notes.SizeOf(name, notes.Get(name)), more = notes.SizeOf(name, value) - before;
-        return more <= 0 || (before > 0 || notes.Size.Names < Guest.MostNames)
-            && Deeds.Size.Bytes + Things.Size.Bytes + Texts.Size.Bytes + more <= Guest.MostBytes;
+        return more <= 0 || (before > 0 || notes.Names.Count() < Guest.MostNames) && Deeds.Size + Things.Size + Texts.Size + more <= Guest.MostBytes;
     }
 
     /// <summary>She has changed something. The town hears it soon, if it hears her.</summary>

@@ -22,13 +22,11 @@ sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notn
 
     public void Set(string name, T value) => sheet.Unsaid[name] = value;
 
-    /// <summary>How many there are, and how much of the town's room they take.</summary>
-    public (int Names, int Bytes) Size {
-        get {
-            string[] names = [.. sheet.All.Keys.Union(sheet.Unsaid.Keys).Where(name => !Get(name).Equals(nothing))];
-            return (names.Length, names.Sum(name => SizeOf(name, Get(name))));
-        }
-    }
+    /// <summary>Those that are something.</summary>
+    public IEnumerable<string> Names => sheet.All.Keys.Union(sheet.Unsaid.Keys).Where(name => !Get(name).Equals(nothing));
+
+    /// <summary>How much of the town's room they take.</summary>
+    public int Size => Names.Sum(name => SizeOf(name, Get(name)));
 
     public int SizeOf(string name, T value) => value.Equals(nothing) ? 0 : Guest.SizeOf(name, value);
 

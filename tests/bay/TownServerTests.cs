@@ -149,7 +149,7 @@ public sealed class TownServerTests : IDisposable {
 
             mira = Come();
             Assert.Equal((23, 0, 1, "Good night", "skin=tan"), (mira.Has("Coin"), mira.Has("Bun"), mira.Done("lit angler"), mira.Read("motto"), mira.Look));
-            Play(0.3);                              // the town may have heard it
+            Play(0.3);                                  // the town may have heard it
             server.Kill();
             mira.Close();
             for (int i = 0; i < 2; i++) {

@@ -121,9 +121,10 @@ function hud.update()
     canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer
     for name, one in pairs(tabs) do
-        if one.isOpen ~= windows.shows(name) then
-            one.isOpen = windows.shows(name)
-            ui.mark(one.tab, one.label, one.isOpen, "#3A4563")
+        local isOpen = windows.shows(name)
+        if one.isOpen ~= isOpen then
+            one.isOpen = isOpen
+            ui.mark(one.tab, one.label, isOpen, "#3A4563")
         end
     end
     menu.sceneObject.active = keys.isPointing and not Input.usesPad and not LC_OnHookHelper.IsMobile()         -- a mouse has no other way there
