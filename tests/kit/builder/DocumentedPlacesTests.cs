@@ -33,6 +33,7 @@ public sealed partial class DocumentedPlacesTests {
     [InlineData("reconnect", "GameClientBuilder.cs `_backoffSeconds`")]     // its own word goes before those that only have it in them
     [InlineData("ripples", "splash.object.json `Ring`")]
     [InlineData("tone mapping", "lut.glsl `fit`")]                          // what a line says of its second place
+    [InlineData("flipbook", "ParticleEmitter.cs `Sheet`")]                  // another name in the file before it
     [InlineData("run a single test", "docs/inside.md `--filter NAME`")]     // the command before it names a folder, too
     [InlineData("xyzzy", "Nothing has these words")]
     public void Everyday_words_lead_to_a_place(string words, string place) {
