@@ -32,6 +32,11 @@ sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notn
 
     T Known(string name) => sheet.All.GetValueOrDefault(name, nothing);
 
+    void Know(string name, T value) {
+        if (value.Equals(nothing)) sheet.All.Remove(name);
+        else sheet.All[name] = value;
+    }
+
     T Merge(T theirs, T ancestor, T mine, bool isOlder = false) =>
         mine.Equals(ancestor) ? theirs : theirs.Equals(ancestor) ? mine : join(theirs, ancestor, mine, isOlder);
 
@@ -41,7 +46,7 @@ sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notn
     public int Number(int last) {
         foreach ((string name, T value) in sheet.Unsaid) {
             sheet.Said.Add(new() { Number = ++last, Name = name, Before = Known(name), Value = value });
-            sheet.All[name] = value;
+            Know(name, value);
         }
         sheet.Unsaid.Clear();
         return last;
@@ -68,7 +73,7 @@ sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notn
             if (one.Number > heard) {
                 T now = Known(one.Name);
                 one = one with { Before = now, Value = Merge(now, one.Before, one.Value, isOlder) };
-                sheet.All[one.Name] = one.Value;
+                Know(one.Name, one.Value);
             }
             sheet.Said[i] = one with { Number = countsAnew ? one.Number - first : one.Number };
         }
@@ -103,7 +108,7 @@ sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notn
         for (int i = 0; isOlder && i < sheet.Said.Count; i++) {
             Change one = sheet.Said[i];
             sheet.Said[i] = one with { Before = Known(one.Name) };
-            sheet.All[one.Name] = one.Value;
+            Know(one.Name, one.Value);
         }
     }
 

@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using Client.Base;
 using Client.Game;
@@ -236,6 +237,29 @@ public sealed class TownTests : IDisposable {
                     Assert.True(Is(FormattableString.Invariant($"math.abs((ground.below({at.X}, {at.Y} + ground.step, {at.Z}, 60) or 99) - {at.Y}) < 0.4")),
                         $"the {one.Who} comes to {at}");
                 }
+            }
+        run.End();
+    }
+
+    /// <summary>The lanterns of wishes come later than the map of ways, which doesn't know them.</summary>
+    [Fact]
+    public void Nobody_runs_an_errand_through_the_foot_of_a_lantern() {
+        run.Start();
+        string text = (string)Ask("Asset.load('people/town', TextAsset).text")[0]!;
+        var lanterns = text.Split('\n').Where(line => line.StartsWith("    lantern ", StringComparison.Ordinal)).Select(line => {
+            float[] at = [.. line.Split(' ', StringSplitOptions.RemoveEmptyEntries).Skip(1).Take(3).Select(number => float.Parse(number, CultureInfo.InvariantCulture))];
+            return new Vector3(at[0], at[1], at[2]);
+        }).ToList();
+        Assert.Equal(12, lanterns.Count);
+        foreach (var one in global::Bay.Folk.ReadAll(text).Where(one => one.HasErrands))
+            foreach (var (from, goal) in one.Way.SelectMany(from => one.Way.Where(goal => goal != from).Select(goal => (from, goal)))) {
+                var way = Client.Bay.TownWorld.Ways!.Find(from, goal);
+                Assert.True(way != null, $"there is no way for the {one.Who} from {from} to {goal}");
+                for (int i = 1; i < way.Count; i++)
+                    for (int part = 0; part < 20; part++) {
+                        var at = Vector3.Lerp(way[i - 1], way[i], part / 20f);
+                        Assert.True(lanterns.TrueForAll(lantern => Vector3.Distance(lantern, at) > 0.4), $"the {one.Who} comes to {at} on the way from {from} to {goal}");
+                    }
             }
         run.End();
     }
