@@ -258,7 +258,8 @@ public sealed class TownTests : IDisposable {
                 for (int i = 1; i < way.Count; i++)
                     for (int part = 0; part < 20; part++) {
                         var at = Vector3.Lerp(way[i - 1], way[i], part / 20f);
-                        Assert.True(lanterns.TrueForAll(lantern => Vector3.Distance(lantern, at) > 0.4), $"the {one.Who} comes to {at} on the way from {from} to {goal}");
+                        Assert.True(lanterns.TrueForAll(lantern => Vector3.Distance(lantern, at) > 0.4),
+                            $"the {one.Who} comes to {at} on the way from {from} to {goal}");
                     }
             }
         run.End();
