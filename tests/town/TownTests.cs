@@ -246,11 +246,12 @@ public sealed class TownTests : IDisposable {
     public void Nobody_runs_an_errand_through_the_foot_of_a_lantern() {
         run.Start();
         string text = (string)Ask("Asset.load('people/town', TextAsset).text")[0]!;
-        var lanterns = text.Split('\n').Where(line => line.StartsWith("    lantern ", StringComparison.Ordinal)).Select(line => {
-            float[] at = [.. line.Split(' ', StringSplitOptions.RemoveEmptyEntries).Skip(1).Take(3).Select(number => float.Parse(number, CultureInfo.InvariantCulture))];
-            return new Vector3(at[0], at[1], at[2]);
-        }).ToList();
-        Assert.Equal(12, lanterns.Count);
+        const string lantern = "    lantern  ";
+        Vector3[] feet = [.. text.Split('\n').Where(static line => line.StartsWith(lantern, StringComparison.Ordinal)).Select(static line => {
+            string[] words = line[lantern.Length..].Split(' ');
+            return new Vector3([.. words.Select(static number => float.Parse(number, CultureInfo.InvariantCulture))]);
+        })];
+        Assert.Equal(12, feet.Length);
         foreach (var one in global::Bay.Folk.ReadAll(text).Where(one => one.HasErrands))
             foreach (var (from, goal) in one.Way.SelectMany(from => one.Way.Where(goal => goal != from).Select(goal => (from, goal)))) {
                 var way = Client.Bay.TownWorld.Ways!.Find(from, goal);
@@ -258,7 +259,7 @@ public sealed class TownTests : IDisposable {
                 for (int i = 1; i < way.Count; i++)
                     for (int part = 0; part < 20; part++) {
                         var at = Vector3.Lerp(way[i - 1], way[i], part / 20f);
-                        Assert.True(lanterns.TrueForAll(lantern => Vector3.Distance(lantern, at) > 0.4),
+                        Assert.True(feet.All(foot => Vector3.Distance(foot, at) > 0.4),
                             $"the {one.Who} comes to {at} on the way from {from} to {goal}");
                     }
             }
