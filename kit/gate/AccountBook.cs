@@ -16,7 +16,7 @@ sealed class AccountBook {
     /// <summary>The password that no account has, to try what a game says then.</summary>
     public const string WrongPassword = "wrong";
 
-    const string GuestName = "Guest ", Letters = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
+    const string GuestName = Bay.Guest.Nameless, Letters = "0123456789ABCDEFGHJKMNPQRSTVWXYZ";
     const int GuestLetters = 10, LongestName = 24, MostTries = 10, KeySize = 12, NewPassword = 10;
     static readonly string[] masters = [.. ChatServer.MastersNames.SelectMany(Faces.Of).Distinct()];
     static readonly TimeSpan afterTries = TimeSpan.FromSeconds(10);

@@ -62,7 +62,8 @@ sealed class Notebook {
     internal bool IsKept => !isChanged && page.Kept >= page.Told;
 
     public void Wear(string look, GuestOnClient? player) {
-        (page.Look, isChanged) = (look, true);
+        if (look != "") page.Look = look;
+        isChanged = true;
         player?.CallServer(nameof(Guest.Wear), look);
     }
 
@@ -113,14 +114,14 @@ sealed class Notebook {
     }
 
     /// <summary>She is in the town by that account, for the first time or after a lost line. False while it hasn't taken yet what it has forgotten.</summary>
-    public bool Arrive(GuestOnClient player, string account) {
+    public bool Arrive(GuestOnClient player, string account, bool isNameless = false) {
         isNumbered = folder != null && player.Told != null && player.Id.All(char.IsAsciiHexDigit);         // some towns are older
         bool isSame = host != null;
         if (isNumbered) {
             if (player.Id != figure) isSame = Turn(player, account);
             if (IsReminding(player)) return false;
             Merge(player);
-            (page.Town, page.Home, page.Account) = (WorldServer.Address ?? "", Home, account);
+            (page.Town, page.Home, page.Account, page.IsNameless) = (WorldServer.Address ?? "", Home, account, isNameless);
             player.CallServer(nameof(Guest.Begin), page.Game);
         } else {
             Deeds.Arrive(player.Deeds ?? []);
@@ -168,8 +169,8 @@ sealed class Notebook {
     }
 
     /// <summary>
-    /// She is another figure than her game thought: false when she is somebody else now. Whoever comes for the first time, or makes an account while she plays,
-    /// brings along what she has just done.
+    /// She is another figure than her game thought: false when she is somebody else now. Whoever comes for the first time brings along what she has just done,
+    /// and whoever has played without a name all that she has, once she takes a new one.
     /// </summary>
     bool Turn(GuestOnClient player, string account) {
         Save(null);
@@ -181,15 +182,15 @@ sealed class Notebook {
             OnDisk(former, file => WholeFile.Replace(file, FileOf(figure)));
             return true;
         }
-        bool comesAlong = former == Nobody || known == null && host != null && player.IsNew;
-        var (deeds, things, texts, look, worn) = (Deeds.Changes(), Things.Changes(), Texts.Changes(), page.Look, page.Worn);
+        bool comesAlong = former == Nobody || known == null && page.IsNameless && player.IsNew;
+        var (deeds, things, texts, look) = (Deeds.Whole(), Things.Whole(), Texts.Whole(), page.Look != "" ? page.Look : page.Worn);
         Load(known ?? figure);
         figure = player.Id;
         if (!comesAlong) return false;
         Deeds.Add(deeds);
         Things.Add(things);
         Texts.Add(texts);
-        (page.Look, page.Worn, isChanged) = (look, worn, true);
+        (page.Look, isChanged) = (look, true);
         Save(null);
         if (former == Nobody) Drop(Nobody);             // last: if the game ends between, rather twice than never
         return true;
@@ -297,6 +298,7 @@ sealed class Notebook {
 
     sealed record Page {
         public int Form;                                // older games have none
+        public bool IsNameless;                         // she plays as a guest
         public string Town = "", Account = "", Home = "", Game = NewName(), Look = "", Worn = "";
         public int Told, Kept;                          // the last number, and up to which the town had all on its disk when it last said so
         public Dictionary<string, int> Heard = [];      // how far the town had heard each of her other games when she came in

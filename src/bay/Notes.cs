@@ -92,13 +92,11 @@ sealed class Notes<T>(string call, T nothing, Notes<T>.Join join) where T : notn
 
     // ---- from one page to another
 
-    /// <summary>What she has changed since her game began, or the town hadn't on its disk by then.</summary>
-    public Dictionary<string, T> Changes() =>
-        sheet.Said.Select(static one => one.Name).Union(sheet.Unsaid.Keys).ToDictionary(static name => name, Get);
+    public Dictionary<string, T> Whole() => Names.ToDictionary(static name => name, Get);
 
-    /// <summary>Somebody else's changes come on top.</summary>
-    public void Add(Dictionary<string, T> changes) {
-        foreach ((string name, T value) in changes) Set(name, Merge(Get(name), nothing, value));
+    /// <summary>What is on somebody else's page comes on top.</summary>
+    public void Add(Dictionary<string, T> others) {
+        foreach ((string name, T value) in others) Set(name, Merge(Get(name), nothing, value));
     }
 
     /// <summary>Goes on with what was kept. Older games didn't note what was there before a change.</summary>

@@ -180,7 +180,7 @@ public sealed class TownWorld : ITownView {
         Hour = (Hour + seconds / Sky.Hour) % 24;
         world.Update(seconds);
         if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)
-            && notes.Arrive(player, (world as JoinedWorld)?.Account ?? "")) Arrive(player);
+            && notes.Arrive(player, (world as JoinedWorld)?.Account ?? "", Name.StartsWith(Guest.Nameless, StringComparison.Ordinal))) Arrive(player);
         notes.Update(seconds, Heard);
         if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended.Tell(hotfix = mended.Hotfix);
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);

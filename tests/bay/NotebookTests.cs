@@ -121,7 +121,10 @@ public sealed class NotebookTests : IDisposable {
         Assert.Equal(("five", 2), (there.Notes!.Texts.Get("motto"), there.Notes.Deeds.Get("asked")));
     }
 
-    /// <summary>Whoever makes an account brings along what she has just done; and nothing is left of one that she closes.</summary>
+    /// <summary>
+    /// Whoever takes a name brings along all that she has as a guest, also of earlier days, and nothing of another account.
+    /// Nothing is left of one that she closes.
+    /// </summary>
     [Fact]
     public void Accounts_have_their_own() {
         using var life = new Life(Path.Combine(folder, "accounts"), 1);
@@ -136,7 +139,10 @@ public sealed class NotebookTests : IDisposable {
             return has;
         }
         Assert.Equal(0, Shells("Guest", 3));
+        life.SaveTown();
+        life.End(here);
         Assert.Equal(3, Shells("Mira", 1));
+        Assert.Equal(0, Shells("Jonas", 0));
         Assert.Equal(3, Shells("Guest", 5));
         Assert.Equal(4, Shells("Mira", 2));
         life.EndTown();
@@ -301,7 +307,7 @@ public sealed class NotebookTests : IDisposable {
             Waiting.Until(() => town!.Player is GuestOnClient { Arrivals: > 0 } player && player != last, UpdateTown);
             last = (GuestOnClient)town!.Player!;
             int before = machine.Notes!.Things.Get("Shell"), there = last.Things?.GetValueOrDefault("Shell") ?? 0;
-            Waiting.Until(() => machine.Notes.Arrive(last, account), Pass);
+            Waiting.Until(() => machine.Notes.Arrive(last, account, account == "Guest"), Pass);
             machine.Player = last;
             story.Add($"game {machine.Number} comes in with {before}, and {there} are there: {machine.Notes.Things.Get("Shell")}");
         }

@@ -31,7 +31,7 @@ local walked <const> = 150                              -- metres that she goes 
 local here <const>, level <const> = 10, 2               -- metres from what somebody misses, and up or down, where it must be somewhere
 local sought                                            -- whose thing she looks for, if nobody else's comes first
 local fallen <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }      -- how what lies there is turned, where others stand
-local untilHeard, hasBegun = 0, false
+local untilHeard = 0
 local latest                                            -- who got the last lantern, until she has seen all of them
 local unseen                                            -- whose lantern is to be lit as soon as she can look there
 local beside <const> = 6                                -- metres from its owner, where both are in one picture
@@ -104,16 +104,15 @@ local function clear(one)
 end
 
 -- The one that has just been lit is heard, and sends up sparks.
-local function burn(one, isBurning)
+local function burn(one, isBurning, isNew)
     if one.burns == isBurning then return end
-    local isNew = one.burns == false and isBurning and hasBegun
     one.burns = isBurning
     if not one.light then
         one.light = Asset.load("people/wish-lantern", ObjectTemplate):instantiate().transform
         one.light.position, one.light.eulerAngles = { one.lantern.x, one.lantern.y, one.lantern.z }, { 0, one.lantern.turn, 0 }
     end
     one.light:find "Dark".sceneObject.active, one.light:find "Lit".sceneObject.active = not isBurning, isBurning
-    one.light:find "Sparks".sceneObject.active = isNew
+    one.light:find "Sparks".sceneObject.active = isNew == true
     if isNew then AudioManager.PostEvent("Play_Lantern", one.light) end
 end
 
@@ -220,7 +219,7 @@ local function look()
         evening.eager[one.who] = not evening.isOver() and evening.hasNews(one.who)
         evening.moods[one.who] = not isLit(one) and (hasAsked(one) and "ask" or "surprise") or nil
     end
-    hasBegun, sought = true, evening.wants()[1]
+    sought = evening.wants()[1]
 end
 
 -- How somebody looks on the maps, and from how near he is meant there: a dark lantern for those who have asked, and one that burns.
@@ -242,7 +241,7 @@ end
 local function take(one)
     bag.add(one.wants, -1)
     account.say(words.given:format(bag.thing(one.wants).names[words.number()]), 0.8)       -- the thanks come first
-    if unseen then burn(unseen, true) end
+    if unseen then burn(unseen, true, true) end
     unseen = one
     deeds.set("lit " .. one.who, 1)
     latest = evening.isFeast() and one or nil
@@ -388,7 +387,7 @@ function evening.update(delta, leads)
         deeds.set("feast", 1)
         evening.onFeast()
     elseif unseen and moments.awaitsLight() then
-        burn(unseen, true)
+        burn(unseen, true, true)
         unseen = nil
     elseif unseen and leads and not eye.isListening then         -- wherever it stands, and however she has left whoever thanked her
         if not windows.isOpen then moments.show(paper(unseen), unseen.lantern.turn) end        -- it would shine behind them

@@ -8,7 +8,7 @@ local map, coast, ground, day = require "bay.map", require "bay.coast", require 
 local deeds, evening, tasks, folk = require "bay.deeds", require "bay.evening", require "bay.tasks", require "bay.folk"
 
 local people = {}
-local world, hasArrived
+local world, arrived                                    -- by which name the town has let her in
 local settles <const> = 3                               -- seconds in which she finds out that somebody stands where she has arrived,
 local settling = false                                  -- from then on and from each guest who comes into sight, until she has taken a step
 local bodies, talker = {}, nil                          -- and the plate of whoever has spoken to her last
@@ -302,8 +302,8 @@ function people.init()
     world.Came:add(come)
     world.Left:add(leave)
     world.Arrived:add(function()
-        if hasArrived then return end                   -- after a lost line the town hears where she is, and what she has done meanwhile
-        hasArrived, settling = true, settles
+        if arrived == world.Name then return end        -- after a lost line the town hears where she is, and what she has done meanwhile
+        arrived, settling = world.Name, settles
         deeds.recall()
         day.recall()
         recall()

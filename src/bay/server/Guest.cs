@@ -20,6 +20,9 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     const int LongestName = 64, LongestText = 512, LongestTitle = 24, BytesOfNote = 48;
     const int MostGames = 32, LongestGame = 16;         // one that isn't known any more tells some of it twice
 
+    /// <summary>So begins the name of whoever has taken none.</summary>
+    public const string Nameless = "Guest ";
+
     /// <summary>Nobody carries more of a thing.</summary>
     public const int MostOfAThing = 9999;
 

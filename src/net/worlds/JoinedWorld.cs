@@ -158,6 +158,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
                 while (open.TryPeek(out long other) && other <= asked) open.Dequeue();
             });
             if (givenName == null && WorldTicket.SignedIn() is { } now && now.Account != ticket?.Account) {       // she plays as somebody else from now on
+                Player?.CallServer(nameof(BaseAvatar.SwitchToAccount));         // or she would see herself standing there
                 Leave(WorldLine.Seeking);
                 ComeIn();
             }
