@@ -4,10 +4,10 @@
 #cull off
 #depth less-equal off
 #stencil _StencilRef _StencilComp keep
-#blend source-alpha 1-source-alpha
+#blend zero source-colour                               // it darkens the ground, also at night
 uniform int _StencilRef = 0;                            // inside a panel it shows only where this stands
 uniform int _StencilComp = 0;
-uniform colour _Color = vec4(0.12, 0.12, 0.24, 0.5);
+uniform colour _Color = vec4(0.18, 0.18, 0.45, 0.5);
 uniform colour _BaseColor = vec4(1);
 varying vec2 uv;
 #pass Forward
@@ -20,5 +20,5 @@ void main() {
 #fragment
 void main() {
     float soft = clamp(1 - length(uv), 0, 1);
-    pixel = vec4(_Color.rgb, _Color.a * _BaseColor.a * soft * soft * (3 - 2 * soft));
+    pixel = vec4(mix(vec3(1), _Color.rgb, _Color.a * _BaseColor.a * soft * soft * (3 - 2 * soft)), 1);
 }

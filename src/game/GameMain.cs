@@ -129,7 +129,7 @@ public sealed partial class GameMain : Component {
 
     /// <summary>Ends the scripts, as another scene takes the place of theirs. They begin anew when the main scene is loaded again.</summary>
     public void EndGame() {
-        (m_bIsNeedRestartGame, startError, IsShown) = (false, null, false);
+        (m_bIsNeedRestartGame, startError, IsShown, tellAt) = (false, null, false, double.PositiveInfinity);
         Log.Written -= OnLogged;
         m_kTq5StartUpProcess.EndGame();
     }

@@ -127,13 +127,15 @@ public sealed class GameMainTests : GameTest {
     }
 
     [Fact]
-    public void A_game_that_has_ended_hides_nothing() {
+    public void A_game_that_has_ended_hides_nothing_and_waits_for_nothing() {
         Script(Counting);
         var main = Start();
         Camera.AreHidden = true;                        // as behind the splash screen
         LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString("Camera.areHidden = false");
         main.EndGame();
         Assert.False(Camera.AreHidden);
+        App.RunFrames(1, 60);                           // somebody stays with the showcase that came
+        Assert.DoesNotContain(Lines, static l => l.Contains("splash screen"));
     }
 
     [Fact]

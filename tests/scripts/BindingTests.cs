@@ -431,6 +431,15 @@ public class BindingTests : EngineTest {
         Assert.Equal(["low tide", "error in __gc (test.lua:1: late)"], warnings);
     }
 
+    /// <summary>Scripts may ask whether something is there. What is there under nearly the same name was meant.</summary>
+    [Fact]
+    public void Reading_what_is_written_otherwise_gives_nothing_and_is_told_once() {
+        var warnings = new List<string>();
+        Log.Written += (text, _, kind) => { if (kind == LogKind.Warning) warnings.Add(text); };
+        Run("for _ = 1, 2 do local lamp = SceneObject('a'):add(Light) assert(not (lamp.color or lamp.Range or lamp.nonsense)) end");
+        Assert.Equal(["Light has no color: write colour", "Light has no Range: write range"], warnings);
+    }
+
     [Fact]
     public void Lists_dictionaries_and_sets_of_the_host_are_used_in_place() {
         var list = new List<int> { 1, 2 };

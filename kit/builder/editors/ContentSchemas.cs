@@ -185,7 +185,8 @@ sealed class ContentSchemas {
             ["holds"] = Text("Another bone, with which it goes half of the way: a skirt is held by the hips"),
             ["hangs"] = Number("Cloth below the shape before it, with which its upper end moves: how much its front is held, up to 1; its back is by half"),
             ["squares"] = Numbers(2, "Of a grid"), ["sides"] = Whole("Of what is round"), ["bevel"] = Number("Of a box"),
-            ["taper"] = Number("How wide its upper end is beside the lower one"), ["uneven"] = Number(), ["flat"] = Bool("With edges instead of soft light"),
+            ["taper"] = Number("How wide its upper end is beside the lower one"),
+            ["uneven"] = Number("How many metres its corners lie off at most"), ["flat"] = Bool("With edges instead of soft light"),
             ["open"] = Bool("A cylinder or cone without its ends, which nobody sees")
         }, "shape");
         const string corners = "Numbers of vertices, three for each, clockwise for whoever looks at the side that is seen; "

@@ -47,11 +47,13 @@ local function names(...)
 end
 
 -- Members of the engine begin with a small letter, those of other classes often with a large one.
+local british <const> = {}                              -- and some write color for colour
 local otherwise = setmetatable({}, { __index = function(all, key)
     if type(key) ~= "string" then return end            -- nothing can be kept by the key nil
     local first = key:match "^%a"
     local other = first and (first:lower() == first and first:upper() or first:lower()) .. key:sub(2)
-    all[key] = other
+    local spelt = key:gsub("([Cc])olor", "%1olour"):gsub("([Cc])enter", "%1entre")
+    all[key], british[key] = other, spelt ~= key and spelt or nil
     return other
 end })
 local told, warn <const> = {}, warn
@@ -62,7 +64,8 @@ local function miss(class, key, get, own)
     local info = getinfo(3, "fl")
     if info and info.func == touch then info = getinfo(4, "fl") end
     missed.class, missed.key, missed.get, missed.own, missed.by, missed.line = class, key, get, own, info and info.func, info and info.currentline
-    local other = otherwise[key]
+    local other, spelt = otherwise[key], british[key]
+    if spelt and (get[spelt] or rawget(own, spelt)) then other = spelt end
     if other and (get[other] or rawget(own, other)) and not told[class .. key] then
         told[class .. key] = true
         warn(("%s has no %s: write %s"):format(class, key, other))
