@@ -128,6 +128,7 @@ end
 function screens.agreed() if account.isAsking and not start then tell(words.asking, { { "cancel", cancel } }) else back() end end
 function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }, true) end
 function screens.refused(text) account.say(text ~= "" and text or words.refused) end
+function screens.noBrowser() account.say(words.noBrowser) end
 screens.message, screens.remaining = account.say, account.say
 
 -- ---- signing in
