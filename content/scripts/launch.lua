@@ -58,7 +58,7 @@ local function lead(delta)
     end
     local jumps = not isAiming and (keys.went "Jump" or not x and hero.dares > brink)
     hero.move(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", jumps, keys.isDown "Hurry")
-    if not isAiming and keys.went "Use" and not line.takesUse() then things.use() end
+    if not isAiming and keys.went "Use" and not things.isMute then things.use() end
 end
 
 -- Where nobody leads her she comes to rest; beside open windows only at the end of her way.

@@ -134,15 +134,19 @@ public static class App {
         quitAsked = true;
     }
 
-    /// <summary>Shows an address in the system's browser.</summary>
-    public static void OpenAddress(string url) {
+    /// <summary>Shows an address in the system's browser. False, with a line in the log, when none could be started.</summary>
+    public static bool OpenAddress(string url) {
         if (!Uri.TryCreate(url, UriKind.Absolute, out var address) || address.Scheme is not ("http" or "https" or "mailto")) {
             Log.Warning($"Not an address for a browser: {url}");
-            return;
+            return false;
         }
-        try { Process.Start(new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose(); }
-        catch (Exception e) {                            // which may repeat the address, and what follows the path may be secret
+        try {
+            Process.Start(OperatingSystem.IsLinux() ? new ProcessStartInfo("xdg-open", [address.AbsoluteUri])
+                : new ProcessStartInfo(address.AbsoluteUri) { UseShellExecute = true })?.Dispose();
+            return true;
+        } catch (Exception e) {                          // which may repeat the address, and what follows the path may be secret
             Log.Warning($"No browser opens {address.GetLeftPart(UriPartial.Path)}: {e.Message.Replace(address.AbsoluteUri, "it")}");
+            return false;
         }
     }
 

@@ -125,6 +125,8 @@ sealed class AccountBook {
 
     public bool Has(string name) { lock (access) return all.ContainsKey(name); }
 
+    public string[] Names { get { lock (access) return [.. all.Keys]; } }
+
     /// <summary>Whom one plays who has opened that account: the player of its name, unless it was bound to another one.</summary>
     public string PlayerOf(string name, out bool isNew) {
         lock (access) {

@@ -1,7 +1,9 @@
 using System.Net;
 using System.Security.Cryptography;
 using System.Text;
+using System.Text.Json;
 using System.Text.Json.Nodes;
+using Microsoft.AspNetCore.Http;
 
 namespace Gate;
 
@@ -69,7 +71,11 @@ sealed class AccountPages(AccountBook book) {
 
     static JsonObject Read(Dictionary<string, string> query, string field, string key) {
         using Aes aes = Cipher(key);
-        return JsonNode.Parse(aes.DecryptEcb(Convert.FromHexString(query.GetValueOrDefault(field, "")), PaddingMode.PKCS7))!.AsObject();
+        try {
+            return (JsonObject)JsonNode.Parse(aes.DecryptEcb(Convert.FromHexString(query.GetValueOrDefault(field, "")), PaddingMode.PKCS7))!;
+        } catch (Exception e) when (e is FormatException or CryptographicException or JsonException or InvalidCastException) {
+            throw new BadHttpRequestException($"no game has written \"{field}\"");
+        }
     }
 
     static string Write(JsonObject answer) {

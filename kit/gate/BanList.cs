@@ -9,6 +9,8 @@ sealed class BanList(string? file = null) {
 
     public bool Has(string player) { lock (access) return names.Contains(player); }
 
+    public string[] Names { get { lock (access) return [.. names]; } }
+
     /// <summary>False when it was so before. Throws what files throw; then it holds until the gate ends, or is said again.</summary>
     public bool Set(string player, bool isBanned) {
         lock (access) {

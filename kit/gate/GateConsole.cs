@@ -179,6 +179,14 @@ static class GateConsole {
           quit                         ends the town; everybody is saved
         """;
 
+    /// <summary>Whose name that is, however it was typed. It stays as it is when nobody has one like it.</summary>
+    static string NameLike(string typed, GateServer gate, HostedGame town) {
+        HashSet<string> names = [.. gate.Accounts.Names, .. gate.Accounts.Bans.Names, .. town.Known().Result];
+        if (names.Contains(typed)) return typed;
+        string[] faces = Faces.Of(typed), found = [.. names.Where(name => Faces.Of(name).Intersect(faces).Any())];
+        return found.Length < 2 ? found.FirstOrDefault(typed) : throw new NotationException($"Which one is meant: {string.Join(", ", found)}?");
+    }
+
     static void Expel(GateServer gate, HostedGame town, string player) {
         _ = town.Expel(player);
         gate.HangUp(player);
@@ -194,6 +202,7 @@ static class GateConsole {
     /// <summary>What an operator says to a town. Bad weather and faults are for practice gates.</summary>
     static void Lead(GateServer gate, HostedGame town, Traffic traffic, string line) {
         (string verb, string rest) = Script.Split(line);
+        if (verb is "home" or "ban" or "unban" or "password" && rest is not ("" or Everyone)) rest = NameLike(rest, gate, town);
         switch (verb) {
             case "": break;
             case "help": traffic.Answer(TownHelp); break;

@@ -360,6 +360,10 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     public Task<bool> Knows(string player) => Ask(world => world.Knows(player));
 
+    /// <summary>The names of all who have played here.</summary>
+    public Task<string[]> Known() =>
+        Ask(static world => (string[])[.. world.Records(GlobalConst.ACCOUNT_COLLECTION).Select(static one => one["_id"].AsString)]);
+
     public async Task Forget(string player, IReadOnlyList<string> accounts) => await await Ask(world => world.Forget(player, AccountRecords, accounts));
 
     /// <summary>What it has said before it went counts.</summary>

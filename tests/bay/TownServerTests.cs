@@ -188,6 +188,23 @@ public sealed class TownServerTests : IDisposable {
     }
 
     [Fact]
+    public void Whoever_runs_the_town_may_write_her_name_as_it_comes() {
+        TownWorld mira = Join("Mira");
+        void Until(string line) => Waiting.Until(() => mira.Line == line, () => mira.Update(0.02f, 2, 1, 0, 0, 0), line);
+        Until("In");
+        server.Say("home mira");
+        Until("SentAway");
+        server.Say("ban MIRA");
+        mira.Return();
+        Until("Lost");                                  // by her name nobody comes in, and she has no other way
+        server.Say("unban mlra");
+        mira.Close();
+        mira = Join("Mira");
+        Until("In");
+        mira.Close();
+    }
+
+    [Fact]
     public void A_full_harbour_says_so_and_takes_the_next_one_when_there_is_room() {
         using var small = new GateProcess("fisher 0 0 0 0 0", "--most", "2");
         TownWorld ole = Join("Ole"), mira = Join("Mira");

@@ -5,6 +5,7 @@ using Client.Scripts;
 using Client.Stage;
 using Engine;
 using Engine.Scenes;
+using Engine.UI;
 
 namespace Client.Tests;
 
@@ -42,5 +43,31 @@ public sealed class NeighbourTests : IDisposable {
         jonas.Close();
         run.End();
         Assert.DoesNotContain(run.Errors, static error => !error.Contains("worker group"));            // two games in one process share these
+    }
+
+    /// <summary>The key that brings her back means nothing else meanwhile, no promise stands beside that, and the menu has its heading.</summary>
+    [Fact]
+    public void Whoever_was_sent_home_reads_just_that() {
+        using var run = new Run();
+        WorldServer.Player = "Mira";
+        run.Start();
+        TownScripts.Do("menu.onStart()");
+        Assert.True(App.RunUntil(static () => Find("Travel by boat") != null && Find(" ms") != null), "she reads nothing of the boat, or of the line");
+        server.Say("home mira");
+        Assert.True(App.RunUntil(static () => Find("ended your visit") != null), "she doesn't read that she was sent home");
+        App.RunFrames(70);                              // the line is looked at once a second
+        Assert.Equal((null, null), (Find("Travel by boat"), Find("Back in a moment")));
+        TownScripts.Do("menu.open()");
+        App.RunFrames(2);
+        Assert.True(PlateOf("ended your visit").Bottom > PlateOf("Lantern Bay").Top, "it lies over the menu");
+        run.End();
+    }
+
+    static Label? Find(string text) => Scene.FindAll<Label>().Find(label => label.SceneObject.ActiveInTree && label.Text.Contains(text));
+
+    static (float Bottom, float Top) PlateOf(string text) {
+        var corners = new Vector3[4];
+        Find(text)!.Transform.Parent!.SceneObject.Get<Image>()!.Rect.GetCorners(corners);
+        return (corners[0].Y, corners[1].Y);
     }
 }

@@ -5,7 +5,7 @@
 local ui, words, windows, eye = require "bay.ui", require "bay.words", require "bay.windows", require "bay.eye"
 local safely = require "safely"
 
-local account = { name = "", above = 0 }
+local account = { name = "", above = 0 }                -- isOut: the town doesn't let her in
 local guest <const>, publisher <const>, wrong <const> = 3, 32, 401
 local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local canvas, menu, start                               -- start: what happens when she is in
@@ -128,6 +128,7 @@ end
 function screens.agreed() if account.isAsking and not start then tell(words.asking, { { "cancel", cancel } }) else back() end end
 function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }, true) end
 function screens.refused(text) account.say(text ~= "" and text or words.refused) end
+function screens.noBrowser() account.say(words.noBrowser) end
 screens.message, screens.remaining = account.say, account.say
 
 -- ---- signing in
@@ -172,7 +173,7 @@ function GameLogic.LoginCallBack(info)
     if not isOurs then                                  -- the script that asked says what follows
     elseif info.isSuccess then
         if go then go() else back() end
-        account.say(words.welcome:format(info.name))
+        account.say((go and not account.isOut and words.welcome or words.signedIn):format(info.name))
     elseif info.code == 2 then back()                   -- she didn't want to
     elseif go and info.code == wrong then
         tell(words.otherPassword, { { "byName", byName }, { "signOut", function() QorvSDKUtil.Instance:StartLogout() end }, { "back", back } })

@@ -262,7 +262,7 @@ function things.update(delta, isPlaying)
         or words[near:says()])
     sight.next = isTold and near or nil
     canLeave = isPlaying and speaks and (eye.isListening or isTold and isHeard(near))
-    hint.set(canLeave and keys.sign "Use" .. words.goodbye or isTold and keys.sign "Use" .. says or "")
+    hint.set(things.isMute and not ui.phone and "" or canLeave and keys.sign "Use" .. words.goodbye or isTold and keys.sign "Use" .. says or "")
 end
 
 -- After the camera has moved. It stands under its thing; what lies outside of the picture is told at a place of its own. Who isn't seen has none there:

@@ -122,7 +122,7 @@ public sealed partial class GameServer {
     /// <summary>Who has the id makes room for an entity that is to have it.</summary>
     internal void EndDuplicate(string entityId) {
         if (GetEntity(entityId) is not ServerEntity there) return;
-        Log.Warn($"create entity, found duplicated entity: {entityId}");
+        Log.Info($"create entity, found duplicated entity: {entityId}");
         if (there.IsEnding) EntityManager.RemoveEntity(entityId); // it begins anew from inside of its end
         else there.Destroy(true, EntityDestroyReason.DUPLICATED);
     }

@@ -25,14 +25,16 @@ public sealed class DesktopSDKBridge : SDKBridge {
         MainThread.Post(() => ZkSDKProxy.OnSDKCallback(text));
     }
 
-    /// <summary>What opens pages. Tests read them themselves.</summary>
-    internal static Action<string> Browser = App.OpenAddress;
+    /// <summary>What opens pages, and says whether it could. Tests read them themselves.</summary>
+    internal static Func<string, bool> Browser = App.OpenAddress;
 
     /// <summary>Opens a page in the system's browser and hears what it tells.</summary>
     internal static void OpenPage(string url) {
         string page = PageAnswers.PlaceOf(url);
-        Browser.Tell(PageAnswers.Expect(url, (funcName, data) =>
-            Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data, page })))));
+        if (!Browser.Ask(PageAnswers.Expect(url, Hear), false)) Hear(ZkSDKWebHandle.Unopened, "");
+
+        void Hear(string funcName, string data) =>
+            Answer(Platform, "OnRecieveJSCallback", new(ResultCode.SUCCESS, "", SdkJson.Write(new { funcName, data, page })));
     }
 
     public override void InitSDK(string objectName, string data) {

@@ -36,5 +36,5 @@ public abstract class SDKBridge {
         }.MergeWith(param)));
 
     /// <summary>Opens a page in the system's browser.</summary>
-    public void OpenBrowser(string url) => App.OpenAddress(url);
+    public void OpenBrowser(string url) => _ = App.OpenAddress(url);
 }

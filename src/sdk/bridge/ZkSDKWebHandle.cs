@@ -7,6 +7,9 @@ public static class ZkSDKWebHandle {
     /// <summary>The player has closed the page.</summary>
     public const string Closed = "pageClosed";
 
+    /// <summary>There is no browser that could show the page.</summary>
+    public const string Unopened = "pageUnopened";
+
     static readonly WebviewCallback callback = new();
 
     static ZkSDKWebHandle() => ZkSDKProxy.RegisterCallback("OnRecieveJSCallback", callback);

@@ -6,7 +6,7 @@ namespace Client.Sdk;
 
 /// <summary>
 /// Where players come in, if this build has accounts. What must be asked of the player goes to GameLogic.AccountScreen(what, text), and the
-/// answer comes back here: "agreement", "agreed", "realName", "verified", "refused", "remaining", "exit", "message".
+/// answer comes back here: "agreement", "agreed", "realName", "verified", "refused", "remaining", "exit", "message", "noBrowser".
 /// </summary>
 public static class AccountDesk {
     static readonly AgreementModule agreement = new();
@@ -101,7 +101,10 @@ public static class AccountDesk {
             if (verdict == null) MainThread.Post(TellVerdict);
             verdict = told;
         };
-        ZkSDKWebHandle.OnMessageRetEvent += static message => { if (message.funcName == "logOffSuccess" && IsOpen) ForgetAccount(); };
+        ZkSDKWebHandle.OnMessageRetEvent += static message => {
+            if (message.funcName == "logOffSuccess" && IsOpen) ForgetAccount();
+            if (message.funcName == ZkSDKWebHandle.Unopened) MainThread.Post(static () => Show("noBrowser"));          // after what has failed by that
+        };
     }
 
     static void TellVerdict() {

@@ -17,12 +17,16 @@ public abstract class AccountsTest : EngineTest {
     protected readonly List<string> LogLines = [];
     /// <summary>The address of the page that is open.</summary>
     protected string Page = "";
+    protected bool HasBrowser = true;
 
     protected AccountsTest(bool hasAgreed = true) : base(new AppOptions { Mode = AppMode.Headless, ShippedFolder = shipped }) {
         Web = new(IPAddress.Loopback, 0, null, line => { lock (traffic) traffic.Add(line); });
         Assert.True(PracticeOrigins.Use($"127.0.0.1:{Web.Port}", PracticeKey.PublicPem));
         Engine.Log.Written += (text, _, _) => LogLines.Add(text);
-        DesktopSDKBridge.Browser = page => Page = page;
+        DesktopSDKBridge.Browser = page => {
+            Page = page;
+            return HasBrowser;
+        };
         ZkSDKLogin.LoginRetEvent += Results.Add;
         if (hasAgreed) Preference.Save("agreePrivacy", "true");
         ZkSDK.InitSDK();

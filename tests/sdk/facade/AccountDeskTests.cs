@@ -84,6 +84,16 @@ public sealed class AccountDeskTests : AccountsTest {
         Assert.Equal("Mira", AccountDesk.PlayerName);
     }
 
+    [Fact]
+    public void Whoever_has_no_browser_is_told() {
+        var heard = Listen();
+        HasBrowser = false;
+        QorvSDKUtil.Instance.StartLogin(32, true);
+        Assert.True(App.RunUntil(() => heard() == "out 1 noBrowser"), heard());
+        AccountDesk.CloseAccount();
+        Assert.True(App.RunUntil(() => heard() == "out 1 noBrowser noBrowser"), heard());
+    }
+
     [Theory]
     [InlineData("110101199001011234", "realName in verified")]
     [InlineData("1", "realName out 1 refused")]

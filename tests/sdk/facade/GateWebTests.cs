@@ -115,7 +115,9 @@ public sealed class GateWebTests : EngineTest {
     [InlineData("GET / HTTP/1.1\r\nX: ", 70_000, "431 ")]
     [InlineData("POST /analytics HTTP/1.1\r\nHost: x\r\nContent-Length: 2000000000\r\n\r\n", 0, "413 ")]     // what came after the refusal could take the answer away
     [InlineData("POST /sdk/login HTTP/1.1\r\nHost: x\r\nContent-Length: 20000\r\n\r\n", 20_000, "413 ")]         // players sign in with a hundredth of that
-    public void Requests_without_an_end_are_refused(string head, int more, string answer) {
+    [InlineData("GET /game-login HTTP/1.1\r\nHost: x\r\n\r\n", 0, "400 ")]
+    [InlineData("GET /log-off?info=00 HTTP/1.1\r\nHost: x\r\n\r\n", 0, "400 ")]
+    public void What_no_game_asks_is_refused(string head, int more, string answer) {
         using var client = new System.Net.Sockets.TcpClient("127.0.0.1", web.Port);
         using var stream = new SslStream(client.GetStream(), false, static (_, _, _, _) => true);
         stream.AuthenticateAsClient(new SslClientAuthenticationOptions {

@@ -59,7 +59,7 @@ public static class BarCodeLogin {
     }
 
     static void OnBarLoginJsCallBack(ZkSDKJSCallbackRet message) {
-        if (message.funcName is not ("barCodeAuthResult" or ZkSDKWebHandle.Closed) || !message.IsOf(Router.BarCodeAuthUrl)) return;
+        if (message.funcName is not ("barCodeAuthResult" or ZkSDKWebHandle.Closed or ZkSDKWebHandle.Unopened) || !message.IsOf(Router.BarCodeAuthUrl)) return;
         ZkSDKWebHandle.OnMessageRetEvent -= OnBarLoginJsCallBack;
         if (message.data == "confirm") Report(ResultCode.SUCCESS);
         else if (message.data == "cancel" || message.funcName == ZkSDKWebHandle.Closed) Report(ResultCode.CANCER);

@@ -50,11 +50,12 @@ public sealed class FennixLogin : Login {
 
     void OnFennixLoginJsCallBack(ZkSDKJSCallbackRet message) {
         bool isLate = flow != ZkSDKLogin.Open;
-        if (!isLate && (message.funcName is not ("fennixLogin" or ZkSDKWebHandle.Closed) || !message.IsOf(Router.FennixLoginUrl))) return;
+        bool isAnswer = message.funcName is "fennixLogin" or ZkSDKWebHandle.Closed or ZkSDKWebHandle.Unopened;
+        if (!isLate && (!isAnswer || !message.IsOf(Router.FennixLoginUrl))) return;
         ZkSDKWebHandle.OnMessageRetEvent -= OnFennixLoginJsCallBack;
         if (isLate) return;
-        if (message.funcName == ZkSDKWebHandle.Closed) {
-            Fail(ResultCode.CANCER, "");
+        if (message.funcName is ZkSDKWebHandle.Closed or ZkSDKWebHandle.Unopened) {
+            Fail(message.funcName == ZkSDKWebHandle.Closed ? ResultCode.CANCER : ResultCode.ERROR, "");
             return;
         }
         Log.I(TAG, "Fennix login data: ");
