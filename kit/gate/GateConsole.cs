@@ -181,7 +181,7 @@ static class GateConsole {
 
     /// <summary>Whose name that is, however it was typed. It stays as it is when nobody has one like it.</summary>
     static string NameLike(string typed, GateServer gate, HostedGame town) {
-        HashSet<string> names = [.. gate.Accounts.Names, .. gate.Accounts.Bans.Names, .. town.Known().Result];
+        HashSet<string> names = [.. gate.Accounts.Names, .. gate.Accounts.Bans.Names, .. town.Known().Result, .. town.Players().Result];
         if (names.Contains(typed)) return typed;
         string[] faces = Faces.Of(typed), found = [.. names.Where(name => Faces.Of(name).Intersect(faces).Any())];
         return found.Length < 2 ? found.FirstOrDefault(typed) : throw new NotationException($"Which one is meant: {string.Join(", ", found)}?");

@@ -190,7 +190,9 @@ public sealed class TownServerTests : IDisposable {
     [Fact]
     public void Whoever_runs_the_town_may_write_her_name_as_it_comes() {
         TownWorld mira = Join("Mira");
-        void Until(string line) => Waiting.Until(() => mira.Line == line, () => mira.Update(0.02f, 2, 1, 0, 0, 0), line);
+        bool isIn = false;
+        mira.Arrived += () => isIn = true;
+        void Until(string line) => Waiting.Until(() => mira.Line == line && isIn, () => mira.Update(0.02f, 2, 1, 0, 0, 0), line);
         Until("In");
         server.Say("home mira");
         Until("SentAway");

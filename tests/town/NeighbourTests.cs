@@ -52,6 +52,7 @@ public sealed class NeighbourTests : IDisposable {
         WorldServer.Player = "Mira";
         run.Start();
         TownScripts.Do("menu.onStart() local boat = Scene.findObject('Boat 1').transform.position hero.stand(2, 1.4, boat.z, 90)");
+        TownScripts.Until("deeds.isKnown", "the town has let her in");
         Assert.True(App.RunUntil(static () => Find("Travel by boat") != null && Find(" ms") != null), "she reads nothing of the boat, or of the line");
         server.Say("home mira");
         Assert.True(App.RunUntil(static () => Find("ended your visit") != null), "she doesn't read that she was sent home");

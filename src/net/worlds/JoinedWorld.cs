@@ -38,6 +38,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         LoginAgent.AllowLoginByName = givenName != null;
         client = new GameClient.Builder().SetMicroGateList(this.address).SetIgnorePropertyNotFoundError(true).Build();
         client.Listener = this;
+        WorldTicket.Changed += AskSoon;
         if (!client.Start(false)) Line = WorldLine.Refused;         // without a key; the log says so
     }
 
@@ -165,6 +166,9 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
         }
     }
 
+    /// <summary>Whoever has signed in doesn't go on as the one before.</summary>
+    void AskSoon() => question = 0;
+
     void Lose(string what) {
         if (isOver || Line is not (WorldLine.Seeking or WorldLine.Lost or WorldLine.Full or WorldLine.In)) return;
         Log.Warn($"{address[0]}: {what}");
@@ -190,6 +194,7 @@ sealed class JoinedWorld : BaseGameClientListener, IWorld {
 
     public void Dispose() {
         isOver = true;
+        WorldTicket.Changed -= AskSoon;
         Leave(Line);
         client.Shutdown();
         framework.Dispose();

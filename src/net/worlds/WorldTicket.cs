@@ -18,6 +18,11 @@ sealed record WorldTicket(string Account, string Name, string Text) {
     /// <summary>What tells this installation from others, set in the same place.</summary>
     public static Func<string> Installation { get; set; } = static () => "";
 
+    /// <summary>Somebody may have signed in, as the same place tells.</summary>
+    public static event Action? Changed;
+
+    public static void Change() => Changed.Tell();
+
     /// <summary>An account is gone for good, as the same place tells.</summary>
     public static event Action<string>? Closed;
 

@@ -101,6 +101,7 @@ public static class AccountDesk {
             if (verdict == null) MainThread.Post(TellVerdict);
             verdict = told;
         };
+        ZkSDKLogin.LoginRetEvent += static _ => WorldTicket.Change();
         ZkSDKWebHandle.OnMessageRetEvent += static message => {
             if (message.funcName == "logOffSuccess" && IsOpen) ForgetAccount();
             if (message.funcName == ZkSDKWebHandle.Unopened) MainThread.Post(static () => Show("noBrowser"));          // after what has failed by that
