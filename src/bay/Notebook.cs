@@ -62,8 +62,7 @@ sealed class Notebook {
     internal bool IsKept => !isChanged && page.Kept >= page.Told;
 
     public void Wear(string look, GuestOnClient? player) {
-        if (look != "") page.Look = look;
-        isChanged = true;
+        (page.Look, isChanged) = (look, true);
         player?.CallServer(nameof(Guest.Wear), look);
     }
 
@@ -190,7 +189,8 @@ sealed class Notebook {
         Deeds.Add(deeds);
         Things.Add(things);
         Texts.Add(texts);
-        (page.Look, isChanged) = (look, true);
+        if (look != "") page.Look = look;
+        isChanged = true;
         Save(null);
         if (former == Nobody) Drop(Nobody);             // last: if the game ends between, rather twice than never
         return true;

@@ -139,9 +139,11 @@ public sealed class NotebookTests : IDisposable {
             return has;
         }
         Assert.Equal(0, Shells("Guest", 3));
+        here.Notes!.Wear("skin=tan", here.Player);
         life.SaveTown();
         life.End(here);
         Assert.Equal(3, Shells("Mira", 1));
+        Assert.Equal("skin=tan", here.Notes!.Look);
         Assert.Equal(0, Shells("Jonas", 0));
         Assert.Equal(3, Shells("Guest", 5));
         Assert.Equal(4, Shells("Mira", 2));
