@@ -11,6 +11,7 @@ local plate, label, bars = nil, nil, {}
 local hasCome = false                                   -- it has something to show
 local notice, text
 local low <const>, high <const> = -212, -24              -- where the notice hangs: below what is seen while one plays, and above menus
+local hangs = low
 local wait, away, shown, told = 0, 0, nil, nil
 local read <const>, walked = 10, 0                      -- seconds on her way with what she can't change before her eyes
 
@@ -80,8 +81,8 @@ function line.init()
 end
 
 function line.update(delta, leads)
-    local y = windows.isWhole() and high or low
-    if notice.transform.anchoredPosition.y ~= y then notice.transform.anchoredPosition = { 0, y } end
+    local height = windows.isWhole() and high or low
+    if hangs ~= height then hangs, notice.transform.anchoredPosition = height, { 0, height } end
     if not plate then return watchDisk(delta, leads) end
     local how, milliseconds = people.line()
     away = how == "In" and 0 or away + delta
