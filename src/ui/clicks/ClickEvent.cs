@@ -115,7 +115,10 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     /// <inheritdoc/>
     public override void OnPointerUp(PointerEvent e) {
         base.OnPointerUp(e);
-        if (presses == 0 && !m_RaycastPassThrough) return;      // it has ended already, when the control was hidden
+        if (presses > 0 || m_RaycastPassThrough) Release(e);    // else it has ended already, when the control was hidden
+    }
+
+    void Release(PointerEvent? e) {
         presses = Math.Max(0, presses - 1);
         EndPress();
         currentClickEventType = ClickEventType.Up;
@@ -200,7 +203,7 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     protected override void OnDisabled() {
         base.OnDisabled();
         isOver = m_IsPointerInside = false;
-        while (presses > 0) OnPointerUp(currentPointerEventData!);
+        while (presses > 0) Release(currentPointerEventData);
         EndPress();
         RestoreClickScale();
         ScaleHover(1);

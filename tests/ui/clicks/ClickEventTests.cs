@@ -83,6 +83,18 @@ public sealed class ClickEventTests : EngineTest {
         Assert.Equal(["drag", "up"], told);
     }
 
+    [Fact]
+    public void A_press_ends_with_its_control_whatever_else_is_held() {
+        var taker = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<ClickEventExpansion>();
+        taker.RaycastPassThrough = true;
+        Listen(taker.OnClickUp, "taker up");
+        Mouse.Press(200, 300);
+        SimulatedInput.Press(Key.MouseRight);
+        App.RunFrames(1);
+        taker.SceneObject.Active = false;
+        Assert.Equal(["taker up"], told);
+    }
+
     [Theory]
     [InlineData(700), InlineData(550)]                  // from nothing, and from another control
     public void A_press_that_slides_onto_it_can_be_taken_over(float from) {
