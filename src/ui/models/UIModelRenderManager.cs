@@ -74,7 +74,7 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
         UpdateTopCanvas();
     }
 
-    /// <summary>Undoes one binding. With the last one the model is nobody's.</summary>
+    /// <summary>Undoes one binding. With the last one the model is nobody's, and no longer hidden with the others.</summary>
     public void RemoveModelUINode(Transform? kModelNode, Canvas? kCanvas) {
         if (kModelNode is null || kCanvas is null || !m_kCanvasToModelMap.TryGetValue(kCanvas, out var shown) || !shown.Remove(kModelNode)) return;
         m_iWillShowModelCount--;
@@ -86,6 +86,7 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
         DestroyModelInstancedMats(kModelNode);
         m_kModelStencilRegionMap.Remove(kModelNode);
         if (m_kModelToUITransMap.Remove(kModelNode, out var node)) Leave(kModelNode, node);
+        if (m_kModelNodeActiveStatusMap.Remove(kModelNode, out bool wasActive)) Restore(kModelNode, wasActive);
     }
 
     /// <summary>The first canvas that it was bound under.</summary>
@@ -229,8 +230,11 @@ public sealed partial class UIModelRenderManager : SingletonBehaviour<UIModelRen
     public void RestoreAllModelNodeStatue() {
         var before = m_kModelNodeActiveStatusMap.ToArray();
         m_kModelNodeActiveStatusMap.Clear();
-        foreach (var (model, active) in before) if (model.Alive()) model.SceneObject.Active = active;
+        foreach (var (model, active) in before) Restore(model, active);
     }
+
+    // What its pool has again waits there for somebody else.
+    static void Restore(Transform model, bool active) { if (model.Alive() && !UT_PooledSceneNode.IsIdle(model)) model.SceneObject.Active = active; }
 
     /// <summary>Above 0 the width of a model's outline; -1 gives its renderers back what their materials say.</summary>
     public void SetOutlineSize(Transform? kModelNode, float outlineSize) {

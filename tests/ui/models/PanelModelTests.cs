@@ -124,6 +124,19 @@ public class PanelModelTests : EngineTest {
         Models.RestoreAllModelNodeStatue();
         Assert.True(model.SceneObject.Active);
 
+        Models.CacheAllModelNodeStatue();               // its panel closes meanwhile: what becomes of it then, its user says
+        Models.RemoveModelUINode(model, second.Canvas);
+        Assert.True(model.SceneObject.Active);
+        model.SceneObject.Active = false;
+        Models.RestoreAllModelNodeStatue();
+        Assert.False(model.SceneObject.Active);
+        Models.AddModelUINode(second.Node, second.Canvas, model);
+
+        Models.CacheAllModelNodeStatue();               // its pool has it again
+        model.SetParent(CoreSetting.m_kPoolNode = new SceneObject("pool") { Active = false }.Transform);
+        Models.RestoreAllModelNodeStatue();
+        Assert.False(model.SceneObject.Active);
+
         model.SceneObject.DestroyNow();                 // nobody has unbound it
         App.RunFrames(2);
         Assert.Equal(0, Models.m_iWillShowModelCount);
