@@ -34,6 +34,7 @@ public sealed class LC_HUDDisplayMgrProxy : SingletonBehaviour<LC_HUDDisplayMgrP
         FrameLoop.Remove(FrameStage.BeforeRender, OnRenderBefore);
         HUD_DisplayMgr.onHUDInit = HUD_DisplayMgr.onHUDUninit = null;
         Display.Uninit();
+        MapObjMgr.singleton.ForgetResources();
     }
 
     protected override void OnDestroyed() {

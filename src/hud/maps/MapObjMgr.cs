@@ -57,11 +57,14 @@ public sealed class MapObjMgr : MSingleton<MapObjMgr> {
         foreach (var view in m_kMapViews.Values) view.InitRenderer();
     }
 
-    /// <summary>Ends all views and forgets what they were drawn with: the next start of the HUD brings it anew.</summary>
+    /// <summary>The HUD has given back what maps are drawn with. Views that have it go on, others wait until the HUD starts anew.</summary>
+    internal void ForgetResources() => (MapConfigData, MapSpriteMeshMaterial, MapBgMeshMaterial, ResourceReady) = (null, null, null, false);
+
+    /// <summary>Ends all views as well.</summary>
     public override void Uninit() {
         base.Uninit();
         ForgetScripts();
-        (MapConfigData, MapSpriteMeshMaterial, MapBgMeshMaterial, ResourceReady) = (null, null, null, false);
+        ForgetResources();
     }
 
     /// <summary>All views and pools are made by scripts, and end with them.</summary>

@@ -122,6 +122,8 @@ public sealed class MapTests : EngineTest {
         LC_HUDDisplayMgrProxy.Instance.Uninit();
         Assert.Same(stage.View, stage.Manager.GetMapView(MapStage.Number));
         Assert.Same(renderer, stage.View.Renderer);
+        Assert.Null(stage.Manager.CreateMapView(MapStage.Number + 1).Renderer);         // what it would be drawn with has gone with the HUD
+        stage.Manager.DestroyMapView(MapStage.Number + 1);
     }
 
     [Fact]
