@@ -15,7 +15,7 @@ public partial class RD_VisibleBase {
     protected Vector3 m_kSeatLocalOffset;
     protected bool m_bFixedOffsetDirty;
     Transform? m_kDBodyBone, m_kDHeadPointBone;
-    float m_fBodyBindPoseY, m_fHeadPointBindPoseY;
+    [Kept("as its template says")] float? m_fBodyBindPoseY, m_fHeadPointBindPoseY;
     bool hasBones;
 
     /// <summary>Nodes that keep still while the figure moves, for effects that shall not tremble with it.</summary>
@@ -57,7 +57,8 @@ public partial class RD_VisibleBase {
         m_kBodyFixedBone = GetRealBoneTrans(DBodyFixed);
         m_kHeadFixedBone = GetRealBoneTrans(DHeadPointFixed);
         (m_kDBodyBone, m_kDHeadPointBone) = (GetRealBoneTrans(DBody), GetRealBoneTrans(DHeadPoint));
-        (m_fBodyBindPoseY, m_fHeadPointBindPoseY) = (m_kDBodyBone?.LocalPosition.Y ?? 0, m_kDHeadPointBone?.LocalPosition.Y ?? 0);
+        m_fBodyBindPoseY ??= m_kDBodyBone?.LocalPosition.Y;             // later they may be where the last user has left them
+        m_fHeadPointBindPoseY ??= m_kDHeadPointBone?.LocalPosition.Y;
     }
 
     // ---- nodes that keep still ----
@@ -78,10 +79,10 @@ public partial class RD_VisibleBase {
         Hang(m_kBodyFixedBone, m_fBodyBindPoseY);
         Hang(m_kHeadFixedBone, m_fHeadPointBindPoseY);
 
-        void Hang(Transform? bone, float height) {
+        void Hang(Transform? bone, float? height) {
             if (!bone.Alive()) return;
             bone.SetParent(root);
-            bone.SetLocalPose(new(0, height, 0), Quaternion.Identity);
+            bone.SetLocalPose(new(0, height ?? 0, 0), Quaternion.Identity);
             bone.LocalScale = Vector3.One;
         }
     }
@@ -89,7 +90,7 @@ public partial class RD_VisibleBase {
     protected void _refreshFixedBoneOffsets() {
         m_bFixedOffsetDirty = false;
         if (!m_kUnitRootTransform.Alive()) return;
-        if (m_bHasBodyFixedBone) m_kBodyFixedBone!.LocalPosition = m_kSeatLocalOffset + new Vector3(0, m_fBodyBindPoseY, 0);
-        if (m_bHasHeadFixedBone) m_kHeadFixedBone!.LocalPosition = m_kSeatLocalOffset + new Vector3(0, m_fHeadPointBindPoseY, 0);
+        if (m_bHasBodyFixedBone) m_kBodyFixedBone!.LocalPosition = m_kSeatLocalOffset + new Vector3(0, m_fBodyBindPoseY ?? 0, 0);
+        if (m_bHasHeadFixedBone) m_kHeadFixedBone!.LocalPosition = m_kSeatLocalOffset + new Vector3(0, m_fHeadPointBindPoseY ?? 0, 0);
     }
 }

@@ -180,6 +180,21 @@ public sealed class RoleTests : EngineTest {
     }
 
     [Fact]
+    public void What_hangs_over_a_head_is_as_high_for_the_next_user() {
+        var template = wardrobe.Figure("human", false);
+        Transform head = new SceneObject("DHeadPoint", template.Transform).Transform, above = new SceneObject("DHeadPointFixed", template.Transform).Transform;
+        head.LocalPosition = new(0, 1.5f, 0);
+        template.Get<RD_Visible_UniversalAnimator>()!.m_kBoneTransList = [head, above];
+        wardrobe.Things["human.prefab"] = () => template.CopyForReuse(startInactive: true);
+        for (int user = 0; user < 3; user++) {
+            var figure = wardrobe.Dress("head");
+            Assert.Equal(1.5f, figure.m_kHeadFixedBone!.LocalPosition.Y);
+            figure.GetBoneTrans("DHeadPoint").LocalPosition = new(0, 2, 0);
+            wardrobe.GiveBack(wardrobe.Handle);
+        }
+    }
+
+    [Fact]
     public void A_rider_sits_and_gets_off_where_the_mount_stood() {
         wardrobe.Things["donkey.prefab"] = () => wardrobe.Figure("donkey", true);
         wardrobe.Files["donkey.bytes"] = wardrobe.Files["human.bytes"];
