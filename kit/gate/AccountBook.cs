@@ -80,7 +80,7 @@ sealed class AccountBook {
                     faces.UnionWith(Faces.Of(name));
                     all.Add(name, fresh);
                     _ = fresh.LetIn(from);
-                    store?.Keep(fresh.Write());
+                    Keep(fresh);
                     return true;
                 }                                   // somebody was faster
             }
@@ -96,7 +96,7 @@ sealed class AccountBook {
             lock (access) account.GiveBack(from);
             throw;
         }
-        lock (access) if (account.LetIn(from) && all.GetValueOrDefault(account.Name) == account) store?.Keep(account.Write());
+        lock (access) if (account.LetIn(from) && all.GetValueOrDefault(account.Name) == account) _ = store?.Keep(account.Write());
         return true;
     }
 
@@ -154,9 +154,14 @@ sealed class AccountBook {
 
     string Bind(Account account, string player, int way) {
         (account.Player, account.Way) = (player, way);
-        store?.Keep(account.Write());
+        Keep(account);
         return player;
     }
+
+    void Keep(Account account) => account.Kept = store?.Keep(account.Write()) ?? Task.CompletedTask;
+
+    /// <summary>Done when that account, its password and whose it is outlive the gate. Nobody is told before that she has it.</summary>
+    public Task Kept(string name) { lock (access) return all.GetValueOrDefault(name)?.Kept ?? Task.CompletedTask; }
 
     /// <summary>The accounts that were bound to a player, and by which way each.</summary>
     public (string Name, int Way)[] Bound(string player) {
@@ -189,11 +194,12 @@ sealed class AccountBook {
             var account = new Account(name, NewKey(), kept) {
                 Player = old.Player, Way = old.Way, Seal = isOfAnother ? NewKey() : "", Home = old.Home
             };
-            store?.Keep(account.Write());
+            Keep(account);
             all[name] = account;
             if (isOfAnother) Seal(account.Player!);
-            return password;
         }
+        await Kept(name);
+        return password;
     }
 
     void Seal(string player) {
@@ -249,6 +255,9 @@ sealed class AccountBook {
 
         /// <summary>Who is played with it; none until then.</summary>
         public string? Player;
+
+        /// <summary>The last time that it was written for more than where she is at home.</summary>
+        public Task Kept = Task.CompletedTask;
 
         /// <summary>How it was bound to another player.</summary>
         public int Way;

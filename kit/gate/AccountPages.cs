@@ -28,6 +28,7 @@ sealed class AccountPages(AccountBook book) {
         bool isChinese = language.StartsWith("zh");
         string user = form.GetValueOrDefault("user", "").Trim();
         if (user != "" && await book.Open(user, form.GetValueOrDefault("password", ""), address: from)) {
+            await book.Kept(user);
             var login = new JsonObject { ["token"] = book.TicketOf(user), ["user_id"] = user, ["action"] = "login" };
             return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = login }));
         }

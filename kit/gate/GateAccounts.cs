@@ -38,6 +38,7 @@ sealed class GateAccounts(AccountBook book) {
         if (identity == null) return Refusal();
         bool isNew = way == Guest && form.GetValueOrDefault("client_channel_code", "") == "";
         string player = way == Guest ? identity : book.PlayerOf(identity, out isNew);
+        await book.Kept(identity);
         return Ok(new JsonObject {
             ["token"] = book.TicketOf(player), ["account_id"] = LoginTickets.IdOf(player, "account"), ["account_name"] = player,
             ["channel_id"] = way.ToString(), ["is_register"] = isNew ? "true" : "false"
@@ -65,6 +66,7 @@ sealed class GateAccounts(AccountBook book) {
     async Task<JsonObject> Bind(Dictionary<string, string> form, string token, IPAddress from) {
         if (book.PlayerWith(token) is not { } player || await Who(form, "", from) is not (not null and var identity, var way)) return Refusal();
         if (!book.Bind(identity, player, way)) return Answer(409, "this account belongs to somebody else", new JsonObject());
+        await book.Kept(identity);
         return Ok(new JsonObject { ["channel_id"] = way.ToString(), ["account_name"] = identity });
     }
 

@@ -353,9 +353,12 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     public IReadOnlyList<BsonDocument> Accounts { get; private set; } = [];
 
-    public void Keep(BsonDocument account) => Ask(world => {
+    /// <summary>While the disk takes nothing nobody waits for longer than some seconds: it is kept with all else once there is room.</summary>
+    public async Task Keep(BsonDocument account) => await await Ask(world => {
         world.Keep(AccountRecords, account);
-        return true;
+        var kept = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
+        world.Save([], kept.SetResult);
+        return kept.Task;
     });
 
     public Task<bool> Knows(string player) => Ask(world => world.Knows(player));

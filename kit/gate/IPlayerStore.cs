@@ -7,8 +7,8 @@ interface IPlayerStore {
     /// <summary>What was kept of accounts when the gate was opened.</summary>
     IReadOnlyList<BsonDocument> Accounts { get; }
 
-    /// <summary>Keeps it from now on, under its "_id".</summary>
-    void Keep(BsonDocument account);
+    /// <summary>Keeps it from now on, under its "_id". Done when it outlives the gate.</summary>
+    Task Keep(BsonDocument account);
 
     /// <summary>Whether somebody plays by that name.</summary>
     Task<bool> Knows(string player);

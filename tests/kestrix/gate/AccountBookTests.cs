@@ -11,7 +11,14 @@ public sealed class AccountBookTests {
         readonly Dictionary<string, BsonDocument> accounts = [];
 
         public IReadOnlyList<BsonDocument> Accounts => [.. accounts.Values];
-        public void Keep(BsonDocument account) => accounts[account["_id"].AsString] = account;
+        /// <summary>When that disk has what it gets.</summary>
+        public TaskCompletionSource? Writing;
+
+        public Task Keep(BsonDocument account) {
+            accounts[account["_id"].AsString] = account;
+            return Writing?.Task ?? Task.CompletedTask;
+        }
+
         public Task<bool> Knows(string player) => Task.FromResult(players.Contains(player));
 
         public Task Forget(string player, IReadOnlyList<string> accounts) {
@@ -41,6 +48,21 @@ public sealed class AccountBookTests {
         Task<bool>[] guesses = [.. Enumerable.Range(0, 12).Select(i => book.Open("Mira", i == 11 ? "lantern" : "guess " + i))];
         Assert.DoesNotContain(true, await Task.WhenAll(guesses));   // also who guesses many at once
         Assert.True(await book.Open("Mira", "lantern", address: home));          // wherever she comes from
+    }
+
+    [Fact]
+    public async Task Nobody_is_told_of_an_account_before_the_disk_has_it() {
+        var store = new Store();
+        var book = new AccountBook(store);
+        Assert.True(await book.Open("Jonas", "lantern"));
+        store.Writing = new();
+        var form = new Dictionary<string, string> { ["identity"] = "Mira", ["credential"] = "lantern" };
+        Task[] told = [new GateAccounts(book).Answer("/sdk/login", form, "", "", IPAddress.Loopback), book.Renew("Jonas")];
+        Waiting.Until(() => book.Has("Mira"));
+        Assert.True(await book.Open("Mira", "lantern"));            // takes as long as the others
+        Assert.DoesNotContain(told, static one => one.IsCompleted);
+        store.Writing.SetResult();
+        await Task.WhenAll(told);
     }
 
     [Theory]
