@@ -72,7 +72,7 @@ try {
     }
 } catch (Exception e) when (ProgramSettings.IsReleased                  // where it was is for makers
     || e is FormatException or IOException or InvalidDataException or UnauthorizedAccessException or CryptographicException) {
-    Console.Error.WriteLine(e.Message);
+    Engine.ErrorOutput.WriteLine(e.Message);
     return 2;
 }
 

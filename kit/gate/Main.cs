@@ -16,7 +16,7 @@ try {
     };
 } catch (Exception e) when (ProgramSettings.IsReleased                  // where it was is for makers
     || e is FormatException or IOException or UnauthorizedAccessException) {
-    Console.Error.WriteLine(e.Message);
+    ErrorOutput.WriteLine(e.Message);
     return 2;
 }
 

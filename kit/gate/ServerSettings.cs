@@ -15,7 +15,7 @@ static class ServerSettings {
 
     static Dictionary<string, JsonElement> Read() {
         var all = ProgramSettings.Read(ProgramSettings.Folder);
-        foreach (string slip in ProgramSettings.Slips(all.Keys)) Console.Error.WriteLine(slip);
+        foreach (string slip in ProgramSettings.Slips(all.Keys)) ErrorOutput.WriteLine(slip);
         foreach ((string name, JsonElement value) in ProgramSettings.ReadShipped()) all.TryAdd(name, value);
         return all;
     }

@@ -45,7 +45,7 @@ public static class Log {
         try {
             logger.Log(level, 0, text, null, Log.text);
         } catch (Exception e) {
-            Console.Error.WriteLine($"{text} (the log failed: {e.Message})");
+            ErrorOutput.WriteLine($"{text} (the log failed: {e.Message})");
         }
     }
 

@@ -34,7 +34,7 @@ abstract class StructuredOutput : ILogger, IDisposable {
             WriteEntries();
         } catch (Exception e) {                         // nothing else stands between it and the end of the process
             entries.Writer.TryComplete();
-            Console.Error.WriteLine($"This log ends here: {e.Message}");
+            ErrorOutput.WriteLine($"This log ends here: {e.Message}");
         }
     }
 
@@ -57,7 +57,7 @@ abstract class StructuredOutput : ILogger, IDisposable {
             Write(buffer.WrittenSpan);
         } catch (IOException e) {
             // A full disk or a closed console must not take the program down, nor can it be logged here.
-            Console.Error.WriteLine($"Log lines lost: {e.Message}");
+            ErrorOutput.WriteLine($"Log lines lost: {e.Message}");
         }
         buffer.ResetWrittenCount();
     }
