@@ -25,10 +25,10 @@ static class GateConsole {
             $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
             $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");
         GateServer gate = OpenGate(options, town, traffic);
+        bool isWarned = false;
+        using var signals = new EndSignals(gate.Dispose, Quit);         // before anybody can know that it is open
         using GateWeb? web = OpenWeb(options, gate, traffic);
         Greet(options, gate, traffic, hasOwnKeys);
-        bool isWarned = false;
-        using var signals = new EndSignals(gate.Dispose, Quit);
         new Thread(() => ReadCommands(gate, town, traffic, Quit, options.IsAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         gate.Dispose();                                 // what was said is on the disk then
@@ -80,6 +80,7 @@ static class GateConsole {
         bool isTown = options.People != null;
         string reach = WebServer.ReachOf(options.Address);
         traffic.Note($"{(isTown ? "the town" : "the practice gate")} listens on port {gate.Port}, {reach}; type help or quit");
+        if (isTown && ProgramSettings.IsReleased) traffic.Note($"settings.json and all that it names are in {ProgramSettings.Folder}");
         if (isTown && options.Storage == null) traffic.Note("WARNING: nothing of what players do is kept. \"store\" or --store names a file for it");
         BadNetwork network = options.Network;
         if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");

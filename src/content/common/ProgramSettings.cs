@@ -37,7 +37,8 @@ static class ProgramSettings {
 
     /// <summary>
     /// Where settings, keys and all else lie that aren't the program's own: beside it. The servers of a release have a folder that a newer one
-    /// replaces, and what is the operator's lies above that. Throws a <see cref="FormatException"/> when he can't be given what he begins with.
+    /// replaces, and what is the operator's lies above that, or beside it where the release was made. Throws a <see cref="FormatException"/> when he can't be
+    /// given what he begins with.
     /// </summary>
     public static string Folder => folder ??= Find(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory));
     static string? folder;
@@ -49,7 +50,7 @@ static class ProgramSettings {
         if (!IsReleased) return program;
         if (Environment.GetEnvironmentVariable(OtherFolder) is { Length: > 0 } other) return Path.GetFullPath(other);
         string given = Path.Combine(program, Given);
-        string own = Path.GetDirectoryName(program)!;
+        string servers = Path.GetDirectoryName(program)!, own = PlaceFor(servers);
         string[] files;
         try {
             files = Directory.GetFiles(given, "*", SearchOption.AllDirectories);
@@ -57,6 +58,9 @@ static class ProgramSettings {
             throw new FormatException($"{program} belongs to somebody else. {HowToGive(own)}", e);
         }
         try {
+            if (!Directory.Exists(own)) GiveToOwner(servers, Directory.CreateDirectory(own).FullName);
+            string written = Path.Combine(servers, FileName);               // before the first start
+            if (File.Exists(written)) GiveOnce(written, Path.Combine(own, FileName));
             foreach (string file in files)
                 GiveOnce(file, Path.Combine(own, Path.GetRelativePath(given, file)));
             GiveToOwner(own, [.. Directory.GetFileSystemEntries(given).Select(one => Path.Combine(own, Path.GetFileName(one)))]);
@@ -66,6 +70,15 @@ static class ProgramSettings {
         } catch (IOException e) {
             throw new FormatException($"{own} must be writable, for what belongs to this server: {e.Message}", e);
         }
+    }
+
+    /// <summary>
+    /// Where a release was made, the folder of its servers is there to be copied over those of a town, whose players would be gone if it had some of its own.
+    /// So whoever starts it there has all that is his in a folder beside it; unless it lies inside already.
+    /// </summary>
+    static string PlaceFor(string servers) {
+        string beside = servers + "-here", maker = Path.Combine(Path.GetDirectoryName(servers)!, "maker");
+        return (Directory.Exists(beside) || Directory.Exists(maker)) && !Directory.Exists(Path.Combine(servers, "keys")) ? beside : servers;
     }
 
     /// <summary>What to tell whoever has started this as a user that may not write there. A service's user may have no name.</summary>
