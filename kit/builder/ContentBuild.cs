@@ -52,8 +52,10 @@ sealed class ContentBuild(
     List<Imported> Import(GameBuild build) {
         var imported = ImportAll([.. SourceFiles()]);
         CheckReferences(imported);
-        if (faults.Count == 0 && onlyReached != null && Reach.From(imported, game, onlyReached) is { } reach)
-            (imported, sounds.Heard) = (reach.Files, reach.Texts);
+        if (faults.Count == 0 && onlyReached != null && Reach.From(imported, game, onlyReached) is { } reach) {
+            (imported, sounds.Hears) = (reach.Files, reach.Hears);
+            notes.AddRange(reach.Notes);
+        }
         faults.AddRange(sounds.Check());
         if (faults.Count == 0 && sounds.Names() is { } names) imported.Add(names);
         if (faults.Count == 0) CheckNames(imported);

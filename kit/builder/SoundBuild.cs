@@ -18,8 +18,8 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
     readonly string definitions = Path.Combine(cacheFolder, "wwisedefine.json"), list = Path.Combine(cacheFolder, "sounds.list");
     SoundProject? project;
 
-    /// <summary>Only banks with an event among these texts go along; none: all of them.</summary>
-    public HashSet<string>? Heard { get; set; }
+    /// <summary>Only banks with such an event go along; none: all of them.</summary>
+    public Func<string, bool>? Hears { get; set; }
 
     /// <summary>Changes with the sounds; empty when there are none.</summary>
     public string Key { get; private set; } = "";
@@ -71,13 +71,13 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
 
     // A bank, with the sounds that it plays.
     Func<string, bool> NeededFiles() {
-        if (Heard == null) return static _ => true;
+        if (Hears == null) return static _ => true;
         using var all = JsonDocument.Parse(File.ReadAllBytes(definitions));
         static string NameOf(JsonElement one) => one.GetProperty("Name").GetString()!;
         var heard = all.RootElement.GetProperty("Events").EnumerateArray()
-            .Where(e => Heard.Contains(NameOf(e))).Select(static e => e.GetProperty("Bank").GetUInt32()).ToHashSet();
+            .Where(e => Hears(NameOf(e))).Select(static e => e.GetProperty("Bank").GetUInt32()).ToHashSet();
         var needed = all.RootElement.GetProperty("Banks").EnumerateArray()
-            .Where(b => heard.Contains(b.GetProperty("Id").GetUInt32()) || Heard.Contains(NameOf(b))).ToList();
+            .Where(b => heard.Contains(b.GetProperty("Id").GetUInt32()) || Hears(NameOf(b))).ToList();
         var files = needed.SelectMany(static b => b.GetProperty("Media").EnumerateArray()
             .Select(static m => m.GetProperty("Path").GetString()!.Replace('\\', '/')).Append(NameOf(b))).ToHashSet();
         return file => files.Contains(file) || files.Contains(Path.GetFileName(file));

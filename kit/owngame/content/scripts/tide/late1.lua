@@ -1,0 +1,1 @@
+return "late night 1"
