@@ -135,13 +135,13 @@ sealed partial class Reach {
     void Hear(AskedName name, bool isWhole = false) {
         string text = name.Text;
         texts.Add(text);
-        if (text.Length == 0 || text.Length + name.Ending.Length < 3 || !heard.Add((name, isWhole))) return;
+        if (text.Length + name.Ending.Length < (name.For == Asked.Anything ? 3 : 1) || text.Length == 0 || !heard.Add((name, isWhole))) return;
         if (isWhole && !text.Contains('.') && !text.Contains('/')) return;
         var files = named.GetValueOrDefault(text) ?? bare.GetValueOrDefault(text) ?? stems.GetValueOrDefault(text.Split('.')[0]);
         foreach (var file in files ?? []) Take(file, name);
         if (isWhole || name is { For: Asked.Script or Asked.Scene, GoesOn: false }) return;
         // A name that goes on while the game runs.
-        if (name.GoesOn) begun.Add(name);
+        if (name is { GoesOn: true, For: Asked.Anything }) begun.Add(name);
         if (text.AsSpan().IndexOfAny('/', '.') >= 2 || name.For is Asked.Script or Asked.Scene) TakeAll(names, named);
         else if (name.GoesOn || text.Length > 3 && text[^1] is '_' or '-') TakeAll(bareNames, bare);
 
@@ -157,6 +157,7 @@ sealed partial class Reach {
         bool isScene = file.Path.EndsWith(".scene.json", StringComparison.Ordinal), isScript = file.Path.EndsWith(".lua", StringComparison.Ordinal);
         bool isWord = !(name.Text + name.Ending).AsSpan().ContainsAny('/', '.');
         if (name.For switch { Asked.Script => !isScript, Asked.Scene => !isScene, _ => isScene && isWord }) return;
+        if (file.Path == Town && name.GoesOn) return;   // "town1" and "town2" are scenes of somebody else
         isSample |= file.Path == Town && name.For == Asked.Scene;
         Take(file);
         // What stands in its rows are names as those in a script.

@@ -11,7 +11,7 @@ namespace Kit.Tests;
 /// <summary>What goes along in a release, by how scripts name it.</summary>
 public sealed class ReachTests : IDisposable {
     static readonly string[] all = [
-        "town.scene.json", "menu.scene.json", "people/town.txt", "scripts/bay/figure.lua", "scripts/tide/night1.lua", "scripts/tide/night2.lua",
+        "town.scene.json", "menu.scene.json", "t1.scene.json", "people/town.txt", "scripts/bay/figure.lua", "scripts/tide/night1.lua", "scripts/tide/night2.lua",
         "tide/lamp1.txt", "tide/lamp2.txt", "game/sign.png", "game/sign@korean.png", "game/sign@hd.png", "game/stamp1.png", "game/stamp2.txt",
         "videos/storm.avi", "videos/isle.film.json"
     ];
@@ -40,6 +40,7 @@ public sealed class ReachTests : IDisposable {
     // A word is a scene where one is loaded by it, also by a detour.
     [InlineData("local function text(of) return Asset.load('people/' .. of, TextAsset).text end TownWorld(text 'town')", "people/town.txt")]
     [InlineData("local first = { 'menu' } function go(n) Scene.load(first[n]) end print 'town'", "menu.scene.json")]
+    [InlineData("for n = 1, 2 do Scene.load('t' .. n) end", "t1.scene.json")]
     [InlineData("each({ 'menu' }, function(name) Scene.load(name) end)", "menu.scene.json")]
     // What comes from elsewhere is told with its line.
     [InlineData("local x\nScene.load(Settings.getText('menu', ''))", "", 2)]
