@@ -3,6 +3,7 @@ using System.Text.Json;
 using System.Text.Json.Nodes;
 using Engine;
 using Engine.Assets;
+using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Client.Content;
 
@@ -107,7 +108,7 @@ public static partial class AndroidQaCdnUpdates {
             || !LauncherUtils.ParseVersion(TextOf(config, "latest_version"), out uint major, out uint minor, out uint patch) || (major, minor) != (1, 1))
             return "Incompatible Android engine or game version";
         if (LauncherUtils.ParseVersion(installedVersion, out uint ownMajor, out uint ownMinor, out uint ownPatch)
-            && (ownMajor, ownMinor) == (major, minor) && ownPatch > patch)
+            && (ownMajor, ownMinor) == (major, minor) && ownPatch > patch || PatchManifestRuntime.IsOutdated(patch))
             return Older;
         if (Member(config, "FirstDownloadDynamicRes") is { } first && (first.ValueKind != JsonValueKind.String || first.GetString() != "all"))
             return "This complete-art channel requires the full patch before login";

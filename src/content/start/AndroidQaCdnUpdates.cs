@@ -103,7 +103,7 @@ public static partial class AndroidQaCdnUpdates {
                     Log.Warning("[AndroidCdnUpdate] rejected config: " + reason);
                 }
             }
-            if (isOlder) {                              // a server that has lost its patches, and nobody has newer ones
+            if (isOlder) {                              // a server that has lost its patches, or none that is new for this game; and nobody has newer ones
                 accept.Tell(FeedWithoutServer, false);
                 yield break;
             }

@@ -1,4 +1,5 @@
 using System.IO.Compression;
+using System.Text;
 using Client.Content;
 using Engine;
 using Engine.Tests;
@@ -41,6 +42,17 @@ public sealed class DeliveryFeedTests : EngineTest {
         string feed = part.Length == 0 ? Feed(region) : Feed(region).Replace(part, instead);
         Assert.Equal(reason.Length == 0, AndroidQaCdnUpdates.Validate(feed, region, tree, installed, out string said));
         Assert.Equal(reason, said);
+    }
+
+    /// <summary>For another game on the same machine: it would be refused, and she asked what to do about that.</summary>
+    [Fact]
+    public void A_patch_of_an_earlier_round_than_she_has_had_is_none() {
+        const string counter = "tq5-patch-rollback.txt";
+        foreach ((string highest, string reason) in new[] { ("6", ""), ("7", "Stale feed would downgrade the installed patch") }) {
+            PrivateFiles.Write(counter, Encoding.ASCII.GetBytes(highest));
+            Assert.Equal(reason.Length == 0, AndroidQaCdnUpdates.Validate(Feed("na"), "na", tree, "", out string said));
+            Assert.Equal(reason, said);
+        }
     }
 
     [Fact]
