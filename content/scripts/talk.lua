@@ -36,8 +36,12 @@ end
 
 local function ask(kind, name, body) chat:Send(kind, pb.encode("Tencent.IM." .. name, body)) end
 
--- The signature is what the game's server has given that player.
+local isEntered = false
+
+-- The signature is what the game's server has given that player. Whoever is in already comes in anew, such as with another signature after a lost line.
 function talk.enter(player, signature)
+    if isEntered then talk.leave() end
+    isEntered = true
     chat:Init()
     chat:SetRequestCallback(take, access)
     for notice, what in pairs { [failed] = "failed", [came] = "came", [left] = "left" } do
@@ -61,6 +65,7 @@ function talk.say(to, kind, text) ask(send, "SendTextChatMessageRequest", { rece
 function talk.recall(of, kind, count) ask(history, "GetHistoryMessageRequest", { target_id = of, chat_type = kind, count = count }) end
 
 function talk.leave()
+    isEntered = false
     chat:Disconnect()
     chat:UnInit()
 end

@@ -5,10 +5,23 @@ public static partial class Calls {
 
     /// <summary>Whoever asks for something with this callback, if they may end before they give it back: it goes with them.</summary>
     public static ICanEnd? OwnerOf(Delegate? callback) =>
-        Behind(callback) is { } last ? (last.Target as ICanEnd)?.Whole : Running.Value.Ask(null);
+        Behind(callback) is { } last ? (last.Target as ICanEnd)?.Whole : earlier ?? Running.Value.Ask(null);
 
     /// <summary>Finds the scripts that run at this moment, if any do: what they ask for without a callback is theirs, too.</summary>
     public static readonly PerRun<Func<ICanEnd?>?> Running = new();
+
+    /// <summary>The owner of the callback, else the scripts that run at this moment: what they begin without waiting for it is theirs, too.</summary>
+    public static ICanEnd? AskerOf(Delegate? callback) => OwnerOf(callback) ?? OwnerOf(null);
+
+    [ThreadStatic] static ICanEnd? earlier;
+
+    /// <summary>Does now what somebody has asked for earlier: all that it begins is theirs. Nothing, if they have ended.</summary>
+    public static void DoFor(ICanEnd? owner, Action step) {
+        if (owner is { HasEnded: true }) return;
+        var before = earlier;
+        earlier = owner;
+        try { step(); } finally { earlier = before; }
+    }
 
     /// <summary>Who hears of it in the end.</summary>
     internal static Delegate? Behind(Delegate? callback) {

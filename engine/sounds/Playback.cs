@@ -4,6 +4,7 @@ namespace Engine.Sounds;
 
 /// <summary>Everything that plays between opening and closing: starts voices, works out their attenuation by distance, reports their ends.</summary>
 sealed class Playback {
+    const float LastFade = 0.2f;                        // seconds that the sounds of scripts still have when these have ended
     const float Widest = 0.8f;                          // what is right beside one ear is heard by the other, too, 16 dB softer
 
     readonly List<Playing> playings = [], over = [];
@@ -75,6 +76,7 @@ sealed class Playback {
         playing.Ended = ended;
         playing.Samples = samples;
         playing.Format = format;
+        playing.By = Calls.AskerOf(ended);
         playing.Left = 0;
         Listen();
         playing.On?.Follow(begins: true);
@@ -152,6 +154,15 @@ sealed class Playback {
 
     public void StopAll() { for (int i = playings.Count - 1; i >= 0; i--) Stop(playings[i], 0); }
 
+    // Softly, since it may be the click that has led to the next scene.
+    void StopEnded() {
+        for (int i = playings.Count - 1; i >= 0; i--) {
+            if (playings[i] is not { By.HasEnded: true } playing) continue;
+            playing.By = null;
+            Stop(playing, LastFade);
+        }
+    }
+
     /// <summary>The place is there for the first time: what has waited for it begins.</summary>
     public void Arrive(Emitter emitter) {
         for (int i = 0; i < later.Count; i++)
@@ -195,6 +206,7 @@ sealed class Playback {
 
     /// <summary>Does what is due, and reports what is over.</summary>
     public void Report() {
+        StopEnded();
         for (int i = 0; i < later.Count; i++) {
             var (due, action, of) = later[i];
             bool isOver = due == double.PositiveInfinity && of.On is { IsGone: true };
@@ -219,7 +231,7 @@ sealed class Playback {
             var playing = over[0];
             over.RemoveAt(0);
             playing.Ended.Tell(playing.Id);
-            (playing.On, playing.Bank, playing.Ended, playing.Samples, playing.Format) = (null, null, null, null, null);
+            (playing.On, playing.Bank, playing.Ended, playing.Samples, playing.Format, playing.By) = (null, null, null, null, null, null);
             sparePlayings.Push(playing);
         }
     }

@@ -8,6 +8,7 @@ sealed class Playing {
     public Action<uint>? Ended;
     public SampleSource? Samples;
     public Action<uint, SampleFormat>? Format;
+    public ICanEnd? By;                                 // scripts, which it ends with
 
     /// <summary>Voices that are not over, and steps that are not due yet.</summary>
     public int Left;

@@ -4,9 +4,9 @@ using Client.Scripts;
 
 namespace Client.Bay;
 
-/// <summary>What the town brings into the game. Scenes on their own do without it.</summary>
+/// <summary>What the town does at the start, in each frame and at the end.</summary>
 public static class BayStart {
-    public static void JoinGame(AreaSteps steps) {
+    public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         TownWorld.Ways = new(TqSpace.FindWay, static () => TqSpace.Changes, TqSpace.IsClosed);
     }

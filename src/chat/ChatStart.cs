@@ -10,6 +10,7 @@ public static class ChatStart {
         steps.Add("VoiceCallAdapter.OnUpdateLogic", VoiceCallAdapter.Instance.OnUpdateLogic);
         steps.Add("NW_ChatNetworkManager.UpdateLogic", static () => { if (NW_ChatNetworkManager.Running is { } chat) chat.UpdateLogic(); });
         steps.Add("NW_ChatNetworkManager.Uninit", End);
+        steps.AtSceneEnd(static () => { if (NW_ChatNetworkManager.Running is { IsLeft: true }) End(); });
         steps.AtRestart(End);                           // else the next scripts would talk as whoever played before
     }
 

@@ -1,6 +1,7 @@
 using System.Globalization;
 using Client.Content;
 using Client.Scripts;
+using Engine;
 using Google.Protobuf;
 using Google.Protobuf.Reflection;
 using Tencent.IM;
@@ -71,6 +72,9 @@ public sealed class NW_ChatNetworkManager : SingletonBehaviour<NW_ChatNetworkMan
     protected override void OnDestroyed() {
         try { UnInit(); } finally { base.OnDestroyed(); }
     }
+
+    /// <summary>The scripts that have started it are gone.</summary>
+    internal bool IsLeft => Calls.HasEnded(m_kRequestLuaCallback);
 
     /// <summary>Every second frame: hands some of what has come to the scripts.</summary>
     public void UpdateLogic() {

@@ -10,17 +10,10 @@ public static partial class Areas {
         var steps = new AreaSteps();
         Join(steps);
         SceneScripts.LateSteps = steps.LateAlone;
-        return steps;
-    }
-
-    /// <summary>For the game itself, which needs areas, too, that scenes on their own don't.</summary>
-    public static AreaSteps JoinGame() {
-        var steps = Join();
-        JoinGame(steps);
+        SceneScripts.EndSteps = steps.Place(nameof(AreaSteps.AtSceneEnd));
         return steps;
     }
 
     // Written while this is compiled.
     static partial void Join(AreaSteps steps);
-    static partial void JoinGame(AreaSteps steps);
 }

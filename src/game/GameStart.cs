@@ -44,6 +44,10 @@ public static class GameStart {
             (AssetMetaMapper.QualityId, AssetMetaMapper.CustomQualityResolver, RD_Utils.UsePCResourceInEditor) = (0, null, false);
             GameMain.Instance?.SetPace();
         });
+        steps.AtSceneEnd(static () => {
+            UT_PrefabPoolManager.Instance.TakeBack();
+            UT_ResourceLoadManager.Instance.TakeBack();
+        });
         steps.Keep(static () => UT_Utils.m_bProfilerOpen, UT_Utils.SetProfilerOpen);
         steps.Keep(static () => (GameMain.Instance!.m_bEnableDOTS, DOTSPathResolver.EnableDOTS),
             static first => (GameMain.Instance!.m_bEnableDOTS, DOTSPathResolver.EnableDOTS) = first);

@@ -51,6 +51,7 @@ public static class StageStart {
             UT_ShapeManager.Clear();
             RD_GfxLodManager.Instance.ForgetScripts();
         });
+        steps.AtSceneEnd(RD_Utils.CallOffEnded);
         steps.Keep(RD_Utils.GetOutlines, RD_Utils.SetOutlines);
         steps.Keep(static () => (RD_Utils.PitchStartAngle, RD_Utils.PitchFollowRate), static first =>
             (RD_Utils.PitchStartAngle, RD_Utils.PitchFollowRate) = first);

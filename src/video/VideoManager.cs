@@ -18,6 +18,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
         public Action? OnVideoStartedCallback, OnVideoFinishedCallback;
         public Routine? LoadingCoroutine;
         public readonly Attempts Plays = new();
+        public ICanEnd? Owner;
     }
 
     const string
@@ -84,6 +85,7 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
             Log.Warning($"[VideoManager] 通道 '{channel}' 正在被新播放请求覆盖。旧状态: hasStartCb={hasStartCb}, hasFinishCb={hasFinishCb}, "
                 + $"isLoading={isLoading}, isPlaying={isPlaying}。新视频: {fileNameWithExtension}");
         (context.OnVideoStartedCallback, context.OnVideoFinishedCallback) = (onVideoStarted, onVideoFinished);
+        context.Owner = Calls.AskerOf(onVideoStarted ?? onVideoFinished);
         Cancel(context);
         context.Player.CloseMedia();                    // else its end would be taken for that of the new one
         context.LoadingCoroutine = StartRoutine(ProcessAndPlayVideo(context, context.Plays.Begin(), fileNameWithExtension, md5, loop, autoPlay));
@@ -140,6 +142,9 @@ public sealed partial class VideoManager : SingletonBehaviour<VideoManager> {
             Stop(context.Channel);
         }
     }
+
+    /// <summary>The same after those of a scene, while others run on.</summary>
+    internal void StopEnded() { foreach (var context in _channelContexts.Values) if (context.Owner is { HasEnded: true }) Stop(context.Channel); }
 
     public void StopByChannel(int channel) { if (TryParseChannelWithLog(channel, nameof(StopByChannel), out var known)) Stop(known); }
 

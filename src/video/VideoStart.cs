@@ -11,5 +11,6 @@ public static class VideoStart {
         ScriptTypes.Add(Exports.Types);
         steps.Add("VideoManager.Init", static () => VideoManager.Instance.Init());
         steps.AtRestart(static () => Scene.Find<VideoManager>()?.ForgetScripts());
+        steps.AtSceneEnd(static () => Scene.Find<VideoManager>()?.StopEnded());
     }
 }

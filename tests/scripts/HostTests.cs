@@ -66,6 +66,51 @@ public class HostTests : EngineTest {
         Assert.Equal("mbuugcmbuugcg", manager.GetLuaGlobalData("Heard"));
     }
 
+    [Fact]
+    public void What_a_scene_has_begun_in_a_game_ends_with_it_but_not_what_the_game_does_for_it() {
+        const string begin = """
+            local of = ...
+            local function tell() Heard = Heard .. of:sub(1, 1) end
+            local function begin()
+                Scene.unloaded:add(tell)
+                GlobalEventManager.RegisterEvent(7, tell)
+                return Sound.play(clip)
+            end
+            """;
+        int languages = 0;
+        GlobalEventManager.Init(8);
+        LanguageMain.OnGameMainSetLanguage = () => languages++;
+        files["game"] = begin + "\nBegin = begin";
+        files["late"] = begin + "\ncoroutine.wrap(begin)()";
+        files["scene"] = begin + "\npcall(begin) Begin() LanguageMain.OnGameMainSetLanguage = tell function Update() require 'late' end";
+        const int second = 8000, seconds = 20;
+        byte[] silence = [
+            .. "RIFF"u8, .. BitConverter.GetBytes(36 + second * seconds),
+            .. "WAVEfmt "u8, 16, 0, 0, 0, 1, 0, 1, 0, .. BitConverter.GetBytes(second), .. BitConverter.GetBytes(second), 1, 0, 8, 0,
+            .. "data"u8, .. BitConverter.GetBytes(second * seconds), .. Enumerable.Repeat((byte)128, second * seconds)
+        ];
+        manager.GetLuaGlobalEnv()!.Global.Set("clip", new SoundClip(silence));
+        Sound.Open();
+        Run("Heard = '' require 'game'");
+        for (int i = 1; i < 3; i++) {
+            var scripts = new SceneObject("Scripts");
+            scripts.Add<SceneScripts>().Module = "scene";
+            App.RunFrames(2);
+            Assert.Equal(i + 2, Sound.Figures.Events);
+            scripts.DestroyNow();
+            App.RunFrames(30);
+            Assert.Equal(i, Sound.Figures.Events);
+        }
+        Run("Heard = '' GlobalEventManager.DispatchEvent(7)");
+        Scene.Unload(Scene.Active)!.Finish();
+        Assert.Equal("gggg", manager.GetLuaGlobalData("Heard"));
+        LanguageMain.SetLanguage("english");
+        Assert.Equal(1, languages);
+        LanguageMain.OnGameMainSetLanguage = null;
+        GlobalEventManager.UnInit();
+        Sound.Close();
+    }
+
     [Theory]
     [InlineData("Scene.findObject('Lmp').name = 'x'", "the scene has no object \"Lmp\": write \"Lamp\"")]
     [InlineData("local lamp, n = Scene.findObject \"Lmp\", 1\n\nlamp.name = n", "(local 'lamp'); the scene has no object \"Lmp\": write \"Lamp\"")]

@@ -140,20 +140,22 @@ public sealed partial class AD_WwiseManager {
         for (int left = bank.EventInfos.Count; left > 0 && bank.EventInfos.Count > 0; left--) {
             var post = bank.EventInfos[0];
             bank.EventInfos.RemoveAt(0);
-            if (post.Go is { } go && !go.Alive()) {
+            if (post.Go is { } go && !go.Alive() || post.By is { HasEnded: true }) {
                 Drop(post);
                 bank.LastUsedTime = Now;                // the next one like it comes in time
                 continue;
             }
-            PostEventAfterLoadBank(bank, post.EventID, post.Go, post.Callback, post.SceneNodeID, post.PrePlayingID);
+            Calls.DoFor(post.By, () => PostEventAfterLoadBank(bank, post.EventID, post.Go, post.Callback, post.SceneNodeID, post.PrePlayingID));
             HObjectPool<EventPostInfo>.Push(post);
         }
     }
 
     void PostEventAfterLoadInitBank() {
         for (int left = m_kWaitLoadEvent.Count; left > 0 && m_kWaitLoadEvent.TryDequeue(out var post); left--) {
-            if (post.Point is var (position, front, top)) Play3DSound(post.EventID, position, front, top, post.Callback);
-            else if (post.Go is not { } go || go.Alive()) PostEvent(post.EventID, post.Go, post.Callback);
+            Calls.DoFor(post.By, () => {
+                if (post.Point is var (position, front, top)) Play3DSound(post.EventID, position, front, top, post.Callback);
+                else if (post.Go is not { } go || go.Alive()) PostEvent(post.EventID, post.Go, post.Callback);
+            });
             HObjectPool<EventPostInfo>.Push(post);
         }
     }

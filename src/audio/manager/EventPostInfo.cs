@@ -18,8 +18,11 @@ public sealed partial class EventPostInfo : IPool, IDisposable, IRenewed {
     /// <summary>A point of the world that was asked for before the sound engine could have one.</summary>
     public (Vector3 Position, Vector3? Front, Vector3? Top)? Point;
 
+    /// <summary>Scripts that have asked for it.</summary>
+    public ICanEnd? By;
+
     public void InitData(uint eventId, SceneObject? go = null, Action? callback = null, ulong sceneNodeID = 0, uint prePlayingID = 0) =>
-        (EventID, Go, Callback, SceneNodeID, PrePlayingID) = (eventId, go, callback, sceneNodeID, prePlayingID);
+        (EventID, Go, Callback, SceneNodeID, PrePlayingID, By) = (eventId, go, callback, sceneNodeID, prePlayingID, Calls.AskerOf(callback));
 
     public partial void Renew();
     public void Revive() { }

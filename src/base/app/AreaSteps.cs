@@ -18,6 +18,11 @@ public sealed class AreaSteps {
     /// <summary>Whenever the scripts have ended and will begin anew, for what holds any of them.</summary>
     public void AtRestart(Action run) => At(nameof(AtRestart), run);
 
+    /// <summary>
+    /// Whenever the scripts of a scene have ended in a game whose own run on: what these have asked for or begun goes, and is known by its owner.
+    /// </summary>
+    public void AtSceneEnd(Action run) => At(nameof(AtSceneEnd), run);
+
     /// <summary>What scripts may switch by calls is as it was before the first ones whenever others begin.</summary>
     public void Keep<T>(Func<T> get, Action<T> set) {
         T first = default!;
@@ -44,7 +49,7 @@ public sealed class AreaSteps {
     public IReadOnlyList<Action> Place(string name) {
         placed.Add(name);
         if (steps.TryGetValue(name, out var found)) return found;
-        return name is nameof(AtStart) or nameof(EachFrame) or nameof(AtRestart) or nameof(AtEnd)
+        return name is nameof(AtStart) or nameof(EachFrame) or nameof(AtRestart) or nameof(AtSceneEnd) or nameof(AtEnd)
             ? [] : throw new InvalidOperationException($"No area brings the step {name}");
     }
 

@@ -16,7 +16,7 @@ public sealed class Attempts {
     public Attempt Begin() => last = new(this, null);
 
     /// <summary>One of whoever gets this answer, or of the scripts that run at this moment.</summary>
-    public Attempt BeginFor(Delegate? callback) => last = new(this, Calls.OwnerOf(callback) ?? Calls.OwnerOf(null));
+    public Attempt BeginFor(Delegate? callback) => last = new(this, Calls.AskerOf(callback));
 
     public void Drop() => last = null;
 

@@ -95,6 +95,7 @@ public sealed unsafe partial class TencentImAdapter : INetworkLibrary {
         m_kCurrentHistoryBatch = null;
         GS_Debug.LogFormat(LogKind.Info, true, "TencentIMSDK: 开始删除");
         service.Uninit();
+        if (PairedCallTracker.GetCount("TIM.Login") > 0) PairedCallTracker.Leave("TIM.Login");       // whoever is in is logged out by that
     }
 
     // ---- requests ----

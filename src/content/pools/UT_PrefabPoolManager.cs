@@ -273,6 +273,11 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     /// </summary>
     internal void ForgetScripts() {
         (m_CallBackGfxMax, m_CallBackMax, PartPerFrame) = (MostCallbacks, MostCallbacks, UsualPart);
+        TakeBack();
+    }
+
+    /// <summary>The same after those of a scene, while others run on.</summary>
+    internal void TakeBack() {
         var gone = m_kAllSceneNodes.Where(node => node.Value.m_inUse && !m_kResourceLoader!.GetIDObject(node.Key).Alive()).Select(static node => node.Key);
         foreach (long id in gone.ToArray()) DestroySceneNodeById(id);
         var left = m_kAllSceneNodes.Concat(m_preAllocSceneNodes)

@@ -73,12 +73,17 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
     /// <summary>They have ended: what they have loaded goes with them.</summary>
     internal void ForgetScripts() {
+        TakeBack();
+        UnLoadAssets([.. preLoaded]);
+        m_kResMaxCallback = MostCallbacks;
+    }
+
+    /// <summary>The same after those of a scene, while others run on.</summary>
+    internal void TakeBack() {
         Resources.ForgetScripts();
         Forget(m_kObjCallback);
         Forget(m_kIntCallBack);
         Forget(m_kUObjcetIDCallBacks);
-        UnLoadAssets([.. preLoaded]);
-        m_kResMaxCallback = MostCallbacks;
 
         static void Forget<T>(Dictionary<long, T?> waiting) where T : Delegate {
             foreach (var (id, callback) in waiting)

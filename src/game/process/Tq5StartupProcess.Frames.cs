@@ -13,7 +13,7 @@ public sealed partial class Tq5StartupProcess {
     readonly OrderedSteps download, everyFrame, everySecondFrame, everyThirdFrame, late, lateEnd, lateEverySecondFrame, lateEveryThirdFrame;
 
     public Tq5StartupProcess() {
-        var areas = Areas.JoinGame();
+        var areas = Areas.Join();
         Join(areas);
         settings = new(areas, "MuliThreadJobWork.DebugError", "MemoryBufferFactory.Instance", "Loom.Initialize",
             "ScriptSource.UseResourceRuntime", "RD_RenderSetting", "CoreSetting", "AudioManager._kCamera",

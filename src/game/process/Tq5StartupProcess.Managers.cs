@@ -32,8 +32,8 @@ public sealed partial class Tq5StartupProcess {
 
         steps.Add("Loader.BeginRecord", () => { if (m_bCachedRecordAssetLoad) new Loader("Record").BeginRecord(false); });
         steps.Add("GMManager.m_bEnabled", () => GMManager.Instance.m_bEnabled = m_bCachedGameManager && ToolAccess.IsOn);
-        steps.Add("LanguageMain.Init", _initLanguageModule);
-        steps.AtRestart(_initLanguageModule);           // scripts can take it away
+        steps.Add("LanguageMain.Init", static () => LanguageMain.Init(GameLanguage.Change));
+        steps.AtRestart(static () => LanguageMain.Init(GameLanguage.Change));           // scripts can take it away
         steps.Add("LA_LuaManager.Init", () => _initGameLogicModule(m_bCachedTestScence, true, null));
 
         steps.Add("LA_BriskUpdater.Update", () => m_kLuaUpdater?.Update());
@@ -64,16 +64,6 @@ public sealed partial class Tq5StartupProcess {
         MemoryBufferFactory.Instance.Init();
         CdnNetManager.Instance.Init();
     }
-
-    /// <summary>What happens whenever the language is set.</summary>
-    void _initLanguageModule() => LanguageMain.OnGameMainSetLanguage = () => {
-        AssetMetaMapper.Instance.SetCurrentLanguage(LanguageMain.GetCurrentLanguage());
-        AudioManager.SetLanguage(LanguageMain.GetCurrentLanguage());
-        if (Env == null) return;
-        try { Tell("OnChangeLanguage"); }
-        catch (LuaException e) { Log.Exception(e); }    // everybody else changes all the same
-        GlobalEventManager.DispatchEvent(GlobalEventManager.GetReuseArg(GlobalEventType.ChangeLanguage));
-    };
 
     void _initGameLogicModule(bool m_bTestScence, bool bFirst, ObjectTranslator? objectTranslator) {
         lua = LA_LuaManager.Instance;

@@ -105,6 +105,7 @@ public sealed partial class GameAround : Component {
         RD_RenderSetting.PostEffectRequestEventID = GlobalEventType.PostEffectRequest;
         LC_PostEffectEventBridge.Instance.OnPostEffectRequestEvent = RD_GfxManager.Instance.SwitchPostEffect;
         LC_PostEffectEventBridge.Instance.Init();
+        LanguageMain.Init(GameLanguage.Change);
     }
 
     static void Load<T>(string name, Action<T> take) where T : class =>
@@ -143,6 +144,7 @@ public sealed partial class GameAround : Component {
             RD_RenderSetting.DeallocByID = null;        // the pool goes with the scene
             RD_GfxManager.Instance.Uninit();
             CoreSetting.m_kPoolNode = null;
+            LanguageMain.UnInit();
             LC_PostEffectEventBridge.Instance.Uninit();
             GlobalEventManager.UnInit();
         } else CoreSetting.m_kResourceLoader = null;

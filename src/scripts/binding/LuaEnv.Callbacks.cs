@@ -15,7 +15,7 @@ public sealed unsafe partial class LuaEnv {
         lua_rawget(state, -2);
         int number = (int)lua_tointegerx(state, -1, null);
         Pop(state);
-        if (number != 0 && callbacks.TryGetValue(number, out var known) && known.TryGetTarget(out var function)) {
+        if (number != 0 && callbacks.TryGetValue(number, out var known) && known.TryGetTarget(out var function) && function.Scene is not { HasEnded: true }) {
             Pop(state, 2);
             return function;
         }
@@ -25,7 +25,7 @@ public sealed unsafe partial class LuaEnv {
         lua_pushinteger(state, number);
         lua_rawset(state, -3);
         Pop(state, 2);
-        function = new LuaFunction(this, number, isShared: true);
+        function = new LuaFunction(this, number, SceneOf(state, index), isShared: true);
         callbacks[number] = new(function);
         return function;
     }
@@ -46,16 +46,20 @@ public sealed unsafe partial class LuaEnv {
         if (place >= 0) all.RemoveAt(place);
     }
 
-    void LeaveEvents() {
+    /// <summary>Those of a scene, or all.</summary>
+    void LeaveEvents(SceneModules? scene = null) {
         nint thread = lua_newthread(State);             // a stack of its own, whatever runs at this moment
-        foreach (var (_, all) in heard)
-            foreach (var (notice, listener) in all)
+        foreach (var (_, here) in heard)
+            here.RemoveAll(one => {
+                if (scene != null && one.Listener.Scene != scene) return false;
                 try {
                     lua_settop(thread, 1);
-                    listener.Push(thread);
-                    notice.Leave(thread);
+                    one.Listener.Push(thread);
+                    one.Event.Leave(thread);
                 } catch (Exception e) { Log.Exception(e); }
-        heard.Clear();
+                return true;
+            });
+        if (scene == null) heard.Clear();
         Pop(State);
     }
 

@@ -162,17 +162,19 @@ public sealed unsafe partial class LuaEnv {
     static int Search(nint state) {
         try {
             var env = Of(state);
-            string name = Read.Text(state, 1) ?? "";
+            string name = Read.Text(state, 1) ?? "", module = name;
             foreach (var loader in env.viewLoaders) {
                 var view = loader(ref name);
                 if (view.length < 1) continue;
                 try { env.Compile(state, (byte*)view.pointer, view.length, name); }
                 finally { env.ReleaseView.Tell(view); }
+                env.Claim(state, module);
                 return 1;
             }
             foreach (var loader in env.bytesLoaders) {
                 if (loader(ref name) is not { Length: > 0 } bytes) continue;
                 fixed (byte* code = bytes) env.Compile(state, code, bytes.Length, name);
+                env.Claim(state, module);
                 return 1;
             }
             Scripts.Push.Text(state, $"no such file '{name}' in CustomLoaders! It would be {ScriptSource.PlaceOf(name)}");

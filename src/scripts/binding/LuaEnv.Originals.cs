@@ -14,7 +14,7 @@ public sealed unsafe partial class LuaEnv {
     int replaced;
 
     /// <summary>What lay in one member of its owner before scripts wrote it for the first time.</summary>
-    sealed class Original(int order, object? value, delegate*<object?, object?, void> put) {
+    sealed class Original(int order, object? value, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
         // A scene that went isn't held by this; an asset that nobody else refers to would go.
         readonly object? value = value is EngineObject and not Asset ? new WeakReference(value) : value;
 
@@ -22,6 +22,9 @@ public sealed unsafe partial class LuaEnv {
         public Original? Next;
 
         public bool IsOf(delegate*<object?, object?, void> member) => (nint)put == (nint)member;
+
+        /// <summary>A function of scripts that have ended lies there.</summary>
+        public bool IsLost(object? owner) => get(owner) is Delegate now && Calls.HasEnded(now);
 
         public void PutBack(object? owner) {
             var link = value as WeakReference;
@@ -55,19 +58,19 @@ public sealed unsafe partial class LuaEnv {
         for (var one = first; one != null; one = one.Next) if (one.IsOf(put)) return;
         object? value;
         try { value = get(owner); } catch (Exception) { return; }      // what can't be read can't be put back
-        var original = new Original(++replaced, value, put);
+        var original = new Original(++replaced, value, get, put);
         if (first == null) originals.Add(key, original);
         else (original.Next, first.Next) = (first.Next, original);
     }
 
-    readonly List<Operation> asked = [];
+    readonly List<(Operation What, ICanEnd By)> asked = [];
 
     /// <summary>What a script has asked for doesn't come to those after it.</summary>
     internal static T? Asks<T>(nint state, T? what) where T : Operation {
         if (what is not { IsDone: false }) return what;
-        var asked = Of(state).asked;
-        asked.RemoveAll(static one => one.IsDone);
-        asked.Add(what);
+        var env = Of(state);
+        env.asked.RemoveAll(static one => one.What.IsDone);
+        env.asked.Add((what, env.CallerAt(state) ?? (ICanEnd)env));
         return what;
     }
 
@@ -80,16 +83,26 @@ public sealed unsafe partial class LuaEnv {
 
     /// <summary>The last ones first, since two members may share one value.</summary>
     void PutBack() {
-        foreach (var one in asked) one.Cancel();
+        foreach (var one in asked) one.What.Cancel();
         if (BeginsAnew) foreach (var one in moved) if (one.Alive() && one.Scene == Scene.Persistent) one.DestroyNow();
+        var all = Replaced();
+        originals.Clear();
+        foreach (var (owner, what) in all) PutBack(what, owner);
+        Asset.EndChanges();
+    }
+
+    /// <summary>Where functions of a scene stand that has ended.</summary>
+    void PutBackFunctions() { foreach (var (owner, what) in Replaced()) if (what.IsLost(owner)) PutBack(what, owner); }
+
+    static void PutBack(Original what, object? owner) { try { what.PutBack(owner); } catch (Exception e) { Log.Exception(e); } }
+
+    List<(object? Owner, Original What)> Replaced() {
         var all = new List<(object? Owner, Original What)>();
         foreach (var (key, first) in originals) {
             if (key is EngineObject thing && !thing.Alive()) continue;
             for (var one = first; one != null; one = one.Next) all.Add((key == this ? null : key, one));
         }
-        originals.Clear();
-        foreach (var (owner, what) in all.OrderByDescending(static one => one.What.Order))
-            try { what.PutBack(owner); } catch (Exception e) { Log.Exception(e); }
-        Asset.EndChanges();
+        all.Sort(static (a, b) => b.What.Order - a.What.Order);
+        return all;
     }
 }

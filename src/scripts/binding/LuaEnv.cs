@@ -204,9 +204,11 @@ public sealed unsafe partial class LuaEnv : IDisposable, ICanEnd {
     /// <summary>False, with a log line, when the state is closed.</summary>
     internal bool IsOpen(string what) {
         if (State != 0) return true;
-        Log.Warning($"This {what} belongs to scripts that have ended; using it does nothing");
+        TellOfEnd(what);
         return false;
     }
+
+    internal static void TellOfEnd(string what) => Log.Warning($"This {what} belongs to scripts that have ended; using it does nothing");
 
     /// <summary>
     /// Text. Compiled code can't be checked, and a damaged piece of it ends the process: only modules may be compiled, whose

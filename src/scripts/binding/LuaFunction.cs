@@ -13,15 +13,19 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
     /// <summary>Where it began, when its scripts have ended.</summary>
     internal string? Place;
 
-    /// <summary>Its scripts have ended, or it ran on and on: it would do so in each frame.</summary>
-    public bool HasEnded => Env.IsClosed || isEndless;
-    ICanEnd ICanEnd.Whole => Env;
+    /// <summary>None for a function of the game.</summary>
+    internal SceneModules? Scene { get; }
 
-    internal LuaFunction(LuaEnv env, int number, bool isShared = false) : base(env, number, isShared) { }
+    /// <summary>Its scripts have ended, or it ran on and on: it would do so in each frame.</summary>
+    public bool HasEnded => Env.IsClosed || isEndless || Scene is { HasEnded: true };
+    ICanEnd ICanEnd.Whole => Scene ?? (ICanEnd)Env;
+
+    internal LuaFunction(LuaEnv env, int number, SceneModules? scene, bool isShared = false) : base(env, number, isShared) => Scene = scene;
 
     internal static LuaFunction From(nint state, int index) {
+        var (env, scene) = (LuaEnv.Of(state), LuaEnv.Of(state).SceneOf(state, index));
         lua_pushvalue(state, index);
-        return new(LuaEnv.Of(state), luaL_ref(state, Registry));
+        return new(env, luaL_ref(state, Registry), scene);
     }
 
     /// <summary>Calls it with any values; all its results.</summary>
@@ -100,9 +104,10 @@ public sealed partial class LuaFunction : LuaReference, ICanEnd {
     /// <summary>Puts the error handler and the function on the stack; -1 when the state is closed.</summary>
     int Begin(int arguments = 4) {
         if (isEndless) return -1;
-        if (!Env.Enter(out int top)) {
-            // Timers and events may go on calling for ever.
-            if (!hasToldOfEnd) hasToldOfEnd = !Env.IsOpen(Place == null ? "function" : $"function ({Place})");
+        int top = 0;
+        if (Scene is { HasEnded: true } || !Env.Enter(out top)) {
+            if (!hasToldOfEnd) LuaEnv.TellOfEnd(Place == null ? "function" : $"function ({Place})");
+            hasToldOfEnd = true;                        // timers and events may go on calling for ever
             return -1;
         }
         nint state = Env.State;

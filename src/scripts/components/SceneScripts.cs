@@ -2,7 +2,6 @@ using Client.Content;
 using Engine;
 using Engine.Inputs;
 using Engine.Scenes;
-using Engine.Sounds;
 using Vexmoor.Base;
 
 namespace Client.Scripts;
@@ -11,28 +10,19 @@ namespace Client.Scripts;
 /// Starts the scripts of a scene and lets them run with its frames. The scene begins anew, with its scripts as they are on the disk, with the key R
 /// or their function "Restart". At the end their function Close() is called, if they have one.
 /// In a game whose scripts run already they join these: what both call by one name is the same, but for the functions of each
-/// frame, of which each has its own. Modules that they were the first to need end with the scene.
+/// frame, of which each has its own. Modules that they were the first to need end with the scene, and so does what these have begun.
 /// </summary>
 public class SceneScripts : Component {
     /// <summary>The functions of scripts that are called by their names.</summary>
     internal static readonly string[] Called = ["Update", "LateUpdate", "FixedUpdate", "FinalUpdate", "Close"];
 
-    // Gives a function that tells what was loaded since, and that one another which forgets it.
-    const string Watch = """
-        local loaded, before, own = package.loaded, {}, {}
-        for name in pairs(loaded) do before[name] = true end
-        return function()
-            for name in pairs(loaded) do if not before[name] then own[#own + 1] = name end end
-            return function() for _, name in ipairs(own) do loaded[name] = nil end end
-        end
-        """;
-
-    /// <summary>What areas do in each frame where no game does it.</summary>
-    internal static IReadOnlyList<Action> LateSteps = [];
+    /// <summary>What areas do in each frame where no game does it, and when the scripts of a scene have ended in one that runs on.</summary>
+    internal static IReadOnlyList<Action> LateSteps = [], EndSteps = [];
 
     LA_BriskUpdater? updater;
     LuaEnv? game;                                       // none: the scene is played alone
-    LuaFunction? close, forget;
+    SceneModules? modules;                              // of a game
+    LuaFunction? close;
     bool isAlone, restarts;
 
     /// <summary>
@@ -83,7 +73,8 @@ public class SceneScripts : Component {
         if (isAlone) End();                             // those of a game go on, also when these haven't begun yet
         else if (game == LA_LuaManager.Instance.GetLuaGlobalEnv()) {
             Run(close);
-            Run(forget);
+            game!.EndScene(modules!);
+            foreach (var step in EndSteps) step.Tell();
         }
     }
 
@@ -91,13 +82,9 @@ public class SceneScripts : Component {
         var globals = env.Global;
         var ofGame = Array.ConvertAll(Called, globals.Get<LuaFunction>);
         foreach (string name in Called) globals.Set<LuaFunction?>(name, null);
-        using (var package = globals.Get<LuaTable>("package")!)
-        using (var loaded = package.Get<LuaTable>("loaded")!)
-            loaded.Set<object?>(Module, null);              // it begins each time the scene does
         Prepare(globals);
-        using var ended = (LuaFunction)env.DoString(Watch, "scene")[0]!;
+        modules = env.BeginScene(Module);
         Require();
-        forget = (LuaFunction?)ended.Call()[0];
         (updater = new()).Restart(env);
         close = globals.Get<LuaFunction>("Close");
         for (int i = 0; i < Called.Length; i++) globals.Set(Called[i], ofGame[i]);
@@ -123,7 +110,6 @@ public class SceneScripts : Component {
     void Restart() {
         restarts = false;
         ScriptSource.UseProject();
-        Sound.StopAll();
         LA_LuaManager.Instance.GetLuaGlobalEnv()!.BeginsAnew = true;
         Scene.Load(SceneObject.Scene!.Name);
     }

@@ -28,7 +28,7 @@ public sealed unsafe class LA_LuaManager : SingletonBehaviour<LA_LuaManager> {
         m_kLuaEnv = new LuaEnv(objectTranslator);
         m_inited = true;
         Log.Place = () => m_kLuaEnv?.Place;
-        Calls.Running.Value = () => m_kLuaEnv is { IsRunning: true } env ? env : null;
+        Calls.Running.Value = () => m_kLuaEnv is { IsRunning: true } env ? env.Caller : null;
         forgetCalls = AddCalls.Ask(m_kLuaEnv.State, null);
         m_kLuaEnv.AddLoader(LA_LuaLoader.Lua_loader);
         m_kLuaEnv.ReleaseView = static view => LA_LuaLoader.UnloadLuaData(ref view);

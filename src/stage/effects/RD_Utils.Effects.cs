@@ -153,10 +153,15 @@ public static partial class RD_Utils {
 
     /// <summary>They have ended. The pool takes back what they have asked for.</summary>
     internal static void ForgetScripts() {
-        foreach (var request in m_kCallBackDic.Values.Where(static one => one.Callback == null || Calls.HasEnded(one.Callback)).ToArray()) CallOff(request);
+        CallOffEnded();
         (forActions.Callback, forBuffs.Callback) = (null, null);
         ForgetUnits();
         ForgetNames();
+    }
+
+    /// <summary>The same after those of a scene, while others run on.</summary>
+    internal static void CallOffEnded() {
+        foreach (var request in m_kCallBackDic.Values.Where(static one => one.Callback == null || Calls.HasEnded(one.Callback)).ToArray()) CallOff(request);
     }
 
     static string NameOf(int mapping) => NameOf(m_kGfxIndexMappingName, mapping);

@@ -11,11 +11,10 @@ public sealed class AreaTests {
         namespace Client.Base { public class AreaSteps; }
         namespace Client.Tides { public static class TidesStart { public static void Join(Base.AreaSteps steps) { } } }
         namespace Client.Sky { public static class SkyStart { public static void Join(Base.AreaSteps steps) { } } }
-        namespace Client.Bay { public static class BayStart { public static void JoinGame(Base.AreaSteps steps) { } } }
+        namespace Client.Bay { public static class BayStart { public static void Join(Base.AreaSteps steps) { } } }
         namespace Client.Game {
             public static partial class Areas {
                 static partial void Join(Base.AreaSteps steps);
-                static partial void JoinGame(Base.AreaSteps steps);
             }
         }
         """;
@@ -24,8 +23,8 @@ public sealed class AreaTests {
     public void Areas_join_by_their_folders_and_lowest_first() {
         var (source, faults) = Generate(Code, "/home/src/bay/BayStart.cs", "/home/src/tides/TidesStart.cs", "/home/src/sky/SkyStart.cs");
         Assert.Empty(faults);
-        // The tides have no entry, and come after the rest.
-        string[] calls = ["SkyStart.Join(", "TidesStart.Join(", "void JoinGame(", "BayStart.JoinGame("];
+        // All but the sky have no entry, and come after the rest.
+        string[] calls = ["SkyStart.Join(", "BayStart.Join(", "TidesStart.Join("];
         var places = calls.Select(call => source.IndexOf(call, StringComparison.Ordinal)).ToList();
         Assert.DoesNotContain(-1, places);
         Assert.Equal(places.Order(), places);
