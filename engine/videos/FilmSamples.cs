@@ -5,6 +5,7 @@ namespace Engine.Videos;
 /// <summary>The sound of a film. It comes up to a second and a half before it is due, and waits here. Any thread.</summary>
 sealed unsafe class FilmSamples {
     const int Seconds = 4;                              // room, for what is early and what is late
+    const float MostLate = 0.15f, Newest = 0.03f;       // seconds
 
     readonly Lock gate = new();
     float[] ring = [];
@@ -45,10 +46,19 @@ sealed unsafe class FilmSamples {
         lock (gate) return Channels == 0 ? 0 : Read(into, Math.Min(frames, FramesIn(ahead))) * Channels;
     }
 
+    /// <summary>
+    /// For those who play them at their rate: what is overdue goes, or all that follows would be late as well. Those who begin start with their
+    /// picture; others may be a little late, as devices take many at once. Of a film whose sound is always late, the newest is heard.
+    /// </summary>
+    public void CatchUp(bool begins) {
+        lock (gate) if (FramesDue > (begins ? 0 : Rate * MostLate)) Drop(Math.Min(FramesDue, frames - (int)(Rate * Newest)));
+    }
+
     /// <summary>For those who play them at their rate: begins when the first one is due, and then gives as many as are wanted.</summary>
     public int Play(Span<float> into) {
         lock (gate) {
             if (Channels == 0 || pausedAt != 0 || !isRunning && FramesDue <= 0) return 0;
+            CatchUp(!isRunning);
             int got = Read(into, frames);
             isRunning = got > 0;
             return got;

@@ -169,6 +169,9 @@ public sealed class VideoPlayer : Component, IRenewed {
     /// <summary>Takes up to so many that are due, the channels by turns; gives their count. Who lets them wait takes them as many seconds ahead.</summary>
     public int TakeSamples(float[] into, int count, float ahead = 0) => film?.Samples.Take(into.AsSpan(0, Math.Clamp(count, 0, into.Length)), ahead) ?? 0;
 
+    /// <summary>For those who play the samples at their rate: lets go of what is overdue, so that the rest is heard with its picture.</summary>
+    public void CatchUp(bool begins) => film?.Samples.CatchUp(begins);
+
     // ---- every frame ----
 
     internal static void StepAll() { for (int i = 0; i < open.Count; i++) open[i].Step(); }

@@ -45,7 +45,7 @@ namespace Client.Scripts;
     "SqliteDataReader: GetFieldValue Handle",
     "DbDataReader: GetFieldValue GetFieldValueAsync IsDBNullAsync NextResultAsync ReadAsync",
     "Texture2D: KeepPixels Pixels TakePixels",
-    "VideoPlayer: ShareDecoder TakeSamples")]
+    "VideoPlayer: ShareDecoder TakeSamples CatchUp")]
 [Withhold("It belongs to how a class works inside, or scripts have another way to it",
     "SqliteDataReader: GetEnumerator GetSchemaTable",
     "DbDataReader: GetEnumerator GetSchemaTable",

@@ -68,6 +68,23 @@ public sealed class PlayerTests : AudioTest {
     }
 
     [Fact]
+    public void What_is_said_while_the_voices_go_is_heard() {
+        Begin();
+        var ended = new List<string>();
+        foreach (string language in (string[])["French", "English", "French"]) {
+            AudioManager.PostEvent2D("Hello");
+            Frames(6);
+            Manager.SetLanguage(language);
+            uint greeting = Manager.PostEvent("Hello", callback: () => ended.Add(language));
+            Frames(50);
+            Assert.Equal((1, language), (Playing, Sound.Language));
+            Assert.True(Manager.StopEventByPlayingId(greeting));
+            Frames(50);
+        }
+        Assert.Equal(["French", "English", "French"], ended);
+    }
+
+    [Fact]
     public void The_ears_follow_whom_they_are_told_and_move_to_the_camera_of_the_next_scene() {
         Begin();
         SceneObject first = new("First"), second = new("Second");

@@ -276,18 +276,26 @@ public partial class CellScrollView : ScrollView {
         (goal, this.speed, secondsLeft) = (Math.Clamp(index, 0, count - 1), speed, seconds);
     }
 
+    // What nobody has seen turns out longer or shorter as it comes into view: the way is measured anew until it is done.
     void Travel(float delta) {
-        if (IsDragging || IsWheelScrolling || IsBarDragging || goal >= count || !See(out float offset, out float length)) { goal = -1; return; }
-        float way = StartOf(goal) - offset, most = Math.Max(0, Content!.Size[Axis] - length) - offset;
-        way = Math.Min(way, most);                      // the last ones can't come to the start
-        float step = speed > 0 ? speed * delta : secondsLeft <= delta ? float.MaxValue : MathF.Abs(way) * delta / secondsLeft;
+        int to = goal;
+        bool isLast = speed <= 0 && secondsLeft <= delta;
+        // Whoever scrolls meanwhile ends a way, but goes on from where a jump leads.
+        if (to >= count || !isLast && (IsDragging || IsWheelScrolling || IsBarDragging)) { goal = -1; return; }
+        float left = isLast ? float.MaxValue : speed > 0 ? speed * delta : MathF.Abs(WayTo(to)) * delta / secondsLeft;
         secondsLeft -= delta;
-        if (MathF.Abs(way) <= step + 0.01f) {
-            bool isThere = IsShown(goal) || step == float.MaxValue && way == 0;
-            if (isThere) goal = -1;
-        } else way = MathF.Sign(way) * step;
-        MoveContent(Content.AnchoredPosition + (Axis == 1 ? new Vector2(0, way) : new(-way, 0)));
+        for (int round = 0; round < 5 && left > 0 && goal == to; round++) {
+            float way = Calc.Clamp(WayTo(to), -left, left);
+            left -= MathF.Abs(way);
+            if (MathF.Abs(way) < 0.5f && left > 0) goal = -1;
+            StopMovement();
+            MoveContent(Content!.AnchoredPosition + (Axis == 1 ? new Vector2(0, way) : new(-way, 0)));
+        }
+        if (isLast && goal == to) goal = -1;
     }
+
+    // The last ones can't come to the start.
+    float WayTo(int index) => See(out float offset, out float length) ? Math.Min(StartOf(index), Math.Max(0, Content!.Size[Axis] - length)) - offset : 0;
 
     bool IsShown(int index) => index >= first && index < first + cells.Count;
 

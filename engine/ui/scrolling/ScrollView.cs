@@ -27,16 +27,18 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     const float Slowing = 2;                            // 1 / s
     const float SpringSeconds = 0.1f;
     const float SlowestFling = 4, Fast = 400;           // units a second
+    const float WheelRest = 0.3f;                       // seconds from one turn of the wheel to the next
 
     static readonly List<ScrollView> enabled = [];
 
     UIRect? viewport, content;
     ScrollBar? horizontalBar, verticalBar;
     readonly Action<float> horizontalBarMoved, verticalBarMoved;
-    Vector2 grip, wheelWay, lastPosition = new(0, 1), seenPlace;
+    Vector2 pointerAt, dragged, wheelWay, lastPosition = new(0, 1);
     Box seenView, seenContent;
     PointerEvent? drag;
-    ScrollSide pulledPast = ScrollSide.None;
+    ScrollSide pulledPast = ScrollSide.None, pushed = ScrollSide.None, broughtByBar = ScrollSide.None;
+    float pushLeft;
     bool followsBars = true;
 
     /// <summary>Made by adding it to an object.</summary>
@@ -66,9 +68,7 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
         set {
             if (!Measure(out var view, out var inside)) return;
             StopMovement();
-            var way = new Vector2(Way(0, value.X, view, inside), Way(1, value.Y, view, inside));
-            seenPlace += way;                           // a jump is no speed of whoever drags meanwhile
-            Move(way);
+            Move(new(Way(0, value.X, view, inside), Way(1, value.Y, view, inside)));
         }
     }
 
@@ -87,7 +87,10 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
 
     /// <summary>The new <see cref="Position"/>, whoever changed it.</summary>
     [Stored] public UIEvent<Vector2> Moved { get; } = new();
-    /// <summary>Once when the content is pulled past its start (Left, Up) or end (Right, Down); None when it is back.</summary>
+    /// <summary>
+    /// Once when the content is pulled past its start (Left, Up) or end (Right, Down); None when it is back. The wheel does that when it is turned
+    /// on at an end, and a scroll bar when it is let go there.
+    /// </summary>
     [Stored] public UIEvent<ScrollSide> PulledPast { get; } = new();
 
     /// <summary>Where the content was when the drag began.</summary>
@@ -101,7 +104,8 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     /// <inheritdoc/>
     public virtual bool Handles(PointerEventKind kind, PointerEvent e) {
         if (kind == PointerEventKind.Wheel && Measure(out var view, out var inside))    // what fits leaves the wheel to a view around it
-            return Horizontal && inside.Size.X > view.Size.X + 0.5f || Vertical && inside.Size.Y > view.Size.Y + 0.5f;
+            return Horizontal && inside.Size.X > view.Size.X + 0.5f || Vertical && inside.Size.Y > view.Size.Y + 0.5f
+                || PointerSending.FindUp(Transform.Parent?.SceneObject, kind, e) == null;
         return kind != PointerEventKind.BeginDrag || !IsAcross(e.Position - e.PressPosition)
             || PointerSending.FindUp(Transform.Parent?.SceneObject, kind, e) is not { } around
             || around.Get<ScrollView>() == null && around.Get<Carousel>() == null;
@@ -121,21 +125,20 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     public virtual void OnBeginDrag(PointerEvent e) {
         if (e.Button != PointerButton.Left || drag != null || !EnabledInTree) return;
         if (Content is not { } inside || Viewport!.FromScreen(e.Position, e.PressCamera) is not { } at) return;
-        drag = e;
-        DragStart = inside.AnchoredPosition;
-        Measure(out var view, out var area);
-        grip = at - DragStart + Beyond(view, area);     // as far as the pointer would be, had it pulled the content there
+        (drag, DragStart, pointerAt, dragged) = (e, inside.AnchoredPosition, at, default);
         StopMovement();
     }
 
     /// <inheritdoc/>
     public virtual void OnDrag(PointerEvent e) {
-        if (drag != e || Content is not { } inside) return;
-        if (Viewport!.FromScreen(e.Position, e.PressCamera) is not { } at || !Measure(out var view, out var area)) return;
-        var way = at - grip - inside.AnchoredPosition;
-        if (!Horizontal) way.X = 0;
-        if (!Vertical) way.Y = 0;
-        Move(way + Beyond(view, area.Moved(way)) / 2);             // past an end it follows at half the speed
+        if (drag != e || !Measure(out var view, out var inside) || Viewport!.FromScreen(e.Position, e.PressCamera) is not { } at) return;
+        // On from where the content is now: others may have moved it, or put something before it. Past an end it follows at half the speed.
+        var way = at - pointerAt;
+        pointerAt = at;
+        way = new Vector2(Horizontal ? way.X : 0, Vertical ? way.Y : 0) - Beyond(view, inside);
+        way += Beyond(view, inside.Moved(way)) / 2;
+        dragged += way;
+        Move(way);
     }
 
     /// <inheritdoc/>
@@ -150,9 +153,12 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
         if (!EnabledInTree || drag != null || !Measure(out var view, out var inside)) return;
         var forward = new Vector2(e.Wheel.X, -e.Wheel.Y);
         if (!Vertical || inside.Size.Y <= view.Size.Y) forward.X += forward.Y;          // one wheel is enough for a row
-        var way = wheelWay + new Vector2(Horizontal ? -forward.X : 0, Vertical ? forward.Y : 0) * WheelStep;
+        var step = new Vector2(Horizontal ? -forward.X : 0, Vertical ? forward.Y : 0) * WheelStep;
+        var way = wheelWay + step;
         Velocity = default;
         wheelWay = way + Beyond(view, inside.Moved(way));          // it ends at the end
+        var side = SideOf(-step);
+        if (IsAt(side, view, inside)) Push(side);
     }
 
     // ---- the movement ----
@@ -161,10 +167,13 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     protected override void OnLateUpdate() {
         if (!Measure(out var view, out var inside)) return;
         float delta = Time.RealDelta;
-        if (drag != null) FollowDrag(inside, delta);
+        if (drag != null) FollowDrag(delta);
         else if (wheelWay != default) Wheel(delta);
-        else if (!IsBarDragging) Glide(view, inside, delta);
-        seenPlace = Content!.AnchoredPosition;
+        else if (!IsBarDragging) {
+            Glide(view, inside, delta);
+            if (broughtByBar != ScrollSide.None) Push(broughtByBar);
+        }
+        if (pushed != ScrollSide.None && (pushLeft -= delta) < 0) Push(ScrollSide.None);
     }
 
     /// <summary>After the layout: sizes may have changed, or somebody has placed the content.</summary>
@@ -185,13 +194,13 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     public void Shift(Vector2 by) {
         if (by == default || Content is not { } inside) return;
         inside.AnchoredPosition += by;
-        (grip, DragStart, seenPlace) = (grip - by, DragStart + by, seenPlace + by);
+        DragStart += by;
     }
 
-    void FollowDrag(in Box inside, float delta) {
+    void FollowDrag(float delta) {
         if (delta <= 0) return;
-        var speed = (Content!.AnchoredPosition - seenPlace) / delta;
-        Velocity += (speed - Velocity) * (1 - MathF.Exp(-delta / SpeedSeconds));
+        Velocity += (dragged / delta - Velocity) * (1 - MathF.Exp(-delta / SpeedSeconds));
+        dragged = default;
     }
 
     void Wheel(float delta) {
@@ -227,6 +236,14 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
         Vector2 way = default;
         way[axis] = Way(axis, value, view, inside);
         Move(way);
+        broughtByBar = !IsBarDragging || value is > 0 and < 1 ? ScrollSide.None
+            : axis == 0 ? value <= 0 ? ScrollSide.Left : ScrollSide.Right : value >= 1 ? ScrollSide.Up : ScrollSide.Down;
+    }
+
+    // There is no way past an end, and still she asks for what may be there.
+    void Push(ScrollSide side) {
+        (pushed, pushLeft, broughtByBar) = (side, WheelRest, ScrollSide.None);
+        TellSide();
     }
 
     void Move(Vector2 way) {
@@ -249,11 +266,26 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
             lastPosition = now;
             if (SceneObject.Scene != null) Moved.Raise(now);
         }
-        var side = back.Y < -1 ? ScrollSide.Down : back.Y > 1 ? ScrollSide.Up : back.X < -1 ? ScrollSide.Left : back.X > 1 ? ScrollSide.Right : ScrollSide.None;
+        TellSide();
+    }
+
+    void TellSide() {
+        if (!Measure(out var view, out var inside)) return;
+        var side = SideOf(Beyond(view, inside));
+        if (!IsAt(pushed, view, inside)) pushed = ScrollSide.None;
+        if (side == ScrollSide.None) side = pushed;
         if (side == pulledPast) return;
         pulledPast = side;
         PulledPast.Raise(side);
     }
+
+    /// <summary>The end that it is to come back from.</summary>
+    static ScrollSide SideOf(Vector2 back) =>
+        back.Y < -1 ? ScrollSide.Down : back.Y > 1 ? ScrollSide.Up : back.X < -1 ? ScrollSide.Left : back.X > 1 ? ScrollSide.Right : ScrollSide.None;
+
+    bool IsAt(ScrollSide end, in Box view, in Box inside) => end != ScrollSide.None && end == SideOf(Beyond(view, inside.Moved(end switch {
+        ScrollSide.Left => new(2, 0), ScrollSide.Right => new(-2, 0), ScrollSide.Up => new(0, -2), _ => new(0, 2)
+    })));
 
     static float Share(float part, float whole) => whole <= 0 ? 1 : Calc.Clamp(part / whole, 0.02f, 1);
 
@@ -308,14 +340,13 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     /// <inheritdoc/>
     protected override void OnEnabled() {
         enabled.Add(this);
-        if (Content is { } inside) seenPlace = inside.AnchoredPosition;
         seenView = default;                             // looks again after the layout
     }
 
     /// <inheritdoc/>
     protected override void OnDisabled() {
         enabled.Remove(this);
-        drag = null;
+        (drag, broughtByBar) = (null, ScrollSide.None);
         StopMovement();
     }
 

@@ -34,7 +34,7 @@ public sealed partial class AD_WwiseManager {
             m_kBankInfos.Add(bankName, bank);
             CheckBankFiles(bank);
         } else if (bank.State == BankLoadState.Loaded) callback.Tell(true, bankName);
-        else if (bank.State == BankLoadState.Unloading) Refuse();
+        else if (bank.State == BankLoadState.Unloading && eventPostInfo == null) Refuse();      // an event brings it back
         else Join(bank);
 
         void Refuse() {
@@ -196,7 +196,7 @@ public sealed partial class AD_WwiseManager {
         while (m_kUnloadCompletedBanks.TryDequeue(out var done)) {
             var (bank, use) = done;
             if (bank.Use != use) continue;
-            // It came in another language, and somebody waits.
+            // Somebody has something to say, maybe in another language.
             if (bank.EventInfos.Count + bank.LoadCallbacks.Count > 0) { CheckBankFiles(bank); continue; }
             m_kBankInfos.Remove(bank.BankName);
             HObjectPool<BankLoadInfo>.Push(bank);

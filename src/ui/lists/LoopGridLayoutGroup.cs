@@ -61,7 +61,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
     public DeleteChildDelegate? DeleteChildCallback;
     /// <summary>A cell shows an item from now on; the first is called before the second.</summary>
     public UpdateChildDelegate? ItemNeedUpdateCallback, UpdateChildCallback;
-    /// <summary>It comes back from behind its start or end, at least one line away.</summary>
+    /// <summary>It comes back from behind its start or end, at least one line away; or the wheel or a scroll bar asks for more there.</summary>
     public ScrollChangeDelegate? ScrollToTopCallback, ScrollToBottomCallback;
 
     readonly List<Slot> slots = [];                     // a ring of lines
@@ -350,6 +350,14 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
         if (isEnd) ScrollToBottomCallback.Each(one => one(), this);
     }
 
+    // Wheel and scroll bar never lead behind an end.
+    void OnPulledPast(ScrollSide side) {
+        float hidden = Math.Max(0, Own.Size[Along] - View.Size[Along]), distance = Distance;
+        if (distance < -1 || distance > hidden + 1) return;
+        var call = side is ScrollSide.Left or ScrollSide.Up ? ScrollToTopCallback : side is ScrollSide.Right or ScrollSide.Down ? ScrollToBottomCallback : null;
+        call.Each(one => one(), this);
+    }
+
     void UpdateArrows() {
         if (!scrollRect.Alive()) return;
         float at = scrollRect.Position[Along];
@@ -384,8 +392,15 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
     /// <inheritdoc/>
     protected override void OnEnabled() {
         base.OnEnabled();
+        if (FindScroll()) scrollRect!.PulledPast.Add(OnPulledPast);
         SetActive(m_TopArrow, false);
         SetActive(m_BottomArrow, false);
+    }
+
+    /// <inheritdoc/>
+    protected override void OnDisabled() {
+        base.OnDisabled();
+        if (scrollRect.Alive()) scrollRect.PulledPast.Remove(OnPulledPast);
     }
 
     /// <inheritdoc/>

@@ -27,6 +27,7 @@ public partial class LoopList {
     int cellIndexToScroll = -1;                         // stays in view while sizes become known
     float? keptAt;                                      // where that cell stands in the view from then on
     bool bIsScrollToViewNew, isChangeScroll;
+    bool isTargetNew;                                   // the list has not been there yet
     bool showArrow, showArrow2;
     bool isAutoScrolling;
     float autoScrollTime, autoScrollPart, autoScrollOffset;
@@ -93,6 +94,7 @@ public partial class LoopList {
 
     void ScrollTo(int cellIndex, float offset, bool isNew) {
         (bIsScrollToViewNew, iScrollOffset, cellIndexToScroll, keptAt) = (isNew, offset, Math.Min(Math.Max(cellIndex, 0), cells.Count - 1), null);
+        isTargetNew = true;
         if (cells.Count == 0 || !CanScroll) return;
         scroll!.StopMovement();
         ScrollToTarget();
@@ -102,7 +104,9 @@ public partial class LoopList {
     // Again after each layout: what was asked for stays in view while the list grows.
     void ScrollToTarget() {
         int target = Math.Min(cellIndexToScroll, cells.Count - 1);
-        if (target < 0 || !CanScroll || Hidden <= 0) return;
+        if (target < 0 || !CanScroll) return;
+        isTargetNew = false;
+        if (Hidden <= 0) return;
         if (target == 0) MoveTo(0);
         else if (target == cells.Count - 1) MoveTo(Hidden);
         else if (!bIsScrollToViewNew) MoveTo(DistanceOf(target, iScrollOffset));
@@ -169,11 +173,14 @@ public partial class LoopList {
 
     bool IsMoved => scroll!.IsDragging || scroll.IsWheelScrolling || scroll.IsBarDragging;
 
-    void ForgetTarget() => (iScrollOffset, cellIndexToScroll) = (0, -1);
+    void ForgetTarget() => (iScrollOffset, cellIndexToScroll, isTargetNew) = (0, -1, false);
+
+    // Whoever scrolls leaves the place that was asked for; not before the list was there, also under her hand.
+    void Leave() { if (!isTargetNew) ForgetTarget(); }
 
     // Beyond its ends the scroll view has no new position, and tells of no movement.
     void Follow() {
-        if (scroll!.IsDragging) ForgetTarget();
+        if (IsMoved) Leave();
         LookForCells();
     }
 
@@ -185,16 +192,13 @@ public partial class LoopList {
     void OnMoved(Vector2 position) {
         if (!Find()) return;
         UpdateArrows();
-        if (IsMoved) {
-            ForgetTarget();
-            isChangeScroll = true;
-        }
+        isChangeScroll |= IsMoved;
         LookForCells();
         if (!scroll!.IsDragging && !scroll.IsBarDragging && scroll.Velocity.LengthSquared() > 0.01f) isContentDirty = true;
     }
 
     void OnPulledPast(ScrollSide side) {
-        if (scroll!.IsDragging) ForgetTarget();         // who hears of it may fill the list anew at once
+        if (side != ScrollSide.None) Leave();           // who hears of it may fill the list anew at once
         var call = side is ScrollSide.Left or ScrollSide.Up ? scrollToTopOrLeftFunc
             : side is ScrollSide.Right or ScrollSide.Down ? scrollToRightOrBottomFunc : null;
         call.Each(one => one(), this);

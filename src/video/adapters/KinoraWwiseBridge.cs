@@ -111,6 +111,7 @@ public sealed class KinoraWwiseBridge : Component {
     }
 
     void Grab(VideoPlayer player) {
+        player.CatchUp(begins: !_primed);
         int got = player.TakeSamples(_grabBuffer, _grabBuffer.Length, Ahead);
         lock (_bufferLock) {
             for (int i = 0, at = _readPos + _availableSamples; i < got; i++, at++) _ringBuffer[at % _ringBuffer.Length] = _grabBuffer[i];

@@ -378,6 +378,50 @@ public class ControlTests : EngineTest {
     }
 
     [Theory]
+    [InlineData(30)]
+    [InlineData(60)]
+    public void A_way_to_an_item_ends_there_whatever_the_lengths_of_the_cells(int framesPerSecond) {
+        var list = (CellScrollView)NewScroll<CellScrollView>(100, 0);
+        list.Horizontal = false;
+        var random = new Random(framesPerSecond);
+        var heights = Enumerable.Range(0, 200).Select(_ => 20f + 12 * random.Next(4)).ToArray();
+        (list.Source, list.Count) = (new Cells(this, i => heights[i]), 200);
+        list.FillFromStart();
+        for (int time = 0; time < 100; time++) {
+            list.ScrollWithin(random.Next(200), 0.001f);
+            App.RunFrames(2);
+            int to = random.Next(3) switch { 0 => 0, 1 => 199, _ => random.Next(150) };
+            if (random.Next(2) == 0) list.ScrollWithin(to, 0.3f); else list.ScrollTo(to, 30000);
+            App.RunFrames(60, 1f / framesPerSecond);
+            string shown = Shown(list);
+            if (to == 199) Assert.EndsWith($" 199@{100 - heights[199]}", shown); else Assert.StartsWith($"{to}@0 ", shown);
+        }
+    }
+
+    [Fact]
+    public void A_list_that_gets_earlier_items_under_the_finger_goes_on_from_where_it_was() {
+        var list = (CellScrollView)NewScroll<CellScrollView>(100, 0);
+        list.Horizontal = false;
+        (list.Source, list.Count) = (new Cells(this, static _ => 40), 20);
+        list.FillFromStart(5);
+        int told = 0;
+        list.OnBorder(() => {
+            if (told++ > 0) return;
+            list.Count = 40;
+            list.Refresh();
+            list.ScrollWithin(20, 0);
+        }, null, null);
+        hand.Move(150, 110);
+        hand.Press();
+        hand.Move(150, 100);
+        float y = 100;
+        while (told == 0) hand.Move(150, y -= 10);
+        Assert.StartsWith("20@0 ", Shown(list));
+        hand.Move(150, y - 30);
+        Assert.StartsWith("19@-10 20@30 ", Shown(list));
+    }
+
+    [Theory]
     [InlineData("the start fills it from the start", "0@0 1@40 2@80", "top")]
     [InlineData("the start fills it from the end", "17@-20 18@20 19@60", "top bottom")]
     [InlineData("a cell fills it from another item", "10@0 11@40 12@80", "centre")]

@@ -149,6 +149,31 @@ public sealed class VideoTests : EngineTest {
         Assert.Equal(0, player.TakeSamples(samples, 1000));
     }
 
+    /// <summary>As when a film begins in a long frame, and when it was muted for a while.</summary>
+    [Fact]
+    public unsafe void Sound_that_nobody_took_in_time_does_not_delay_the_rest() {
+        const int rate = 48000;
+        var samples = new FilmSamples();
+        samples.Shape(rate, 1);
+        var second = new short[rate];
+        for (int i = 0; i < rate; i++) second[i] = (short)(i * 32768L / rate);         // each says when it is due
+        void Write(double secondsAhead) { fixed (short* from = second) samples.Write(from, rate, secondsAhead); }
+        var block = new float[rate / 100];
+        Write(-0.4);
+        Assert.Equal(block.Length, samples.Play(block));
+        Assert.InRange(block[0], 0.4f, 0.7f);
+        samples.Clear();
+        Write(-0.05);
+        samples.Play(block);
+        float last = block[^1];
+        samples.Play(block);
+        Assert.Equal(last, block[0], 1e-4f);            // nothing is missing between them
+        samples.Clear();
+        Write(-1);                                      // always late: its newest is heard
+        Assert.Equal(block.Length, samples.Play(block));
+        Assert.InRange(block[0], 0.96f, 0.98f);
+    }
+
     [Theory]
     [InlineData("missing", "failed", "no such file")]
     [InlineData("text", "failed", "unknown kind")]

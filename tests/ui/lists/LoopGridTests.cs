@@ -187,6 +187,10 @@ public class LoopGridTests : EngineTest {
         rig.Pull(0, -320);
         rig.Pull(0, 320);
         Assert.Equal(["top"], ends);
+        rig.Pull(0, 0, 30);
+        rig.LetGo(60);
+        for (int i = 0; i < 12; i++) rig.Turn(10);      // the wheel never leads behind them
+        Assert.Equal(("bottom", true), (ends[1], ends.Count > 2));
     }
 
     [Fact]

@@ -318,4 +318,63 @@ public class LoopListTests : EngineTest {
             Assert.Equal(target, list.GetFirstItemIndex());
         }
     }
+
+    [Theory]
+    [InlineData("the finger", 0, true)]
+    [InlineData("the finger", 3, true)]
+    [InlineData("the finger", 0, false)]
+    [InlineData("the wheel", 0, true)]
+    [InlineData("the wheel", 3, true)]
+    public void Older_rows_come_before_the_first_one_and_she_stays_where_she_is(string by, int framesLater, bool atStart) {
+        sizeOf = static cell => new(300, 40 + cell * 37 % 90);
+        int count = 20, asked = 0;
+        void Grow() {
+            list.SetItemNum(count += 20);
+            if (atStart) list.ScrollToView(20, 0); else list.ScrollToViewNew(20, 0);
+        }
+        list.scrollToTopOrLeftFunc = () => { if (asked++ == 0 && framesLater == 0) Grow(); };
+        list.SetItemNum(count);
+        App.RunFrames(2);
+        bool isFinger = by == "the finger";
+        if (isFinger) { rig.Grip(); rig.Pull(0, -60, 3); } else rig.Turn(-1);
+        if (framesLater > 0) {
+            App.RunFrames(framesLater);
+            Grow();
+            if (isFinger) rig.Pull(0, -4); else App.RunFrames(1);
+        }
+        Assert.Equal(1, asked);
+        if (isFinger) {
+            App.RunFrames(1);
+            float before = PlaceOf(20).Y;
+            Assert.InRange(before, 0, atStart ? 60 : 400);
+            rig.Pull(0, -90, 3);
+            Assert.Equal(before + 90, PlaceOf(20).Y, 0.2f);
+            rig.Pull(0, 0, 30);                         // and rests before it lets go
+            rig.LetGo(60);
+            Assert.Equal(before + 90, PlaceOf(20).Y, 0.5f);
+        } else Assert.Equal(0, PlaceOf(20).Y, 0.2f);
+        CheckView(count);
+    }
+
+    [Fact]
+    public void The_wheel_and_the_scroll_bar_ask_for_more_rows_at_the_end() {
+        sizeOf = static _ => new(300, 50);
+        int count = 3, asked = 0;
+        list.scrollToRightOrBottomFunc = () => { asked++; list.SetItemNum(count += 20); };
+        list.SetItemNum(count);                         // all in view
+        App.RunFrames(2);
+        rig.Turn(1);
+        Assert.Equal((23, true), (count, shown.ContainsKey(2)));
+        for (int i = 0; i < 8; i++) rig.Turn(5);
+        Assert.InRange(count, 60, 200);
+        CheckView(count);
+
+        list.scrollToRightOrBottomFunc = () => asked++;
+        list.ScrollToView(count - 1, 0);
+        asked = 0;
+        rig.Turn(5);                                    // once, however long she turns
+        Assert.Equal(1, asked);
+        rig.Turn(1);
+        Assert.Equal(2, asked);
+    }
 }

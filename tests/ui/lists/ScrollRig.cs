@@ -48,4 +48,11 @@ sealed class ScrollRig {
         Scroll.OnEndDrag(finger);
         App.RunFrames(frames);
     }
+
+    /// <summary>Turns the wheel towards the end, negative: towards the start, and waits until it rests.</summary>
+    public void Turn(int steps) {
+        finger.Wheel = new(0, -Math.Sign(steps));
+        for (int i = 0; i < Math.Abs(steps); i++) { Scroll.OnPointerWheel(finger); App.RunFrames(1); }
+        App.RunFrames(40);
+    }
 }
