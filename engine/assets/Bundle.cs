@@ -48,7 +48,7 @@ public sealed class Bundle : EngineObject {
     }
 
     /// <summary>Opens a bundle without holding up the frame.</summary>
-    public static Operation<Bundle> OpenAsync(string path, long offset = 0) {
+    public static Opening OpenAsync(string path, long offset = 0) {
         MainThread.Check();
         return new Opening(path, offset);
     }
@@ -79,12 +79,22 @@ public sealed class Bundle : EngineObject {
     static bool IsBadInput(Exception e) =>
         e is IOException or InvalidDataException or UnauthorizedAccessException or ArgumentException or NotSupportedException;
 
-    sealed class Opening : Operation<Bundle> {
+    /// <summary>A bundle on its way.</summary>
+    public sealed class Opening : Operation<Bundle> {
         readonly string path;
         readonly long offset;
         readonly Task<BundleFile>? reading;
 
-        public Opening(string path, long offset) {
+        /// <summary>What <see cref="Bundle.IsAside"/> will say. One that is aside is shared with nobody, since others may count again before it is open.</summary>
+        public bool IsAside {
+            get;
+            set {
+                field = value;
+                if (Result != null) Result.IsAside = value;
+            }
+        }
+
+        internal Opening(string path, long offset) {
             (this.path, this.offset) = (Full(path), offset);
             if (Find(this.path, offset) == null) reading = Task.Run(() => new BundleFile(this.path, offset));
             Begin();
@@ -92,13 +102,14 @@ public sealed class Bundle : EngineObject {
 
         internal override bool IsFileWork => true;
 
+        /// <inheritdoc/>
         protected override bool Advance(bool wait) {
             if (!wait && reading is { IsCompleted: false }) return false;
             try {
                 var file = reading == null ? null : FileWork.Take(reading);
-                Result = Find(path, offset);                    // somebody else may have been faster
+                Result = IsAside ? null : Find(path, offset);           // somebody else may have been faster
                 if (Result != null) file?.Dispose();
-                else Result = Adopt(file ?? new(path, offset), path, offset);
+                else (Result = Adopt(file ?? new(path, offset), path, offset)).IsAside = IsAside;
             } catch (Exception e) when (IsBadInput(e)) { Error = Refuse(path, e); }
             return true;
         }

@@ -17,7 +17,7 @@ public sealed class BundleLoader : IRecycle {
     readonly List<BundleLoader> _allDependency = [];
     readonly Dictionary<ulong, Action<BundleLoader>> _callBackToAssetDict = [];
     Bundle? _bundleLoaded;
-    Operation<Bundle>? _bundleCreateRequest;
+    Bundle.Opening? _bundleCreateRequest;
     bool _checkIsComplete;
     int _downloadFailedCount, _refs;
 
@@ -32,6 +32,7 @@ public sealed class BundleLoader : IRecycle {
         get;
         set {
             field = value;
+            if (_bundleCreateRequest != null) _bundleCreateRequest.IsAside = value;
             if (_bundleLoaded != null) _bundleLoaded.IsAside = value;
         }
     }
@@ -148,9 +149,11 @@ public sealed class BundleLoader : IRecycle {
         }
         OpenFile = FileNow();
         _ = AssetMetaMapper.Instance.Choice;            // or nobody would know that it was chosen at all, when it is only for this moment
-        _bundleCreateRequest = LoadBundleUtils.LoadFromFileAsync(BundleHash);
-        _checkIsComplete = _bundleCreateRequest != null;
-        if (_checkIsComplete) return;
+        if (LoadBundleUtils.LoadFromFileAsync(BundleHash) is { } request) {
+            request.IsAside = IsAside;
+            (_bundleCreateRequest, _checkIsComplete) = (request, true);
+            return;
+        }
         AssetLogger.ReleaseLogError($"[AsyncLoadBundle] bundleCreateRequest failed! bundleName {BundleName} is LoadStep? {LoadStep}!");
         Fail();
     }
@@ -270,8 +273,8 @@ public sealed class BundleLoader : IRecycle {
         Generation++;
         if (_bundleCreateRequest is { } late) CloseWhenOpen(late, BundleHash);
         Close();
-        (BundleHash, IsBundle, LoadStep, OpenFile, IsAside) = (0, false, LoaderState.ELoaderInit, null, false);
         (_bundleCreateRequest, _checkIsComplete) = (null, false);
+        (BundleHash, IsBundle, LoadStep, OpenFile, IsAside) = (0, false, LoaderState.ELoaderInit, null, false);
         (_downloadFailedCount, _refs) = (0, 0);
         _callBackToAssetDict.Clear();
         ReleaseDependencies();

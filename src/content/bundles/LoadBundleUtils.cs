@@ -36,7 +36,7 @@ public static class LoadBundleUtils {
         return null;
     }
 
-    public static Operation<Bundle>? LoadFromFileAsync(ulong bundleHash) {
+    public static Bundle.Opening? LoadFromFileAsync(ulong bundleHash) {
         var meta = AssetMetaMapper.Instance.GetAssetMetaByBundleHash(bundleHash);
         if (meta is not BundleFileMeta file) {
             string kind = meta?.GetType().Name ?? "none";

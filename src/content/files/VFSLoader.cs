@@ -37,7 +37,7 @@ public static unsafe class VFSLoader {
     public static Bundle? LoadBundleFromVFS(BundleFileMeta meta) =>
         DataOf(meta).GetBundleOffset(meta.FileNameHash, out ulong offset) ? Bundle.Open(meta.VFSFullPath, (long)offset) : null;
 
-    public static Operation<Bundle>? LoadBundleFromVFSAsync(BundleFileMeta meta) =>
+    public static Bundle.Opening? LoadBundleFromVFSAsync(BundleFileMeta meta) =>
         DataOf(meta).GetBundleOffset(meta.FileNameHash, out ulong offset) ? Bundle.OpenAsync(meta.VFSFullPath, (long)offset) : null;
 
     static Tq5VFSData DataOf(StoredFileMeta meta) => FastGetVfsData(meta.VFSFullPath, meta.VFSFileName, meta.FileName);

@@ -154,6 +154,37 @@ public sealed class LoadingTests : ResourceTest {
     }
 
     [Fact]
+    public void Languages_may_change_there_and_back_while_files_are_being_opened() {
+        Put("game/words/flag.png", new Texture2D(8, 4).ToPng());
+        Put("game/words/flag@korean.png", new Texture2D(16, 4).ToPng());
+        Put("game/words/pole.json", """{ "type": "Material", "shader": "Standard", "textures": { "_MainTex": "game/words/flag.png" } }""");
+        Start();
+        var random = new Random(3);
+        var held = new List<(ResHandle Pole, int Width)>();
+        for (int round = 0; round < 300; round++) {
+            bool isKorean = false;
+            var asked = new List<ResHandle>();
+            for (int change = random.Next(1, 6); change > 0; change--) {
+                AssetMetaMapper.Instance.SetCurrentLanguage((isKorean = random.Next(2) == 0) ? "korean" : "chinesesimplified");
+                if (random.Next(3) > 0) asked.Add(Resources.AsyncLoadAsset("pole.mat", null));
+                if (random.Next(2) == 0) Run(random.Next(3));
+            }
+            Run(() => asked.TrueForAll(static pole => pole.IsDone));
+            using (var last = Load("pole.mat")) Assert.Equal(isKorean ? 16 : 8, Flag(last).Width);
+            foreach (var pole in asked) held.Add((pole, Flag(pole).Width));
+            while (held.Count > random.Next(6)) {
+                int gone = random.Next(held.Count);
+                held[gone].Pole.Dispose();
+                held.RemoveAt(gone);
+            }
+            AssetLoader.Instance.HandleDeferredDelete(true);
+            foreach (var (pole, width) in held) Assert.True(Flag(pole).Alive() && Flag(pole).Width == width);
+        }
+
+        static Texture Flag(ResHandle pole) => pole.GetAsset<Material>()!.GetTexture("_MainTex")!;
+    }
+
+    [Fact]
     public void Every_kind_of_file_is_found_by_its_name_and_by_references() {
         Put("game/shore/horn.sound.json", """{ "seconds": 0.1, "layers": [ { "wave": "Saw", "notes": "A2:1" } ] }""");
         Put("game/shore/tide.mp4", "not read here");
