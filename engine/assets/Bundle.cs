@@ -85,7 +85,9 @@ public sealed class Bundle : EngineObject {
         readonly long offset;
         readonly Task<BundleFile>? reading;
 
-        /// <summary>What <see cref="Bundle.IsAside"/> will say. One that is aside is shared with nobody, since others may count again before it is open.</summary>
+        /// <summary>
+        /// What <see cref="Bundle.IsAside"/> will say. One that is aside is shared with nobody: another one may count again before it is open.
+        /// </summary>
         public bool IsAside {
             get;
             set {

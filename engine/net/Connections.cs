@@ -10,55 +10,102 @@ using System.Security.Cryptography.X509Certificates;
 
 namespace Engine.Net;
 
-/// <summary>The connections that all web requests share.</summary>
+/// <summary>
+/// The connections of all web requests. They go by the player's proxy, and past it to where a route leads, and to machines of our own that it refuses: so does
+/// the line to a town.
+/// </summary>
 static class Connections {
+    const int Patience = 3000;                          // milliseconds that a machine past the proxy may be silent: there may be no other way at all
+
     static readonly ConcurrentDictionary<string, (DnsEndPoint To, X509Certificate2 Trusted)> routes = new(StringComparer.OrdinalIgnoreCase);
     static readonly ConcurrentDictionary<string, byte[]> keys = new(StringComparer.OrdinalIgnoreCase);      // of hosts that nobody else vouches for
-    static readonly HttpClient usual = Make(usesProxy: true);
-    static volatile HttpClient direct = Make(usesProxy: false);     // a proxy would look for the host that was asked for
+    static readonly ConcurrentDictionary<string, bool> refused = new(StringComparer.OrdinalIgnoreCase);     // of these, by the proxy
+    static readonly HttpClient client = new(NewHandler(static handler => {
+        handler.AllowAutoRedirect = false;              // requests count and judge their redirects
+        handler.UseCookies = false;
+    })) { Timeout = Timeout.InfiniteTimeSpan };
+    static volatile int routeChanges;
 
     /// <summary>The option of a question that says where its server is.</summary>
     public static readonly HttpRequestOptionsKey<IPAddress> ServerAddress = new(nameof(ServerAddress));
 
     /// <summary>The answer as soon as its head is there.</summary>
     public static Task<HttpResponseMessage> Send(HttpRequestMessage question, CancellationToken cancelled) =>
-        (LeadsElsewhere(question) ? direct : usual).SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
-
-    static bool LeadsElsewhere(HttpRequestMessage question) =>
-        question.Options.TryGetValue(ServerAddress, out _) || question.RequestUri is { IsAbsoluteUri: true } address && routes.ContainsKey(address.Host);
+        client.SendAsync(question, HttpCompletionOption.ResponseHeadersRead, cancelled);
 
     public static void Route(string host, string to, X509Certificate2 trusted) {
         int colon = to.LastIndexOf(':');
         var place = new DnsEndPoint(to[..colon].Trim('[', ']'), int.Parse(to.AsSpan(colon + 1), CultureInfo.InvariantCulture));
         bool isSame = routes.TryGetValue(host, out var known) && known.To.Equals(place);
         routes[host] = (place, trusted);
-        if (!isSame) direct = Make(usesProxy: false);   // open connections of the old one lead to the old place
+        if (!isSame) routeChanges++;
     }
 
     public static void TrustKey(string host, byte[] publicKey) => keys[host] = publicKey;
 
     public static void ForgetRoutes() {
         keys.Clear();
+        refused.Clear();
         if (routes.IsEmpty) return;
         routes.Clear();
-        direct = Make(usesProxy: false);
+        routeChanges++;
     }
 
-    static HttpClient Make(bool usesProxy) => new(new SocketsHttpHandler {
-        UseProxy = usesProxy,
-        AllowAutoRedirect = false,                      // requests count and judge their redirects
-        UseCookies = false,
-        PooledConnectionLifetime = TimeSpan.FromMinutes(5),
-        ConnectCallback = Connect,
-        SslOptions = { RemoteCertificateValidationCallback = IsTrusted }
-    }) { Timeout = Timeout.InfiniteTimeSpan };
+    /// <summary>For a client of one's own, which may set more.</summary>
+    public static HttpMessageHandler NewHandler(Action<SocketsHttpHandler>? prepare) => new Ways(prepare);
+
+    sealed class Ways(Action<SocketsHttpHandler>? prepare) : HttpMessageHandler {
+        readonly HttpMessageInvoker byProxy = Make(true, prepare);
+        readonly Lock making = new();
+        HttpMessageInvoker? direct;                     // a proxy would look for the host that was asked for
+        int madeAt;
+
+        static HttpMessageInvoker Make(bool usesProxy, Action<SocketsHttpHandler>? prepare) {
+            var handler = new SocketsHttpHandler {
+                UseProxy = usesProxy,
+                PooledConnectionLifetime = TimeSpan.FromMinutes(5),
+                ConnectCallback = Connect,
+                SslOptions = { RemoteCertificateValidationCallback = IsTrusted }
+            };
+            prepare.Tell(handler);
+            return new(handler);
+        }
+
+        // After a change of routes, open connections lead to the old places.
+        HttpMessageInvoker Direct {
+            get {
+                lock (making) {
+                    if (direct == null || madeAt != routeChanges) (madeAt, direct) = (routeChanges, Make(false, prepare));
+                    return direct;
+                }
+            }
+        }
+
+        protected override async Task<HttpResponseMessage> SendAsync(HttpRequestMessage question, CancellationToken cancelled) {
+            string host = question.RequestUri!.Host;
+            if (!question.Options.TryGetValue(ServerAddress, out _) && !routes.ContainsKey(host) && !refused.ContainsKey(host))
+                try { return await byProxy.SendAsync(question, cancelled).ConfigureAwait(false); }
+                catch (HttpRequestException e) when (e.HttpRequestError == HttpRequestError.ProxyTunnelError && keys.ContainsKey(host)) {
+                    refused[host] = true;
+                }
+            try { return await Direct.SendAsync(question, cancelled).ConfigureAwait(false); } catch (HttpRequestException) {
+                refused.TryRemove(host, out _);         // she may be in another network by now
+                throw;
+            }
+        }
+    }
 
     // Looked up for each connection: a server at home gets another address now and then.
     static async ValueTask<Stream> Connect(SocketsHttpConnectionContext context, CancellationToken cancelled) {
         var to = routes.TryGetValue(context.DnsEndPoint.Host, out var route) ? route.To : context.DnsEndPoint;
         IPAddress[] known = route.To == null && context.InitialRequestMessage.Options.TryGetValue(ServerAddress, out var address)
             ? [address] : await Reach.Find(to.Host, cancelled).ConfigureAwait(false);
-        return new NetworkStream(await Reach.Connect(known, to.Port, cancelled).ConfigureAwait(false), ownsSocket: true);
+        using var limit = CancellationTokenSource.CreateLinkedTokenSource(cancelled);
+        if (refused.ContainsKey(to.Host)) limit.CancelAfter(Patience);
+        try { return new NetworkStream(await Reach.Connect(known, to.Port, limit.Token).ConfigureAwait(false), ownsSocket: true); }
+        catch (OperationCanceledException) when (!cancelled.IsCancellationRequested) {
+            throw new TimeoutException($"The proxy refuses {to.Host}, and past it nobody answers");
+        }
     }
 
     static ReadOnlySpan<byte> KeyOf(X509Certificate2 certificate) => certificate.PublicKey.ExportSubjectPublicKeyInfo();
@@ -76,7 +123,7 @@ static class Connections {
         } catch (Exception e) when (e is AsnContentException or CryptographicException) { return false; }
     }
 
-    public static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) {
+    static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) {
         if (errors == SslPolicyErrors.None) return true;
         if (certificate is not X509Certificate2 shown) return false;
         string host = ((SslStream)sender).TargetHostName;

@@ -1,7 +1,6 @@
 using System.Collections.Concurrent;
 using System.Net;
 using System.Net.Http;
-using System.Net.Security;
 using System.Net.Sockets;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
@@ -118,12 +117,14 @@ public sealed class WebRequest : Operation, IDisposable {
     public static Task<HttpResponseMessage> SendMessage(HttpRequestMessage question, CancellationToken cancelled) =>
         Connections.Send(question, cancelled);
 
-    /// <summary>From now on a certificate with this public key, or one that was signed with its other half, shows that a server is the host.</summary>
+    /// <summary>
+    /// A machine of our own: from now on a certificate with this public key, or one that was signed with its other half, shows that a server is the host. It is
+    /// reached past a proxy that refuses it.
+    /// </summary>
     public static void TrustKey(string host, byte[] publicKey) => Connections.TrustKey(host, publicKey);
 
-    /// <summary>Judges certificates, for whoever has connections of its own.</summary>
-    public static bool IsTrusted(object sender, X509Certificate? certificate, X509Chain? chain, SslPolicyErrors errors) =>
-        Connections.IsTrusted(sender, certificate, chain, errors);
+    /// <summary>For whoever has clients of his own: they find their ways, and judge certificates, as all requests do.</summary>
+    public static HttpMessageHandler NewHandler(Action<SocketsHttpHandler>? prepare = null) => Connections.NewHandler(prepare);
 
     /// <summary>
     /// For a host that exists nowhere: it leads to this place, such as "play.example.org:8443", past any proxy. A certificate is accepted that is this one or

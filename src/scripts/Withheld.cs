@@ -64,7 +64,7 @@ namespace Client.Scripts;
     "CellScrollView: Source",
     "Font: Prebaked",
     "GameVersionProxy: SetImplementHandler",
-    "WebRequest: Connect Route SendMessage",
+    "WebRequest: Connect NewHandler Route SendMessage",
     "SqliteAccess: DbName",
     "NW_ChatNetworkManager: ConfiguredImAppId",
     "MeshUIUtils: MeshUIManagerInst",

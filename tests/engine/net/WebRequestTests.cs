@@ -200,6 +200,30 @@ public sealed class WebRequestTests : EngineTest {
     }
 
     [Fact]
+    public void A_machine_of_our_own_is_reached_past_a_proxy_that_refuses_it() {
+        using var key = ECDsa.Create();
+        using var made = new CertificateRequest("CN=patches.example", key, HashAlgorithmName.SHA256)
+            .CreateSelfSigned(DateTimeOffset.Now.AddDays(-1), DateTimeOffset.Now.AddDays(1));
+        using var certificate = X509CertificateLoader.LoadPkcs12(made.Export(X509ContentType.Pkcs12), null);
+        using var server = new TestServer(static (_, to) => TestServer.Write(to, "200 OK", "patch"), certificate);
+        var asked = new List<string>();
+        using var proxy = new TestServer((q, to) => {
+            asked.Add(q.Line);
+            return TestServer.Write(to, "403 Forbidden");
+        });
+        var usual = HttpClient.DefaultProxy;
+        HttpClient.DefaultProxy = new WebProxy("http://" + proxy.Address);
+        try {
+            using var client = new HttpClient(WebRequest.NewHandler());
+            Task<string> Patch() => client.GetStringAsync($"https://{server.Address}/");
+            Assert.ThrowsAny<Exception>(() => Patch().Ends());                 // where else she goes is up to whoever has the proxy
+            WebRequest.TrustKey("127.0.0.1", key.ExportSubjectPublicKeyInfo());
+            for (int i = 0; i < 3; i++) Assert.Equal("patch", Patch().Ends());
+            Assert.Equal(2, asked.Count);
+        } finally { HttpClient.DefaultProxy = usual; }
+    }
+
+    [Fact]
     public void Tests_can_play_a_safe_server() {
         using var key = ECDsa.Create();
         var wish = new CertificateRequest("CN=game.example", key, HashAlgorithmName.SHA256);

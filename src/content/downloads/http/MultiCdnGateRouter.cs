@@ -1,6 +1,5 @@
 using System.Net;
 using System.Net.Http.Headers;
-using System.Net.Sockets;
 using System.Security.Authentication;
 using System.Text;
 using WebRequest = Engine.Net.WebRequest;
@@ -28,12 +27,10 @@ public sealed class MultiCdnGateRouter : IDisposable {
             _slots[i] = (new HttpClient(handler(i)) { Timeout = Timeout.InfiniteTimeSpan }, new SemaphoreSlim(streamsPerConn, streamsPerConn));
     }
 
-    static SocketsHttpHandler NewHandler() => new() {
-        MaxConnectionsPerServer = 256,
-        ConnectCallback = static async (context, cancelled) => new NetworkStream(
-            await WebRequest.Connect(context.DnsEndPoint.Host, context.DnsEndPoint.Port, cancelled).ConfigureAwait(false), ownsSocket: true),
-        SslOptions = { EnabledSslProtocols = SslProtocols.Tls12 | SslProtocols.Tls13, RemoteCertificateValidationCallback = WebRequest.IsTrusted }
-    };
+    static HttpMessageHandler NewHandler() => WebRequest.NewHandler(static handler => {
+        handler.MaxConnectionsPerServer = 256;
+        handler.SslOptions.EnabledSslProtocols = SslProtocols.Tls12 | SslProtocols.Tls13;
+    });
 
     /// <summary>GET of a file, or of one range of it.</summary>
     public async Task<HttpResponseMessage> ReqDataAsync(string url, RangeHeaderValue? range, CancellationToken ct) {

@@ -6,9 +6,7 @@ public static class LuaHotfixRequestUtils {
 
     const int RoundPause = 300;                         // milliseconds
 
-    static readonly Lazy<HttpClient> s_httpClient = new(static () => new(new SocketsHttpHandler {
-        SslOptions = { RemoteCertificateValidationCallback = Engine.Net.WebRequest.IsTrusted }
-    }) { Timeout = Timeout.InfiniteTimeSpan });
+    static readonly Lazy<HttpClient> s_httpClient = new(static () => new(Engine.Net.WebRequest.NewHandler()) { Timeout = Timeout.InfiniteTimeSpan });
 
     /// <summary>Sends requests past the name servers of the provider, where that is set.</summary>
     public static HttpdnsGetTaskDelegate? _httpdnsGetTask;

@@ -11,9 +11,7 @@ public static class TidecoreRequestUtils {
     const int RoundPauseMs = 300, Block = 1 << 16;
     const long LargestAnswer = 512 << 20;
 
-    static readonly Lazy<HttpClient> s_httpClient = new(static () => new(new SocketsHttpHandler {
-        SslOptions = { RemoteCertificateValidationCallback = Engine.Net.WebRequest.IsTrusted }
-    }) { Timeout = Timeout.InfiniteTimeSpan });
+    static readonly Lazy<HttpClient> s_httpClient = new(static () => new(Engine.Net.WebRequest.NewHandler()) { Timeout = Timeout.InfiniteTimeSpan });
 
     /// <summary>Sends requests past the name servers of the provider, where that is set.</summary>
     public static HttpdnsGetTaskDelegate? _httpdnsGetTask;
