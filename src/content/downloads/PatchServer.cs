@@ -30,7 +30,7 @@ static class PatchServer {
                 await Save($"{addresses[i].TrimEnd('/')}/{place}", name, path, range, length, turn).ConfigureAwait(false);
                 return;
             } catch (Exception e) when ((e is IOException or HttpRequestException or OperationCanceledException)
-                && i + 1 < addresses.Length && !cancel.IsCancellationRequested) {
+                && i + 1 < addresses.Length && !cancel.IsCancellationRequested && !FileFault.IsDiskFullError(e)) {
                 AssetLogger.ReleaseLogWarning($"{addresses[i]}: {e.Message}");
             }
     }

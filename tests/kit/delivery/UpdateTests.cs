@@ -452,6 +452,20 @@ public sealed class UpdateTests : UpdateTest {
     }
 
     [Fact]
+    public void A_full_disk_is_told_as_that_and_not_as_a_fault_of_the_server() {
+        if (!OperatingSystem.IsLinux()) return;         // which can play one
+        Offer(1);
+        StartLauncher();
+        string list = RuntimeUtils.CombinationFullDownloadPath(PatchMetaContainer.FileName) + ".temp.download";
+        Directory.CreateDirectory(Path.GetDirectoryName(list)!);
+        File.CreateSymbolicLink(list, "/dev/full");
+        Assert.Equal(LauncherLanguage.Get("PATCH_INSUFFICIENT_DEVICE_STORAGE_SPACE_ERROR"), Question());
+        Answer(true);                                   // the link has gone: there is room
+        RunToEnd();
+        Assert.Equal("patch 1", Sign());
+    }
+
+    [Fact]
     public void After_several_failures_the_player_may_go_on_without() {
         Update(1);
         Offer(2);

@@ -1,5 +1,6 @@
 using System.Collections;
 using Client.Base;
+using Client.Content;
 using Engine;
 using Engine.Scenes;
 using Vexmoor.Base;
@@ -94,6 +95,10 @@ public abstract class PatchPipeline {
 
     /// <summary>For a work that fails.</summary>
     public void AbortPipelineWithError(AbortPipelineErrorCode code, string message = "") => (_error, _errMsg) = (code, message);
+
+    /// <summary>The same for one that files have failed: what a full disk has done is told as that.</summary>
+    public void AbortPipelineWithError(Exception fault, AbortPipelineErrorCode otherwise) =>
+        AbortPipelineWithError(FileFault.IsDiskFullError(fault) ? AbortPipelineErrorCode.PATCH_INSUFFICIENT_DEVICE_STORAGE_SPACE : otherwise);
 
     /// <summary>No work is judged before it goes on, and a running download stops.</summary>
     public void PausePipeline() => _pause = true;

@@ -21,10 +21,7 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
 
     public override IEnumerator StartWorkInternal(PatchPipeline? pipeline) {
         _pipeline = pipeline!;
-        if (!HasPlaceForDownloads()) {
-            pipeline!.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_WRITE_FILE_ERROR);
-            yield break;
-        }
+        if (!HasPlaceForDownloads()) yield break;
         try {
             LoadLocalPatchMeta();
             pipeline!.SetStage(LauncherLanguage.Get("PATCH_STAGE_UPDATE"));
@@ -38,10 +35,11 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
         yield return null;
     }
 
-    static bool HasPlaceForDownloads() {
+    bool HasPlaceForDownloads() {
         try { return Directory.CreateDirectory(RuntimeConst.TemporaryPatchPath).Exists; }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError($"There is no place for downloads: {e.Message}");
+            _pipeline.AbortPipelineWithError(e, AbortPipelineErrorCode.PATCH_WRITE_FILE_ERROR);
             return false;
         }
     }
@@ -79,7 +77,7 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
         _remoteContainer = new("remote_merged");
         if (version.Game == GameVersionProxy.LocalEngineVersion) LoadShipped(_remoteContainer, "remote_merged");
         else yield return LoadReleaseMeta(version.Game, success => isWell = success);
-        if (version.Patch != 0) {
+        if (version.Patch != 0 && !_pipeline.IsPipelineError()) {
             string? file = null;
             var urls = CdnUrlManager.Instance.GetRemotePatchMetaUrls(PatchMetaContainer.FileName, version.Game, version.Patch);
             yield return LoadPatchMetaFromUrl(urls, (success, path) => (isWell, file) = (success, path), null);
@@ -92,7 +90,7 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
         if (isWell) yield break;
         AssetLogger.ReleaseLogError("LoadRemotePatchMeta整个执行失败了！！");
         _pipeline.ReportActionData(game_load_remote_pm_failed, null);
-        _pipeline.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR);
+        if (!_pipeline.IsPipelineError()) _pipeline.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR);
     }
 
     // A release never changes, so its list is fetched once.
@@ -110,7 +108,7 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
 
     /// <summary>
     /// Fetches a list and unpacks it, to the given place or among the downloads.
-    /// A server whose list can't be read counts as one that failed.
+    /// A server whose list can't be read counts as one that failed. On a full disk none is asked any further.
     /// </summary>
     public IEnumerator LoadPatchMetaFromUrl(List<string> urls, Action<bool, string?> completed, string? savePath) {
         string target = savePath ?? RuntimeUtils.CombinationFullDownloadPath(UnpackedName);
@@ -136,7 +134,9 @@ public class CalculatePatchMetaWork(string name) : BasePatchWorkFlow(name) {
                 Report(game_remote_pm_unzip_failed,
                     $"[game_checkversion_downfail2] {PatchMetaContainer.FileName} 解压缩到本地 异常：{e}",
                     $"{PatchMetaContainer.FileName} 解压失败, 异常：{e}");
-                continue;
+                if (!FileFault.IsDiskFullError(e)) continue;
+                _pipeline.AbortPipelineWithError(AbortPipelineErrorCode.PATCH_INSUFFICIENT_DEVICE_STORAGE_SPACE);
+                break;
             }
             if (IsList(target, savePath == null)) {
                 completed(true, target);

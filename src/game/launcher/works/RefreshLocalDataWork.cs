@@ -42,7 +42,7 @@ public class RefreshLocalDataWork(string name) : BasePatchWorkFlow(name) {
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
             AssetLogger.ReleaseLogError(e.Message);
             pipeline.ReportActionData(ReportActionDefine.game_refresh_local_version_failed, new() { ["error_msg"] = e.Message });
-            pipeline.AbortPipelineWithError(PATCH_REPLACE_FILE_ERROR);
+            pipeline.AbortPipelineWithError(e, PATCH_REPLACE_FILE_ERROR);
             return false;
         }
     }

@@ -65,7 +65,7 @@ public class VersionCompareWork(string name) : BasePatchWorkFlow(name) {
         GameVersionProxy.LocalPatchVersion = 0;
         hasCleared = true;
         try { LauncherUtils.ClearAllPatchCache(); }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { pipeline.AbortPipelineWithError(PATCH_REPLACE_FILE_ERROR); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) { pipeline.AbortPipelineWithError(e, PATCH_REPLACE_FILE_ERROR); }
     }
 
     // ---- what there is ----

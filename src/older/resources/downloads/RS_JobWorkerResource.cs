@@ -270,7 +270,7 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
             try {
                 string file = Path.Combine(m_kLongName, DirLock);
                 return new FileStream(file, FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None, 1, FileOptions.DeleteOnClose);
-            } catch (IOException) { Stop.WaitHandle.WaitOne(LockPause); }
+            } catch (IOException e) when (!FileFault.IsDiskFullError(e)) { Stop.WaitHandle.WaitOne(LockPause); }
         }
         Log.Error("Timeout waiting for dir lock");
         return null;
