@@ -68,19 +68,25 @@ public sealed class DownloadTests : EngineTest {
     }
 
     [Fact]
-    public void A_slow_download_does_not_spoil_what_a_quick_one_has_brought() {
+    public void Several_downloads_of_one_file_do_not_spoil_what_a_quick_one_has_brought() {
         const int length = 600_000;
-        var slow = new TaskCompletionSource();
-        rest = slow.Task;
         int ended = 0;
-        var file = Fetch();
-        RunUntil(() => File.Exists(file.GetRemoteCachePath()));
-        Fetch();
-        RunUntil(() => ended == 1);
-        slow.SetResult();
-        RunUntil(() => ended == 2);
-        Assert.Equal(length, File.ReadAllBytes(file.GetLocalPersistentPath()).Count(static letter => letter == 'a'));
-        Errors.Clear();                                 // the slow one has failed
+        List<TaskCompletionSource> slow = [new(), new()];
+        List<FileMeta> files = [];
+        foreach (var one in slow) {                     // both stop in their middle
+            rest = one.Task;
+            files.Add(Fetch());
+            RunUntil(() => rest == null);
+        }
+        RunUntil(() => File.Exists(files[0].GetRemoteCachePath()));
+        files.Add(Fetch());
+        foreach (var one in (TaskCompletionSource?[])[null, .. slow]) {
+            one?.SetResult();
+            int before = ended;
+            RunUntil(() => ended > before);
+            Assert.Equal(length, File.ReadAllBytes(files[0].GetLocalPersistentPath()).Count(static letter => letter == 'a'));
+        }
+        Assert.All(files, static file => Assert.True(file.loaded));
 
         FileMeta Fetch() {
             var meta = new FileMeta { name = $"{length}-map", len = length };

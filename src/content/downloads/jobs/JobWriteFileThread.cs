@@ -8,7 +8,7 @@ public sealed class JobWriteFileThread : RS_JobFileWorker {
     const int ThreadWaitTime = 5;                       // milliseconds, until it looks whether it should end
     const int GoOn = 1, BeginAnew = 2;                  // ways to open a file for writing
 
-    readonly Dictionary<string, OpenFile> _pathFPtr = [];
+    readonly Dictionary<DownloadMeta, OpenFile> _pathFPtr = new(ReferenceEqualityComparer.Instance);          // by the record of their job
     Thread? thread;
     volatile bool isStopping;
 
@@ -59,21 +59,31 @@ public sealed class JobWriteFileThread : RS_JobFileWorker {
             AssetLogger.ReleaseLogError("[JobWriteFileThread] FileName is null or empty, recycling block");
             return;
         }
-        string path = meta.GetRemoteCachePath();
-        if (!_pathFPtr.TryGetValue(path, out var file)) {
-            // What an earlier attempt has left there goes. Where nothing is left, another download has had the file: the rest alone would be none.
-            if (block.Offset != 0 && !File.Exists(path)) {
-                AssetLogger.ReleaseLogError($"[JobWriteFileThread] The beginning of {meta.FileName} has gone");
-                file.Fault = EDownloadError.FileMissing;
-            } else if ((file.Handle = FileStreamNI.OpenFile(path, block.Offset == 0 ? BeginAnew : GoOn)) == 0)
-                file.Fault = Fault("GetPointByPath failed", meta);
-            _pathFPtr[path] = file;
-        }
+        if (!_pathFPtr.TryGetValue(block.Record!, out var file)) _pathFPtr[block.Record!] = file = Open(meta, block.Offset);
         if (file.Fault != EDownloadError.NoError) return;
         if (FileStreamNI.SeekTo(file.Handle, block.Offset, 0) >= 0 && FileStreamNI.WriteFile(file.Handle, block.Data!, block.Size) == block.Size) return;
         file.Fault = Fault("Write error for", meta);
-        _pathFPtr[path] = file;
+        _pathFPtr[block.Record!] = file;
     }
+
+    // Whoever fetches a file that is on its way already writes one of his own. What an earlier attempt has left there goes.
+    OpenFile Open(DownloadMeta meta, int offset) {
+        string place = meta.GetRemoteCachePath();
+        var file = new OpenFile { Path = place };
+        for (int i = 1; IsWritten(file.Path); i++) file.Path = $"{place}.{i}";
+        try {
+            if (offset > 0 && file.Path != place) File.Copy(place, file.Path, overwrite: true);
+            // Where nothing is left, another download has had the file: the rest alone would be none.
+            if (offset > 0 && !File.Exists(file.Path)) throw new FileNotFoundException("The beginning has gone");
+            if ((file.Handle = FileStreamNI.OpenFile(file.Path, offset == 0 ? BeginAnew : GoOn)) == 0) file.Fault = Fault("GetPointByPath failed", meta);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            AssetLogger.ReleaseLogError($"[JobWriteFileThread] {meta.FileName} can't go on: {e.Message}");
+            file.Fault = e is FileNotFoundException ? EDownloadError.FileMissing : FileFault.Of(e);
+        }
+        return file;
+    }
+
+    bool IsWritten(string path) => _pathFPtr.Values.Any(file => file.Path == path);
 
     static EDownloadError Fault(string what, DownloadMeta meta) {
         string why = FileStreamNI.GetLastError();
@@ -85,18 +95,20 @@ public sealed class JobWriteFileThread : RS_JobFileWorker {
     }
 
     void Complete(MemoryBlock block) {
-        if (block.Meta is { } meta && _pathFPtr.Remove(meta.GetRemoteCachePath(), out var file)) {
+        if (block.Meta is { } meta && _pathFPtr.Remove(block.Record!, out var file)) {
+            block.Path = file.Path;
             // Some disks tell only now that they are full.
             if (file.Handle != 0 && FileStreamNI.CloseFile(file.Handle) != 0 && file.Fault == EDownloadError.NoError)
                 file.Fault = Fault("Close error for", meta);
             if (file.Fault != EDownloadError.NoError && !meta.Error) meta.SetErrorType(file.Fault);
-        }
+        } else block.KeepsRest |= block.Meta is { } other && IsWritten(other.GetRemoteCachePath());
         block.OnWriteComplete();
     }
 
     public override void RecycleToPool() => HObjectPool<JobWriteFileThread>.Push(this);
 
     struct OpenFile {
+        public string Path;
         public nint Handle;
         public EDownloadError Fault;
     }

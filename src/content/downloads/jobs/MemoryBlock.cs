@@ -26,6 +26,12 @@ public sealed partial class MemoryBlock : IPool, IDisposable, IRenewed {
     /// <summary>The block's own copy of the file's record. After the end of a file it tells how that went.</summary>
     public DownloadMeta? Meta;
 
+    /// <summary>The record of the job itself, which tells its blocks from those of others.</summary>
+    internal DownloadMeta? Record;
+
+    /// <summary>Where the bytes lie, when it isn't the usual place for what is on its way.</summary>
+    internal string? Path;
+
     /// <summary>Hears of the end of the file.</summary>
     public Action<DownloadMeta>? Callback;
 
@@ -62,7 +68,7 @@ public sealed partial class MemoryBlock : IPool, IDisposable, IRenewed {
             AssetLogger.ReleaseLogError($"[SetMeta] Error: meta is null: {meta}, hashcode: {meta.GetHashCode()}");
             return;
         }
-        (Meta = own).Clone(meta);
+        (Meta = own).Clone(Record = meta);
     }
 
     // ---- the end of a file, on the thread that writes ----
@@ -70,14 +76,18 @@ public sealed partial class MemoryBlock : IPool, IDisposable, IRenewed {
     /// <summary>Puts the file into its place, or drops what came of it, and tells whoever waits.</summary>
     public void OnWriteComplete() {
         if (Meta is not { } meta) return;
-        string temp = meta.GetRemoteCachePath();
-        bool isChunk = meta.ChunkIndex >= 0;            // stays where it is, to be joined with the others
+        string coming = meta.GetRemoteCachePath(), temp = Path ?? coming;
+        bool isChunk = meta.ChunkIndex >= 0;            // stays there, to be joined with the others
+        string place = isChunk ? coming : meta.GetLocalPersistentPath();
         if (!meta.Error && NeedsChecksum) {
             var outcome = Check(meta, temp);
-            if (outcome == EDownloadError.NoError && !isChunk) outcome = Install(meta, temp);
+            if (outcome == EDownloadError.NoError && temp != place) outcome = Install(meta, temp, place);
             meta.SetErrorType(outcome);
         }
-        if (!KeepsRest && (meta.Error || !NeedsChecksum && !isChunk)) DeleteTempFile(temp);
+        // Another download of the same file may have found this one's bytes, and put them into their place.
+        if (meta.GetErrorType() == EDownloadError.FileMissing && PatchMetaCalculateUtils.ValidateFile(place, meta.FileSize, meta.Checksum1, meta.Checksum2))
+            meta.SetErrorType(EDownloadError.NoError);
+        if ((!KeepsRest || temp != coming) && (meta.Error || !NeedsChecksum && !isChunk)) DeleteTempFile(temp);
         Callback.Tell(meta);
     }
 
@@ -99,8 +109,8 @@ public sealed partial class MemoryBlock : IPool, IDisposable, IRenewed {
         }
     }
 
-    static EDownloadError Install(DownloadMeta meta, string temp) {
-        try { return RuntimeUtils.ReplaceFile(temp, meta.GetLocalPersistentPath()) ? EDownloadError.NoError : EDownloadError.IOError; } catch (Exception e) {
+    static EDownloadError Install(DownloadMeta meta, string temp, string place) {
+        try { return RuntimeUtils.ReplaceFile(temp, place) ? EDownloadError.NoError : EDownloadError.IOError; } catch (Exception e) {
             AssetLogger.ReleaseLogError($"[MemoryBlock] Failed to move file {meta.FileName}: {e.Message}");
             return FileFault.Of(e);
         }
