@@ -22,7 +22,7 @@ public sealed class DownloadClient(string url, string downloadId, string destina
         for (int attempt = 0; error == null; attempt++) {
             using var request = new WebRequest(url) { AppendTo = destinationPath };
             request.SetHeader("Range", $"bytes={progress.bytesResume}-");
-            if (progress.bytesResume > 0 && mark.Length > 0) request.SetHeader("If-Range", mark);       // one that was replaced comes whole
+            if (progress.bytesResume > 0) request.SetHeader("If-Range", mark);          // one that was replaced comes whole
             request.Send();
             while (!request.IsDone) {
                 error ??= NoteMark(request);
@@ -48,8 +48,8 @@ public sealed class DownloadClient(string url, string downloadId, string destina
     string? Prepare(bool anew) {
         try {
             Directory.CreateDirectory(Path.GetDirectoryName(destinationPath)!);
-            if (anew) File.Delete(destinationPath);
             mark = File.Exists(destinationPath + Mark) ? File.ReadAllText(destinationPath + Mark) : "";
+            if (anew || mark.Length == 0) File.Delete(destinationPath);         // without a mark nothing says that the rest would be of the same version
             progress = new() { downloadId = downloadId, bytesResume = FileTools.GetFileSize(destinationPath) };
             return Uri.TryCreate(url, UriKind.Absolute, out var address) && address.Scheme is "http" or "https" ? null : "invalid url";
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { return e.Message; }

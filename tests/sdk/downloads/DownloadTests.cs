@@ -58,8 +58,10 @@ public sealed class DownloadTests : EngineTest {
         }));
     }
 
-    [Fact]
-    public void A_pack_that_was_replaced_comes_whole() {
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]                                 // the server doesn't say which version it has
+    public void A_pack_that_was_replaced_comes_whole(bool isMarked) {
         string pack = "of yesterday";
         using var server = new TestServer(async (question, to) => {
             string tag = $"\"{pack.Length}{pack[0]}\"";
@@ -67,7 +69,8 @@ public sealed class DownloadTests : EngineTest {
             string head = from == 0 ? "200 OK" : from < pack.Length ? $"206 Part\r\nContent-Range: bytes {from}-{pack.Length - 1}/{pack.Length}"
                 : $"416 Range\r\nContent-Range: bytes */{pack.Length}";
             string body = from < pack.Length ? pack[from..] : "";
-            await to.WriteAsync(Encoding.ASCII.GetBytes($"HTTP/1.1 {head}\r\nETag: {tag}\r\nContent-Length: {body.Length}\r\n\r\n{body}"));
+            if (isMarked) head += $"\r\nETag: {tag}";
+            await to.WriteAsync(Encoding.ASCII.GetBytes($"HTTP/1.1 {head}\r\nContent-Length: {body.Length}\r\n\r\n{body}"));
         });
         foreach (string next in (string[])[pack, pack, "and a longer one of today", "AND A LONGER ONE OF TODAY"]) {
             pack = next;
