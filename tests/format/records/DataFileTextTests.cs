@@ -64,4 +64,12 @@ public class DataFileTextTests {
         DataFileText.Write(".vsf", DataFileWriter.Write(new SubsceneData.Source { MeshRenderers = [own] }), text);
         Assert.Contains("…", text.ToString());
     }
+
+    [Fact]
+    public void Lists_that_all_lead_to_the_same_ones_are_refused_soon() {
+        var glyph = new CustomTMP_TMPCharacterUnionData.Source { characterData = new() };
+        var font = new CustomTMP_TMPFontAssetData.Source { glyphTable = Enumerable.Range(0, 2000).ToDictionary(static i => (uint)i, _ => glyph) };
+        byte[] file = DataFileWriter.Write(new CustomTMP_CoreManifest.Source { fontAssets = [.. Enumerable.Repeat(font, 2000)] });
+        Assert.Throws<FormatException>(() => DataFileText.Write(".vtmpf", file, TextWriter.Null));
+    }
 }
