@@ -268,7 +268,7 @@ function crowd:letPass(guest, delta)
         end
         x, z = x + one.asideX, z + one.asideZ
         if x * x + z * z < tight * tight and isLevel then
-            beside[#beside + 1] = { x = guest.x + x, y = one.y, z = guest.z + z, room = touch }
+            beside[#beside + 1] = { x = guest.x + x, y = one.y, z = guest.z + z, room = one.figure:room() or touch }
             if x * vx + z * vz > 0 then count = count + 1 end
         end
     end

@@ -274,6 +274,9 @@ function figure.inWay(eye)
     return shown.from and (math.sqrt(most) + away(shown.from, eye)) ^ 2 or most
 end
 
+-- Metres that she keeps from its middle: whoever rides or sits turns to her, with all that reaches out before him. Nothing for those who stand.
+function figure:room() return (self.look.mount or self.look.seat) and 0.95 or nil end
+
 -- Metres up to its face.
 function figure:face() return face * (self.look.size or 1) end
 

@@ -68,7 +68,7 @@ local function body(neighbour)
     local isTurning, changes = true, nil
     local wide, reined, slope, tilt = 0, 0, 0, 0        -- degrees that his mount stays turned away while he speaks, and now; of the ground, and of the mount
     local body = {
-        object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = look.mount and 0.95 },
+        object = object, figure = one, look = look, place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = one:room() },
         height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2, busy = 0,
     }
     body.plate, body.place.body = plates.add(object, body.height, who, which), body

@@ -12,7 +12,7 @@ local view = { wide = 48, head = 1.45, enough = 2.2 }
 local walls <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
 local tall <const>, chest <const>, skull <const>, slim <const> = 1.5, 1.3, Probe.sphere(0.3), Probe.sphere(0.2)  -- metres up to a face and to a chest
 local body <const> = Probe(Vector3(0, 0.22, 0), 0.25, Quaternion(0, 0, 0, 1))        -- from the chest to the top of a head
-local pitches <const>, good <const> = { 8, 22, 38 }, 1.6 -- it looks down on nobody who is seen well enough from his own height
+local pitches <const>, good <const>, clean <const> = { 8, 22, 38 }, 1.6, 2.2 -- it looks down on nobody who is seen well enough from his own height
 -- What counts how much against a direction. Whatever stands before a head comes first: ground never fades, and of all that does a ghost is left.
 -- Metres are those that lack behind the camera.
 local counts <const> = { wall = 6, house = 7, ground = 9, metre = 3, crown = 0.7, post = 0.55, steep = 1, roof = 0.3, dark = 0.5, late = 0.05,
@@ -153,7 +153,7 @@ function view.choose(middle, away, turns, places, light, isNew)
     end
     local free = view.roomBehind(middle, yaw, pitch, away)
     local eye = view.placeOf(middle, yaw, pitch, free)
-    return yaw, pitch, light and not lacks(eye, yaw, pitch, free, places, light)
+    return yaw, pitch, light and not lacks(eye, yaw, pitch, free, places, light), least < clean
 end
 
 return view
