@@ -14,7 +14,8 @@ local used = {}                                         -- doors and the like, b
 local targets = {}
 local over, picked, sign                                -- whom the mouse is over, and what it means
 local goal, meant                                       -- where a tap was that nobody has taken, and what it means
-local passer = { x = 0, y = 0, seen = -math.huge }      -- who was under the mouse last: "who", where it was, and when
+-- Who was under the mouse last, and what else was: "who", where the mouse was, and when.
+local passer, lain = { x = 0, y = 0, seen = -math.huge }, { x = 0, y = 0, seen = -math.huge }
 -- Seconds that a click still means him when he has walked on, and where something stood behind him; of the picture's height.
 local reacts <const>, reflex <const>, still <const> = 0.8, 0.3, 0.03
 local pressed                                           -- while the mouse is held, where it went down, and "who" lay there: the click means him
@@ -159,6 +160,8 @@ local function isThere(one, at) return math.abs(at.x - one.x) + math.abs(at.y - 
 -- Whoever is there, or was a moment ago, as the player's hand knows it.
 local function find(at)
     local one, since = pick(at), isThere(passer, at) and Time.game - passer.seen or math.huge
+    local isNew = one and one.plate and isThere(lain, at) and Time.game - lain.seen < math.max(reflex, 2 * Time.delta)       -- he has just come by
+    if isNew and targets[lain.who] then return lain.who end
     return since < (one and (one.plate and 0 or reflex) or reacts) and passer.who or one
 end
 
@@ -175,6 +178,7 @@ function sight.tapThrough(at)
 end
 
 function sight.isDark() return false end                -- whether the picture is hidden
+sight.isInTalk = false                                  -- whether the key says goodbye: then no sign tells of things
 
 -- Whoever takes a tap says so.
 function sight.take() goal = nil end
@@ -251,13 +255,14 @@ local function tell()
         LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
     else
         picked = pick(at)
-        if picked and picked.plate then passer.who, passer.x, passer.y, passer.seen = picked, at.x, at.y, Time.game end
+        local there = picked and picked.plate and passer or lain
+        if picked then there.who, there.x, there.y, there.seen = picked, at.x, at.y, Time.game end
         MyInput.InputBase_On_Hover()
         -- Neither the sky tells anything, nor whoever has given way.
         if not MyInput.m_bIsHoverOnUnit or over and over.figure and not over.figure:isVisible() then over = nil end
     end
     local isTold = over and (over.isNear or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
-    local says = over and not isTold and words[over:says()] or ""
+    local says = over and not isTold and (over.plate or not sight.isInTalk) and words[over:says()] or ""
     if says ~= "" then says = words.click:format(says) end
     sign.set(isPerson() and not isTold and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
     local meant = over or sight.next

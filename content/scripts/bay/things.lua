@@ -7,13 +7,14 @@ local view, ways = require "bay.view", require "bay.ways"
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
 local isTold = false                                    -- why one can't go in
-local all, near = {}, nil
+local all, near, used = {}, nil, nil                    -- the last: what the key was for last
 local keeps <const> = 0.6                               -- whatever has the hint counts as so much nearer: it doesn't change under the player's hand
 local last = { since = 0 }                              -- what the last hint was about: "thing"
 local unseen <const> = 10                               -- what the player doesn't see counts as so much farther
 local edge <const>, passing <const> = 0.06, 0.5         -- of the picture, until somebody who comes in is seen; seconds that something may hide him
 local low <const> = ui.phone and 0.2 or 0.13            -- of the picture's height: no hint is lower, and there it stands for what isn't seen
-local remembers <const>, passes <const> = 0.6, 3        -- seconds in which the key still means that where nothing else is, and metres that she may run on
+-- Seconds in which the key still means that where nothing else is, and where something else is; and metres that she may run on.
+local remembers <const>, reflex <const>, passes <const> = 0.6, 0.3, 3
 local face <const> = 1.3                                -- metres over the ground
 local over <const> = 1.9                                -- metres from her feet to what hangs over her head
 local wares <const> = 1.4                               -- metres from where one uses something to the middle of what belongs to it
@@ -21,7 +22,7 @@ local looks <const>, frame = 4, 0                       -- in so many frames it 
 local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
 local hint
 local speaker, spoke = nil, -math.huge                  -- the plate of whoever has spoken to her last, and when he still did
-local pause <const> = 1                                 -- seconds after that in which one press too many doesn't begin another talk
+local pause <const>, late <const> = 2.5, 1              -- seconds after that in which a press that comes too late begins no other talk, and nothing else
 local canLeave, untilFree = false, 0                    -- whether the key says goodbye now; and until when it does nothing else, since he fell silent first
 
 -- How far she is from it, squared; far too far from another storey.
@@ -183,9 +184,10 @@ end
 function things.use()
     if eye.isListening then return part() end
     if Time.game < untilFree then return end            -- it was meant for the talk
-    local thing = near or Time.game - last.since < remembers and last.thing
+    local thing = Time.game - last.since < (near and math.max(reflex, 2 * Time.delta) or remembers) and last.thing or near
     if not thing or away(thing) >= (thing.reach + passes) ^ 2 then return sight.meetPointed() end
     if thing.plate then ways.stop() end                 -- she stays to listen, wherever she was bound
+    used = thing
     thing:use()
 end
 
@@ -220,6 +222,9 @@ end
 local function find()
     local before, best, x, z = near, math.huge, hero.x, hero.z
     local partner = isSpeaking() and speaker
+    -- Whoever walks by doesn't take the key from what it is for, until that has been done, she goes on or the player looks round.
+    local isDone = before and (before == used or before.plate and before.plate == speaker)
+    local stays = not isDone and hero.speed < 0.5 and eye.untouched > 0.5
     near = nil
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
@@ -229,8 +234,10 @@ local function find()
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if thing == before then counts = counts * keeps end
-            if not look(thing) and not thing.weight then counts = counts * unseen end
-            if thing.plate == partner then counts = -1 end
+            local isSeen = look(thing)
+            if not isSeen and not thing.weight then counts = counts * unseen end
+            if thing == before and isSeen and stays then counts = -1 end
+            if thing.plate == partner then counts = -2 end
             if far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end
@@ -251,10 +258,11 @@ function things.update(delta, isPlaying)
     end
     if before and before.plate and before ~= near then before.plate:choose(false) end
     if near and near.plate then near.plate:choose(not eye.isListening) end
-    if before and not near and hint.text ~= "" then last.thing, last.since = before, Time.game end
+    if before and before ~= near and hint.text ~= "" then last.thing, last.since = before, Time.game end
     local isSeen = near and (not near.figure or near.isInView and near.figure:isVisible())
     local speaks = isSpeaking()
-    if speaks then spoke = Time.game elseif canLeave then untilFree = Time.game + pause end
+    if speaks or eye.isListening then spoke = Time.game end
+    if canLeave and not speaks then untilFree = Time.game + late end
     local isTold = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and isSeen and Time.game >= untilFree
     -- Whoever would answer now; by night as much light would make a ghost of him.
     quality.light(isTold and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
@@ -262,6 +270,7 @@ function things.update(delta, isPlaying)
         or words[near:says()])
     sight.next = isTold and near or nil
     canLeave = isPlaying and speaks and (eye.isListening or isTold and isHeard(near))
+    sight.isInTalk = canLeave
     hint.set(things.isMute and not ui.phone and "" or canLeave and keys.sign "Use" .. words.goodbye or isTold and keys.sign "Use" .. says or "")
 end
 
