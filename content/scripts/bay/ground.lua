@@ -123,4 +123,29 @@ function ground.isWide(x, y, z)
     return true
 end
 
+-- The way off what is narrower than she stands, such as a post or a rail: to the nearest ground that is wide enough. Nothing where that holds already.
+local stance <const>, hop <const>, eighth <const> = 0.45, 1.35, math.pi / 4           -- metres
+local function isWithin(x, y, z, s, c)
+    for far = 0.09, stance, 0.09 do
+        if not touch(x + s * far, y + 0.3, z + c * far, 0.3 + ground.step / 2, solid) then return far end
+    end
+    return stance
+end
+
+function ground.wayOff(x, y, z)
+    local isNarrow = false
+    for number = 0, 3 do
+        local s, c = math.sin(number * eighth), math.cos(number * eighth)
+        isNarrow = isNarrow or isWithin(x, y, z, s, c) + isWithin(x, y, z, -s, -c) - 0.09 < stance
+    end
+    for far = isNarrow and stance or hop + 1, hop, 0.15 do
+        for number = 0, 7 do
+            local s, c = math.sin(number * eighth), math.cos(number * eighth)
+            local toX, toZ = x + s * far, z + c * far
+            local floor = ground.below(toX, y + ground.step, toZ, 3)
+            if floor and floor > 0.2 and ground.isWide(toX, floor, toZ) and ground.hasRoom(toX, y, toZ) and ground.hasRoom(toX, floor, toZ) then return s, c end
+        end
+    end
+end
+
 return ground

@@ -57,7 +57,7 @@ function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + ground.step, z, 3)
     if not floor or floor < 0.3 then return false end
     hero.x, hero.y, hero.z, hero.face, hero.watched, waving = x, floor, z, face, nil, 0
-    dry = { x = x, y = floor, z = z }
+    dry, untilDry, offX = { x = x, y = floor, z = z }, 0, nil
     return true
 end
 
@@ -138,6 +138,7 @@ end
 -- Which way she has to step back, since a boot hangs over the sea; nowhere on what is narrower than she is.
 local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }       -- metres beside her where ground has to be, or close by
 local hangs = false                                     -- she has landed there
+local offX, offZ                                        -- the way off a post on which she has landed
 local isByWater, brinkX, brinkZ = false, 0, 0           -- whether the sea keeps her from going on as she would like to, and where
 local function inland(x, z)
     local y, backX, backZ = sole() + ground.step, 0, 0
@@ -177,7 +178,9 @@ local edges <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- how far her way is be
 local function step(x, z)
     local backX, backZ
     hangs = false
-    if vy == 0 and not wet then backX, backZ, hangs = inland(hero.x, hero.z) end
+    if vy == 0 and not wet then
+        if offX then backX, backZ, hangs = offX / 4, offZ / 4, true else backX, backZ, hangs = inland(hero.x, hero.z) end
+    end
     isByWater = hangs
     if hangs then x, z = back(hero.x, x, backX), back(hero.z, z, backZ) end
     x, z = keepApart(x, z)
@@ -202,7 +205,7 @@ end
 
 -- Nobody leads her, nothing moves her, and nobody stands too close: the ground is as it was a moment ago.
 local function rests(top, wantsJump)
-    if top > 0 or wantsJump or wet or hangs or vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - under) > 0.001 then return false end
+    if top > 0 or wantsJump or wet or hangs or offX or vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - under) > 0.001 then return false end
     local x, z = keepApart(hero.x, hero.z)
     return x == hero.x and z == hero.z
 end
@@ -230,6 +233,7 @@ local function go(delta, top, wantsJump)
     local isDown = not wet and vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
     if isDown then
         if vy < -2 then landed = 0.22 end
+        if vy < 0 then untilDry = 0 end
         vy = 0
         hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)           -- soft over steps
         untilDry = untilDry - delta
@@ -237,11 +241,13 @@ local function go(delta, top, wantsJump)
             untilDry = 0.3
             if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
                 dry = { x = hero.x, y = floor, z = hero.z }
-            end
+                offX, offZ = nil, nil
+            else offX, offZ = ground.wayOff(hero.x, floor, hero.z) end
         end
         leaps = wantsJump
         if wantsJump then vy = jump end
     elseif not wet then
+        offX = nil
         vy = vy - gravity * delta
         hero.y = math.max(floor, deep - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
         if hero.y == floor and vy < 0 then isDown, landed, vy = true, vy < -3 and 0.22 or nil, 0 end
