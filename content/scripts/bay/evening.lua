@@ -191,8 +191,9 @@ end
 local pier <const> = { x = 2.6, y = 1.33, z = -22.6 }     -- where the boat to the feast waits
 local toFeast                                           -- its mark on the maps
 
--- To the boat, and off with it.
+-- To the boat, and off with it; from far away she rides there at once.
 function evening.goToPier()
+    if coast.nearest(hero) ~= "town" then return evening.travel "feast" end
     return evening.reach(pier, function() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end)
 end
 
@@ -307,7 +308,10 @@ function evening.goal()
     if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
     if lit == #wishes then return words.toFeast, lit, #wishes end
     local one = evening.next()
-    if one then return ("%s\n%s: %s"):format(words.whoElse, folk.both(one), words[coast.nearest(one.home)]), lit, #wishes end
+    if one then
+        local where = coast.nearest(one.home)
+        return words.whoElse .. "\n" .. folk.both(one) .. (where == coast.nearest(hero) and "" or ": " .. words[where]), lit, #wishes
+    end
     if not best then return words.whoMisses, lit, #wishes end
     local name, where = bag.thing(best.wants).names[words.number()], evening.isHere and words.isHere or best.goes and best.goes[words.number()]
     return has(best) and words.bring:format(name) or words.find:format(name) .. (where and "\n" .. where or ""), lit, #wishes

@@ -3,12 +3,13 @@
 local ui, words, sounds, windows, arrange = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.windows", require "bay.arrange"
 local bag, tasks, shop, almanac = require "bay.bag", require "bay.tasks", require "bay.shop", require "bay.almanac"
 local deeds, evening, keys = require "bay.deeds", require "bay.evening", require "bay.keys"
+local coast, hero = require "bay.coast", require "bay.hero"
 
 local hud = {}
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
 local canvas, loose, parts, row, menu = nil, nil, nil, nil, nil
 local dots <const>, dark <const> = {}, "#F4EFE62E"      -- one for each lantern that is to burn, or thing that is wanted
-local isHere, rest                                      -- what the note says of that, and once nothing is left to do
+local isHere, where                                     -- whether she has come near to that, and the place that the note was written for
 local tabs, wanted = {}, {}                             -- by name; and the names in the order in which they are made
 
 -- "tasks shop bag:7200:1500": those with numbers lie on the screen.
@@ -64,14 +65,14 @@ local function fit(label, widest)
 end
 
 local function refresh()
-    isHere, rest = evening.isHere, evening.rest()
+    isHere, where = evening.isHere, coast.nearest(hero)
     parts:GetTmpText(0).text = tostring(bag.count "Coin")
     local name, has, all = evening.goal()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
     local others = #evening.wants() - 1                 -- the note tells one of them
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
     local text, steps = parts:GetTmpText(1), parts:GetTmpText(2)
-    text.text, steps.text = (name or rest) .. more, name and ("%d / %d"):format(has, all) or ""
+    text.text, steps.text = (name or evening.rest()) .. more, name and ("%d / %d"):format(has, all) or ""
     count(has or 0, name and all or 0)
     local wide, tall = fit(text, name and 276 - steps:measure(steps.text, 72).x or 288)         -- a gap beside the steps
     parts.transform:find "Quest".sizeDelta = { 320, math.max(name and 88 or 60, (name and 40 or 28) + tall) }
@@ -116,7 +117,7 @@ end
 
 -- The bar is there when there is a pointer to use it with.
 function hud.update()
-    if evening.isHere ~= isHere or evening.rest() ~= rest then refresh() end
+    if evening.isHere ~= isHere or coast.nearest(hero) ~= where then refresh() end
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer

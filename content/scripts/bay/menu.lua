@@ -264,7 +264,7 @@ end
 
 -- Letters are drawn beside the game, and come some frames after they were asked for: here before anybody opens a page with them.
 local untilLetters = 1
-local function askForLetters() words.follow(canvas, function() Asset.load("Fonts/Default", Font):add(words.letters() .. "0123456789") end) end
+local function askForLetters() words.follow(canvas, function() Asset.load("Fonts/Default", Font):add(words.letters() .. "0123456789‹›") end) end
 
 function menu.update(delta)
     account.update(delta)

@@ -1,7 +1,7 @@
 -- Who comes ashore: five stand on a raft before the town, and one of them is she as she is now. One is chosen, the others fade, and from then on
 -- the player is that one.
 local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui", require "bay.eye"
-local films = require "bay.films"
+local films, deeds = require "bay.films", require "bay.deeds"
 
 local roles = { isOpen = false }
 local secondary <const> = 1                             -- the channel of this scene's film
@@ -24,14 +24,15 @@ local function choose(number)
     figures[chosen]:play("Wave", 1, true)
 end
 
--- She takes the place of whoever looks most like her.
+-- She takes the place of whom she has chosen, whatever she wears by now, or else of whoever looks most like her.
 local function joinThem()
-    local mine, most = looks.mine(), -1
+    local mine, most, role = looks.mine(), -1, deeds.get "role"
     for number, look in ipairs(guests) do
         local same = 0
         for place in pairs(looks.wardrobe) do if look[place] == mine[place] then same = same + 1 end end
         if same > most then herself, most = number, same end
     end
+    if guests[role] then herself = role end
     guests[herself], chosen = mine, herself
     if figures[herself] then figures[herself]:dress(mine) end
 end
@@ -49,6 +50,7 @@ local function become()
     if isLeaving then return end
     isLeaving, sheet.active = true, false
     for place in pairs(looks.wardrobe) do looks.keep(place, guests[chosen][place]) end
+    deeds.set("role", chosen)
     hero.figure:dress(looks.mine())                     -- now: it takes a moment until she stands on the pier like that
     figures[chosen]:play("Wave", 1, true)
     manager:RoleFadeOut(chosen, 0.8)

@@ -38,7 +38,7 @@ function rows.new(above, fill, press)
         local row = {
             object = parts.sceneObject, rect = parts:GetRectTransform(0), button = parts:GetButton(0),
             picture = parts:GetImage(0), plate = parts:GetImage(1), coin = parts:GetImage(2),
-            name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2), owned = parts:GetTmpText(3),
+            name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2),
         }
         row.button.clicked:add(function() sounds.click(); press(row.number) end)
         return row

@@ -12,8 +12,8 @@ local function fill(row, number)
     local isCheap = good.price <= bag.count "Coin"
     row.picture.sprite, row.picture.colour = good.thing.picture, good.thing.colour
     local has = bag.count(good.thing.key)
-    row.name.text, row.text.text = good.thing.names[language], good.thing.texts[language]
-    row.owned.text = has > 0 and words.owned:format(has) or ""             -- below the button, or it would look like so many for the price
+    row.name.text = good.thing.names[language]
+    row.text.text = good.thing.texts[language] .. (has > 0 and "\n" .. words.owned:format(has) or "")
     row.says.text = words.price:format(good.price)
     row.button.interactable = isCheap
     ui.mark(row.button, row.says, isCheap, "#3A4563")
