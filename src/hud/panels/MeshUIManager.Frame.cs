@@ -108,21 +108,23 @@ public sealed partial class MeshUIManager {
                 }
                 size = ScaleAt(group, distance, scale);
             }
-            FadeAside(group, data, size, Vector3.Dot(group.m_kPrePos - eyePosition, ahead), isFar);
+            FadeAside(group, data, size, Vector3.Dot(group.m_kPrePos - eyePosition, ahead), isFar, m_kCanvasRect!.Size / 2);
             (data.m_kScale, data.alpha, data.marksAlpha) = (new(group.MarksShown > 0 ? size : 0), group.Shown, group.MarksShown);
             panels[count++] = panel.m_iPanelDataIdx;
         }
         jobs.m_iPanelDataCnt = count;
     }
 
-    // Under what one must be able to read there is no panel. Names, faces and other panels share the rest with it, but for its marks.
-    static void FadeAside(MeshUIGroup group, in PanelData data, float size, float depth, bool isFar) {
+    // Under what one must be able to read there is no panel, nor half of one at the edge of the picture, if names are seen only whole. Names, faces and
+    // other panels share the rest with it, but for its marks.
+    static void FadeAside(MeshUIGroup group, in PanelData data, float size, float depth, bool isFar, Vector2 half) {
         float wanted = group.Wanted, marks = group.IsBehindWall ? 0 : 1, step = Time.RealDelta * FadesPerSecond;
         if (isFar) wanted = marks = 0;
         else if (data.m_bInScreen) {
             var display = HUD_DisplayMgr.singleton;
             var box = size * group.m_kPanel.Extent + new Vector4(data.m_kScreenPos, data.m_kScreenPos.X, data.m_kScreenPos.Y);
-            if (display.Kept.Meet(box + PlateRoom.Slack(group.MarksShown))) wanted = marks = 0;
+            var room = box + PlateRoom.Slack(group.MarksShown);
+            if (display.Room.IsCut(room, half) || display.Kept.Meet(room)) wanted = marks = 0;
             if (group.m_kPanel.m_fTransparency >= PlateRoom.LeastTapped) display.Room.Signs.Add((group, box, data.m_kWorldPos, depth));
         }
         group.Shown += Math.Clamp(wanted - group.Shown, -step, step);

@@ -211,7 +211,7 @@ sealed unsafe class PlateRoom : IDisposable {
     }
 
     // The edge of the picture would cut what stands there: half a name tells nothing.
-    bool IsCut(Vector4 box, Vector2 half) => OnlyWhole && (box.X < -half.X || box.Y < -half.Y || box.Z > half.X || box.W > half.Y);
+    public bool IsCut(Vector4 box, Vector2 half) => OnlyWhole && (box.X < -half.X || box.Y < -half.Y || box.Z > half.X || box.W > half.Y);
 
     // How far a box must move to lie in the picture. One that is too large shows its left and upper end.
     static Vector2 IntoPicture(Vector4 box, Vector2 half) => new(
