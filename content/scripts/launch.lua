@@ -123,6 +123,7 @@ end
 
 local function isWhole() return feast.isWhole() and people.isWhole() and market.isWhole() end
 coast.onThere, coast.isWhole, arrival.isWhole = sight.rehearse, isWhole, isWhole
+windows.isAway = coast.isAway
 function sight.isDark() return dark > 0.5 end
 
 -- She has something to say as soon as she is out of the sea.
@@ -179,10 +180,13 @@ function menu.onStart()
     eye.greet()
     menu.back = "pause"                                 -- the title has gone
     menu.hide()
+    if hero.hasLeft(10) then arrival.cut() end          -- she isn't in the picture of the title
     if arrival.isDue() then tell(lessons.begin) else lessons.begin() end
 end
 
 function Launch.Init()
+    local splash = Scene.findObject "SplashScreen"
+    if splash then splash:getBelow(Label).text = words.title end
     ways.prepare()
     Scene.load("town").completed:add(function()
         DOTS_DotsAnimationProxy.Init()
@@ -222,7 +226,7 @@ function LateUpdate()
     goal.text, goal.alpha = place and words[place] or goal.text, eye.isGazing() and arrival.veil or coast.veil
     dark = math.max(hero.veil, coast.veil, arrival.veil)
     if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels
-    if dark > 0 then veil.colour = Colour(0.08, 0.1, 0.16, dark) end
+    if dark > 0 then veil.colour, veil.pointerTarget = Colour(0.08, 0.1, 0.16, dark), coast.isAway() end         -- no click gets through to what it hides
 end
 
 -- Before a restart, and before the program ends.

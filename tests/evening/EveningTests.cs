@@ -248,6 +248,8 @@ public sealed class EveningTests : IDisposable {
         Waiting.Until(static () => Is("eye.isListening"), static () => App.RunFrames(1, 0.5f), "she has come to him");
         const string far = "((evening.places.friend.x - hero.x) ^ 2 + (evening.places.friend.z - hero.z) ^ 2) ^ 0.5";
         Assert.True(Is($"{far} > 1.1 and {far} < 2.5"), $"she stands at {Hero}");
+        Do("hero.stand(-6.8, 4.9, 14.5, 90) hero.move(0.03, 0.01, 0, false, false, false)");
+        Assert.True(Is("(hero.x + 6.15) ^ 2 + (hero.z - 14.9) ^ 2 > 0.9 ^ 2"), $"she stands in the legs of who sits there, at {Hero}");
 
         // Who greets him once more while she takes leave doesn't begin another talk; a moment later she does.
         Press(Key.E);
@@ -265,6 +267,63 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
 
         static void Talk() => Assert.True(App.RunUntil(static () => Is("evening.places.friend.body:use() or eye.isListening")), "they don't talk again");
+    }
+
+    /// <summary>A talk ends by itself just before she says goodbye, and somebody comes by as she reads what the key does.</summary>
+    [Fact]
+    public void The_key_does_what_the_player_has_read() {
+        Begin();
+        Do("deeds.set('asked angler', 1) standBeside('angler', 20)");
+        SoonRests();
+        Greet();
+        Soon("evening.places.angler.body.plate.speech <= 0", "he has said all");
+        for (double since = Time.Game; Time.Game - since < 2;) {
+            Press(Key.E);
+            Assert.False(Is("evening.places.angler.body.plate.speech > 0"), "a late goodbye greets him once more");
+        }
+
+        Do("""
+            used = ''
+            function put(name, weight, far)
+                local thing = { place = { x = hero.x + far, y = hero.y, z = hero.z }, height = 1, reach = 2, weight = weight }
+                function thing:says() return 'take' end
+                function thing:use() used = used .. name end
+                things.add(thing)
+                return thing
+            end
+            hero.stand(2, 1.35, -9, 0)
+            bell = put('bell', 0.01, 1)
+            """);
+        Soon("bell.isNear and eye.untouched > 1");
+        Do("passer = put('passer', 0, 0)");
+        App.RunFrames(30);
+        Press(Key.E);
+        Assert.Equal("bell", Ask("used")[0]);
+        Soon("passer.isNear");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>From beside a house whose roof would fill the picture that has the lantern in it, too.</summary>
+    [Fact]
+    public void No_talk_is_seen_from_above_a_roof() {
+        Begin();
+        foreach (var (who, x, z, herX, herZ) in ((string, string, string, string, string)[])[
+            ("friend", "-7.9", "19.8", "-6.8", "20.9"), ("sailor", "-12.5", "6.4", "-13.6", "7.5"), ("lamplighter", "-2.9", "30.4", "-2.9", "31.9")]) {
+            Do($$"""
+                local y = folk.of.{{who}}.lantern.y
+                assert(hero.stand({{herX}}, y + 0.3, {{herZ}}, 0))
+                place = { x = {{x}}, y = hero.y, z = {{z}}, body = { height = 1.95 } }
+                """);
+            App.RunFrames(2);
+            Soon("eye.isFollowing()");
+            Do($"moments.listen(place, 5, folk.of.{who}.light:toWorld {{ 0.9, 2.35, 0 }}, true)");
+            SoonRests();
+            Assert.True(Is("eye.isListening") && Camera.Main!.Transform.Position.Y < Hero.Y + 4.5f, $"with the {who} from {Camera.Main!.Transform.Position}");
+            Do("eye.comeBack(0)");
+        }
+        run.End();
+        Assert.Empty(run.Errors);
     }
 
     /// <summary>Neither her own back nor an anchor on the shore hides it.</summary>

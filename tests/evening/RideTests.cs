@@ -44,7 +44,7 @@ public sealed class RideTests : IDisposable {
         run.Start();
         var left = new List<WeakReference>();
         ((TownWorld)Ask("select(2, debug.getupvalue(people.signature, 1))")[0]!).Left += one => left.Add(new(one));
-        Do("day.chooseTime(3)");         // noon, which stays
+        Do("menu.onStart() day.chooseTime(3)");         // noon, which stays
         Until("people.isWhole()");
         Do("coast.travel 'mill'");
         Assert.True(App.RunUntil(IsThere));
@@ -85,8 +85,9 @@ public sealed class RideTests : IDisposable {
         Do("menu.onStart()");
         Do("coast.travel 'cove'");
         Assert.True(App.RunUntil(static () => Is("coast.veil == 1")));
+        foreach (Key key in (ReadOnlySpan<Key>)[Key.M, Key.J, Key.I]) Press(key);
         Do("map.open()");
-        Assert.True(Is("not map.isOpen"));
+        Assert.True(Is("windows.top() == nil"), "something opens over the dark page");
         Assert.True(App.RunUntil(IsThere));
         Stand(-418, 18);
         Do("eye.yaw = 180");

@@ -40,6 +40,12 @@ public sealed class TownTests : IDisposable {
         run.Start();
         Assert.True(App.RunUntil(() => Vector3.Distance(before, Hero) < 2), $"she is at {Hero}, and was at {before}");       // beside whoever stands there now
         Assert.InRange(Convert.ToSingle(Ask("day.hour")[0]), 12.4f, 13.5f);
+        Do("hero.stand(9, 1.5, 1.5, 150)");
+        SoonRests();
+        Assert.True(Camera.Main!.Transform.Position.Z < -15, "the title doesn't show the bay");
+        Press(Key.Enter);
+        Until("arrival.veil < 1", "she is seen");
+        Assert.InRange(Vector3.Distance(Hero, Camera.Main.Transform.Position), 0, 8);
         run.End();
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
@@ -296,6 +302,28 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Posts of the pier, a trestle and a rail; but a crate does.</summary>
+    [Fact]
+    public void Nothing_bears_her_that_is_narrower_than_she_is() {
+        run.Start();
+        Assert.Equal("", Do("""
+            local out = {}
+            hero.others, hero.crowd = {}, {}
+            local posts = { { 3.4, 2, -18 }, { 0.6, 2, -23 }, { 0.6, 2, -13 }, { 3.4, 2.14, -23 }, { 6, 2.3, 0.3 } }
+            local rail, crate = { 20, 6.1, 29.8 }, { -1.4, 2.2, 2.9 }
+            for number, top in ipairs { rail, crate, table.unpack(posts) } do
+                assert(hero.stand(top[1], top[2], top[3], 0))
+                local high, bears = hero.y, number == 2
+                for _ = 1, 30 do hero.move(1 / 30, 0, 0, false, false, false) end
+                local isRight = (hero.y > high - 0.4) == bears and hero.y > 1
+                if not isRight then out[#out + 1] = ('from %.1f, %.1f she comes to %.1f, %.1f, %.1f'):format(top[1], top[3], hero.x, hero.y, hero.z) end
+            end
+            return table.concat(out, '\n')
+            """)[0]);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Up to everything that stands in the town, from all sides, also past its middle: a post is narrower than she is.</summary>
     [Fact]
     public void She_stands_in_nothing_that_is_solid() {
@@ -338,6 +366,14 @@ public sealed class TownTests : IDisposable {
         Assert.False(StaysHidden(static () => IsHidden(Hero)), "a house hides her");
         Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main!.Transform.Position) > 1.8f, "it is too close to her");
         Assert.InRange(Camera.Main.Transform.EulerAngles.X, 0, 50);                  // nobody looks down on her head
+
+        // Below the bridge, by whoever looks straight down and goes on turning the view.
+        foreach (int yaw in (ReadOnlySpan<int>)[45, 90, 315]) {
+            Do($"hero.stand(2, 1.35, -9, 0) eye.pitch = 4");
+            SoonRests();
+            Do($"hero.x, hero.y, hero.z, eye.yaw, eye.pitch = 22.5, -0.36, 33, {yaw}, 70");
+            Soon("eye.turn(0.1, 0, 0) or eye.shown.away > 2", $"she is in the picture again, from {yaw} degrees");
+        }
         run.End();
         Assert.Empty(run.Errors);
     }

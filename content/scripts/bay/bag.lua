@@ -215,7 +215,7 @@ local function readKeys()
 end
 
 function bag.update()
-    if keys.went "Bag" and (windows.isOpen or not windows.top()) then window.toggle() end
+    if keys.went "Bag" and windows.mayOpen() then window.toggle() end
     if not window.isOpen then return end
     shells.update()
 end

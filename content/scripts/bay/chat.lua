@@ -305,7 +305,7 @@ function chat.update(delta)
         if from > 1 and lines.transform.anchoredPosition.y < 20 and not view.isDragging then showMore() end
     end
     if (keys.went "Chat" or keys.leads and Input.wentDown(Key.enter)) and not ui.isWriting() then
-        if not windows.top() then chat.open() end
+        if not windows.top() and not windows.isAway() then chat.open() end
         wantsField = chat.isOpen
     end
 end

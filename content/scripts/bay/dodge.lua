@@ -15,7 +15,7 @@ local function her() return Vector3(hero.x, hero.y + head, hero.z) end
 -- ---- from higher up ----
 
 local seen <const>, slim <const> = { 1.45, 0.8 }, Probe.sphere(0.2)          -- metres up to her face and her hips, and what has to be seen round them
-local steepest <const>, eaves <const> = 50, 3.2         -- degrees; metres over her feet: from higher up one looks at roofs, not past them
+local steepest <const>, lowest <const>, eaves <const> = 50, 10, 3.2         -- degrees; metres over her feet: from higher up one looks at roofs, not past them
 -- Degrees that it has risen by now, and what was asked last: "more", how many it should; "hasRoom", whether there is a height from which her face is seen;
 -- "free", the room at this one.
 local up = { degrees = 0, untilLook = 0 }
@@ -37,10 +37,11 @@ local function roomAbove(from, yaw, pitch, more, away)
     return roomBehind(from, yaw, pitch + more, away)
 end
 
--- How many degrees higher there is room enough and she is seen, or the most room. And whether her face is seen from anywhere there.
+-- How many degrees higher there is room enough and she is seen, or the most room; below a bridge it is lower. And whether her face is seen from anywhere there.
 local function findHeight(from, yaw, pitch, away, isHers)
-    local best, most, hasRoom = 0, 0, false
-    for more = 0, math.max(0, steepest - pitch), 8 do
+    local best, most, hasRoom, higher = 0, 0, false, math.max(0, steepest - pitch) // 8
+    for number = 0, higher + math.max(0, pitch - lowest) // 8 do
+        local more = (number > higher and higher - number or number) * 8
         local free = roomAbove(from, yaw, pitch, more, away)
         local hides = isHers and sunk(from, yaw, pitch + more, free) or 0
         hasRoom = hasRoom or free >= math.min(enough, away) and hides < 2
@@ -69,7 +70,8 @@ end
 -- ---- round her ----
 
 local settles <const>, swings <const> = 0.3, 150        -- seconds after the player has turned the view, and degrees a second
-local late <const>, close <const> = 0.15, 1.2           -- it comes round after so many seconds that it has been so near that she isn't seen
+local late <const>, close <const> = 0.15, 1.2           -- it comes round after so many seconds that it has been so near that she isn't seen,
+local lost <const> = 0.5                                -- and after so many also while the player turns it
 local attempts <const> = 4                              -- from one place: else it would swing to and fro where none of them helps
 -- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds it has been too near. Tries: how often it has
 -- looked for room since she was at x and z, and since the player has turned the view.
@@ -80,8 +82,9 @@ local round = { to = nil, isSearch = false, unseen = 0, tries = 0, x = 0, z = 0 
 function dodge.swing(delta, eye, isLed)
     round.unseen = eye.shown.away < close and round.unseen + delta or 0
     round.isSearch = round.isSearch and round.to ~= nil or round.unseen > late
-    if eye.untouched < settles or (hero.x - round.x) ^ 2 + (hero.z - round.z) ^ 2 > 0.3 ^ 2 then round.tries, round.x, round.z = 0, hero.x, hero.z end
-    if eye.untouched < settles or isLed and not round.isSearch or up.hasRoom ~= false and not round.to then round.to = nil return 0 end
+    local isTurned = eye.untouched < settles and round.unseen < lost
+    if isTurned or (hero.x - round.x) ^ 2 + (hero.z - round.z) ^ 2 > 0.3 ^ 2 then round.tries, round.x, round.z = 0, hero.x, hero.z end
+    if isTurned or isLed and not round.isSearch or up.hasRoom ~= false and not round.to then round.to = nil return 0 end
     if not round.to then round.tries = round.tries + 1 end
     for off = 20, round.tries <= attempts and 160 or 0, 20 do
         for side = -1, 1, 2 do

@@ -193,6 +193,12 @@ local function jump()
     if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end
 end
 
+-- It is where the player wants it at once, and fades nothing on the way there.
+function eye.cut()
+    lastX, shown.away, shown.aside = math.huge, eye.away, eye.aside
+    fades.cut()
+end
+
 -- Behind her: how the player wants it, and as there is room.
 local function followHer(delta, follows)
     if follows then
@@ -224,7 +230,7 @@ local function stand(delta, isHers, x, y, z, yaw, pitch, away)
     shown.away = free < shown.away and free or shown.away + (free - shown.away) * math.min(1, delta * 4)
 
     -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
-    local past, down = math.min(1, lift / 40), math.rad(pitch + lift)
+    local past, down = math.max(0, math.min(1, lift / 40)), math.rad(pitch + lift)
     local half = math.rad((view.wide + 10 * past) / 2)
     local feet = math.atan(head * math.cos(down), shown.away + head * math.sin(down))
     local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
@@ -245,7 +251,7 @@ function eye.settle()
     Camera.main.sceneObject:get(CameraBrain):step()
 end
 
--- Whose figure stands too far off to be in the picture of the title is followed from the beginning.
+-- Until she is followed, the title shows the town from the water, wherever she is.
 function eye.move(delta, follows)
     jump()
     back = back - delta
@@ -256,10 +262,10 @@ function eye.move(delta, follows)
     local x, y, z, yaw, pitch, away
     if leader then x, y, z, yaw, pitch, away = leader:look(delta) end
     if begun == Time.frame then return end
-    follows = not eye.isGazing() and (follows or hero.hasLeft(10))
+    follows = follows and not eye.isGazing()
     if not hasBegun then
         hasBegun = true
-        if follows then eye.yaw = hero.face end
+        if hero.hasLeft(10) then eye.yaw = hero.face end
     end
     if arrives and hero.speed > 0.5 then arrives, eye.aside = false, 0 end
     if looksUp and not arrives then                     -- from so far down it would soon be in the grass
@@ -272,8 +278,8 @@ function eye.move(delta, follows)
     fades.update(delta, follows and isHers and not flight and not hero.isAway and shown.away * 0.75 or nil, hero.isAway or eye.isElsewhere())
     hero.show(follows and math.max(0, math.min(1, (shown.away - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
     if follows then
-        -- From the title to her the camera flies through the town, but not along the whole coast.
-        cameras:ResetDefaultBlend(isTitle and hero.hasLeft(60) and BlendStyle.cut or BlendStyle.easeInOut)
+        -- From the title the camera flies to whom it shows there, but not through houses.
+        cameras:ResetDefaultBlend(isTitle and hero.hasLeft(10) and BlendStyle.cut or BlendStyle.easeInOut)
         isTitle = false
         return cameras:LiveVirtualCamera(follow)
     end

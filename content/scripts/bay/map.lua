@@ -599,7 +599,7 @@ end
 function map.update(delta)
     if not smallParts then return end
     if keys.went "Map" then
-        if map.isOpen then map.leave() elseif windows.isOpen or not windows.top() then map.open() end
+        if map.isOpen then map.leave() elseif windows.mayOpen() then map.open() end
     end
     -- Behind the dark picture of the start, too: then all maps have their pictures at once.
     showSmall(arrange.isOpen or not windows.isWhole() or not coast.isOpen())

@@ -81,6 +81,7 @@ function mirror.open()
     if not hero.stand(place.x, hero.y, place.z, yaw - 180) then hero.face = yaw - 180 end
     mirror.before = { eye.yaw, eye.pitch, eye.away }
     eye.yaw, eye.pitch, eye.away, eye.aside = yaw, 5, away, ui.phone and -0.45 or -0.3
+    eye.cut()
     eye.isListening = true                              -- who covers her gives way
     figure.keepSeen(hero, nil, view.placeOf(Vector3(hero.x, hero.y, hero.z), eye.yaw, 0, away), nil, alone)
 end

@@ -149,7 +149,7 @@ function tasks.anew()
 end
 
 function tasks.update()
-    if keys.went "Quests" and (windows.isOpen or not windows.top()) then window.toggle() end
+    if keys.went "Quests" and windows.mayOpen() then window.toggle() end
 end
 
 function tasks.init()

@@ -41,9 +41,9 @@ function ui.room(canvas)
     return room
 end
 
--- Covers the whole picture, in whatever colour it is given.
+-- Covers the whole picture but for the menu, in whatever colour it is given.
 function ui.veil()
-    local veil = SceneObject("Veil", ui.canvas("Veil", 50).transform):add(Image)
+    local veil = SceneObject("Veil", ui.canvas("Veil", 80).transform):add(Image)
     veil.transform:setAnchors({ 0, 0 }, { 1, 1 })
     veil.transform.sizeDelta, veil.colour, veil.pointerTarget = { 0, 0 }, "#00000000", false
     return veil

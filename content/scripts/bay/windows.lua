@@ -40,6 +40,11 @@ function windows.top()
     return front and byName[front.kUIName] or top
 end
 
+function windows.isAway() return false end              -- whether she is on her way to another place, and a dark page hides all but the menu
+
+-- Whether a key may open a window now.
+function windows.mayOpen() return not windows.isAway() and (windows.isOpen or not windows.top()) end
+
 function windows.isWhole()
     for _, one in ipairs(covers) do if one.isWhole then return true end end
     return false
