@@ -90,7 +90,7 @@ public static partial class PatchManifestRuntime {
     }
 
     /// <summary>It would be refused: she has had a newer one, if only for another game on this machine.</summary>
-    internal static bool IsOutdated(uint patch) => Enabled && PatchRound.Of(patch) < PatchRound.Of(ReadCounter());
+    internal static bool IsOutdated(uint patch) => Enabled && patch > 0 && PatchRound.Of(patch) < PatchRound.Of(ReadCounter());
 
     /// <summary>Reads a signed list that could be in force here. Throws for any other, so that it never takes the place of a good one.</summary>
     internal static PatchManifest ReadNewList(byte[] list, byte[] signature) {

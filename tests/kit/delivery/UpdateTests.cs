@@ -420,9 +420,9 @@ public sealed class UpdateTests : UpdateTest {
         Publish("the newest game");
         Offer(1);
         StartLauncher();
-        Assert.Equal("PATCH_BUILD_CHECK_SUM_REMOTE_ERROR", Question());
-        Answer(false);
         RunToEnd();
+        Assert.Equal((true, AbortPipelineErrorCode.None), Ended);
+        Assert.Equal("the newest game", Sign());
         Leave();
         File.WriteAllText(Folder + "/patch.base", $"{new string('a', 64)} {new string('b', 64)}");
         Update(1);
