@@ -1,4 +1,5 @@
 using System.Net;
+using Engine;
 
 namespace Kit;
 
@@ -15,12 +16,12 @@ sealed class Crowd<T>(int places) where T : class {
     public int Household { get; init; }
 
     /// <summary>
-    /// Households with more than that have no more than half of all places together: else whoever has ten addresses takes all, with as many from each as a
-    /// school may have. 0 when it doesn't matter.
+    /// Households with more than that have no more than a quarter of all places together: else whoever has some addresses takes all, with as many from each as
+    /// a school may have. 0 when it doesn't matter.
     /// </summary>
     public int Family { get; init; }
 
-    bool HasManyGroups => Family > 0 && networks.Values.Where(one => one.Above?.Above == all && one.Count > Family).Sum(static one => one.Count) > places / 2;
+    bool HasManyGroups => Family > 0 && networks.Values.Where(one => one.Above?.Above == all && one.Count > Family).Sum(static one => one.Count) > places / 4;
 
     /// <summary>
     /// Whether those who come from the most crowded network have to wait: else the last two of a school would send each other away, again and again.
@@ -29,6 +30,9 @@ sealed class Crowd<T>(int places) where T : class {
 
     /// <summary>Who goes before all others of the same network, if anybody does.</summary>
     public Func<T, bool>? GoesFirst { get; init; }
+
+    /// <summary>How much a network has had lately, if that counts, too. Then whoever has had least is next, and not whose turn it is.</summary>
+    public Func<string, double>? Had { get; init; }
 
     /// <summary>Gives whoever has to go for that one, if anybody has; that one itself when it doesn't get in.</summary>
     public T? Add(T one, IPAddress from) {
@@ -54,9 +58,12 @@ sealed class Crowd<T>(int places) where T : class {
 
     /// <summary>How much of what a network may have it has. A region is a crowd of its own only when it has a good part of everything.</summary>
     double ShareOf(Network network) {
-        int household = Math.Max(1, Household);
-        return (double)network.Count / (network.Above == all ? Math.Max(1, Math.Min(Networks.HouseholdsOfRegion * household, places / 2)) : household);
+        int household = Math.Max(1, Household), region = Math.Max(1, Math.Min(Networks.HouseholdsOfRegion * household, places / 2));
+        return (network.Count + Had.Ask(network.Name, 0)) / (network.Above == all ? region : household);
     }
+
+    /// <summary>The same, or what those around it have if that is more.</summary>
+    double MostOf(Network network) => network == all ? 0 : Math.Max(ShareOf(network), MostOf(network.Above!));
 
     /// <summary>Takes out whoever would have to go for one more, however many places there are. None when nobody is left.</summary>
     public T? TakeCrowded() => networks.Count == 0 ? null : TakeFrom(networks.Values.MaxBy(ShareOf)!);
@@ -73,6 +80,7 @@ sealed class Crowd<T>(int places) where T : class {
     /// <summary>Takes out who is next: the networks have their turns, however many come from each. None when nobody is left.</summary>
     public T? Next() {
         if (all.Count == 0) return null;
+        if (Had != null) return Take(networks.Values.Where(static one => one.Ones.Count > 0).MinBy(MostOf)!);
         Network next = all;
         while (next.Ones.Count == 0) {
             LinkedListNode<Network> first = next.Parts.First!;

@@ -9,8 +9,9 @@ namespace Kit;
 /// </summary>
 /// <param name="mostWaiting">When it is more, those have to go who have waited longest, of the most crowded network.</param>
 /// <param name="begin">Has something done soon where this work belongs; on any free thread unless told otherwise.</param>
-sealed class Rounds(int mostWaiting = int.MaxValue, Action<Action>? begin = null) {
-    readonly Crowd<Piece> waiting = new(mostWaiting);
+/// <param name="had">See <see cref="Crowd{T}.Had"/>.</param>
+sealed class Rounds(int mostWaiting = int.MaxValue, Action<Action>? begin = null, Func<string, double>? had = null) {
+    readonly Crowd<Piece> waiting = new(mostWaiting) { Had = had };
     readonly Action<Action> begin = begin ?? (static work => Task.Run(work));
     bool isAtIt;
 

@@ -25,7 +25,8 @@ sealed class AccountBook {
     readonly Dictionary<string, Account> all = [];
     readonly Dictionary<string, string> seals = [];     // of players whose accounts have other names, once one of these has a new password
     readonly HashSet<string> faces = [], reserved = []; // what others see of these names, and of those by which others speak
-    readonly Shares newNames = new(600, 0.05);          // each is kept until it is closed, and so is all that is done by it
+    readonly Shares newNames = new(900, 0.05);          // each is kept until it is closed, and so is all that is done by it
+    readonly Passwords passwords = new();
     readonly IPlayerStore? store;
 
     /// <summary>Without a store all accounts are gone with the gate.</summary>
@@ -63,7 +64,8 @@ sealed class AccountBook {
 
     /// <summary>
     /// Whether the name is hers: by its password, which is the one with which it was first taken. A name by which somebody has played before there were
-    /// passwords is only given to whoever can show that she is this player. Without an address she is at this machine.
+    /// passwords is only given to whoever can show that she is this player. Without an address she is at this machine. Ends with a
+    /// <see cref="TimeoutException"/> when nobody can look at it now, or no new name is left for those who come from there.
     /// </summary>
     public async Task<bool> Open(string name, string password, string? shown = null, IPAddress? address = null) {
         if (password is "" or WrongPassword) return false;
@@ -72,8 +74,9 @@ sealed class AccountBook {
         lock (access) all.TryGetValue(name, out account);
         if (account == null) {
             bool isHers = shown == name;
-            if (!IsFit(name) || !isHers && (IsLikeOthers(name) || store != null && await store.Knows(name)) || !newNames.Take(from)) return false;
-            var fresh = new Account(name, NewKey(), await Passwords.Keep(password, from));
+            if (!IsFit(name) || !isHers && (IsLikeOthers(name) || store != null && await store.Knows(name))) return false;
+            if (!newNames.Take(from)) throw new TimeoutException("too many names are taken");
+            var fresh = new Account(name, NewKey(), await passwords.Keep(password, from));
             lock (access) {
                 if (!all.TryGetValue(name, out account)) {
                     if (!isHers && IsLikeOthers(name)) return false;
@@ -91,7 +94,7 @@ sealed class AccountBook {
     async Task<bool> Try(Account account, string password, IPAddress from) {
         lock (access) if (!account.MayTry(from)) return false;          // before the work: else many at once would count as one
         try {
-            if (!await Passwords.Fits(password, account.Password, from)) return false;
+            if (!await passwords.Fits(password, account.Password, from)) return false;
         } catch (TimeoutException) {                // nobody has looked at it
             lock (access) account.GiveBack(from);
             throw;
@@ -187,7 +190,7 @@ sealed class AccountBook {
     /// </summary>
     public async Task<string?> Renew(string name) {
         string password = RandomNumberGenerator.GetString("abcdefghijkmnpqrstuvwxyz23456789", NewPassword);
-        string kept = await Passwords.Keep(password, IPAddress.Loopback);
+        string kept = await passwords.Keep(password, IPAddress.Loopback);
         lock (access) {
             if (!all.TryGetValue(name, out Account? old)) return null;
             bool isOfAnother = old.Player != null && old.Player != name;
@@ -247,7 +250,7 @@ sealed class AccountBook {
     /// <summary>A name that somebody has taken.</summary>
     sealed class Account(string name, string key, string password) {
         readonly Tries own = new();
-        readonly Shares strangers = new(2 * MostTries, 1 / afterTries.TotalSeconds);
+        readonly Shares strangers = new(Shares.Small * MostTries, 1 / afterTries.TotalSeconds);
 
         public string Name => name;
         public string Key => key;

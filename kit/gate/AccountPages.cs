@@ -27,12 +27,20 @@ sealed class AccountPages(AccountBook book) {
     async Task<string> SignIn(string language, Dictionary<string, string> query, Dictionary<string, string> form, IPAddress from) {
         bool isChinese = language.StartsWith("zh");
         string user = form.GetValueOrDefault("user", "").Trim();
-        if (user != "" && await book.Open(user, form.GetValueOrDefault("password", ""), address: from)) {
+        bool isCrowded = false, isIn = false;
+        try {
+            isIn = user != "" && await book.Open(user, form.GetValueOrDefault("password", ""), address: from);
+        } catch (TimeoutException) {
+            isCrowded = true;
+        }
+        if (isIn) {
             await book.Kept(user);
             var login = new JsonObject { ["token"] = book.TicketOf(user), ["user_id"] = user, ["action"] = "login" };
             return Tell(query, "fennixLogin", Write(new JsonObject { ["success"] = true, ["data"] = login }));
         }
-        string wrong = form.Count == 0 ? "" : $"<p class=wrong>{(isChinese ? "密码不对，或者这个名字不能用。" : "That is not the password, or the name can't be had.")}";
+        string wrong = form.Count == 0 ? "" : "<p class=wrong>" + (isCrowded
+            ? isChinese ? "现在登录或取名的人太多，请过几分钟再试。" : "Too many sign in or take a name at the moment. Try it again in some minutes."
+            : isChinese ? "密码不对，或者这个名字不能用。" : "That is not the password, or the name can't be had.");
         return Page(query, $"""
             <h1>{Client.Game.Product.Name}</h1>{wrong}
             <form method=post><input name=user value="{Escape(user)}" placeholder="{(isChinese ? "名字" : "Name")}" autofocus required>

@@ -38,8 +38,8 @@ sealed class ChatServer : IDisposable {
     readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
     readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
     readonly Dictionary<Session, TokenBucket> turns = [];
-    readonly Shares room = new(1000, 150);                                     // how much may be said, since many hear it and it is kept
-    readonly Shares lines = new(30, 15);                                       // in groups, where nobody gets a word in otherwise
+    readonly Shares room = new(1000, 150, part: 1, slower: 30);                // how much may be said, since many hear it and it is kept
+    readonly Shares lines = new(30, 15, part: 1, slower: 30);                  // in groups, where nobody gets a word in otherwise
     readonly ConditionalWeakTable<Said, string[]> homes = [];                  // in which networks each was said
     readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
     readonly Dictionary<string, string> answers = [];

@@ -15,7 +15,15 @@ sealed class GateAccounts(AccountBook book) {
     readonly HashSet<string> adults = [], minors = [];
 
     /// <summary>The answer to a request of the platform's services; none when it isn't one.</summary>
-    public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language, IPAddress from) => path switch {
+    public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language, IPAddress from) {
+        try {
+            return await Find(path, form, token, language, from);
+        } catch (TimeoutException) {
+            return Answer(503, "too many sign in, or take a name", new JsonObject());
+        }
+    }
+
+    async Task<JsonObject?> Find(string path, Dictionary<string, string> form, string token, string language, IPAddress from) => path switch {
         "/sdk/login" => await SignIn(form, token, from),
         "/sdk/register" => book.Has(form.GetValueOrDefault("identity", "")) ? Answer(409, "this name is taken", new JsonObject())
             : await SignIn(form, token, from),

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Net;
 using Kestrix.Base;
 using Kestrix.Common;
 using Kestrix.Core;
@@ -20,11 +21,14 @@ namespace Gate;
 /// </summary>
 sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     const string AccountRecords = "accounts";
+    const int MostValues = 4096;                        // in a call: all that is kept of a guest has fewer
     const int MostAtOnce = 32, MostArrivals = 4, MostWaiting = 1000;
     const long MostOfStrangers = 50 << 20, ShareOfHome = 1 << 17;              // bytes of all that is kept of those without an account
-    const long RoomForToday = MostOfStrangers / 4;      // else nobody new could be remembered once that is full
+    const long RoomForNew = MostOfStrangers / 4;        // else nobody new could be remembered once that is full
+    const long Evening = 1 << 13;                       // bytes: more than one evening takes
     const float LongestStep = 1;                            // seconds, also after the machine has slept
-    static readonly long longestTurn = Loop.Ticks(TimeSpan.FromMilliseconds(10)), busyFor = Loop.Ticks(TimeSpan.FromSeconds(1));
+    static readonly long longestTurn = Loop.Ticks(TimeSpan.FromMilliseconds(10)), turnOfOne = Loop.Ticks(TimeSpan.FromMilliseconds(2)),
+        busyFor = Loop.Ticks(TimeSpan.FromSeconds(1));
     static readonly TimeSpan rest = TimeSpan.FromMilliseconds(5), calm = TimeSpan.FromSeconds(5), betweenVisits = TimeSpan.FromSeconds(0.5),
         betweenLooks = TimeSpan.FromSeconds(0.25), betweenCounts = TimeSpan.FromSeconds(10), patience = TimeSpan.FromSeconds(10), trial = TimeSpan.FromDays(7);
 
@@ -33,6 +37,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     readonly Arrivals arriving = new(MostWaiting); // however many come at once, those who play go on
     readonly Places places;
     readonly Shares newcomers = new(600, 0.5);
+    readonly Dictionary<string, IPAddress> unkept = []; // guests for whom there was no room: they are forgotten when they leave
     readonly Action<string> told;
     readonly Thread thread;
     readonly bool isKept;
@@ -97,7 +102,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     void Live(float passed, long now) {
-        Each((session, client) => Hear(session, client, MostAtOnce));
+        Each((session, client) => Hear(session, client, MostAtOnce, Loop.Now + turnOfOne));
         LetIn();
         world.Update(passed);
         Each(static (_, client) => client.Deliver());
@@ -159,10 +164,28 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
                 else foreach (Session gone in arriving.Add(new(session, player, request))) gone.Close();
                 return true;
             case EntityMessage or ChannelMessage:
-                session.Tell(call);
+                if (call is EntityMessage { Parameters: var its } && its.Length > MostValues && ValuesIn(its) > MostValues)
+                    session.Note($"says more than {MostValues} values in one call, which the town doesn't hear");
+                else session.Tell(call);
                 return true;
             default:
                 return false;
+        }
+    }
+
+    /// <summary>Counted before they take memory: an empty one is a byte on its way, and much more here.</summary>
+    static int ValuesIn(ByteString parameters) {
+        var reader = new MessagePackReader(parameters.Memory);
+        int values = 0;
+        try {
+            for (; !reader.End; values++) {
+                if (reader.NextMessagePackType == MessagePackType.Array) reader.ReadArrayHeader();
+                else if (reader.NextMessagePackType == MessagePackType.Map) reader.ReadMapHeader();
+                else reader.Skip();
+            }
+            return values;
+        } catch (Exception e) when (e is MessagePackSerializationException or EndOfStreamException) {
+            return int.MaxValue;                        // nobody could read it
         }
     }
 
@@ -191,20 +214,16 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     RespType MayEnter(Session session, string player) {
-        if (!places.MayCome(player)) return RespType.Busy;
         KeptPlayer? known = world.Find(player);
-        bool isNew = known == null;
-        if (isNew && !newcomers.Take(session.Address, 0)) {          // each of them is kept
-            session.Note($"is {player}, for whom there is no room today: too many are new");
-            return RespType.MaxConnections;
-        }
-        if (isClosing || !places.Take(player, session.Address, known?.IsOfToday != false, out string? gone)) {
+        bool isNewGuest = known == null && AccountBook.IsGuest(player);
+        if (!places.MayCome(isNewGuest && !newcomers.Has(session.Address) ? session.Home[^1] : player)) return RespType.Busy;
+        if (isClosing || !places.Take(player, session.Address, known?.IsNew != false, out string? gone)) {
             if (waiting.Count == MostWaiting) waiting.Clear();
             if (waiting.Add(player)) session.Note($"at {session.Address} is {player}, who waits until there is room");
             return RespType.MaxConnections;
         }
         waiting.Remove(player);
-        if (isNew) newcomers.Take(session.Address);
+        if (isNewGuest && !newcomers.Take(session.Address)) unkept[player] = session.Address;
         if (gone != null) {
             session.Note($"is {player}, for whom {gone} has to go: the town is full");
             End(gone);
@@ -238,6 +257,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>A place is free once its player's figure has ended, and whoever stays on a line without one has nothing to do there.</summary>
     void LookRound(long now) {
         places.LookRound(world.Server);
+        if (unkept.Count > 0) KeepSome();
         if (Strangers != null && Stopwatch.GetElapsedTime(lastCount, now) > betweenCounts) {
             lastCount = now;
             ForgetSome(Strangers());
@@ -249,18 +269,29 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         }
     }
 
+    /// <summary>Guests who have come without room for them are kept once there is some. Their games know what those had who leave before that.</summary>
+    void KeepSome() {
+        Func<string, bool>? isGuest = null;
+        foreach ((string player, IPAddress from) in unkept) {
+            bool hasRoom = newcomers.Take(from);
+            if (!hasRoom && places.Has(player)) continue;
+            unkept.Remove(player);
+            if (!hasRoom && (isGuest ??= Strangers.Ask(static _ => true))(player)) world.Forget(player);       // some have taken a name meanwhile
+        }
+    }
+
     /// <summary>Who has an account, too, is a stranger for a week: accounts cost nothing, and with many of them somebody could write without end.</summary>
     void ForgetSome(Func<string, bool> isGuest) => world.ForgetSome(one => isGuest(one.Player) || one.Known < trial, MostOfStrangers, InOrder);
 
     /// <summary>
-    /// Those of today go first, but for the little room that they always have. Then it is those whose home has more than its share, late as they were here,
-    /// and whoever has been away for longest.
+    /// Those who are new go first, but for the little room that they always have. Then it is whoever takes most, those whose home has more than its share, late
+    /// as they were here, and whoever has been away for longest.
     /// </summary>
     internal static IEnumerable<KeptPlayer> InOrder(IEnumerable<KeptPlayer> all) {
         List<KeptPlayer> first = [], last = [];
-        long today = 0;
-        foreach (KeptPlayer one in Networks.InTurns(all, static one => one.Home?.Split(' ') ?? [one.Player], static one => one.Size, ShareOfHome))
-            (one.IsOfToday && (today += one.Size) > RoomForToday ? last : first).Add(one);
+        long news = 0;
+        foreach (KeptPlayer one in Networks.InTurns(all, static one => one.Home?.Split(' ') ?? [one.Player], static one => one.Size, ShareOfHome)
+            .OrderBy(static one => one.Size / Evening)) (one.IsNew && (news += one.Size) > RoomForNew ? last : first).Add(one);
         return first.Concat(last);
     }
 
@@ -272,8 +303,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         }
     }
 
-    /// <summary>Takes some of what the client has said. Before it has its figure there is nobody who could do it.</summary>
-    void Hear(Session session, HostedClient client, int most) {
+    /// <summary>Takes some of what the client has said, until its time is up. Before it has its figure there is nobody who could do it.</summary>
+    void Hear(Session session, HostedClient client, int most, long until) {
         for (; most > 0 && client.Owner != null && !session.Inbox.IsEmpty && client.MaySpeak() && session.Inbox.TryTake(out IMessage? call); most--) {
             try {
                 if (call is EntityMessage message) world.Server.OnEntityMessage(message, client);
@@ -281,6 +312,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             } catch (Exception e) {
                 ExceptionHandler.Default.HandleException(e);
             }
+            if (Loop.Now > until) return;
         }
     }
 
@@ -374,7 +406,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         arriving.Leave(session);
         IOManager.Instance.ExecuteAsync(() => {
             if (!clients.Remove(session, out HostedClient? client)) return;
-            Hear(session, client, int.MaxValue);
+            Hear(session, client, int.MaxValue, long.MaxValue);
             client.Leave();
             session.Note($"has left, who was {client.Player}");
         });

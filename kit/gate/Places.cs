@@ -8,7 +8,7 @@ namespace Gate;
 
 /// <summary>
 /// The places in a game. Each belongs to a player, over however many lines she comes: from when she is let in until her figure has ended. When all is full
-/// whoever has been here on an earlier day goes before those of today. Of the game's thread.
+/// whoever has played here on an earlier day goes before those who are new. Of the game's thread.
 /// </summary>
 sealed class Places(int most) {
     const int Family = 10, School = 8;                  // so many needn't go from one address when all is full, or such a part of everybody
@@ -17,9 +17,9 @@ sealed class Places(int most) {
     static readonly TimeSpan grace = TimeSpan.FromSeconds(5);
 
     readonly Crowd<Place> all = new(most) {
-        Household = Math.Max(Family, most / School), Family = Family, NeighboursWait = true, GoesFirst = static one => one.IsOfToday
+        Household = Math.Max(Family, most / School), Family = Family, NeighboursWait = true, GoesFirst = static one => one.IsNew
     };
-    readonly Crowd<Place> today = new(most);            // who of them has come for the first time today
+    readonly Crowd<Place> news = new(most);             // who of them is new
     readonly Dictionary<string, Place> players = [];
     readonly Dictionary<string, TokenBucket> visits = []; // also of those who have gone
 
@@ -27,33 +27,35 @@ sealed class Places(int most) {
     public Action<string>? Left { get; set; }
 
     /// <summary>Gives her one, or leaves her the one that she has. Somebody else may have to go for her, who isn't told by this.</summary>
-    public bool Take(string player, IPAddress from, bool isOfToday, out string? gone) {
+    public bool Take(string player, IPAddress from, bool isNew, out string? gone) {
         gone = null;
         if (players.ContainsKey(player)) return true;
         if (players.Count >= most && players.Values.Where(static one => one.IsAway).MinBy(static one => one.Left) is { } away) Free(gone = away.Player);
-        var place = new Place(player, from, isOfToday);
+        var place = new Place(player, from, isNew);
         Place? crowded = all.Add(place, from);
         if (crowded == place) {
-            if (isOfToday || today.TakeCrowded() is not { } newcomer) return false;
+            if (isNew || news.TakeCrowded() is not { } newcomer) return false;
             Free(gone = newcomer.Player);
             crowded = all.Add(place, from);
         }
         players.Add(player, place);
-        if (isOfToday) today.Add(place, from);
+        if (isNew) news.Add(place, from);
         if (crowded != null) Free(gone = crowded.Player);
         return true;
     }
 
-    /// <summary>False for whoever comes again and again: all around see each time that she goes and is there.</summary>
-    public bool MayCome(string player) {
-        if (!this.visits.TryGetValue(player, out TokenBucket? visits)) this.visits[player] = visits = new(MostVisits, 1 / BetweenVisits);
+    public bool Has(string player) => players.ContainsKey(player);
+
+    /// <summary>False for whoever comes again and again, a player or a household: all around see each time that somebody goes and is there.</summary>
+    public bool MayCome(string who) {
+        if (!this.visits.TryGetValue(who, out TokenBucket? visits)) this.visits[who] = visits = new(MostVisits, 1 / BetweenVisits);
         return visits.Take(Loop.Seconds);
     }
 
     public void Free(string player) {
         if (!players.Remove(player, out Place? place)) return;
         all.Remove(place, place.From);
-        today.Remove(place, place.From);
+        news.Remove(place, place.From);
         Left.Tell(player);
     }
 
@@ -72,15 +74,15 @@ sealed class Places(int most) {
         }
     }
 
-    sealed class Place(string player, IPAddress from, bool isOfToday) {
+    sealed class Place(string player, IPAddress from, bool isNew) {
         public string Player => player;
         public IPAddress From => from;
-        public bool IsOfToday => isOfToday;
+        public bool IsNew => isNew;
 
         /// <summary>When her line was lost; 0 while she is there.</summary>
         public long Left;
 
         /// <summary>For longer than it takes to come back. Others keep their place as long as their figure stands there.</summary>
-        public bool IsAway => isOfToday && Left != 0 && Stopwatch.GetElapsedTime(Left) > grace;
+        public bool IsAway => isNew && Left != 0 && Stopwatch.GetElapsedTime(Left) > grace;
     }
 }

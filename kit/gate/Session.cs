@@ -20,6 +20,9 @@ sealed class Session : RpcChannel {
     static readonly ServiceDescriptor client = ClientGateReflection.Descriptor.Services[0];
     static readonly ServiceDescriptor protocol = ClientGateReflection.Descriptor.Services[1];
 
+    /// <summary>Bytes that a town hears in one call: it keeps half as many of anybody.</summary>
+    public const int LongestCall = 64 << 10;
+
     const int MostLines = 5, MostUnpacked = 1 << 17, MostFramesAtOnce = 1500; // a block of 4 kB has half of that, unless it is packed to hold up the others
 
     readonly GateServer gate;
@@ -51,7 +54,8 @@ sealed class Session : RpcChannel {
         set {
             if (!value || field) return;
             field = link.IsPlayers = true;
-            LongestFrame = LongestPacked = Link.PlayersFrame;
+            LongestFrame = Link.PlayersFrame;
+            if (IsForServices || gate.Game is not HostedGame) LongestPacked = Link.PlayersFrame;         // such as voices
             if (gate.Game is not HostedGame) gate.Doorstep.Remove(this, Address);       // a town says itself who is in
         }
     }
@@ -122,6 +126,10 @@ sealed class Session : RpcChannel {
             return true;
         }
         int index = size < 2 ? 0 : BinaryPrimitives.ReadUInt16LittleEndian(data);
+        if (size > LongestCall && index != IClientGateMicroServiceStub.MICRO_REQUEST && gate.Game is HostedGame) {
+            Note($"says {size} bytes in one call, which the town doesn't hear");
+            return true;
+        }
         if (index == IClientGateMicroServiceStub.MICRO_REQUEST) {
             // Services have a connection of their own, with other numbers for the same calls.
             IsForServices = true;

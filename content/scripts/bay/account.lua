@@ -6,7 +6,7 @@ local ui, words, windows, eye = require "bay.ui", require "bay.words", require "
 local safely = require "safely"
 
 local account = { name = "", above = 0 }                -- isOut: the town doesn't let her in
-local guest <const>, publisher <const>, wrong <const> = 3, 32, 401
+local guest <const>, publisher <const>, wrong <const>, crowded <const> = 3, 32, 401, 503
 local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local canvas, menu, start                               -- start: what happens when she is in
 local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
@@ -178,7 +178,10 @@ function GameLogic.LoginCallBack(info)
     elseif go and info.code == wrong then
         tell(words.otherPassword, { { "byName", byName }, { "signOut", function() QorvSDKUtil.Instance:StartLogout() end }, { "back", back } })
     elseif go then tell(words.noOffice, { { "goAlone", go }, { "back", back } })
-    else tell(info.code == wrong and words.wrongName or words.refused, { { "back", info.code == wrong and byName or back } }) end
+    else
+        local why = info.code == wrong and words.wrongName or info.code == crowded and words.crowded
+        tell(why or words.refused, { { "back", why and byName or back } })
+    end
     refresh()
     for _, call in ipairs(followers) do safely(call, info) end
 end

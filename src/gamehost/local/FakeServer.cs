@@ -117,9 +117,10 @@ public sealed class FakeServer {
         long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
         long first = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;
         BsonDocument? kept = _store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2;
-        BsonValue? last = kept?.GetValue(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP, null);
+        long Number(string key) => kept?.GetValue(key, null) is { IsNumeric: true } number ? number.ToInt64() : 0;
         string? home = (account.GetValue(FakeAccount.HomeKey, null) as BsonString)?.Value;
-        return new(player, figure, home, size, first, Math.Max(first, last is { IsNumeric: true } ? last.ToInt64() : 0));
+        return new(player, figure, home, size, first, Math.Max(first, Number(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP)),
+            Number(ServerEntity.FX_RESERVED_KEY_DB_VERSION));
     }
 
     /// <summary>Somebody comes in, without being asked who it is.</summary>

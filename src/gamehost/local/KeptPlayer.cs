@@ -6,14 +6,17 @@ namespace Kestrix.GameHost;
 /// <param name="Size">In bytes.</param>
 /// <param name="First">When she came the first time, in seconds since 1970.</param>
 /// <param name="Last">When she came the last time.</param>
-public sealed record KeptPlayer(string Player, string Figure, string? Home, long Size, long First, long Last) {
+/// <param name="Saves">How often she was saved, which happens again and again while she is there.</param>
+public sealed record KeptPlayer(string Player, string Figure, string? Home, long Size, long First, long Last, long Saves) {
+    const int FewSaves = 60;                            // of a figure that is saved every ten seconds
     static readonly TimeSpan halfADay = TimeSpan.FromHours(12);
 
     /// <summary>For how long she has been known here.</summary>
     public TimeSpan Known => DateTimeOffset.UtcNow - DateTimeOffset.FromUnixTimeSeconds(First);
 
     /// <summary>
-    /// Whether she has come for the first time today: last evening was another day. Where there isn't enough for all, others go before her.
+    /// Whether she has come for the first time today, or was here only for some minutes: last evening was another day. Where there isn't enough for all, others
+    /// go before her.
     /// </summary>
-    public bool IsOfToday => Known < halfADay;
+    public bool IsNew => Known < halfADay || Saves < FewSaves;
 }

@@ -124,6 +124,9 @@ public sealed class LocalWorld : IWorld, IGameServerListenerProvider {
         return forgetting;                              // also for whoever asks once more
     }
 
+    /// <summary>The same for a player alone, without waiting for the disk.</summary>
+    public void Forget(string player) => fake.Forget(player);
+
     /// <summary>Saves these players, and goes on when the disk has it and their games know. A disk that takes nothing holds it up for seconds.</summary>
     public void Save(IReadOnlyCollection<AvatarEntity> players, Action then) {
         int left = players.Count + 1;

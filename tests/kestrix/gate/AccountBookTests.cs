@@ -41,8 +41,9 @@ public sealed class AccountBookTests {
         Assert.False(await book.Open("Mira", "lantern"));           // whoever guesses has to wait
         Assert.True(await book.Open("Mira", "lantern", address: home));          // and keeps her out only there
         book = new AccountBook(store);                  // also one that has just begun knows where she is at home
-        for (int i = 1; i < 60; i++) await book.Open("Mira", "guess", address: new([203, 0, (byte)i, 1]));
-        Assert.False(await book.Open("Mira", "lantern"));
+        for (int i = 1; i < 60; i++) for (int guess = 0; guess < 3; guess++) await book.Open("Mira", "guess", address: new([203, 0, (byte)i, 1]));
+        Assert.True(await book.Open("Mira", "lantern", address: home));
+        Assert.True(await book.Open("Mira", "lantern", address: IPAddress.Parse("198.51.101.1")));         // nor do they anywhere else
         Assert.True(await book.Open("Mira", "lantern", address: home));
         book = new AccountBook(store);
         Task<bool>[] guesses = [.. Enumerable.Range(0, 12).Select(i => book.Open("Mira", i == 11 ? "lantern" : "guess " + i))];
@@ -101,6 +102,16 @@ public sealed class AccountBookTests {
             Assert.True(book.Bans.Set("Mira", false));
             Assert.Equal("Mira", new AccountBook(store) { Bans = new(file) }.Check(login));
         } finally { Directory.Delete(folder, true); }
+    }
+
+    /// <summary>She shall not think that the name is somebody else's.</summary>
+    [Fact]
+    public async Task Whoever_takes_one_name_after_the_other_leaves_some_for_others() {
+        var book = new AccountBook();
+        for (int i = 0; i < 30; i++) Assert.True(await book.Open($"Mira {i}", "lantern"));
+        var form = new Dictionary<string, string> { ["identity"] = "Mira 30", ["credential"] = "lantern" };
+        Assert.Equal(503, (int)(await new GateAccounts(book).Answer("/sdk/login", form, "", "en", IPAddress.Loopback))!["code"]!);
+        Assert.True(await book.Open("Mira 30", "lantern", address: IPAddress.Parse("198.51.100.1")));
     }
 
     [Theory]

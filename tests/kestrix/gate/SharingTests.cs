@@ -82,17 +82,17 @@ public sealed class SharingTests {
     }
 
     [Fact]
-    public void Whoever_has_ten_addresses_leaves_half_of_a_town_to_others() {
+    public void Whoever_has_ten_addresses_leaves_most_of_a_town_to_others() {
         var places = new Places(300);
         for (int i = 0; i < 300; i++) Assert.True(places.Take("Guest " + i, new([192, 0, (byte)(i / 34), 1]), true, out _));
-        Assert.Equal(150, Enumerable.Range(0, 200).Count(i => places.Take("Mira " + i, new([10, 1, (byte)i, 1]), true, out _)));
+        Assert.Equal(200, Enumerable.Range(0, 200).Count(i => places.Take("Mira " + i, new([10, 1, (byte)i, 1]), true, out _)));
     }
 
     [Fact]
     public void Whoever_has_been_here_before_goes_before_all_who_are_new_today() {
         var places = new Places(300);
-        for (int i = 0; i < 20; i++)
-            for (int guest = 0; guest < (i < 4 ? 37 : 10); guest++) places.Take($"{i} {guest}", new([192, 0, (byte)i, 1]), true, out _);
+        for (int i = 0; i < 25; i++)
+            for (int guest = 0; guest < (i < 2 ? 37 : 10); guest++) places.Take($"{i} {guest}", new([192, 0, (byte)i, 1]), true, out _);
         Assert.False(places.Take("Jonas", new([10, 1, 0, 0]), true, out _));
         Assert.True(places.Take("Mira", modest, false, out string? gone));
         Assert.Equal("0 0", gone);                      // from where most of them come
@@ -103,17 +103,29 @@ public sealed class SharingTests {
         Assert.False(places.Take("known 299", new([10, 9, 0, 1]), false, out _));           // all are like her by now
     }
 
+    static KeptPlayer Guest(string home, int number, int days, int size = 32 << 10, int saves = 500) {
+        long then = DateTimeOffset.UtcNow.ToUnixTimeSeconds() - days * 86400;
+        return new($"{home} {number}", "", home, size, then, then, saves);
+    }
+
     /// <summary>Else three guests from each of some hundred addresses would make the town forget all who are away.</summary>
     [Fact]
-    public void What_is_kept_of_those_who_are_new_today_goes_first_but_for_a_little() {
+    public void What_is_kept_of_those_who_are_new_goes_first_but_for_a_little() {
         const int size = 32 << 10;
-        long now = DateTimeOffset.UtcNow.ToUnixTimeSeconds();
-        KeptPlayer Guest(string home, int number, int days) => new($"{home} {number}", "", home, size, now - days * 86400, now - days * 86400);
         IEnumerable<KeptPlayer> many = Enumerable.Range(0, 1770).Select(i => Guest($"greedy{i / 3}", i, 0)),
             before = Enumerable.Range(0, 600).Select(i => Guest($"home{i}", i, 3));
         KeptPlayer[] order = [.. HostedGame.InOrder(many.Concat(before))];
-        Assert.DoesNotContain(order.Skip((50 << 20) / size), static one => !one.IsOfToday);
-        Assert.Contains(order.Take(600), static one => one.IsOfToday);
+        Assert.DoesNotContain(order.Skip((50 << 20) / size), static one => !one.IsNew);
+        Assert.Contains(order.Take(600), static one => one.IsNew);
+        Assert.True(Guest("home", 1, 3, saves: 10).IsNew);          // a short visit days ago is none
+    }
+
+    /// <summary>Who fills the town on several days, with guests who take all that they can, makes it forget none who have played there.</summary>
+    [Fact]
+    public void Whoever_takes_most_is_forgotten_first() {
+        IEnumerable<KeptPlayer> large = Enumerable.Range(0, 1800).Select(i => Guest($"greedy{i / 4}", i, 1 + i % 4)),
+            small = Enumerable.Range(0, 60).Select(i => Guest($"home{i}", i, 30, 3000));
+        Assert.All(HostedGame.InOrder(large.Concat(small)).Take(60), static one => Assert.Equal(3000, one.Size));
     }
 
     [Fact]
@@ -136,12 +148,37 @@ public sealed class SharingTests {
         Assert.True(await Do(100, greedy));
     }
 
+    /// <summary>Of a rush of passwords, that of whoever has had fewest is looked at first, and those go who have had most.</summary>
+    [Fact]
+    public async Task Slow_work_begins_with_whoever_has_had_least() {
+        static IPAddress Greedy(int number) => new([10, 0, (byte)number, 1]);
+        string[] had = [.. Enumerable.Range(0, 60).Select(static i => Networks.Of(Greedy(i))[1])];
+        var work = new Rounds(20, had: network => had.Contains(network) ? 5 : 0);
+        var done = new List<int>();
+        using var begins = new ManualResetEventSlim();
+        Task<bool> Do(int what, IPAddress from) => work.Do(from, () => {
+            begins.Comes();
+            done.Add(what);
+            return true;
+        });
+        Task<bool>[] much = [.. Enumerable.Range(0, 30).Select(static i => Greedy(i)).Select((from, i) => Do(i, from))];
+        Task<bool> one = Do(99, modest);
+        much = [.. much, .. Enumerable.Range(30, 30).Select(i => Do(i, Greedy(i)))];
+        begins.Set();
+        Assert.True(await one);
+        await Task.WhenAll(much).ContinueWith(static _ => { });
+        Assert.InRange(done.IndexOf(99), 0, 1);
+    }
+
     [Fact]
     public void Something_is_always_left_for_others() {
-        var shares = new Shares(100, 0.001);
-        Assert.Equal(50, Enumerable.Range(0, 1000).Count(_ => shares.Take(greedy)));
-        Assert.Equal(25, Enumerable.Range(0, 1000).Count(_ => shares.Take(modest)));
-        Assert.False(shares.Take(IPAddress.Loopback, 26));
-        Assert.True(shares.Take(IPAddress.Loopback, 5));
+        var shares = new Shares(600, 0.001);
+        int[] had = [.. Enumerable.Range(0, 60).Select(i => Enumerable.Range(0, 1000).Count(_ => shares.Take(new([10, 0, (byte)i, 1]))))];
+        Assert.Equal((20, true), (had[0], had[59] > 0));
+        Assert.True(shares.Take(modest));
+        var large = new Shares(100, 0.001, part: 1);    // where a single one may need much of it
+        Assert.Equal(50, Enumerable.Range(0, 1000).Count(_ => large.Take(greedy)));
+        Assert.False(large.Take(modest, 51));
+        Assert.True(large.Take(modest, 5));
     }
 }
