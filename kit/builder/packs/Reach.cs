@@ -16,6 +16,9 @@ namespace Builder;
 sealed partial class Reach {
     const string Scripts = "scripts/", First = Scripts + "launch.lua", Part = ".part.json";
 
+    /// <summary>Where one can walk; scripts know "town_dynamicmapdata.bytes" as "towndata.bytes".</summary>
+    const string Ways = "_dynamicmapdata.bytes";
+
     /// <summary>Whoever plays in the town of the sample game needs all: it puts names together in many ways. Single parts of it bring what they name.</summary>
     const string Sample = "scripts/bay/", Town = "town.scene.json";
 
@@ -63,6 +66,7 @@ sealed partial class Reach {
                 else if (!asset.Path.Contains('/')) Add(bare, asset.RequestName, file);
                 else if (IsInGame(asset.Path)) {
                     Add(bare, NameInGame(asset), file);
+                    if (asset.Path.EndsWith(Ways, StringComparison.Ordinal)) Add(bare, Path.GetFileName(asset.Path[..^Ways.Length]) + "data.bytes", file);
                     Add(stems, AssetData.NameOf(asset.Path.Split('#')[0]), file);
                 }
             }
@@ -135,13 +139,13 @@ sealed partial class Reach {
     void Hear(AskedName name, bool isWhole = false) {
         string text = name.Text;
         texts.Add(text);
-        if (text.Length + name.Ending.Length < (name.For == Asked.Anything ? 3 : 1) || text.Length == 0 || !heard.Add((name, isWhole))) return;
+        if (text.Length + name.Ending.Length < (name.For is Asked.Script or Asked.Scene ? 1 : 3) || text.Length == 0 || !heard.Add((name, isWhole))) return;
         if (isWhole && !text.Contains('.') && !text.Contains('/')) return;
         var files = named.GetValueOrDefault(text) ?? bare.GetValueOrDefault(text) ?? stems.GetValueOrDefault(text.Split('.')[0]);
         foreach (var file in files ?? []) Take(file, name);
         if (isWhole || name is { For: Asked.Script or Asked.Scene, GoesOn: false }) return;
         // A name that goes on while the game runs.
-        if (name is { GoesOn: true, For: Asked.Anything }) begun.Add(name);
+        if (name is { GoesOn: true, For: Asked.File }) begun.Add(name);
         if (text.AsSpan().IndexOfAny('/', '.') >= 2 || name.For is Asked.Script or Asked.Scene) TakeAll(names, named);
         else if (name.GoesOn || text.Length > 3 && text[^1] is '_' or '-') TakeAll(bareNames, bare);
 
@@ -152,16 +156,17 @@ sealed partial class Reach {
         }
     }
 
-    // A word such as "town" is no scene, unless one is loaded by it.
     void Take(Imported file, AskedName name) {
         bool isScene = file.Path.EndsWith(".scene.json", StringComparison.Ordinal), isScript = file.Path.EndsWith(".lua", StringComparison.Ordinal);
+        // What stands in the rows of a table are names as those in a script, also where a scene is loaded by them.
+        if (name is { For: Asked.Rows } or { For: Asked.Scene, GoesOn: false } && file.Path.EndsWith(".txt", StringComparison.Ordinal))
+            foreach (var asset in file.Assets) foreach (string word in TextsOf(asset)) Hear(new(word, name.For == Asked.Rows ? Asked.File : Asked.Anything));
         bool isWord = !(name.Text + name.Ending).AsSpan().ContainsAny('/', '.');
-        if (name.For switch { Asked.Script => !isScript, Asked.Scene => !isScene, _ => isScene && isWord }) return;
-        if (file.Path == Town && name.GoesOn) return;   // "town1" and "town2" are scenes of somebody else
+        if (name.For switch { Asked.Script => !isScript, Asked.Scene => !isScene, Asked.File or Asked.Rows => isScene && isWord, _ => false }) return;
+        // Nobody means the town of the sample game who doesn't load it by its whole name.
+        if (file.Path == Town && isWord && name is not { For: Asked.Scene, GoesOn: false }) return;
         isSample |= file.Path == Town && name.For == Asked.Scene;
         Take(file);
-        // What stands in its rows are names as those in a script.
-        if (name.For == Asked.Rows) foreach (var asset in file.Assets) foreach (string word in TextsOf(asset)) Hear(new(word));
     }
 
     // As it lies in the game, where what it was built from doesn't matter any more. Data begin otherwise.

@@ -2,8 +2,8 @@ using System.Text.RegularExpressions;
 
 namespace Builder;
 
-/// <summary>What a script asks for by a name, as far as the call tells.</summary>
-enum Asked { Anything, Script, Scene, Rows }
+/// <summary>What is asked for by a name, as far as a call in a script tells. A file is no scene: few words are one.</summary>
+enum Asked { Anything, File, Script, Scene, Rows }
 
 /// <summary>A name in a script. When it goes on while the game runs, this is how it begins, and maybe how it ends.</summary>
 readonly record struct AskedName(string Text, Asked For = Asked.Anything, bool GoesOn = false, string Ending = "");
@@ -51,7 +51,7 @@ sealed partial class ScriptWords {
     public IEnumerable<AskedName> Names() {
         for (int i = 0; i < words.Count; i++) {
             if (words[i] is not (Kind.Text, { Length: > 0 } text, _)) continue;
-            if (Is(i - 1, "..")) yield return new(text);
+            if (Is(i - 1, "..")) yield return new(text, Asked.File);
             else if (Gap().Split(text) is { Length: > 1 } parts) yield return new(parts[0], AskedBy(i), true, parts[^1]);
             else if (Is(i + 1, "..")) yield return new(text, AskedBy(i), true, EndingOf(i, EndOf(i)));
             else yield return new(text, AskedBy(i));
@@ -153,8 +153,8 @@ sealed partial class ScriptWords {
     Asked AskedBy(int name) {
         int by = name - 1;
         while (Is(by, "(") || Is(by, ",") && Loads().IsMatch(PathTo(by - 1))) by--;           // pcall(require, "tide.isle")
-        return by < 0 ? Asked.Anything : PathTo(by) switch {
-            "require" => Asked.Script, "Scene.load" => Asked.Scene, "Asset.rows" => Asked.Rows, _ => Asked.Anything
+        return by < 0 ? Asked.File : PathTo(by) switch {
+            "require" => Asked.Script, "Scene.load" => Asked.Scene, "Asset.rows" => Asked.Rows, _ => Asked.File
         };
     }
 

@@ -42,13 +42,15 @@ public sealed class ReachTests : IDisposable {
     [InlineData("local first = { 'menu' } function go(n) Scene.load(first[n]) end print 'town'", "menu.scene.json")]
     [InlineData("for n = 1, 2 do Scene.load('t' .. n) end", "t1.scene.json")]
     [InlineData("each({ 'menu' }, function(name) Scene.load(name) end)", "menu.scene.json")]
+    [InlineData("for _, row in ipairs(Asset.rows 'tide/ways') do Scene.load(row.to) end", "menu.scene.json tide/ways.txt")]
     // What comes from elsewhere is told with its line.
     [InlineData("local x\nScene.load(Settings.getText('menu', ''))", "", 2)]
     [InlineData("world.Came:add(function(who)\n\nAsset.load(who.Look, ObjectTemplate) end)", "", 3)]
     [InlineData("local name = io.read()\nload 'tide/lamp1'\nUT_ResourceLoadManager.Instance:LoadUObjectAsync(name .. '.png')", "tide/lamp1.txt", 3)]
     public void A_release_has_what_scripts_name(string script, string files, int told = 0) {
-        var reach = Reach.From([Make("scripts/launch.lua", script), .. all.Select(path => Make(path))], "game/", folder)!;
-        Assert.Equal(files, string.Join(' ', reach.Files.Skip(1).Select(static f => f.Path)));
+        Imported[] given = [Make("tide/ways.txt", "home menu town"), Make("scripts/launch.lua", script)];
+        var reach = Reach.From([.. all.Select(path => Make(path)), .. given], "game/", folder)!;
+        Assert.Equal(files, string.Join(' ', reach.Files.SkipLast(1).Select(static f => f.Path)));
         Assert.Equal(told == 0 ? [] : [told], reach.Notes.Select(static n => n.Line));
     }
 

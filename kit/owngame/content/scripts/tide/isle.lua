@@ -43,6 +43,7 @@ local function play(number)
     local plays = await("film " .. name)
     VideoManager.Instance:Play(name .. ".avi", "", function()
         plays "plays"
+        VideoManager.Instance:Stop()
         play(number + 1)
     end, function() end, false, true)
 end
