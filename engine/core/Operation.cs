@@ -53,6 +53,9 @@ public abstract class Operation : Wait {
     /// <summary>Work on files: with exact frames, its steps wait until these are read, so that all runs are alike.</summary>
     internal virtual bool IsFileWork => false;
 
+    /// <summary>Some are not done.</summary>
+    public static bool AnyGoesOn => all.Exists(static one => !one.isDone);
+
     internal static void StepAll() {
         int count = all.Count;
         rounds++;

@@ -57,6 +57,7 @@ sealed class ContentBuild(
             notes.AddRange(reach.Notes);
         }
         faults.AddRange(sounds.Check());
+        notes.AddRange(sounds.Notes);
         if (faults.Count == 0 && sounds.Names() is { } names) imported.Add(names);
         if (faults.Count == 0) CheckNames(imported);
         if (faults.Count == 0) faults.AddRange(build.Check(imported));

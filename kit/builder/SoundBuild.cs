@@ -1,6 +1,7 @@
 using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
+using Engine;
 using Engine.Assets;
 using Engine.Sounds;
 
@@ -24,6 +25,9 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
     /// <summary>Changes with the sounds; empty when there are none.</summary>
     public string Key { get; private set; } = "";
 
+    /// <summary>What players will hear otherwise than it is meant; told when the sounds have changed.</summary>
+    public IEnumerable<Fault> Notes => Told(project?.Notes ?? []);
+
     /// <summary>What keeps them from being written.</summary>
     public List<Fault> Check() {
         if (!Directory.Exists(from)) return [];
@@ -33,8 +37,10 @@ sealed class SoundBuild(string root, string cacheFolder, string game) {
         project = SoundProject.Read(from, out var faults);
         Directory.CreateDirectory(cacheFolder);
         if (faults.Count == 0) File.WriteAllBytes(definitions, Definitions(project));
-        return faults.ConvertAll(static f => new Fault(Folder + f.File, f.Line, f.Text));
+        return [.. Told(faults)];
     }
+
+    static IEnumerable<Fault> Told(List<ContentException> all) => all.Select(static f => new Fault(Folder + f.File, f.Line, f.Text));
 
     /// <summary>After a check that found nothing: what the sounds are called, as a file of the game.</summary>
     public Imported? Names() {

@@ -17,11 +17,18 @@ public sealed partial class GameMain {
     const int LongestError = 300;
 
     StartText? startError;
-    double shownAt, tellAt;
+    double shownAt, tellAt, loadedAt;
     bool faultRead;                                     // what is wrong with the settings
 
     /// <summary>The scripts have said that the player can see the game.</summary>
     public bool IsShown { get; private set; }
+
+    /// <summary>For so many seconds the splash screen has stayed although nothing is loaded any more.</summary>
+    public double IdleSeconds => IsShown || !IsReady ? 0 : Time.Real - loadedAt;
+
+    /// <summary>What it waits for.</summary>
+    public const string SplashStays =
+        "The splash screen stays until the game's scripts say that it can be seen: GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)";
 
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
@@ -59,7 +66,7 @@ public sealed partial class GameMain {
     // Whoever writes a game of their own waits before the splash screen, and wonders.
     void TellWait() {
         tellAt = double.PositiveInfinity;
-        Log.Warning("The splash screen stays until the game's scripts say that it can be seen: GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)");
+        Log.Warning(SplashStays);
     }
 
     // Scripts go on starting while their first scene loads: an error there would leave the player before the splash screen.

@@ -1,4 +1,5 @@
 using Client.Base;
+using Client.Content;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
@@ -98,7 +99,10 @@ public sealed partial class GameMain : Component {
 
     protected override void OnUpdate() {
         if (IsShown) LookThroughNewObjects();
-        else if (Time.Real > tellAt && startError == null) TellWait();
+        else {
+            if (!IsReady || Operation.AnyGoesOn || AssetLoader.Instance is { PendingCount: > 0 } or { LoadingCount: > 0 }) loadedAt = Time.Real;
+            if (Time.Real > tellAt && startError == null) TellWait();
+        }
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
             StartGame();

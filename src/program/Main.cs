@@ -14,6 +14,7 @@ using Kit;
 using Vexmoor;
 
 const string firstScene = "start";
+const int longestPause = 5;                             // seconds with nothing to load, before the game can be seen
 const int mostMinutes = 5;                              // a busy machine without a graphics card needs more than one
 
 var figures = new Figures();
@@ -90,7 +91,7 @@ if (load == null) {                                     // the player is told wh
 if (wanted.Picture != null || wanted.Tour != null || wanted.Headless && wanted.Frames > 0) {
     load?.Finish();
     if (!wanted.Headless) Gpu.SaveWork = wanted.IsQuick;
-    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true }, mostMinutes * 60) && App.IsStarted)
+    if (wanted.Scene == null && !App.RunUntil(() => errors > 0 || GameMain.Instance is { IsShown: true } || IsStuck(), mostMinutes * 60) && App.IsStarted)
         Log.Error($"The game did not start within {mostMinutes} minutes");
     if (wanted.Scene != null) App.RunUntil(() => errors > 0 || Scene.FindAll<GameScripts>().All(static one => one.HaveBegun), mostMinutes * 60);
     GameIsShown();
@@ -128,7 +129,7 @@ FrameLoop.Add(FrameStage.EndOfFrame, () => {
         last = Time.Frame + wanted.Frames;
         GameIsShown();
     }
-    if (wanted.Frames > 0 && last > 0 && Time.Frame >= last || isTest && errors > 0) App.Quit();
+    if (wanted.Frames > 0 && last > 0 && Time.Frame >= last || isTest && (errors > 0 || last == 0 && IsStuck())) App.Quit();
 });
 if (wanted.Figures) App.Quitting += () => figures.Print(wanted.Times);
 int code = App.Run();
@@ -139,6 +140,13 @@ static byte[] ReadIcon() {
     byte[] icon = new byte[stored.Length];
     stored.ReadExactly(icon);
     return icon;
+}
+
+// Scripts may have pictures of their own before the game, for a while.
+bool IsStuck() {
+    if (!(GameMain.Instance?.IdleSeconds > Math.Max(longestPause, wanted.Frames / 60.0))) return false;
+    Log.Error(GameMain.SplashStays);
+    return true;
 }
 
 void GameIsShown() {

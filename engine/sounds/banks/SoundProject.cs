@@ -9,12 +9,13 @@ public sealed record SoundEntry(string Name, uint Id, uint Bank, string Language
 /// <summary>A folder of banks as text with their sounds. The content builder and tests make bank files of it.</summary>
 public sealed class SoundProject {
     /// <summary>A part of a sound path that stands for each language folder.</summary>
-    const string LanguagePart = "{language}";
+    const string LanguagePart = "{language}", Usual = "English";
 
     readonly string folder;
     readonly List<(string Name, string Language, byte[] Source, BankText Text)> found = [];
     readonly ConcurrentDictionary<string, byte[]> sounds = [];
     readonly List<ContentException> faults = [];
+    List<string> languages = [];                        // folders that have something spoken
 
     SoundProject(string folder) => this.folder = Path.TrimEndingDirectorySeparator(Path.GetFullPath(folder));
 
@@ -31,6 +32,9 @@ public sealed class SoundProject {
     /// <summary>The streamed files.</summary>
     public List<SoundEntry> Media { get; } = [];
 
+    /// <summary>What is said in English, since a language has no file for it.</summary>
+    internal List<ContentException> Notes { get; } = [];
+
     /// <summary>Makes all bank files. Throws with file and line when something is wrong; then nothing is written.</summary>
     public static SoundProject Build(string sourceFolder, string targetFolder) {
         var project = Read(sourceFolder, out var faults);
@@ -46,21 +50,27 @@ public sealed class SoundProject {
         var files = Directory.EnumerateFiles(project.folder, "*.bank.json", SearchOption.AllDirectories)
             .Select(f => Path.GetRelativePath(project.folder, f).Replace('\\', '/'))
             .Order(StringComparer.Ordinal);
-        foreach (string file in files) try { project.ReadBank(file); } catch (ContentException e) { faults.Add(e); }
+        var texts = new List<(string File, byte[] Source, BankText Text)>();
+        foreach (string file in files)
+            try {
+                var source = File.ReadAllBytes(Path.Combine(project.folder, file));
+                texts.Add((file, source, new(ContentNode.Read(file, source))));
+            } catch (ContentException e) { faults.Add(e); }
+        project.FindLanguages(texts.SelectMany(static t => t.Text.Files.Keys));
+        foreach (var (file, source, text) in texts) try { project.ReadBank(file, source, text); } catch (ContentException e) { faults.Add(e); }
         if (faults.Count == 0) project.CheckNames();
         return project;
     }
 
-    void ReadBank(string file) {
-        var source = File.ReadAllBytes(Path.Combine(folder, file));
-        var text = new BankText(ContentNode.Read(file, source));
+    void ReadBank(string file, byte[] source, BankText text) {
         string name = AssetData.NameOf(file);
         uint id = Sound.IdOf(name);
         if (found.Exists(b => b.Name == name)) throw new ContentException(file, 1, $"there are two banks \"{name}\"");
-        var languages = text.Files.Keys.Any(static f => f.Contains(LanguagePart)) ? LanguagesOf(text) : [""];
-        foreach (string language in languages) {
+        var spoken = text.Files.FirstOrDefault(static f => f.Key.Contains(LanguagePart));
+        if (spoken.Key != null && languages.Count == 0) throw spoken.Value.Node.Fault($"no language folder has \"{spoken.Key}\"");
+        foreach (string language in spoken.Key != null ? languages : [""]) {
             Parallel.ForEach(text.Files, f => {         // those that are written as text take their time
-                try { sounds[f.Key.Replace(LanguagePart, language)] = ReadSound(f.Key.Replace(LanguagePart, language), f.Value.Node); }
+                try { sounds[f.Key.Replace(LanguagePart, language)] = ReadSound(Spoken(f.Key, language, f.Value.Node), f.Value.Node); }
                 catch (ContentException e) { lock (faults) faults.Add(e); }
             });
             foreach (string sound in text.Files.Where(static f => f.Value.IsStreamed).Select(static f => f.Key))
@@ -76,14 +86,20 @@ public sealed class SoundProject {
         }
     }
 
-    // A language is a folder that has at least one of the spoken files; the others then are missing there.
-    List<string> LanguagesOf(BankText text) {
-        var spoken = text.Files.Where(static f => f.Key.Contains(LanguagePart)).ToList();
-        var languages = Directory.EnumerateDirectories(folder)
+    // A language is a folder that has at least one of the spoken files. Once it is chosen, all banks are asked for in it.
+    void FindLanguages(IEnumerable<string> files) {
+        var spoken = files.Where(static f => f.Contains(LanguagePart)).ToList();
+        languages = [.. Directory.EnumerateDirectories(folder)
             .Select(static d => Path.GetFileName(d))
-            .Where(l => spoken.Exists(f => File.Exists(Path.Combine(folder, f.Key.Replace(LanguagePart, l)))))
-            .Order(StringComparer.Ordinal).ToList();
-        return languages.Count > 0 ? languages : throw spoken[0].Value.Node.Fault($"no language folder has \"{spoken[0].Key}\"");
+            .Where(l => spoken.Exists(f => File.Exists(Path.Combine(folder, f.Replace(LanguagePart, l)))))
+            .Order(StringComparer.Ordinal)];
+    }
+
+    string Spoken(string file, string language, ContentNode node) {
+        string path = file.Replace(LanguagePart, language), usual = file.Replace(LanguagePart, Usual);
+        if (path == usual || File.Exists(Path.Combine(folder, path)) || !File.Exists(Path.Combine(folder, usual))) return path;
+        lock (Notes) Notes.Add(node.Fault($"there is no \"{path}\": players with that language hear the English one"));
+        return usual;
     }
 
     byte[] ReadSound(string path, ContentNode node) {

@@ -43,6 +43,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     IResourceLoad? m_kResourceLoader;
     UT_PooledSceneNode? coming;                         // its record is in use, whatever its components do as they come alive
     readonly HashSet<long> letGo = [];                  // with everything else: whoever ends later may still give them back
+    readonly HashSet<long> destroyed = [];              // in use, in place of being given back: that may still come
     bool m_bInited;
     float updateCheck;
 
@@ -245,7 +246,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         }
         if (destroy && DestroySceneNodeById(id) || id < 1) return;
         if (!m_kAllSceneNodes.TryGetValue(id, out var node)) {
-            if (!letGo.Remove(id)) GS_Debug.LogError("can not find pooled sceneNode {0}", id);
+            if (!destroyed.Remove(id) && !letGo.Remove(id)) GS_Debug.LogError("can not find pooled sceneNode {0}", id);
             return;
         }
         if (!node.m_inUse) return;
@@ -263,6 +264,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
     /// <summary>Lets go of a loaded copy; false when there is none of that number.</summary>
     public bool DestroySceneNodeById(long id) {
         if (!m_kAllSceneNodes.Remove(id, out var node)) return false;
+        if (node.m_inUse && !m_kResourceLoader!.GetIDObject(id).Alive()) destroyed.Add(id);
         node.Release();
         m_kResourceLoader!.UnLoadUObjectByID(id);
         return true;

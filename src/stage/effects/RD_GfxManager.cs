@@ -118,9 +118,9 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         ListPool<RD_Gfx>.Push(below);
     }
 
-    /// <summary>It was destroyed with what it hung on. One that ends by itself has nobody else who gives it back.</summary>
+    /// <summary>It was destroyed with what it hung on. Whoever has its number needn't give it back, but may.</summary>
     internal void Lose(RD_Gfx gfx) {
-        if (gfx.m_kResHandle > 0 && IsRegistered(gfx) && !Lasts(gfx)) lost.Add(gfx.m_kResHandle);
+        if (gfx.m_kResHandle > 0) lost.Add(gfx.m_kResHandle);
         Forget(gfx);
     }
 

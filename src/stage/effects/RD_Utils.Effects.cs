@@ -13,6 +13,7 @@ namespace Client.Stage;
 
 // Effects by name: which resource stands for a name at a level of quality, and the pool that makes them.
 public static partial class RD_Utils {
+    const string Ending = ".prefab";
     const int High = (int)GfxLevel.High, Ultra = (int)GfxLevel.Ultra;
 
     static readonly ValueName m_iDissolveTex = "_DissolveTex_ST", m_fDissolveStrength = "_DissolveStrength", scaleX = "_ScaleX", scaleY = "_ScaleY";
@@ -124,13 +125,17 @@ public static partial class RD_Utils {
         if (m_kGfxConfig == null) LoadGfxConfig();
         if (m_kGfxConfig == null) return null;
         if (!m_kGfxConfig.TryGetValue(name ?? "", out var levels)) {
+            if (IsPlain(name)) return name;
             if (AppConst.LogResEnable) GfxErrorLogHelper(name ?? "");
             return null;
         }
         string? graded = null;
         if (IsPC && level == High) levels.TryGetValue(Ultra, out graded);
         if (string.IsNullOrEmpty(graded)) levels.TryGetValue(level, out graded);
-        if (string.IsNullOrEmpty(graded) && AppConst.LogResEnable) Log.Error($"特效 {name} 没有等级为 {(GfxLevel)level} 的分级资源  联系制作该特效的同学");
+        if (string.IsNullOrEmpty(graded) && AppConst.LogResEnable) {
+            Log.Error($"The effect \"{name}\" has no template for the level {(GfxLevel)level}: add one in game/settings/gfxassetconfig.json");
+            Log.Error($"特效 {name} 没有等级为 {(GfxLevel)level} 的分级资源  联系制作该特效的同学");
+        }
         return graded;
     }
 
@@ -138,8 +143,12 @@ public static partial class RD_Utils {
 
     public static bool CheckIsGfxResName(string name) {
         if (m_kGfxConfig == null) LoadGfxConfig();
-        return m_kGfxConfig?.ContainsKey(name) == true;
+        return m_kGfxConfig?.ContainsKey(name) == true || IsPlain(name);
     }
+
+    // One that looks the same on all machines needs no entry.
+    static bool IsPlain(string? name) =>
+        name != null && name.EndsWith(Ending, StringComparison.Ordinal) && CoreSetting.m_kResourceLoader?.IsAssetValid(name) == true;
 
     public static void LoadGfxConfig() {
         m_kGfxConfig = Pool.Instance.rdGfxConfig?.DataToDictionary();
@@ -167,9 +176,12 @@ public static partial class RD_Utils {
     static string NameOf(int mapping) => NameOf(m_kGfxIndexMappingName, mapping);
 
     static void GfxErrorLogHelper(string name) {
+        string file = Path.GetFileNameWithoutExtension(name).ToLowerInvariant();
+        Log.Error($"There is no effect \"{name}\"{Spelling.Hint(name, m_kGfxConfig!.Keys)}. "
+            + $"That of content/game/effects/{(file.Length > 0 ? file : "glow")}.object.json is called \"{(file.Length > 0 ? file : "glow")}{Ending}\"");
         Log.Error($" 加载特效 {name} 失败");
         if (name.Length == 0) Log.Error("传入了空特效名");
-        else if (!name.EndsWith(".prefab", StringComparison.Ordinal)) Log.Error($"检查配置 特效名需以 .prefab结尾    {name}");
+        else if (!name.EndsWith(Ending, StringComparison.Ordinal)) Log.Error($"检查配置 特效名需以 .prefab结尾    {name}");
         else if (name != name.ToLowerInvariant()) Log.Error($"特效名不是全小写   {name}");
         else Log.Error($"特效资源路径未收集 1.工程内能搜索到该特效 F11解决  2.搜索不到且确认配置无误后联系制作该特效的同学   {name}");
     }

@@ -153,8 +153,11 @@ public class BankTests : SoundTest {
     public void Banks_follow_the_language_and_the_patch_folder() {
         foreach (var (language, pitch) in new[] { ("English", 300), ("Korean", 600) }) Write($"{language}/hello.wav", Tone(1, pitch));
         Write("Test.bank.json", """{ "events": { "Play_Hello": [ { "play": "{language}/hello.wav" } ] } }""");
+        Write("English/call.wav", Tone());
+        Write("More.bank.json", "{ \"events\": {\n \"Play_Call\": [ { \"play\": \"{language}/call.wav\" } ] } }");
         var project = SoundProject.Build(Path.Combine(TemporaryFolder, "source"), Banks);
-        Assert.Equal(["English/Test.bnk", "Korean/Test.bnk"], project.Banks.Select(static b => b.Path));
+        Assert.Equal(["English/More.bnk", "Korean/More.bnk", "English/Test.bnk", "Korean/Test.bnk"], project.Banks.Select(static b => b.Path));
+        Assert.StartsWith("More.bank.json(2): there is no \"Korean/call.wav\"", Assert.Single(project.Notes).Message);
         var order = new List<string>();
         Sound.Language = "Korean";
         var load = Sound.LoadBank("Test.bnk");

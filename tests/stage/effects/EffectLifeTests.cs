@@ -321,8 +321,9 @@ public sealed class EffectLifeTests : EffectTest {
         Assert.Equal((1000, 1000), (came, Manager.GetGfxCount()));
         owner.DestroyNow();
         Run(0.1f);
-        Assert.Equal(0, Manager.GetGfxCount());
-        Assert.NotNull(Take("spark"));
+        Assert.Equal((0, 0), (Manager.GetGfxCount(), Pool.Counts.All));
+        Template("own.prefab");
+        Assert.NotNull(Take("own.prefab"));
     }
 
     [Fact]

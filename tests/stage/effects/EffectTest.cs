@@ -46,7 +46,7 @@ public abstract class EffectTest : EngineTest {
         public void OnLoadCdnFile(string fileName, Action<int>? onProgress, Action<string>? onComplete, string md5) { }
         public void OnLoadCdnFileToPath(string fileName, string savePath, Action<int>? onProgress, Action<string>? onComplete, string md5) { }
         public bool IsFileExist(string fileName) => false;
-        public bool IsAssetValid(string fileName) => false;
+        public bool IsAssetValid(string fileName) => test.templates.ContainsKey(fileName);
     }
 
     readonly Dictionary<string, SceneObject> templates = [];
@@ -77,7 +77,7 @@ public abstract class EffectTest : EngineTest {
         base.Dispose();
     }
 
-    /// <summary>A template with one layer of particles that live for a second.</summary>
+    /// <summary>A template with one layer of particles that live for a second. One whose name ends as those of files has no grades.</summary>
     protected RD_Gfx Template(string name, int particles = 10, bool loops = false) {
         var gfx = new SceneObject(name) { Active = false }.Add<RD_Gfx>();
         var part = new SceneObject("Part", gfx.Transform);
@@ -86,7 +86,7 @@ public abstract class EffectTest : EngineTest {
         part.Add<ParticleRenderer>().Material = new(null) { Name = "Spark" };
         part.Add<RD_GfxLayer_Particle>();
         templates[name] = gfx.SceneObject;
-        names.items.Add(new() { Key = name, LevelInfo = [new() { Level = GfxLevel.High, Name = name }] });
+        if (!name.EndsWith(".prefab", StringComparison.Ordinal)) names.items.Add(new() { Key = name, LevelInfo = [new() { Level = GfxLevel.High, Name = name }] });
         return gfx;
     }
 
