@@ -18,8 +18,13 @@ public sealed class Neighbour {
 
     internal Neighbour(TownspersonOnClient person) {
         (this.person, look, Face) = (person, person.Look, person.Yaw);
-        person.Waved += () => Waved.Tell();
+        person.Waved += Wave;
     }
+
+    void Wave() => Waved.Tell();
+
+    /// <summary>Somebody else shows it from now on.</summary>
+    internal void Forget() => person.Waved -= Wave;
 
     /// <summary>It answers a greeting.</summary>
     public event Action? Waved;

@@ -32,7 +32,8 @@ sealed class Notebook {
     string figure = Nobody;                             // whose page it is: she has another one in each town, and with each account
     GuestOnClient? host;                                // as which the town has last let her in
     (GuestOnClient, int Arrival) reminded;
-    bool isNumbered, isChanged, isFailing;
+    (string Figure, Task<string?> Page)? search;        // for the page that is hers in this town
+    bool isNumbered, isChanged, isFailing, hasDressed;
     int first;                                          // this game knows all changes with a higher number
     int told, written, beingWritten;                    // up to which the town was told, and her disk has it
     double time;
@@ -62,7 +63,7 @@ sealed class Notebook {
     internal bool IsKept => !isChanged && page.Kept >= page.Told;
 
     public void Wear(string look, GuestOnClient? player) {
-        (page.Look, isChanged) = (look, true);
+        (page.Look, isChanged, hasDressed) = (look, true, true);
         player?.CallServer(nameof(Guest.Wear), look);
     }
 
@@ -117,10 +118,15 @@ sealed class Notebook {
         isNumbered = folder != null && player.Told != null && player.Id.All(char.IsAsciiHexDigit);         // some towns are older
         bool isSame = host != null;
         if (isNumbered) {
-            if (player.Id != figure) isSame = Turn(player, account);
+            if (player.Id != figure) {
+                if (search?.Figure != player.Id) search = (player.Id, FindPage(player, account));
+                if (!search.Value.Page.IsCompleted) return false;
+                isSame = Turn(player, search.Value.Page.Result);
+                search = null;
+            }
             if (IsReminding(player)) return false;
             Merge(player);
-            (page.Town, page.Home, page.Account, page.IsNameless) = (WorldServer.Address ?? "", Home, account, isNameless);
+            (page.Town, page.Key, page.Home, page.Account, page.IsNameless) = (WorldServer.Address ?? "", Key, Home, account, isNameless);
             player.CallServer(nameof(Guest.Begin), page.Game);
         } else {
             Deeds.Arrive(player.Deeds ?? []);
@@ -168,13 +174,25 @@ sealed class Notebook {
     }
 
     /// <summary>
+    /// By whose name her page of this town lies there, if she has one. A town that was lost may have begun again at another address. Nothing else tells it from
+    /// a second one with the same keys than that the first one is gone, so it is asked. Whoever is known here already must have told her notes of then.
+    /// </summary>
+    Task<string?> FindPage(GuestOnClient player, string account) {
+        string? known = File.Exists(FileOf(player.Id)) ? player.Id : FigureWith(page => IsHere(page) && page.Account == account);
+        List<(string Figure, string Town)> others = known != null ? [] : [
+            .. FiguresWith(page => page.Account == account && page.Key == Key && (page.Heir == "" || page.Heir == WorldServer.Address)
+                && (player.IsNew || page.Heard.Keys.Append(page.Game).Any(player.Told!.ContainsKey))).Select(one => (one, Read(one).Town))
+        ];
+        return others.Count == 0 ? Task.FromResult(known) : Task.Run(() => (string?)others.Find(static one => !PracticeOrigins.IsThere(one.Town)).Figure);
+    }
+
+    /// <summary>
     /// She is another figure than her game thought: false when she is somebody else now. Whoever comes for the first time brings along what she has just done,
     /// and whoever has played without a name all that she has, once she takes a new one.
     /// </summary>
-    bool Turn(GuestOnClient player, string account) {
+    bool Turn(GuestOnClient player, string? known) {
         Save(null);
         string former = figure;
-        string? known = File.Exists(FileOf(player.Id)) ? player.Id : FigureWith(page => IsHere(page) && page.Account == account);
         figure = player.Id;
         if (known == former) return host != null;
         if (known == null && former == Nobody) {
@@ -184,7 +202,9 @@ sealed class Notebook {
         bool comesAlong = former == Nobody || known == null && page.IsNameless && player.IsNew;
         var (deeds, things, texts, look) = (Deeds.Whole(), Things.Whole(), Texts.Whole(), page.Look != "" ? page.Look : page.Worn);
         Load(known ?? figure);
+        if (known != null && !IsHere(page)) Write(FileOf(known), Encode(page with { Heir = WorldServer.Address ?? "" }));
         figure = player.Id;
+        hasDressed &= comesAlong;
         if (!comesAlong) return false;
         Deeds.Add(deeds);
         Things.Add(things);
@@ -208,7 +228,7 @@ sealed class Notebook {
     // Whoever has just made an account of her own comes in as somebody new, in the clothes that she has.
     void Dress(GuestOnClient player, bool isSame) {
         string now = player.Look ?? "";
-        if (!isSame && now != "" && now != page.Worn) page.Look = "";           // she has dressed elsewhere since
+        if (!isSame && !hasDressed && now != "" && now != page.Worn) page.Look = "";           // she has dressed elsewhere since
         string wanted = now == "" && page.Look == "" ? page.Worn : page.Look;
         if (wanted != "" && wanted != now) player.CallServer(nameof(Guest.Wear), wanted);
         if (now != "") page.Worn = now;
@@ -223,10 +243,12 @@ sealed class Notebook {
         isChanged = false;
         if (player != null) Number();
         beingWritten = page.Told;
-        return folder == null || host != null && !isNumbered ? null : Encoding.UTF8.GetBytes(Json.Write(page with {
+        return folder == null || host != null && !isNumbered ? null : Encode(page with {
             Form = Numbered, Deeds = Deeds.After(page.Kept), Things = Things.After(page.Kept), Texts = Texts.After(page.Kept)
-        }));
+        });
     }
+
+    static byte[] Encode(Page page) => Encoding.UTF8.GetBytes(Json.Write(page));
 
     void Number() => page.Told = Texts.Number(Things.Number(Deeds.Number(page.Told)));
 
@@ -264,12 +286,17 @@ sealed class Notebook {
 
     static bool IsHere(Page page) => page.Town == WorldServer.Address;
 
+    /// <summary>What all towns of one maker have in common.</summary>
+    static string Key => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(Kestrix.Common.Utils.GatePublicKey)).AsSpan(0, 8));
+
     string FileOf(string figure) => Path.Combine(folder!, figure + Ending);
 
     /// <summary>Who she was last, of those whose pages are so.</summary>
-    string? FigureWith(Predicate<Page> isSo) => !Directory.Exists(folder) ? null
+    string? FigureWith(Predicate<Page> isSo) => FiguresWith(isSo).FirstOrDefault();
+
+    IEnumerable<string> FiguresWith(Predicate<Page> isSo) => !Directory.Exists(folder) ? []
         : new DirectoryInfo(folder).GetFiles("*" + Ending).OrderByDescending(static file => file.LastWriteTimeUtc)
-            .Select(static file => Path.GetFileNameWithoutExtension(file.Name)).FirstOrDefault(one => one != Nobody && isSo(Read(one)));
+            .Select(static file => Path.GetFileNameWithoutExtension(file.Name)).Where(one => one != Nobody && isSo(Read(one)));
 
     /// <summary>Goes on with the page of that figure. What lies in the file goes the same way as all else, so it can say no more than a game could.</summary>
     void Load(string figure) {
@@ -299,7 +326,8 @@ sealed class Notebook {
     sealed record Page {
         public int Form;                                // older games have none
         public bool IsNameless;                         // she plays as a guest
-        public string Town = "", Account = "", Home = "", Game = NewName(), Look = "", Worn = "";
+        public string Town = "", Key = "", Heir = "";   // where it is, and where it has begun again
+        public string Account = "", Home = "", Game = NewName(), Look = "", Worn = "";
         public int Told, Kept;                          // the last number, and up to which the town had all on its disk when it last said so
         public Dictionary<string, int> Heard = [];      // how far the town had heard each of her other games when she came in
         public Notes<int>.Sheet Deeds = new(), Things = new();

@@ -1,6 +1,8 @@
 using Bay;
 using Client.Net;
+using Client.Scripts;
 using Engine;
+using Engine.Scenes;
 using Kestrix.Common.Entity;
 using Kestrix.GameHost;
 
@@ -10,9 +12,14 @@ namespace Client.Bay;
 /// The town as a world with a life of its own, in this process or where <see cref="WorldServer"/> says: who is in sight, the hour,
 /// the weather and the doors, and of the player where she was last time, what she has and what she has done. Scripts give the people
 /// their bodies, and tell it where the player goes.
+/// It ends with the scripts that have made it, with the program, or when they make another one; whatever the player did is noted then.
 /// </summary>
 public sealed class TownWorld : ITownView {
     const float TellSeconds = 0.1f;                     // the send rate of where the player is; "bay/people.lua" smooths it for others
+    const float LongestRest = 10;                       // seconds
+
+    static readonly PerRun<TownWorld?> ofScripts = new();           // their last one
+    static readonly PerRun<bool> quits = new();
 
     /// <summary>Lets the people of a town in this process find their ways.</summary>
     public static Ways? Ways;
@@ -21,18 +28,52 @@ public sealed class TownWorld : ITownView {
     readonly Dictionary<TownspersonOnClient, Neighbour> neighbours = [];
     readonly Notebook notes;
     readonly HashSet<int> doors = [];
-    float untilTold;
-    int hotfix = -1;
+    readonly ICanEnd? owner = Calls.OwnerOf(null);      // the scripts that have made it
+    readonly LuaEnv? scripts;                           // and all that run with these
+    readonly string? address = WorldServer.Address;
+    (float X, float Y, float Z, float Face)? stands, stood;         // now, and in the town before this one
+    bool isOpen, isOver, hasTold;
+    float untilTold, rest;                              // rest: seconds for which the next one can still have its line
+    int hotfix = -1, frame = Time.Frame;                // frame: the last one in which scripts have updated it
     GuestOnClient? arrived; // after a lost connection there is another one
     int arrivals;
 
     /// <summary>People and kinds of weather as texts of the content have them.</summary>
     public TownWorld(string people, string weather = "", string doors = "") {
-        world = WorldServer.Address is { } address ? new JoinedWorld(address, WorldServer.GivenName)
-            : Start(Town.Of(people, Ways, weather, doors), Path.Combine(Folders.Persistent, "town.json"));
+        if (owner != null) scripts = LA_LuaManager.Instance.GetLuaGlobalEnv();
+        TownWorld? former = scripts == null ? null : ofScripts.Value;
+        if (former is { world: JoinedWorld { Line: WorldLine.In or WorldLine.Seeking or WorldLine.Lost or WorldLine.Full } }
+            && former.address == address && (!former.isOver || former.rest > 0)) {
+            (world, notes, this.doors, arrived, arrivals) = (former.world, former.notes, former.doors, former.arrived, former.arrivals);
+            (Hour, Weather, stood) = (former.Hour, former.Weather, former.stands);
+            former.HandOn(neighbours);
+        } else {
+            former?.End();
+            if (former is { rest: > 0 }) former.Release();
+            world = address != null ? new JoinedWorld(address, WorldServer.GivenName)
+                : Start(Town.Of(people, Ways, weather, doors), Path.Combine(Folders.Persistent, "town.json"));
+            notes = new(IsShared && Folders.Persistent != "" ? Path.Combine(Folders.Persistent, "notes", Uri.EscapeDataString(WorldServer.Player)) : null);
+            WorldTicket.Closed += notes.Forget;
+        }
         world.Client.SetGlobalContext(this);
-        notes = new(IsShared && Folders.Persistent != "" ? Path.Combine(Folders.Persistent, "notes", Uri.EscapeDataString(WorldServer.Player)) : null);
-        WorldTicket.Closed += notes.Forget;
+        if (scripts == null) return;
+        if (ofScripts.Value == null) {
+            FrameLoop.Add(FrameStage.Update, Tend);
+            App.Quitting += Quit;
+        }
+        ofScripts.Value = this;
+        scripts.Closing += End;
+    }
+
+    /// <summary>Whoever comes and goes again and again has to wait before the town, and all there see it. So the next one goes on with the same line.</summary>
+    void HandOn(Dictionary<TownspersonOnClient, Neighbour> next) {
+        foreach ((TownspersonOnClient person, Neighbour neighbour) in neighbours) {
+            neighbour.Forget();
+            next.Add(person, new(person));
+        }
+        neighbours.Clear();
+        (isOver, rest) = (true, 0);
+        scripts!.Closing -= End;
     }
 
     /// <summary>Nothing that is wrong with the file keeps the player out.</summary>
@@ -93,13 +134,13 @@ public sealed class TownWorld : ITownView {
     public string Name => (world as JoinedWorld)?.Name ?? "";
 
     /// <summary>Whether the player has been here before.</summary>
-    public bool IsKnown => Player?.Place is { Count: 4 };
+    public bool IsKnown => stood != null || Player?.Place is { Count: 4 };
 
     // Where it was then.
-    public float X => Player!.Place![0];
-    public float Y => Player!.Place![1];
-    public float Z => Player!.Place![2];
-    public float Face => Player!.Place![3];
+    public float X => stood?.X ?? Player!.Place![0];
+    public float Y => stood?.Y ?? Player!.Place![1];
+    public float Z => stood?.Z ?? Player!.Place![2];
+    public float Face => stood?.Face ?? Player!.Place![3];
 
     /// <summary>The town's hour, from 0 to 24.</summary>
     public float Hour { get; private set; } = new Sky().Time;
@@ -172,13 +213,20 @@ public sealed class TownWorld : ITownView {
 
     /// <summary>Once a frame: the town's time goes on, and it hears where the player is.</summary>
     public void Update(float seconds, float x, float y, float z, float face, float speed) {
+        if (isOver) {
+            if (!hasTold) Log.Warning("This town has ended, with the scripts that made it or because there is a newer one: it hears nothing more");
+            hasTold = true;
+            return;
+        }
+        if (!isOpen) Open();
+        (stands, frame) = ((x, y, z, face), Time.Frame);
         untilTold -= seconds;
         if (untilTold <= 0 && Heard is { } heard) {
             untilTold = TellSeconds;
             heard.CallServer(nameof(Guest.Go), x, y, z, face, speed);
         }
-        Hour = (Hour + seconds / Sky.Hour) % 24;
-        world.Update(seconds);
+        GoOn(seconds);
+        if (isOver) return;                             // a listener has made another one
         if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)
             && notes.Arrive(player, (world as JoinedWorld)?.Account ?? "", Name.StartsWith(Guest.Nameless, StringComparison.Ordinal))) Arrive(player);
         notes.Update(seconds, Heard);
@@ -186,9 +234,22 @@ public sealed class TownWorld : ITownView {
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
     }
 
+    void GoOn(float seconds) {
+        Hour = (Hour + seconds / Sky.Hour) % 24;
+        world.Update(seconds);
+    }
+
+    /// <summary>Scripts that go on in the same town find it as it is.</summary>
+    void Open() {
+        isOpen = true;
+        foreach (Neighbour neighbour in neighbours.Values.ToArray()) Came.Tell(neighbour);
+        if (doors.Count > 0) DoorsChanged.Tell();
+        if (Heard != null) Arrived.Tell();
+    }
+
     /// <summary>What the town has lost, or not heard while the line was away, it hears now.</summary>
     void Arrive(GuestOnClient player) {
-        (arrived, arrivals) = (player, player.Arrivals);
+        (arrived, arrivals, stood) = (player, player.Arrivals, null);
         Arrived.Tell();
     }
 
@@ -204,21 +265,55 @@ public sealed class TownWorld : ITownView {
     void ITownView.Enter(TownspersonOnClient person) {
         var neighbour = new Neighbour(person);
         neighbours.Add(person, neighbour);
-        Came.Tell(neighbour);
+        if (isOpen && !isOver) Came.Tell(neighbour);
     }
 
     void ITownView.Leave(TownspersonOnClient person) {
-        if (neighbours.Remove(person, out Neighbour? neighbour)) Left.Tell(neighbour);
+        if (neighbours.Remove(person, out Neighbour? neighbour) && isOpen && !isOver) Left.Tell(neighbour);
     }
 
-    /// <summary>Everything is noted before this returns.</summary>
+    /// <summary>She leaves the town. Everything is noted before this returns.</summary>
     public void Close() {
-        WorldTicket.Closed -= notes.Forget;
+        if (isOver) return;
+        Neighbour[] all = [.. neighbours.Values];
+        End();
+        foreach (Neighbour neighbour in all) Left.Tell(neighbour);
+    }
+
+    void End() {
+        if (isOver) return;
+        isOver = true;
         notes.Close(Heard);
+        if (scripts != null) scripts.Closing -= End;
+        if (scripts != null && IsShared && !quits.Value) rest = LongestRest; else Release();
+    }
+
+    void Release() {
+        rest = 0;
+        WorldTicket.Closed -= notes.Forget;
         try {
             world.Dispose();
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.Error($"The last that happened in the town could not be noted: {e.Message}");
         }
+    }
+
+    /// <summary>
+    /// Once a frame, after the scripts. When they don't care for it what the player did is noted all the same; when they have ended, others may soon want to go
+    /// on there.
+    /// </summary>
+    static void Tend() {
+        if (ofScripts.Value is not { } last) return;
+        if (last.owner is { HasEnded: true }) last.End();
+        if (!last.isOver && last.frame < Time.Frame) last.notes.Update(Time.Delta, last.Heard);
+        if (last.rest <= 0) return;
+        last.rest -= Time.RealDelta;
+        if (last.rest > 0) last.GoOn(Time.Delta); else last.Release();
+    }
+
+    /// <summary>The program ends, and its scripts after this.</summary>
+    static void Quit() {
+        quits.Value = true;
+        if (ofScripts.Value is { rest: > 0 } last) last.Release();
     }
 }

@@ -1,7 +1,9 @@
 using System.Globalization;
+using System.Runtime.CompilerServices;
 using Bay;
 using Client.Bay;
 using Client.Net;
+using Client.Scripts;
 using Engine;
 using Kestrix.Core;
 using Kestrix.GameHost;
@@ -129,32 +131,32 @@ public sealed class NotebookTests : IDisposable {
     public void Accounts_have_their_own() {
         using var life = new Life(Path.Combine(folder, "accounts"), 1);
         Machine here = life.Machines[0];
-        int Shells(string account, int more) {
+        int Pearls(string account, int more) {
             life.SignIn(account);
             life.Enter(here);
-            int has = here.Notes!.Things.Get("Shell");
-            here.Notes.Change(here.Notes.Things, "Shell", has + more);
+            int has = here.Notes!.Things.Get("Pearl");
+            here.Notes.Change(here.Notes.Things, "Pearl", has + more);
             life.Pass();
             life.Pass();
             return has;
         }
-        Assert.Equal(0, Shells("Guest", 3));
+        Assert.Equal(0, Pearls("Guest", 3));
         here.Notes!.Wear("skin=tan", here.Player);
         life.SaveTown();
         life.End(here);
-        Assert.Equal(3, Shells("Mira", 1));
+        Assert.Equal(3, Pearls("Mira", 1));
         Assert.Equal("skin=tan", here.Notes!.Look);
-        Assert.Equal(0, Shells("Jonas", 0));
-        Assert.Equal(3, Shells("Guest", 5));
-        Assert.Equal(4, Shells("Mira", 2));
+        Assert.Equal(0, Pearls("Jonas", 0));
+        Assert.Equal(3, Pearls("Guest", 5));
+        Assert.Equal(4, Pearls("Mira", 2));
         life.EndTown();
         File.Delete(life.TownFile);
-        Assert.Equal(6, Shells("Mira", 0));
+        Assert.Equal(6, Pearls("Mira", 0));
         life.EndTown();
         File.Delete(life.TownFile);
         here.Notes!.Forget("Mira");
-        Assert.Equal(0, Shells("Mira", 0));
-        Assert.Equal(8, Shells("Guest", 0));
+        Assert.Equal(0, Pearls("Mira", 0));
+        Assert.Equal(8, Pearls("Guest", 0));
     }
 
     /// <summary>A player with some machines, in a town that has only her.</summary>
@@ -166,6 +168,7 @@ public sealed class NotebookTests : IDisposable {
         readonly string folder;
         readonly List<string> story = [];
         readonly List<Find> finds = [];
+        readonly Bags bags = new();
         LocalWorld? town;
         string account = "Mira";
         GuestOnClient? last;                            // whom the town has let in
@@ -181,6 +184,11 @@ public sealed class NotebookTests : IDisposable {
         public string TownFile => Path.Combine(folder, "town.json");
 
         public void Live() {
+            // Some go ashore before the town has ever answered.
+            for (int finds = random.Next(4); finds > 0; finds--) {
+                Search(Machines[random.Next(Machines.Length)]);
+                for (int frames = random.Next(4); frames > 0; frames--) Pass();
+            }
             for (int step = 0; step < Steps; step++) {
                 Machine machine = Machines[random.Next(Machines.Length)];
                 switch (random.Next(40)) {
@@ -204,8 +212,8 @@ public sealed class NotebookTests : IDisposable {
 
         void Check(Machine machine) {
             Find[] its = [.. finds.Where(static find => !find.IsLost)];
-            (int, int) has = (machine.Notes!.Things.Get("Shell"), machine.Notes.Deeds.Get("most")),
-                should = (its.Sum(static find => find.Number), its.Max(static find => (int?)find.Most) ?? 0);
+            (int, int) has = (machine.Bag!.Shells, machine.Notes!.Deeds.Get("most")),
+                should = (Bags.First + its.Sum(static find => find.Number), its.Max(static find => (int?)find.Most) ?? 0);
             if (has != should)
                 Assert.Fail($"SEED={seed}: she has {has} on machine {machine.Number}, and {should} would be right\n  {string.Join("\n  ", story)}");
         }
@@ -299,6 +307,7 @@ public sealed class NotebookTests : IDisposable {
             if (machine.Notes != null) return;
             story.Add($"game {machine.Number} begins");
             (machine.Notes, machine.Run) = (new Notebook(machine.Folder), ++runs);
+            machine.Bag = bags.Open(machine.Notes);
         }
 
         public void Enter(Machine machine) {
@@ -308,10 +317,11 @@ public sealed class NotebookTests : IDisposable {
             if (last != null) town!.Client.Start(true);
             Waiting.Until(() => town!.Player is GuestOnClient { Arrivals: > 0 } player && player != last, UpdateTown);
             last = (GuestOnClient)town!.Player!;
-            int before = machine.Notes!.Things.Get("Shell"), there = last.Things?.GetValueOrDefault("Shell") ?? 0;
-            Waiting.Until(() => machine.Notes.Arrive(last, account, account == "Guest"), Pass);
+            int before = machine.Bag!.Shells, there = last.Things?.GetValueOrDefault("Shell") ?? 0;
+            Waiting.Until(() => machine.Notes!.Arrive(last, account, account == "Guest"), Pass);
             machine.Player = last;
-            story.Add($"game {machine.Number} comes in with {before}, and {there} are there: {machine.Notes.Things.Get("Shell")}");
+            machine.Bag.Recall();
+            story.Add($"game {machine.Number} comes in with {before}, and {there} are there: {machine.Bag.Shells}");
         }
 
         /// <summary>She finds some shells, or spends what she has found since her game began.</summary>
@@ -322,7 +332,7 @@ public sealed class NotebookTests : IDisposable {
             finds.Add(find);
             story.Add($"game {machine.Number} finds {find.Number}");
             Notebook notes = machine.Notes!;
-            notes.Change(notes.Things, "Shell", notes.Things.Get("Shell") + find.Number);
+            machine.Bag!.Add(find.Number);
             if (find.Number > notes.Deeds.Get("most")) notes.Change(notes.Deeds, "most", find.Most = find.Number);
             return find;
         }
@@ -392,6 +402,7 @@ public sealed class NotebookTests : IDisposable {
             foreach (Machine machine in Machines) {
                 machine.Notes?.Update(1, machine.Player);
                 machine.Notes?.Writing.Wait();
+                if (machine.Notes != null) machine.Bag!.Update();
             }
         }
 
@@ -404,6 +415,7 @@ public sealed class NotebookTests : IDisposable {
         public void Dispose() {
             foreach (Machine machine in Machines) End(machine);
             EndTown();
+            bags.Dispose();
             Directory.Delete(folder, true);
         }
     }
@@ -413,8 +425,61 @@ public sealed class NotebookTests : IDisposable {
         public string Folder => folder;
         public string Copy => folder + ".copy";
         public Notebook? Notes;                         // of her game, while it runs
+        public Bag? Bag;
         public int Run;
         public GuestOnClient? Player;
+    }
+
+    /// <summary>The bag of the sample game, by its own scripts. Whatever they show isn't there.</summary>
+    sealed class Bags : IDisposable {
+        public const int First = 5;
+
+        readonly LuaEnv env = new();
+        readonly LuaFunction open;
+
+        public Bags() {
+            env.AddLoader((ref string name) =>
+                name is "safely" or "bay.deeds" or "bay.bag" ? File.ReadAllBytes(Path.Combine(Scripts(), name.Replace('.', '/') + ".lua")) : null);
+            open = (LuaFunction)env.DoString($$"""
+                local function nothing() end
+                local mute = setmetatable({}, { __index = function() return nothing end })
+                for _, name in ipairs { "ui", "words", "sounds", "keys", "account" } do package.loaded["bay." .. name] = mute end
+                package.loaded["bay.shells"], package.loaded["bay.windows"] = { count = 0 }, { new = function() return {} end }
+                Settings, Sprite = { getInt = function() return 0 end }, {}
+                Bundle = { all = { { loadAll = function() return { { name = "Shell" } } end } } }
+                Asset = { rows = function() return { { kind = "sea", thing = "Shell", first = {{First}} } } end }
+                return function(done, note, has, give)
+                    package.loaded["bay.deeds"], package.loaded["bay.bag"] = nil, nil
+                    local deeds, bag = require "bay.deeds", require "bay.bag"
+                    deeds.keep {
+                        Done = function(_, name) return done(name) end, Note = function(_, name, value) note(name, value) end,
+                        Has = function(_, name) return has(name) end, Give = function(_, name, number) return give(name, number) end,
+                    }
+                    bag.init()
+                    return deeds.recall, deeds.update, function(number) bag.add("Shell", number) end, function() return bag.count "Shell" end
+                end
+                """)[0]!;
+        }
+
+        static string Scripts([CallerFilePath] string file = "") => Path.Combine(Path.GetDirectoryName(file)!, "../../content/scripts");
+
+        public Bag Open(Notebook notes) => new(open.Call((Func<string, int>)notes.Deeds.Get, (string name, int value) => notes.Change(notes.Deeds, name, value),
+            (Func<string, int>)notes.Things.Get, (string name, int number) => {
+                if (notes.Things.Get(name) + number < 0) return false;
+                notes.Change(notes.Things, name, notes.Things.Get(name) + number);
+                return true;
+            }));
+
+        public void Dispose() => env.Dispose();
+    }
+
+    sealed class Bag(object?[] calls) {
+        /// <summary>The town has told what it keeps of her.</summary>
+        public void Recall() => ((LuaFunction)calls[0]!).Run();
+
+        public void Update() => ((LuaFunction)calls[1]!).Run();
+        public void Add(int number) => ((LuaFunction)calls[2]!).Run(number);
+        public int Shells => ((LuaFunction)calls[3]!).Ask<int>();
     }
 
     sealed record Find(int Run, int Number) {

@@ -187,6 +187,44 @@ public sealed class TownServerTests : IDisposable {
         }
     }
 
+    /// <summary>A town that was lost may begin again elsewhere, and has her things from her game. A second one with the same keys is another town.</summary>
+    [Fact]
+    public void What_she_has_comes_along_only_where_her_town_is_lost() {
+        string folder = Directory.CreateTempSubdirectory("towns").FullName, first = WorldServer.Address!;
+        App.Start(new AppOptions { Mode = AppMode.Headless, PersistentFolder = folder });
+        try {
+            int Visit(string address, int more) {
+                WorldServer.Address = address;
+                TownWorld mira = Join("Mira");
+                bool isIn = false;
+                mira.Arrived += () => isIn = true;
+                Waiting.Until(() => isIn, () => mira.Update(0.02f, 2, 1, 0, 0, 0));
+                int has = mira.Has("Coin");
+                mira.Give("Coin", more);
+                mira.Close();
+                return has;
+            }
+            Assert.Equal(0, Visit(first, 10));
+            using var second = new GateProcess("fisher 0 0 0 0 0");
+            string other = WorldServer.Address!;
+            Assert.Equal(0, Visit(other, 1));
+
+            server.Kill();
+            using var heir = new GateProcess("fisher 0 0 0 0 0");
+            string next = WorldServer.Address!;
+            Assert.Equal(10, Visit(next, 5));
+            using var third = new GateProcess("fisher 0 0 0 0 0");
+            Assert.Equal(0, Visit(WorldServer.Address!, 0));
+
+            WorldServer.Address = first;
+            server.StartAgain();
+            Assert.Equal((10, 15, 1), (Visit(first, 0), Visit(next, 0), Visit(other, 0)));
+        } finally {
+            App.Stop();
+            Directory.Delete(folder, true);
+        }
+    }
+
     [Fact]
     public void Whoever_runs_the_town_may_write_her_name_as_it_comes() {
         TownWorld mira = Join("Mira");

@@ -25,11 +25,13 @@ public sealed class LateTownTests : IDisposable {
         using var run = new Run();
         run.Start();
         Assert.False(AccountDesk.IsOpen);
-        if (isAshore) Do("menu.onStart()");
+        if (isAshore) Do("menu.onStart() require('bay.bag').add('Coin', 34)");
         server.StartAgain();
         Assert.True(App.RunUntil(static () => ZkSDKRegionAgreement.HaveRequestedAgreement));
         App.RunFrames(10);
         if (isAshore) {
+            Assert.True(App.RunUntil(static () => Do("return require('bay.bag').count('Letter#D8E8FF') == 1") is [true]), "she has no invitation");
+            Assert.Equal("39", $"{Do("return require('bay.bag').count('Coin')")![0]}");         // and what newcomers arrive with
             Assert.Null(Page);
             GameMain.Instance!.RestartGame(false);
         }

@@ -5,6 +5,7 @@ local windows, deeds, account = require "bay.windows", require "bay.deeds", requ
 local bag = {}
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
 local step <const> = 120                                -- from one thing to the next
+local uncounted <const>, counted <const> = 1, 2         -- what "packed" says of a player: older games only noted that she had got something
 local things, shown, cells, tabs, chosen, kind = {}, {}, {}, {}, nil, 1
 local window, parts, grid, taste = nil, nil, nil, nil
 local fresh <const> = { Cup = true, Bun = true, Bread = true, Bottle = true }       -- food that one has at once, by its picture
@@ -68,12 +69,24 @@ function bag.take(key)
     account.say(words.got:format(bag.thing(key).names[words.number()]))
 end
 
--- What she arrives with on the first evening.
+-- Everything as on the first evening.
 function bag.pack()
     for _, thing in ipairs(things) do
         if not thing.shell and thing.first ~= count(thing) then bag.add(thing.key, thing.first - count(thing)) end
     end
-    deeds.set("packed", 1)
+    bag.add("Packed", 1 - deeds.has "Packed")
+    deeds.set("packed", counted)
+end
+
+-- A newcomer gets what one arrives with, on top of what she has found by then. How often she got it is noted like a thing, since numbers of things add up:
+-- whoever began on two machines before the town had heard of either gives one back.
+local function welcome()
+    local missing = 1 - deeds.has "Packed"
+    for _, thing in ipairs(things) do
+        if not thing.shell and thing.first > 0 then bag.add(thing.key, math.max(missing * thing.first, -count(thing))) end
+    end
+    bag.add("Packed", missing)
+    deeds.set("packed", counted)
 end
 
 -- What she had found before towns kept it comes along, once.
@@ -166,8 +179,8 @@ end
 
 -- Something has come or gone, perhaps while it is open.
 local function refresh()
-    if deeds.isKnown and deeds.get "packed" == 0 then
-        bag.pack()
+    if deeds.isKnown and deeds.get "packed" ~= uncounted and deeds.has "Packed" ~= 1 then
+        welcome()
         bringFormer()
     end
     if not window.isOpen then return end

@@ -302,12 +302,13 @@ function people.init()
     world.Came:add(come)
     world.Left:add(leave)
     world.Arrived:add(function()
+        deeds.recall()                                  -- she may have played elsewhere
         if arrived == world.Name then return end        -- after a lost line the town hears where she is, and what she has done meanwhile
+        local isAshore = not arrived and hero.hasLeft(1)                     -- before the town has answered: she stays where she is by now
         arrived, settling = world.Name, settles
-        deeds.recall()
         day.recall()
         recall()
-        if world.IsKnown then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
+        if world.IsKnown and not isAshore then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
     end)
     world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
     for _, one in ipairs(folk.all) do

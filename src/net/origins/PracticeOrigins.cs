@@ -50,6 +50,9 @@ public static class PracticeOrigins {
     public static string Beside(string gate) =>
         int.TryParse(gate[(gate.LastIndexOf(':') + 1)..], out int port) ? $"{gate[..gate.LastIndexOf(':')]}:{port + 1}" : gate;
 
+    /// <summary>Whether a gate with the key of this game is there. It takes seconds where nobody answers.</summary>
+    public static bool IsThere(string gate) => Find(Beside(gate), Kestrix.Common.Utils.GatePublicKey) != null;
+
     /// <summary>Uses them from now on. False, and nothing changes, when nobody answers there who has that key.</summary>
     public static bool Use(string services, string publicKey) => Take(services, Find(services, publicKey));
 
