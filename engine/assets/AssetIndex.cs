@@ -61,6 +61,6 @@ static class AssetIndex {
         return found;
     }
 
-    // What was opened for the reader goes with it, and so it stays as long. Else the first one counts that isn't set aside.
-    static int RankOf(Bundle bundle) => reader == bundle || reader != null && reader.Needs.Contains(bundle) ? 2 : bundle.IsAside ? 0 : 1;
+    // What was set aside leads to what was opened for it. For all others the first one counts that isn't: a shader that lies in two bundles is made once.
+    static int RankOf(Bundle bundle) => reader is { IsAside: true } && (reader == bundle || reader.Needs.Contains(bundle)) ? 2 : bundle.IsAside ? 0 : 1;
 }
