@@ -7,7 +7,7 @@
 -- client_proto/TencentIM.proto has all messages.
 local pb, safely = require "pb", require "safely"
 
-local talk = { on = {}, player = 1, group = 2, badWord = 80001 }
+local talk = { on = {}, player = 1, group = 2, badWord = 80001, noAnswer = 4 }
 local chat = NW_ChatNetworkManager.Instance
 local list, access = { 0, 0, 0, 0 }, LuaArrAccessAPI.CreateLuaShareAccess()
 lua_safe_pin_bind(list, access)

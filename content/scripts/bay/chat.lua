@@ -174,8 +174,8 @@ end
 local function notice(text) add(now, ("<color=#E0705A>%s</color>"):format(text)) end
 
 function talk.on.refused(why)
-    notice(why == talk.badWord and words.badWord or why == 4 and words.nobodyHears or words.notSent)
-    if why == 4 and field.text == "" then field.text = sent end
+    notice(why == talk.badWord and words.badWord or why == talk.noAnswer and words.nobodyHears or words.notSent)
+    if why == talk.noAnswer and field.text == "" then field.text = sent end
 end
 
 function talk.on.came()
