@@ -1,5 +1,6 @@
 using Client.Audio;
 using Client.Base;
+using Client.Chat;
 using Client.Content;
 using Client.Game;
 using Client.Scripts;
@@ -64,6 +65,7 @@ public sealed partial class GameAround : Component {
         if (!files.IsOurs) return;
         if (Sound) AudioManager.Update();
         if (OnlyFiles) return;
+        NW_ChatNetworkManager.Running?.UpdateLogic();
         QS_ProfilerRecord.Instance.Update();
         UT_ResourceLoadManager.AsyncLoadCallBackUpdate();
         if (Effects || Figures) UT_PrefabPoolManager.Instance.UpdateLogic();
