@@ -20,7 +20,7 @@ static class GateConsole {
         if (options.HasPracticeGame) PracticeGame.PrepareRecords();
         using HostedGame? town = isTown ? OpenTown(options, traffic) : null;
         if (options.Hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), options.Hotfix, isNoted: false);
-        bool hasOwnKeys = PracticeKey.IsOwn && LoginTickets.HasOwnSecret;
+        bool hasOwnKeys = GateKey.IsOwn && LoginTickets.HasOwnSecret;
         if (isTown && options.IsForOthers && !hasOwnKeys) throw new NotationException(
             $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
             $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");

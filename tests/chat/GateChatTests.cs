@@ -14,7 +14,7 @@ public sealed class GateChatTests : ChatTest {
     GateServer gate = OpenGate(FreePort.Find());
 
     public GateChatTests() {
-        Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;
+        Kestrix.Common.Utils.GatePublicKey = GateKey.PublicPem;
         VexmoorClient.Initialize(true, LogLevel.Error, LogType.None);
         WorldServer.Address = $"127.0.0.1:{gate.Port}";
     }

@@ -13,7 +13,7 @@ public class GateServerTests {
     readonly SharedText clientSaw = new(), gateSaw = new();
 
     GateServer Open(string script = "", BadNetwork? network = null) {
-        Utils.GatePublicKey = PracticeKey.PublicPem;
+        Utils.GatePublicKey = GateKey.PublicPem;
         return new GateServer(0, Script.Parse(script), network ?? new BadNetwork(), new Traffic(gateSaw));
     }
 

@@ -40,7 +40,7 @@ public abstract class ScriptsOnline : EngineTest {
     readonly SharedText traffic = new();
 
     protected ScriptsOnline() {
-        Kestrix.Common.Utils.GatePublicKey = PracticeKey.PublicPem;
+        Kestrix.Common.Utils.GatePublicKey = GateKey.PublicPem;
         NetStart.Join(new AreaSteps());
         OpenScripts();
         GateServer = OpenGate(FreePort.Find());

@@ -21,7 +21,7 @@ public abstract class AccountsTest : EngineTest {
 
     protected AccountsTest(bool hasAgreed = true) : base(new AppOptions { Mode = AppMode.Headless, ShippedFolder = shipped }) {
         Web = new(IPAddress.Loopback, 0, null, line => { lock (traffic) traffic.Add(line); });
-        Assert.True(PracticeOrigins.Use($"127.0.0.1:{Web.Port}", PracticeKey.PublicPem));
+        Assert.True(PracticeOrigins.Use($"127.0.0.1:{Web.Port}", GateKey.PublicPem));
         Engine.Log.Written += (text, _, _) => LogLines.Add(text);
         DesktopSDKBridge.Browser = page => {
             Page = page;

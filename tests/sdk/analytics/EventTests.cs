@@ -24,7 +24,7 @@ public sealed class EventTests : EngineTest {
     }
 
     static void Collect(GateWeb web) {
-        Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", PracticeKey.PublicPem));
+        Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", GateKey.PublicPem));
         NetworkService.Init(new SceneObject("Services"));
         ZkSDKAnalytics.Init();
     }
@@ -76,7 +76,7 @@ public sealed class EventTests : EngineTest {
             QorvSDKUtil.ReportCustomEventData(1, "bell_rung", 0, "where", "pier");
             App.RunFrames(10);
             using var web = new GateWeb(IPAddress.Loopback, int.Parse(WorldServer.Address.Split(':')[1]) + 1, null, static _ => { });
-            Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", PracticeKey.PublicPem));
+            Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", GateKey.PublicPem));
             Assert.True(App.RunUntil(() => Arrived(web).Contains("bell_rung"), 60));
             Assert.Contains("int_client_start", Arrived(web));
         } finally { (WorldServer.Address, QorvSDKUtil.ReportSink) = (null, null); }

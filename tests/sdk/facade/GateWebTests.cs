@@ -22,7 +22,7 @@ public sealed class GateWebTests : EngineTest {
         Guard.Forget();
         web = new(IPAddress.Loopback, 0, null, line => { lock (traffic) traffic.Add(line); });
         Assert.False(PracticeOrigins.Use($"127.0.0.1:{web.Port}", System.Security.Cryptography.RSA.Create().ExportRSAPublicKeyPem()));
-        Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", PracticeKey.PublicPem));
+        Assert.True(PracticeOrigins.Use($"127.0.0.1:{web.Port}", GateKey.PublicPem));
         SdkStart.Join(new AreaSteps());
         LA_LuaManager.Instance.Init(true);
         GMTManager.Instance.Init();

@@ -100,7 +100,7 @@ public sealed class RequestTests : EngineTest {
     [Fact]
     public void An_address_is_held_to_the_name_of_its_host() {
         using var web = new GateWeb(IPAddress.Loopback, 0, null, static _ => { });
-        Assert.True(Client.Net.PracticeOrigins.Use($"127.0.0.1:{web.Port}", PracticeKey.PublicPem));
+        Assert.True(Client.Net.PracticeOrigins.Use($"127.0.0.1:{web.Port}", GateKey.PublicPem));
         string url = $"https://127.0.0.1:{web.Port}/client/config";
         Assert.Equal(200, Done(HttpDnsClient.GetWithIpAsync("api.bay.test", url, new() { ["host"] = "evil.test" })).Code);
         Assert.Equal(ResultCode.ERROR, Done(HttpDnsClient.GetWithIpAsync("evil.test", url)).Code);

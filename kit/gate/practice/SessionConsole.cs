@@ -50,7 +50,7 @@ sealed class SessionConsole {
         arguments.End();
         string[] lines = file == null ? ReadFirst() : GateConsole.Read(file).Split('\n');
 
-        Utils.GatePublicKey = PracticeKey.PublicPem;
+        Utils.GatePublicKey = GateKey.PublicPem;
         LoginAgent.AllowLoginByName = true;
         VexmoorClient.Initialize(true, kcp ? NetworkProviderType.KcpDefault : NetworkProviderType.Default, log ? LogLevel.Debug : LogLevel.Error, LogType.None);
         var session = new SessionConsole();

@@ -34,7 +34,7 @@ static class ClientConsole {
             ConsoleHost = true,
         });
         Log.SetLogger(new NoteLog(traffic, level));
-        Utils.GatePublicKey = PracticeKey.PublicPem;
+        Utils.GatePublicKey = GateKey.PublicPem;
         IOManager.Instance.Start();
         var client = new PracticeClient(traffic);
         client.Connect(ip, port, plain);

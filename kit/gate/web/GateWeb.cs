@@ -76,7 +76,7 @@ sealed class GateWeb : IDisposable {
 
     // Of the practice key, which clients of practice gates know.
     static X509Certificate2 Certificate() {
-        using RSA key = PracticeKey.Load();
+        using RSA key = GateKey.Load();
         var wish = new CertificateRequest("CN=bay.test", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
         var names = new SubjectAlternativeNameBuilder();
         names.AddDnsName("*.bay.test");

@@ -96,7 +96,7 @@ sealed class GateServer : IDisposable {
         Loop.Post(() => told(plain));
     }
 
-    RSA Key { get; } = PracticeKey.Load();
+    RSA Key { get; } = GateKey.Load();
 
     /// <summary>Done once the gate is gone, however it went.</summary>
     public TaskCompletionSource Ended { get; } = new(TaskCreationOptions.RunContinuationsAsynchronously);
