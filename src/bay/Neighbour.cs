@@ -5,7 +5,7 @@ using Engine;
 namespace Client.Bay;
 
 /// <summary>
-/// Somebody whom the player sees in the town. The server tells a place ten times a second; "bay/people.lua" does the interpolation, so that nobody
+/// Somebody whom the player sees in the town. The server tells a place ten times a second; "bay/person.lua" does the interpolation, so that nobody
 /// jerks.
 /// </summary>
 public sealed class Neighbour {

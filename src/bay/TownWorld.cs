@@ -15,7 +15,7 @@ namespace Client.Bay;
 /// It ends with the scripts that have made it, with the program, or when they make another one; whatever the player did is noted then.
 /// </summary>
 public sealed class TownWorld : ITownView {
-    const float TellSeconds = 0.1f;                     // the send rate of where the player is; "bay/people.lua" smooths it for others
+    const float TellSeconds = 0.1f;                     // the send rate of where the player is; "bay/person.lua" smooths it for others
     const float LongestRest = 10;                       // seconds
 
     static readonly PerRun<TownWorld?> ofScripts = new();           // their last one

@@ -1,0 +1,242 @@
+-- Somebody in sight: one who lives in the town, or another player. His figure glides to where the town has him. To "bay.things" and "bay.sight" he is
+-- something that can be used and pointed at: she greets him, and he answers.
+--     local tom = person.new(neighbour, world, bodies)           what the town tells of him, the town, and all who are in sight
+--     person.listen(plate)                                       somebody speaks to her now, and is the only one
+local hero, things, diary, figure = require "bay.hero", require "bay.things", require "bay.diary", require "bay.figure"
+local looks, sounds, plates, words = require "bay.looks", require "bay.sounds", require "bay.plates", require "bay.words"
+local eye, moments, bearing, ground = require "bay.eye", require "bay.moments", require "bay.bearing", require "bay.ground"
+local deeds, evening, tasks, folk = require "bay.deeds", require "bay.evening", require "bay.tasks", require "bay.folk"
+
+local person = {}
+person.__index = person
+
+local told <const> = 0.2                                -- seconds that a figure glides to where the town says it is
+local together <const>, beside <const> = 2, 45          -- metres between friends who sit together; degrees that a mount turns away
+local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- how tools are held during a talk
+local off <const> = 30                                  -- degrees that somebody turns from his work before he would hammer, sweep or fish in the air
+local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
+
+-- Who: as "people/town.txt" calls him; "hero" is another player. Place: where his figure is, for whoever goes there; goal: where it glides to, for so
+-- many seconds: "glides". Busy: seconds until he goes on with his work; workplace: where he does that, if he has a tool for it.
+-- Slope: degrees that the ground falls below his mount; tilt: those that it has taken on. TurnsAway: degrees that it turns while he speaks; reined: by now.
+function person.new(neighbour, world, bodies)
+    local who = neighbour.Who
+    local isPlayer = who == "hero"
+    local which = isPlayer and 1 or neighbour.Which
+    local look = isPlayer and looks.read(neighbour.Look) or looks.of(who, which)
+    local shown, size = figure.make(look), look.size or 1
+    shown.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
+    local self = setmetatable({
+        world = world, bodies = bodies, neighbour = neighbour, who = who, isPlayer = isPlayer,
+        figure = shown, object = shown.object, look = look, size = size, voice = (#who * 7 + who:byte(1) * 5) % 11 / 10,
+        height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2,
+        mover = shown.object:add(AutoSmoothPosition), goal = {}, glides = 0, lift = 0, angles = { 0, nil, 0 },
+        busy = 0, workplace = look.right and look.rests and folk.of[who].homes[which],
+        slope = 0, tilt = 0, turnsAway = 0, reined = 0,
+    }, person)
+    self.place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = shown:room(), body = self }
+    self.plate = plates.add(self.object, self.height, who, which)
+    shown.plate = self.plate
+    if isPlayer then self.plate:call(neighbour.Name) end
+    self:followNeighbour()
+    return self
+end
+
+function person:followNeighbour()
+    self.onWaved = function() self:answer() end
+    self.onDressed = function() self.figure:dress(looks.read(self.neighbour.Look)) end
+    self.neighbour.Waved:add(self.onWaved)
+    if self.isPlayer then self.neighbour.Dressed:add(self.onDressed) end
+end
+
+-- Listeners know their neighbour, who knows them: neither would ever leave the memory.
+function person:forgetNeighbour()
+    self.neighbour.Waved:remove(self.onWaved)
+    if self.isPlayer then self.neighbour.Dressed:remove(self.onDressed) end
+end
+
+-- ---- she greets him ----
+
+function person:says() return "greet" end
+
+-- She is on her way to him.
+function person:wait() self.world:Approach(self.neighbour) end
+
+function person:use()
+    if evening.owesLight() and eye.isListening then return eye.goOn() end
+    if things.leave(self) then return end
+    hero.wave(self.place)
+    self.world:Greet(self.neighbour)
+    if self.isPlayer then return moments.listen(self.place, 3) end           -- who says something or doesn't
+    self:speak(tasks.greet(self.who) or words.hero)
+    diary.talked(self.who)
+    deeds.add("greeted", 1)
+end
+
+-- To her alone: others see only that he answers.
+function person:speak(says)
+    person.listen(self.plate)
+    self.place.beside = self:findFriend()
+    local seconds = 4 + #says * 0.05                    -- bytes: a Chinese character says more than a letter; a slow picture shows them late
+    moments.listen(self.place, seconds + 0.2, evening.lantern(self.who))
+    self.plate:say(says, seconds)
+    if upright[self.look.right] then self:hold(upright[self.look.right]) end
+    if self.look.mount then self:rein() end
+end
+
+-- Where somebody of the same name sits beside him: she meets both.
+function person:findFriend()
+    local from = self.place
+    for _, other in pairs(self.bodies) do
+        local at = other.place
+        if other.who == self.who and other ~= self and other.look.seat and (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < together ^ 2 then return at end
+    end
+end
+
+-- His mount stops before its head is in her arms, and turns to the side that is nearer.
+function person:rein()
+    local ahead = math.deg(math.atan(hero.x - self.place.x, hero.z - self.place.z))
+    self.turnsAway = bearing(ahead, self.angles[2] or ahead) < 0 and -beside or beside
+end
+
+-- Somebody has greeted him, or her: all who are near see the answer.
+function person:answer()
+    if self.isPlayer then self.plate:say(words.hero) else self.plate:feel(moods[self.who] or "heart") end
+    self.busy = math.max(2.2, self.plate.speech)        -- goes on with his work when he has spoken
+    sounds.greet(self.object, self.voice)
+    if self.look.mount or self.look.rests == "Sitting" then return end
+    if self.look.right then self.figure:play("Idle") else self.figure:play("Wave", 1, true) end          -- nobody waves a rod or a broom
+end
+
+function person:cheer()
+    if self.look.mount or self.look.rests == "Sitting" then return end
+    self.busy = 2.2
+    self.figure:play("Wave", 1, true)
+end
+
+-- Nothing until it is there: what he works with reaches as far as her.
+function person:hold(tool)
+    if self.figure.look.right == tool then return end
+    self.figure:wear("right", nil)
+    self.figure:wear("right", tool)
+end
+
+-- ---- each frame ----
+
+-- Gives whether he needs the next frame, too. Most stand about, and are asked nothing else.
+function person:update(delta)
+    local neighbour, wasBusy, known = self.neighbour, self.busy > 0, self.lastChange
+    self.weight = evening.eager[self.who] and 0.02 or nil            -- also before the door that she stands at
+    self.plate.wish = evening.moods[self.who]
+    self.busy = math.max(0, self.busy - delta)
+    local isOff = self:turnsFromWork()
+    self.lastChange = neighbour.Changes
+    if self.lastChange == known and self.glides <= 0 and not wasBusy and self.reined == 0 and self.tilt == self.slope then return self.isNear end
+    local speed = neighbour.Speed
+    self:moveLegs(speed, isOff)
+    self:follow(speed)
+    self:glide(delta)
+    if self.look.mount then self:ride(delta) end
+    return self:turn() or self.isNear                   -- the town tells no oftener than that where the others are
+end
+
+-- Whoever works does so only while he faces it, and holds his tool upright otherwise.
+function person:turnsFromWork()
+    local isOff = self.workplace and math.abs(bearing(self.workplace.face, self.neighbour.Face)) > off
+    local tool = self.look.right
+    if tool and self.plate.speech <= 0 then self:hold(isOff and upright[tool] or tool) end
+    return isOff
+end
+
+function person:moveLegs(speed, isOff)
+    local shown = self.figure
+    if speed > 2.2 then shown:play("Running0", speed / 4 / self.size)
+    elseif speed > 0.15 then shown:play("Walking", speed / 1.3 / self.size)
+    elseif self.busy == 0 then shown:play(not isOff and self.look.rests or "Idle", 1)
+    elseif shown.state == "Walking" or shown.state == "Running0" then shown:play("Idle", 1) end          -- greeted in the middle of a step
+end
+
+local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind; and from one step to the next
+
+-- How the ground falls below a mount from its tail to its head, in degrees, and how high its middle lies. Steps count as the slope that they make.
+local function slopeBelow(x, y, z, face)
+    local s, c = math.sin(math.rad(face)), math.cos(math.rad(face))
+    local function meanHeight(way)
+        local last, sum = y, 0
+        for number = 1, 4 do
+            local far = way * long * (number - 0.5) / 4
+            last = ground.below(x + s * far, last + ground.step, z + c * far, ground.step * 2) or last
+            sum = sum + last
+        end
+        return sum / 4
+    end
+    local ahead, behind = meanHeight(1), meanHeight(-1)
+    return math.deg(math.atan(behind - ahead, long)), (ahead + behind) / 2
+end
+
+-- To where the town has him by now.
+function person:follow(speed)
+    local neighbour, goal = self.neighbour, self.goal
+    local x, y, z = neighbour.X, neighbour.Y, neighbour.Z
+    if x == goal.x and y == goal.told and z == goal.z then return end
+    if speed > 0.15 then self:tread(x, y, z) end
+    goal.x, goal.y, goal.z, goal.told = x, y + self.lift, z, y
+    if self.look.mount then self.slope, goal.y = slopeBelow(x, goal.y, z, neighbour.Face) end
+    self.mover:Set(x, goal.y, z, told)
+    self.glides = told * 2
+end
+
+-- The town knows slopes, and no steps: "lift" is how much higher he really stands. And it is heard on what he walks.
+function person:tread(x, y, z)
+    local floor, name = ground.below(x, y + ground.step, z, 2)
+    self.lift = floor and math.abs(floor - y) < ground.step and floor - y or 0
+    if floor then self.figure:tread(sounds.ground(name, floor)) end
+end
+
+function person:glide(delta)
+    if self.glides <= 0 then return end
+    self.glides = self.glides - delta
+    local place, now = self.place, self.glides > 0 and self.figure.transform.position or self.goal       -- a frame may take longer than all of his way
+    place.x, place.y, place.z = now.x, now.y, now.z
+end
+
+local function approach(value, wanted, part)
+    return math.abs(wanted - value) < 0.1 and wanted or value + (wanted - value) * math.min(1, part)
+end
+
+function person:ride(delta)
+    self.reined = approach(self.reined, self.plate.speech > 0 and self.turnsAway or 0, delta * 4)
+    local tilt = approach(self.tilt, self.slope, delta * 8)
+    if tilt ~= self.tilt and self.figure:lean(tilt) then self.tilt = tilt end
+end
+
+-- Gives whether he isn't done with it.
+function person:turn()
+    local face = self.neighbour.Face + self.reined
+    if math.abs(face - (self.angles[2] or math.huge)) <= 0.01 and self.tilt == self.slope then return false end
+    self.angles[2] = face                               -- the same table each time: no frame makes a new one
+    self.figure.transform.eulerAngles = self.angles
+    return true
+end
+
+-- ---- whom she listens to ----
+
+local hears <const> = 7                                 -- metres: whoever goes on hears no more of it
+local talker                                            -- the plate of whoever has spoken to her last
+
+-- She listens to one at a time.
+function person.listen(plate)
+    if talker and talker ~= plate and talker:alive() then talker:hush() end
+    talker = plate
+    things.listen(plate)
+end
+
+function person.endTalkFarAway()
+    if not talker then return end
+    local at = talker:alive() and talker.speech > 0 and talker.head.position
+    if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then return end
+    if at then talker:hush() end
+    talker = nil
+end
+
+return person
