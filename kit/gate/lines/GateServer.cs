@@ -15,6 +15,9 @@ sealed class GateServer : IDisposable {
     /// <summary>So many may be connected who haven't logged in: players need a moment for that.</summary>
     public const int Strangers = 400;
 
+    /// <summary>By this number clients know it among servers.</summary>
+    public const int Cluster = 1;
+
     const int MostAtTheDoor = 100;
     const long MostHeld = 64 << 20, HeldForPlayer = 512 << 10;                 // bytes, the second for each who may be in
 
@@ -108,7 +111,9 @@ sealed class GateServer : IDisposable {
             Socket? socket = null;
             try {
                 socket = listener.Accept();
-                var link = new TcpLink(socket, Loop, BadNetwork) { Peer = socket.RemoteEndPoint! };
+                var link = new TcpLink(socket, Loop, BadNetwork) {
+                    Peer = socket.RemoteEndPoint!, Here = (IPEndPoint)socket.LocalEndPoint!
+                };
                 Loop.Post(() => {
                     door.Release();
                     Welcome(link);

@@ -48,7 +48,7 @@ sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
                     : Write(new LoginAgent.VerifyWithoutSdkResponse { Ret = [false, "nobody gets in by name alone, since others can reach this server"] });
             case ("DirectoryService", "getServerInfos"):
                 var server = new LoginAgent.ServerInfo {
-                    ClusterId = PracticeGame.Cluster, ClusterName = "practice", Status = "ready", Addrs = [$"127.0.0.1:{gate.Port}"]
+                    ClusterId = GateServer.Cluster, ClusterName = Client.Game.Product.Name, Status = "ready", Addrs = [$"{session.Here}"]
                 };
                 return Write(new LoginAgent.GetServerInfosResponse { Total = 1, To = 1, Servers = [server] });
             case ("KestrixGate", "bind"):

@@ -34,13 +34,14 @@ sealed class KcpListener : IDisposable {
         EndPoint anybody = socket.LocalEndPoint!;
         while (true) {
             try {
-                SocketReceiveFromResult received = await socket.ReceiveFromAsync(buffer, anybody).ConfigureAwait(false);
+                SocketReceiveMessageFromResult received = await socket.ReceiveMessageFromAsync(buffer, anybody).ConfigureAwait(false);
                 byte[] datagram = buffer[..received.ReceivedBytes];
                 EndPoint client = received.RemoteEndPoint;
+                IPAddress here = received.PacketInformation.Address;
                 await room.WaitAsync().ConfigureAwait(false);
                 loop.Post(() => {
                     room.Release();
-                    network.Pass(loop, () => Receive(client, datagram));
+                    network.Pass(loop, () => Receive(client, here, datagram));
                 });
             } catch (Exception e) when (e is ObjectDisposedException or SocketException { SocketErrorCode: SocketError.OperationAborted }) {
                 return; // the gate has closed
@@ -52,7 +53,7 @@ sealed class KcpListener : IDisposable {
         }
     }
 
-    void Receive(EndPoint client, byte[] datagram) {
+    void Receive(EndPoint client, IPAddress here, byte[] datagram) {
         if (datagram.Length == 0) return;
         KcpLink? link = links.GetValueOrDefault(client).Link;
         if (!KcpUtil.IsControlConv(datagram[0])) {
@@ -62,7 +63,7 @@ sealed class KcpListener : IDisposable {
         }
         switch (datagram[0]) {
             case Sync1: Send(client, Offer(client, OfferTime)); break;
-            case Sync3: Take(client, datagram); break;
+            case Sync3: Take(client, here, datagram); break;
             case SyncF when link != null: link.Hear(); break; // its sign of life
             case SyncF: Send(client, KcpLink.Reset); break;
         }
@@ -85,14 +86,14 @@ sealed class KcpListener : IDisposable {
     }
 
     /// <summary>A new offer that is taken begins a new conversation, in place of an older one from the same port.</summary>
-    void Take(EndPoint client, byte[] datagram) {
+    void Take(EndPoint client, IPAddress here, byte[] datagram) {
         (byte[]? taken, KcpLink? link) = links.GetValueOrDefault(client);
         if (!Takes(taken, datagram)) {
             long now = OfferTime;
             byte[]? offer = Array.Find([Offer(client, now), Offer(client, now - 1)], offer => Takes(offer, datagram));
             if (offer == null) return;
             link?.Drop();
-            Welcome(client, offer);
+            Welcome(client, here, offer);
         }
         Send(client, [SyncF, .. new byte[17]]);
     }
@@ -103,9 +104,11 @@ sealed class KcpListener : IDisposable {
         && datagram.AsSpan(2, ConvOffset - 2).SequenceEqual(offer.AsSpan(2, ConvOffset - 2))
         && BinaryPrimitives.ReadUInt32LittleEndian(datagram.AsSpan(ConvOffset)) == BinaryPrimitives.ReadUInt32LittleEndian(offer.AsSpan(ConvOffset)) + 1;
 
-    void Welcome(EndPoint client, byte[] offer) {
+    void Welcome(EndPoint client, IPAddress here, byte[] offer) {
         uint conv = BinaryPrimitives.ReadUInt32LittleEndian(offer.AsSpan(ConvOffset));
-        var link = new KcpLink(conv, loop, datagram => Send(client, datagram), () => links.Remove(client)) { Peer = client };
+        var link = new KcpLink(conv, loop, datagram => Send(client, datagram), () => links.Remove(client)) {
+            Peer = client, Here = new(here, ((IPEndPoint)socket.LocalEndPoint!).Port)
+        };
         links.Add(client, (offer, link));
         welcome(link);
     }

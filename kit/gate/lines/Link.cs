@@ -38,6 +38,9 @@ abstract class Link(Loop loop) : IConnection {
     /// <summary>The client's address.</summary>
     public required EndPoint Peer { get; init; }
 
+    /// <summary>The address and port at which the client has reached the gate. A machine has several, and the gate may listen at all of them.</summary>
+    public required IPEndPoint Here { get; init; }
+
     /// <summary>Where the client is. It says nothing about who that is.</summary>
     public IPAddress Address => ((IPEndPoint)Peer).Address;
 

@@ -82,6 +82,9 @@ sealed class Session : RpcChannel {
 
     public IPAddress Address => WebServer.Plain(link.Address);
 
+    /// <summary>See <see cref="Link.Here"/>.</summary>
+    public IPEndPoint Here => new(WebServer.Plain(link.Here.Address), link.Here.Port);
+
     /// <summary>See <see cref="LoginTickets.HomeOf"/>.</summary>
     public string[] Home => field ??= LoginTickets.HomeOf(Address);
 

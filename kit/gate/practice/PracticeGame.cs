@@ -16,8 +16,7 @@ namespace Gate;
 /// say, and fills the world around them. Everything runs on the gate's loop.
 /// </summary>
 sealed class PracticeGame : IGateGame {
-    public const int Cluster = 1;
-
+    const int Cluster = GateServer.Cluster;
     const string Account = "account", Avatar = "avatar", Soul = "soul";
 
     /// <summary>A game message that measures the way. It comes back with what stood in its first field in the second.</summary>

@@ -98,7 +98,7 @@ sealed class SessionConsole {
                 if (rest == "") client.VerifyWithSDK(LoginTickets.Ticket, (success, _) => verified = success);
                 else client.VerifyWithoutSDK(rest, (success, _) => verified = success);
                 return Until(() => verified != null) && verified == true;
-            case "connect": return Until("account created", () => client.ConnectToServer(PracticeGame.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));
+            case "connect": return Until("account created", () => client.ConnectToServer(GateServer.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));
             case "enter": return Until("services know the player", () => client.SendMsg(PracticeGame.EnterWorld, default));
             case "say":
                 (string id, string body) = Script.Split(rest);

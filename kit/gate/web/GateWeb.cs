@@ -150,14 +150,11 @@ sealed class GateWeb : IDisposable {
     static IPAddress AddressOf(HttpRequest request) => request.HttpContext.Connection.RemoteIpAddress!;
 
     // Whoever reaches this reaches the game server at the same address.
-    byte[] Servers(IPAddress here) {
-        if (here.IsIPv4MappedToIPv6) here = here.MapToIPv4();
-        return Json(new JsonObject {
-            ["servers"] = new JsonArray(new JsonObject {
-                ["name"] = Client.Game.Product.Name, ["address"] = new IPEndPoint(here, Gate).ToString(), ["status"] = "ready"
-            })
-        });
-    }
+    byte[] Servers(IPAddress here) => Json(new JsonObject {
+        ["servers"] = new JsonArray(new JsonObject {
+            ["name"] = Client.Game.Product.Name, ["address"] = new IPEndPoint(WebServer.Plain(here), Gate).ToString(), ["status"] = "ready"
+        })
+    });
 
     byte[]? SignedList(string path) {
         if (Lists == null) return null;

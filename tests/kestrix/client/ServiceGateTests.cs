@@ -1,3 +1,5 @@
+using System.Net;
+using Gate;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
 using Kestrix.Common;
@@ -88,6 +90,27 @@ public sealed class ServiceGateTests : IDisposable {
         client.ReconnectToServer(60_000);
         run.Until("gate failed GateConnectFailed"); // nobody has that right
         Assert.Equal((1, 1), (run.Saw("auth=\"renewed\""), run.Saw("entityInfo=0x0102")));
+    }
+
+    /// <summary>A machine has several addresses, and who comes from elsewhere finds nobody at those that are for this one alone.</summary>
+    [Theory]
+    [InlineData("127.0.0.1", NetworkProviderType.Default)]
+    [InlineData("127.0.0.2", NetworkProviderType.Default)]
+    [InlineData("[::1]", NetworkProviderType.Default)]
+    [InlineData("127.0.0.1", NetworkProviderType.KcpDefault)]
+    [InlineData("[::1]", NetworkProviderType.KcpDefault)]
+    public void A_server_says_that_it_is_where_the_client_has_reached_it(string host, NetworkProviderType transport) {
+        run.Start(transport);
+        using var gate = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), IPAddress.IPv6Any);
+        string address = $"{host}:{gate.Port}";
+        GameClient client = new GameClient.Builder().SetMicroGateList([address]).UseMsDirService(true).Build();
+        client.Start(false);
+        List<ServerGateInfo>? servers = null;
+        run.Until(() => client.ReconnectMsGate(false).IsCompleted);
+        client.FetchServerGateInfo(0, 10, found => servers = found);
+        run.Until(() => servers != null);
+        client.Shutdown();
+        Assert.Equal([address], Assert.Single(servers!).Endpoints!);
     }
 
     [Fact]

@@ -7,6 +7,8 @@ namespace Kestrix.Tests.Gate;
 
 /// <summary>What the gate keeps of connections that broke: nothing.</summary>
 public sealed class LinkTests : IDisposable {
+    static readonly IPEndPoint here = new(IPAddress.Loopback, 1);
+
     readonly Loop loop = new(static e => throw e);
 
     public void Dispose() => loop.Dispose();
@@ -15,7 +17,7 @@ public sealed class LinkTests : IDisposable {
     public void Whoever_is_sent_away_after_her_line_died_is_let_go() {
         var released = new ManualResetEventSlim();
         loop.Post(() => {
-            var link = new KcpLink(1, loop, static _ => { }, released.Set) { Peer = new IPEndPoint(IPAddress.Loopback, 1) };
+            var link = new KcpLink(1, loop, static _ => { }, released.Set) { Peer = here, Here = here };
             link.SendAsync([1], 0, 1, false);
             loop.Post(TimeSpan.FromSeconds(2), link.Abort);
         });
@@ -30,7 +32,7 @@ public sealed class LinkTests : IDisposable {
         client.Connect((IPEndPoint)listener.LocalEndpoint);
         Socket socket = listener.AcceptSocket();
         var ended = new ManualResetEventSlim();
-        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, IsPlayers = true, Ended = ended.Set };
+        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, Here = here, IsPlayers = true, Ended = ended.Set };
         var slow = new Slow();
         link.SetHandler(slow);
         client.GetStream().Write(new byte[1 << 16]);
@@ -54,7 +56,7 @@ public sealed class LinkTests : IDisposable {
         using var client = new TcpClient();
         client.Connect((IPEndPoint)listener.LocalEndpoint);
         Socket socket = listener.AcceptSocket();
-        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, IsPlayers = true };
+        var link = new TcpLink(socket, loop, new BadNetwork()) { Peer = socket.RemoteEndPoint!, Here = here, IsPlayers = true };
         var slow = new Slow();
         link.SetHandler(slow);
         link.Start();
@@ -86,7 +88,7 @@ public sealed class LinkTests : IDisposable {
         void Speak(string from) => new Talker(loop, () => {
             heard.Add(from);
             if (heard.Count == 101) done.Set();
-        }) { Peer = new IPEndPoint(IPAddress.Parse(from), 1) }.Speak();
+        }) { Peer = new IPEndPoint(IPAddress.Parse(from), 1), Here = here }.Speak();
         loop.Post(() => {
             for (int i = 0; i < 100; i++) Speak("192.0.2.1");
             loop.Post(() => Speak("198.51.100.1"));
