@@ -10,8 +10,6 @@ namespace Gate;
 
 /// <summary>The gate in a terminal.</summary>
 static class GateConsole {
-    const string Everyone = "all";                      // whom a command is for
-
     public static int Run(Arguments arguments) {
         var options = GateOptions.Read(arguments);
         bool isTown = options.People != null, isBrief = isTown && !options.TellsCalls;
@@ -19,17 +17,20 @@ static class GateConsole {
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (options.HasPracticeGame) PracticeGame.PrepareRecords();
         using HostedGame? town = isTown ? OpenTown(options, traffic) : null;
-        if (options.Hotfix > 0) Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), options.Hotfix, isNoted: false);
+        if (options.Hotfix > 0)
+            TownConsole.Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), options.Hotfix, isNoted: false);
         bool hasOwnKeys = GateKey.IsOwn && LoginTickets.HasOwnSecret;
-        if (isTown && options.IsForOthers && !hasOwnKeys) throw new NotationException(
+        if (isTown && !hasOwnKeys && (options.IsForOthers || ProgramSettings.IsReleased)) throw new NotationException(
             $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
-            $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or write \"listen\": \"local\" there.");
+            $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or " +
+            (ProgramSettings.IsReleased ? "leave both out there: then it has those of the release." : "write \"listen\": \"local\" there."));
         GateServer gate = OpenGate(options, town, traffic);
         bool isWarned = false;
         using var signals = new EndSignals(gate.Dispose, Quit);         // before anybody can know that it is open
         using GateWeb? web = OpenWeb(options, gate, traffic);
         Greet(options, gate, traffic, hasOwnKeys);
-        new Thread(() => ReadCommands(gate, town, traffic, Quit, options.IsAttached)) { IsBackground = true }.Start();
+        Action<string> run = town == null ? line => Practise(gate, traffic, line, Quit) : new TownConsole(gate, town, traffic, Quit).Do;
+        new Thread(() => ReadCommands(gate, run, traffic, options.IsAttached)) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         gate.Dispose();                                 // what was said is on the disk then
         if (town != null) {
@@ -51,7 +52,9 @@ static class GateConsole {
     static GateServer OpenGate(GateOptions options, HostedGame? town, Traffic traffic) {
         var accounts = new AccountBook(town) {
             TrustsNames = !options.IsForOthers, Bans = new(options.Beside(".banned")),
-            Reserved = [Everyone, .. ChatServer.Names, ChatServer.Operator, .. options.People == null ? [] : Folk.NamesIn(Read(options.People))]
+            Reserved = [
+                TownConsole.Everyone, .. ChatServer.Names, ChatServer.Operator, .. options.People == null ? [] : Folk.NamesIn(Read(options.People))
+            ]
         };
         IGateGame? practice = options.HasPracticeGame
             ? new PracticeGame { World = options.Markers == "none" ? null : new MarkerWorld(options.Markers, 8) } : null;
@@ -88,13 +91,6 @@ static class GateConsole {
             traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
                 $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
     }
-
-    static void Mend(HostedGame town, int hotfix, bool isNoted) => town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix, isNoted));
-
-    /// <summary>Where games look for it. Nobody knows what another machine has.</summary>
-    static bool IsThere(int hotfix) =>
-        ServerSettings.Get("content_server") != null || ServerSettings.GetPath("delivery_folder") is not { } folder || !Directory.Exists(folder)
-            || Directory.GetDirectories(folder, $"{hotfix}", SearchOption.AllDirectories).Any(static one => File.Exists(Path.Combine(one, "hotfix.lua")));
 
     // Weather and doors stand beside the people, or are those which came with the server.
     static HostedGame OpenTown(GateOptions options, Traffic traffic) {
@@ -153,15 +149,12 @@ static class GateConsole {
     }
 
     /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
-    static void ReadCommands(GateServer gate, HostedGame? town, Traffic traffic, Action quit, bool isAttached) {
+    static void ReadCommands(GateServer gate, Action<string> run, Traffic traffic, bool isAttached) {
         foreach (string typed in Prompt.Lines()) {
             string line = typed.Trim();
             if (Console.IsOutputRedirected && line != "") traffic.Note($"somebody types: {line}");
             try {
-                if (line == "quit") quit();
-                else if (town != null) Lead(gate, town, traffic, line);
-                else if (line == "help") traffic.Answer(Command.Help);
-                else if (line != "") gate.Do(line);
+                if (line != "") run(line);
             } catch (Exception e) {                     // whatever is typed, the town goes on
                 traffic.Answer(e.GetBaseException().Message);
             }
@@ -169,89 +162,9 @@ static class GateConsole {
         if (isAttached) gate.Dispose();
     }
 
-    public const string TownHelp = """
-          who                          the names of all who are in the town
-          say TEXT                     everybody who is there reads it in the chat
-          home NAME                    sends a player home; she can come back
-          home all                     sends all home, and lets nobody in until they have gone
-          ban NAME, unban NAME         sends a player home, and lets her in no more; takes it back
-          password NAME                gives an account another password, for whoever has lost hers
-          hotfix NUMBER                everybody's game gets this script, made by "delivery hotfix", until 0 takes it back
-          quit                         ends the town; everybody is saved
-        """;
-
-    /// <summary>Whose name that is, however it was typed. It stays as it is when nobody has one like it.</summary>
-    static string NameLike(string typed, GateServer gate, HostedGame town) {
-        HashSet<string> names = [.. gate.Accounts.Names, .. gate.Accounts.Bans.Names, .. town.Known().Result, .. town.Players().Result];
-        if (names.Contains(typed)) return typed;
-        string[] faces = Faces.Of(typed), found = [.. names.Where(name => Faces.Of(name).Intersect(faces).Any())];
-        return found.Length < 2 ? found.FirstOrDefault(typed) : throw new NotationException($"Which one is meant: {string.Join(", ", found)}?");
-    }
-
-    static void Expel(GateServer gate, HostedGame town, string player) {
-        _ = town.Expel(player);
-        gate.HangUp(player);
-    }
-
-    /// <summary>A log is read by others, too.</summary>
-    static string Hide(string password) {
-        const string name = "password.txt";
-        File.WriteAllText(Path.Combine(ProgramSettings.Folder, name), password + "\n");
-        return name;
-    }
-
-    /// <summary>What an operator says to a town. Bad weather and faults are for practice gates.</summary>
-    static void Lead(GateServer gate, HostedGame town, Traffic traffic, string line) {
-        (string verb, string rest) = Script.Split(line);
-        if (verb is "home" or "ban" or "unban" or "password" && rest is not ("" or Everyone)) rest = NameLike(rest, gate, town);
-        switch (verb) {
-            case "": break;
-            case "help": traffic.Answer(TownHelp); break;
-            case "who":
-                string[] players = town.Players().Result;
-                traffic.Answer(players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}");
-                break;
-            case "say" when rest != "":
-                gate.Loop.Post(() => gate.Services.Announce(rest));
-                traffic.Answer("All who are there read it.");
-                break;
-            case "home" when rest == Everyone:
-                town.SendAllHome();
-                traffic.Answer("All go home, and nobody comes in until they have gone.");
-                break;
-            case "home" when rest != "":
-                traffic.Answer(town.SendHome(rest).Result ? $"{rest} goes home." : $"Nobody called {rest} is in the town. Type who.");
-                break;
-            case "ban" when rest != "":
-                if (!gate.Accounts.Has(rest) && !town.Knows(rest).Result) throw new NotationException($"Nobody called {rest} has been here. Type who.");
-                string banned = gate.Accounts.PlayerOf(rest, out _);            // an account may be that of a player with another name
-                string? notNoted = null;
-                try {
-                    gate.Accounts.Bans.Set(banned, true);
-                } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { notNoted = e.Message; }
-                Expel(gate, town, banned);
-                traffic.Answer(notNoted == null ? $"{banned} is banned."
-                    : $"{banned} is banned until the town ends. It can't be noted for later, so say it again then: {notNoted}");
-                break;
-            case "unban" when rest != "":
-                bool mayReturn = gate.Accounts.Bans.Set(rest, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(rest, out _), false);
-                traffic.Answer(mayReturn ? $"{rest} can come in again." : $"{rest} is not banned.");
-                break;
-            case "password" when rest != "":
-                string password = gate.Accounts.Renew(rest).GetAwaiter().GetResult() ?? throw new NotationException($"{rest} has no account.");
-                Expel(gate, town, gate.Accounts.PlayerOf(rest, out _));         // whoever is in by the old one
-                traffic.Answer($"The password of {rest} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}");
-                break;
-            case "hotfix":
-                int number = GateOptions.Number(rest);
-                if (number > 0 && !IsThere(number)) throw new NotationException(
-                    $"There is no hotfix {number} here: \"delivery hotfix {number} SCRIPT.lua\" makes it, and \"delivery take\" brings it");
-                Mend(town, number, isNoted: true);
-                string later = ServerSettings.Get("hotfix") is not { } set || set == rest ? ", also after a restart"
-                    : $". After a restart it is {set} again, as \"hotfix\" in {ProgramSettings.FileName} says";
-                traffic.Answer(number == 0 ? $"No game gets a hotfix any more{later}." : $"All games ask the server of patches for hotfix {number}{later}.");
-                break;
-            default: throw new NotationException($"'{line}' is not understood. There are:\n{TownHelp}");
-        }
+    static void Practise(GateServer gate, Traffic traffic, string line, Action quit) {
+        if (line == "quit") quit();
+        else if (line == "help") traffic.Answer(Command.Help);
+        else gate.Do(line);
     }
 }

@@ -10,6 +10,7 @@ try {
         "compare" => CrowdConsole.Compare(new Arguments(args[1..])),
         "key" => Print(args.ElementAtOrDefault(1) is { } file ? GateKey.PublicHalfOf(file) : GateKey.PublicPem),
         "new-key" => Print(GateKey.Make(args.ElementAtOrDefault(1) == "patches" ? 3072 : 2048)),
+        "commands" => Print(TownConsole.Help),
         "signature" => Print(Convert.ToBase64String(LoginTickets.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
         "help" or "--help" or "-h" => PrintHelp(),
         _ => GateConsole.Run(new Arguments(args)),
@@ -37,7 +38,7 @@ static int PrintHelp() {
               town key                 prints the public half of the town's key, which games need as "gate_key"
 
             While it runs it takes these commands:
-            {GateConsole.TownHelp}
+            {TownConsole.Help}
             """);
         return 0;
     }
@@ -97,6 +98,7 @@ static int PrintHelp() {
         "town_port", "gate_private_key" (a file with it) and "login_secret", which signs what shows servers who
         somebody is. Without these two the gate has those of practice gates, which everybody knows.
 
+          gate commands                prints what operators can type while a town runs
           gate signature NAME          prints what a player has after the login, for services that ask who she is
 
           gate crowd --town HOST:PORT  a hundred players who come, walk, break off and come back, some rogues, and a gang

@@ -3,16 +3,13 @@ using System.Text.Json.Nodes;
 
 namespace Gate;
 
-/// <summary>
-/// What a game asks the platform's services about accounts. Names that begin with "young" must first tell who they are.
-/// </summary>
+/// <summary>What a game asks the platform's services about accounts.</summary>
 sealed class GateAccounts(AccountBook book) {
     const int Guest = 3, PhoneNumber = 11, Account = 15, Publisher = 32;
 
     static readonly int[] ways = [Guest, Account, Publisher];
 
-    readonly Lock access = new();
-    readonly HashSet<string> adults = [], minors = [];
+    readonly PracticeAges ages = new();
 
     /// <summary>The answer to a request of the platform's services; none when it isn't one.</summary>
     public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language, IPAddress from) {
@@ -32,7 +29,7 @@ sealed class GateAccounts(AccountBook book) {
         "/sdk/region-agreement/check" => Ok(new JsonObject {
             ["need_agree"] = true, ["agreement_id"] = 1, ["region"] = "practice", ["text"] = Agreement(language)
         }),
-        "/sdk/anti-addiction/report/online" => Ok(Age(book.PlayerWith(token) ?? "", language)),
+        "/sdk/anti-addiction/report/online" => Ok(ages.Of(book.PlayerWith(token) ?? "", language)),
         "/sdk/idcard/check-with-token" => book.PlayerWith(token) is { } user ? Verify(form, user, language) : Refusal(),
         "/sdk/region-code" => Answer(200, "", JsonValue.Create("practice")),
         "/sdk/region-agreement/save" or "/sdk/sms-code" or "/sdk/send-code/forget-pwd" or "/sdk/forget-pwd" or "/sdk/message/token/register" => Ok([]),
@@ -89,31 +86,9 @@ sealed class GateAccounts(AccountBook book) {
         });
     }
 
-    // ---- age
-
-    JsonObject Age(string user, string language) {
-        bool isMinor, isUnknown;
-        lock (access) {
-            isMinor = minors.Contains(user);
-            isUnknown = IsAsked(user) && !adults.Contains(user) && !isMinor;
-        }
-        return new JsonObject {
-            ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0,
-            ["force_logout"] = isUnknown, ["left_minutes"] = isMinor ? 60 : 0,
-            ["msg"] = "", ["left_msg"] = isMinor ? language.StartsWith("zh") ? "今天还可以玩60分钟" : "You can play for 60 minutes today" : ""
-        };
-    }
-
-    static bool IsAsked(string user) => user.StartsWith("young", StringComparison.OrdinalIgnoreCase);
-
-    // A number of 18 digits has a birthday in it, from the 7th to the 14th.
     JsonObject Verify(Dictionary<string, string> form, string user, string language) {
-        string number = form.GetValueOrDefault("id_num", "");
-        bool isReal = form.GetValueOrDefault("name", "") != "" && number.Length == 18
-            && DateTime.TryParseExact(number.AsSpan(6, 8), "yyyyMMdd", null, 0, out _);
-        if (isReal && IsAsked(user)) lock (access)
-            (DateTime.ParseExact(number.AsSpan(6, 8), "yyyyMMdd", null) <= DateTime.Today.AddYears(-18) ? adults : minors).Add(user);
-        JsonObject age = Age(user, language);
+        bool isReal = ages.Verify(user, form.GetValueOrDefault("name", ""), form.GetValueOrDefault("id_num", ""));
+        JsonObject age = ages.Of(user, language);
         (age["status"], age["pi"], age["force_logout"]) = (isReal ? 0 : 1, "", false);
         return Answer(200, isReal ? "" : language.StartsWith("zh") ? "姓名与证件号码不符" : "Name and number don't belong together", age);
     }

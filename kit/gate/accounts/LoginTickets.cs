@@ -25,7 +25,7 @@ static class LoginTickets {
     public static bool HasOwnSecret => ServerSettings.Get(SecretSetting) != null;
 
     // Whoever knows it can come in as anybody.
-    static byte[] Secret => field ??= Encoding.UTF8.GetBytes(ServerSettings.Get(SecretSetting) ?? "everybody knows this secret");
+    static byte[] Secret => field ??= Encoding.UTF8.GetBytes(ServerSettings.Get(SecretSetting) ?? PracticeKey.LoginSecret);
 
     /// <summary>The login token of that player, as the login service hands it out.</summary>
     public static byte[] Issue(string user, string key = "") {

@@ -74,7 +74,7 @@ sealed class GateWeb : IDisposable {
         ownServer.Dispose();
     }
 
-    // Of the practice key, which clients of practice gates know.
+    // Of the gate's key, which its clients know.
     static X509Certificate2 Certificate() {
         using RSA key = GateKey.Load();
         var wish = new CertificateRequest("CN=bay.test", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);

@@ -1,0 +1,34 @@
+using System.Text.Json.Nodes;
+
+namespace Gate;
+
+/// <summary>
+/// Plays the office that some publishers ask how old a player is: whose name begins with "young" must first tell who she is. In a town with keys of its own
+/// everybody is an adult. For any thread.
+/// </summary>
+sealed class PracticeAges {
+    readonly Lock access = new();
+    readonly HashSet<string> adults = [], minors = [];
+
+    public JsonObject Of(string user, string language) {
+        bool isMinor, isUnknown;
+        lock (access) {
+            isMinor = minors.Contains(user);
+            isUnknown = IsAsked(user) && !adults.Contains(user) && !isMinor;
+        }
+        return new JsonObject {
+            ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0,
+            ["force_logout"] = isUnknown, ["left_minutes"] = isMinor ? 60 : 0,
+            ["msg"] = "", ["left_msg"] = isMinor ? language.StartsWith("zh") ? "今天还可以玩60分钟" : "You can play for 60 minutes today" : ""
+        };
+    }
+
+    static bool IsAsked(string user) => !GateKey.IsOwn && user.StartsWith("young", StringComparison.OrdinalIgnoreCase);
+
+    /// <summary>False when there is nobody with that name and number. One of 18 digits has a birthday in it, from the 7th to the 14th.</summary>
+    public bool Verify(string user, string name, string number) {
+        if (name == "" || number.Length != 18 || !DateTime.TryParseExact(number.AsSpan(6, 8), "yyyyMMdd", null, 0, out DateTime birthday)) return false;
+        if (IsAsked(user)) lock (access) (birthday <= DateTime.Today.AddYears(-18) ? adults : minors).Add(user);
+        return true;
+    }
+}

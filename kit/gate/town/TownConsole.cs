@@ -1,0 +1,139 @@
+using Bay;
+using Client.Content;
+
+namespace Gate;
+
+/// <summary>What an operator can type while the town runs. Bad weather and faults are for practice gates.</summary>
+sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Action quit) {
+    /// <summary>In place of a name.</summary>
+    public const string Everyone = "all";
+
+    const string Player = "NAME", HotfixSetting = "hotfix";
+
+    /// <summary>All of them. The help and the operators' page are made of this, and names are completed as it says.</summary>
+    static readonly Entry[] commands = [
+        new("who", "", "the names of all who are in the town", static (desk, _) => desk.Count()),
+        new("say", "TEXT", """
+            everybody who is there reads it in the chat, such as "The town ends in five minutes, and is back at eight"
+            """, static (desk, text) => desk.Say(text)),
+        new("home", Player, "sends a player home; she can come back", static (desk, player) => desk.SendHome(player)),
+        new("home", Everyone, "sends all home, and lets nobody in until they have gone", static (desk, _) => desk.SendAllHome()),
+        new("ban", Player, """
+            sends a player home, and lets her in no more. A guest can come back as another one: her address is
+            in the log, for your firewall
+            """, static (desk, player) => desk.Ban(player)),
+        new("unban", Player, "lets her in again", static (desk, player) => desk.Unban(player)),
+        new("password", Player, """
+            gives an account another password, for whoever has lost hers, and tells you which. Without a terminal
+            that stands in the file password.txt. Whoever has played by the old one is sent away
+            """, static (desk, player) => desk.RenewPassword(player)),
+        new("hotfix", "NUMBER", """
+            everybody's game runs this script, also after a restart, until you say "hotfix 0". It is made and
+            brought here like a patch, by: maker/delivery hotfix NUMBER SCRIPT.lua
+            """, static (desk, number) => desk.Mend(number)),
+        new("help", "", "tells all this", static (_, _) => Help),
+        new("quit", "", "ends the town; everybody is saved", static (desk, _) => desk.Quit())
+    ];
+
+    /// <param name="Follows">What is typed behind it. Capitals stand for something, all else is typed as it is here.</param>
+    /// <param name="Do">Has what was typed there, and gives the answer.</param>
+    sealed record Entry(string Name, string Follows, string Help, Func<TownConsole, string, string> Do) {
+        public bool Takes(string typed) => Follows is not "" && char.IsUpper(Follows[0]) ? typed != "" : typed == Follows;
+    }
+
+    public static string Help => string.Join('\n', commands.Select(static one =>
+        $"  {one.Name + " " + one.Follows,-15}  {one.Help.ReplaceLineEndings("\n" + new string(' ', 19))}"));
+
+    /// <summary>Throws a <see cref="NotationException"/> that says why it can't be done.</summary>
+    public void Do(string line) {
+        (string name, string rest) = Script.Split(line);
+        // "home all" fits twice, and says itself which it is.
+        Entry command = commands.Where(one => one.Name == name && one.Takes(rest)).MaxBy(one => one.Follows == rest)
+            ?? throw new NotationException($"'{line}' is not understood. There are:\n{Help}");
+        if (command.Follows == Player) rest = NameLike(rest);
+        if (command.Do(this, rest) is { Length: > 0 } answer) traffic.Answer(answer);
+    }
+
+    /// <summary>Whose name that is, however it was typed. It stays as it is when nobody has one like it.</summary>
+    string NameLike(string typed) {
+        HashSet<string> names = [.. gate.Accounts.Names, .. gate.Accounts.Bans.Names, .. town.Known().Result, .. town.Players().Result];
+        if (names.Contains(typed)) return typed;
+        string[] faces = Faces.Of(typed), found = [.. names.Where(name => Faces.Of(name).Intersect(faces).Any())];
+        return found.Length < 2 ? found.FirstOrDefault(typed) : throw new NotationException($"Which one is meant: {string.Join(", ", found)}?");
+    }
+
+    string Count() {
+        string[] players = town.Players().Result;
+        return players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}";
+    }
+
+    string Say(string text) {
+        gate.Loop.Post(() => gate.Services.Announce(text));
+        return "All who are there read it.";
+    }
+
+    string SendHome(string player) => town.SendHome(player).Result ? $"{player} goes home." : $"Nobody called {player} is in the town. Type who.";
+
+    string SendAllHome() {
+        town.SendAllHome();
+        return "All go home, and nobody comes in until they have gone.";
+    }
+
+    string Ban(string name) {
+        if (!gate.Accounts.Has(name) && !town.Knows(name).Result) throw new NotationException($"Nobody called {name} has been here. Type who.");
+        string player = gate.Accounts.PlayerOf(name, out _);                    // an account may be that of a player with another name
+        string? notNoted = null;
+        try {
+            gate.Accounts.Bans.Set(player, true);
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { notNoted = e.Message; }
+        Expel(player);
+        return notNoted == null ? $"{player} is banned."
+            : $"{player} is banned until the town ends. It can't be noted for later, so say it again then: {notNoted}";
+    }
+
+    string Unban(string name) {
+        bool mayReturn = gate.Accounts.Bans.Set(name, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(name, out _), false);
+        return mayReturn ? $"{name} can come in again." : $"{name} is not banned.";
+    }
+
+    string RenewPassword(string name) {
+        string password = gate.Accounts.Renew(name).GetAwaiter().GetResult() ?? throw new NotationException($"{name} has no account.");
+        Expel(gate.Accounts.PlayerOf(name, out _));                             // whoever is in by the old one
+        return $"The password of {name} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}";
+    }
+
+    void Expel(string player) {
+        _ = town.Expel(player);
+        gate.HangUp(player);
+    }
+
+    /// <summary>A log is read by others, too.</summary>
+    static string Hide(string password) {
+        const string name = "password.txt";
+        File.WriteAllText(Path.Combine(ProgramSettings.Folder, name), password + "\n");
+        return name;
+    }
+
+    string Mend(string typed) {
+        int number = GateOptions.Number(typed);
+        if (number > 0 && !IsThere(number)) throw new NotationException(
+            $"There is no hotfix {number} here: \"delivery hotfix {number} SCRIPT.lua\" makes it, and \"delivery take\" brings it");
+        Mend(town, number, isNoted: true);
+        string later = ServerSettings.Get(HotfixSetting) is not { } set || set == typed ? ", also after a restart"
+            : $". After a restart it is {set} again, as \"{HotfixSetting}\" in {ProgramSettings.FileName} says";
+        return number == 0 ? $"No game gets a hotfix any more{later}." : $"All games ask the server of patches for hotfix {number}{later}.";
+    }
+
+    public static void Mend(HostedGame town, int hotfix, bool isNoted) =>
+        town.Do(server => server.GetEntity<Town>(nameof(Town))!.Mend(hotfix, isNoted));
+
+    /// <summary>Where games look for it. Nobody knows what another machine has.</summary>
+    static bool IsThere(int hotfix) =>
+        ServerSettings.Get("content_server") != null || ServerSettings.GetPath("delivery_folder") is not { } folder || !Directory.Exists(folder)
+            || Directory.GetDirectories(folder, $"{hotfix}", SearchOption.AllDirectories).Any(static one => File.Exists(Path.Combine(one, "hotfix.lua")));
+
+    string Quit() {
+        quit();
+        return "";
+    }
+}
