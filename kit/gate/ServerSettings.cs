@@ -14,9 +14,9 @@ static class ServerSettings {
     public static string? GetPath(string name) => Get(name) is { } path ? ProgramSettings.Locate(path) : null;
 
     static Dictionary<string, JsonElement> Read() {
-        var all = ProgramSettings.Read(ProgramSettings.Folder);
-        foreach (string slip in ProgramSettings.Slips(all.Keys)) ErrorOutput.WriteLine(slip);
-        foreach ((string name, JsonElement value) in ProgramSettings.ReadShipped()) all.TryAdd(name, value);
-        return all;
+        var found = ProgramSettings.Read(ProgramSettings.Folder);
+        foreach (string slip in ProgramSettings.Slips(found.Keys)) ErrorOutput.WriteLine(slip);
+        foreach ((string name, JsonElement value) in ProgramSettings.ReadShipped()) found.TryAdd(name, value);
+        return found;
     }
 }

@@ -121,12 +121,12 @@ sealed class MapPainter(MapWorld world, Vector2 middle, float tall, int width, i
             for (int x = place.Left; x <= place.Right; x++) {
                 int at = y * across + x;
                 var there = Corner + new Vector2(x + 0.5f, y + 0.5f) / metre;
-                float height = tops[at] = points.At(there).Y;
-                if (height < Floor / 2) continue;
+                float level = tops[at] = points.At(there).Y;
+                if (level < Floor / 2) continue;
                 var normal = points.Normal(there);
                 colours[at] = ColourAt((there - Corner) / Patch - new Vector2(firstX, firstY)) * Lit(normal);
-                float toLine = Math.Abs(height - MathF.Round(height / Rise) * Rise) * normal.Y / MathF.Sqrt(1.0001f - normal.Y * normal.Y) * metre;
-                if (height > Rise / 2) colours[at] = Vector3.Lerp(colours[at], ink, 0.2f * Math.Clamp(Fine - toLine, 0, 1));
+                float toLine = Math.Abs(level - MathF.Round(level / Rise) * Rise) * normal.Y / MathF.Sqrt(1.0001f - normal.Y * normal.Y) * metre;
+                if (level > Rise / 2) colours[at] = Vector3.Lerp(colours[at], ink, 0.2f * Math.Clamp(Fine - toLine, 0, 1));
             }
 
         // What there is most of counts for all: meadow, sand and rock end at a line, as somebody draws them.

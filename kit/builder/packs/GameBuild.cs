@@ -123,9 +123,9 @@ sealed class GameBuild(string target, string root) {
             var packed = new Packed(key, KeyOf(file), file.Sum(static a => (long)a.Source.Length),
                 () => file.Key.IsBundle ? BundleOf(key, file) : file.First().Source.Data());
             if (!file.First().IsLoose) {
-                var (name, content) = RoomIn(packs, file.First().Pack, file.Key.IsBundle, file.Key.Package, packed.MostBytes);
+                var (name, room) = RoomIn(packs, file.First().Pack, file.Key.IsBundle, file.Key.Package, packed.MostBytes);
                 pack = MurmurHash.GetLowerHashCode(name);
-                content.Add(packed);
+                room.Add(packed);
             }
             string? stored = null;
             foreach (var asset in file.Where(static a => a.Name.Length > 0)) {
@@ -140,10 +140,10 @@ sealed class GameBuild(string target, string root) {
             package.Files.Add(stored);
         }
         WriteGlyphs(to, files);
-        foreach (var ((name, isBundle, package), content) in packs) {
+        foreach (var ((name, isBundle, package), held) in packs) {
             string file = $"{MurmurHash.GetLowerHashCode(name) ^ package:x}.{(isBundle ? "bundle" : "bytes")}";
-            string key = HashOf(string.Join('\n', content.Select(static f => $"{f.Name} {f.Key}")));
-            to.Put(file, key, path => PackFiles.WritePack(path, content.ConvertAll(static f => (f.Name, f.Data()))));
+            string key = HashOf(string.Join('\n', held.Select(static f => $"{f.Name} {f.Key}")));
+            to.Put(file, key, path => PackFiles.WritePack(path, held.ConvertAll(static f => (f.Name, f.Data()))));
         }
         to.Put(AssetMetaMapper.FileName, null, path => PackFiles.WriteIndex(path, bundles, files, others));
         var launcher = content.LauncherBundles(needs).Select(MurmurHash.GetLowerHashCode).ToHashSet();

@@ -90,8 +90,8 @@ sealed partial class ScriptWords {
             else if (kind == Kind.Name && !isElsewhere.Peek()) {
                 bool isField = Is(i - 1, ".") || Is(i - 1, ":");         // others may set it, too
                 if (!known.Add((isField ? null : this, value))) continue;
-                foreach (var script in isField ? scripts : [this])
-                    foreach (var (by, first, last) in script.Givers(value, isField, scripts)) by.Gather(first, last, scripts, known, texts);
+                foreach (var one in isField ? scripts : [this])
+                    foreach (var (by, first, last) in one.Givers(value, isField, scripts)) by.Gather(first, last, scripts, known, texts);
             }
         }
     }
@@ -105,7 +105,7 @@ sealed partial class ScriptWords {
                 string function = words[list - 1].Value;
                 if (calls.TryGetValue(list - 1, out int call)) yield return (this, call + 1, list - 1);         // each(names, function(name) … end)
                 else if (function == "function") function = words[list - 3].Value;
-                foreach (var script in scripts) foreach (var (from, to) in script.CallsOf(function)) yield return (script, from, to);
+                foreach (var one in scripts) foreach (var (from, to) in one.CallsOf(function)) yield return (one, from, to);
             } else if (Is(i - 1, "(") && Is(i - 2, "insert")) yield return (this, i + 1, EndOfList(i + 2));
             else {
                 int next = i + 1;

@@ -77,11 +77,11 @@ sealed class GateAccounts(AccountBook book) {
 
     JsonObject Ways(string? player) {
         if (player == null) return Refusal();
-        (string Name, int Way)[] ways = [(player, AccountBook.IsGuest(player) ? Guest : Publisher), .. book.Bound(player)];
+        (string Name, int Way)[] hers = [(player, AccountBook.IsGuest(player) ? Guest : Publisher), .. book.Bound(player)];
         return Ok(new JsonObject {
-            ["binded"] = new JsonArray([.. ways.Select(static way => new JsonObject { ["account_name"] = way.Name, ["channel_id"] = way.Way })]),
+            ["binded"] = new JsonArray([.. hers.Select(static way => new JsonObject { ["account_name"] = way.Name, ["channel_id"] = way.Way })]),
             ["remaining"] = new JsonArray([
-                .. GateAccounts.ways.Except(ways.Select(static way => way.Way)).Select(static way => new JsonObject { ["channel_id"] = way })
+                .. ways.Except(hers.Select(static way => way.Way)).Select(static way => new JsonObject { ["channel_id"] = way })
             ])
         });
     }

@@ -73,16 +73,16 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
         (waiting, size) = ([], 0);
         if (!all && length <= full) return () => Append(news);
         IReadOnlyList<Ask> state = everything();
-        List<TaskCompletionSource> awaited = this.awaited;
-        (needsAll, this.awaited) = (false, []);
+        List<TaskCompletionSource> those = awaited;
+        (needsAll, awaited) = (false, []);
         return () => {
             try {
                 Write(state);
             } catch (Exception e) {
-                foreach (TaskCompletionSource one in awaited) one.SetException(e);
+                foreach (TaskCompletionSource one in those) one.SetException(e);
                 throw;
             }
-            foreach (TaskCompletionSource one in awaited) one.SetResult();
+            foreach (TaskCompletionSource one in those) one.SetResult();
         };
     }
 

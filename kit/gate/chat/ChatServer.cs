@@ -53,8 +53,8 @@ sealed class ChatServer : IDisposable {
 
     public ChatServer(GateServer gate, string? file) {
         this.gate = gate;
-        ChatJournal? journal = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
-        List<Ask> before = journal?.Read() ?? [];
+        ChatJournal? opened = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
+        List<Ask> before = opened?.Read() ?? [];
         foreach (Ask happened in before) Recall(happened);
         foreach ((string[] words, string text) in Script) {
             if (words[0] == "said") {
@@ -62,7 +62,7 @@ sealed class ChatServer : IDisposable {
             } else if (words[0] == "answers") answers[words[1]] = text;
             else if (words[0] == "never") refused.Add(Refused(words[1]));
         }
-        this.journal = journal;
+        journal = opened;
         _ = journal?.WriteAll();
     }
 
@@ -161,8 +161,8 @@ sealed class ChatServer : IDisposable {
         session.LogIn(player);
         if (!known.Contains(player) && newcomers.Take(session.Address)) known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
-        if (this.letters.Remove(player, out List<Said>? letters)) gate.Loop.Post(() => {
-            Push(session, player, "said", new() { Messages = { letters } });
+        if (letters.Remove(player, out List<Said>? waiting)) gate.Loop.Post(() => {
+            Push(session, player, "said", new() { Messages = { waiting } });
             journal?.Add(new() { User = player });
         });
         return Done;
@@ -174,14 +174,14 @@ sealed class ChatServer : IDisposable {
         turns.Remove(session);
     }
 
-    TokenBucket TurnsOf(Session session) => this.turns.TryGetValue(session, out TokenBucket? turns) ? turns : this.turns[session] = new(20, 4);
+    TokenBucket TurnsOf(Session session) => turns.TryGetValue(session, out TokenBucket? its) ? its : turns[session] = new(20, 4);
 
     int Join(string player, string group) {
         if (group.Length is 0 or > LongestId) return BadRequest;
-        if (this.groups.Count > MostAway) foreach (string away in this.groups.Keys.Except(players.Values).ToArray()) this.groups.Remove(away);
-        if (!this.groups.TryGetValue(player, out HashSet<string>? groups)) this.groups[player] = groups = [];
-        if (groups.Count >= MostGroups) return BadRequest;
-        groups.Add(group);
+        if (groups.Count > MostAway) foreach (string away in groups.Keys.Except(players.Values).ToArray()) groups.Remove(away);
+        if (!groups.TryGetValue(player, out HashSet<string>? hers)) groups[player] = hers = [];
+        if (hers.Count >= MostGroups) return BadRequest;
+        hers.Add(group);
         return Done;
     }
 
@@ -192,7 +192,7 @@ sealed class ChatServer : IDisposable {
         return true;
     }
 
-    bool IsIn(string player, string group) => this.groups.TryGetValue(player, out HashSet<string>? groups) && groups.Contains(group);
+    bool IsIn(string player, string group) => groups.TryGetValue(player, out HashSet<string>? hers) && hers.Contains(group);
 
     // ---- what they say
 
@@ -241,8 +241,8 @@ sealed class ChatServer : IDisposable {
     /// own, and the players of one network from each other.
     /// </summary>
     int TooMuch<T>(IReadOnlyList<T> all, Func<T, Said> said, Func<T, double> size) {
-        IEnumerable<int> turns = Networks.InTurns(Enumerable.Range(0, all.Count).Reverse(), one => [said(all[one]).Sender], one => size(all[one]));
-        return Networks.InTurns(turns, one => HomeOf(said(all[one])), one => size(all[one])).Last();
+        IEnumerable<int> ordered = Networks.InTurns(Enumerable.Range(0, all.Count).Reverse(), one => [said(all[one]).Sender], one => size(all[one]));
+        return Networks.InTurns(ordered, one => HomeOf(said(all[one])), one => size(all[one])).Last();
     }
 
     int TooMuch(IReadOnlyList<Said> all) => TooMuch(all, static one => one, static _ => 1);
@@ -277,16 +277,16 @@ sealed class ChatServer : IDisposable {
     }
 
     void Hold(Said letter) {
-        if (!this.letters.TryGetValue(letter.Target, out List<Said>? letters)) this.letters[letter.Target] = letters = [];
-        letters.Add(letter);
-        if (letters.Count > MostKept) letters.RemoveAt(TooMuch(letters));
+        if (!letters.TryGetValue(letter.Target, out List<Said>? waiting)) letters[letter.Target] = waiting = [];
+        waiting.Add(letter);
+        if (waiting.Count > MostKept) waiting.RemoveAt(TooMuch(waiting));
     }
 
     /// <summary>A letter that nobody keeps any more waits for nobody.</summary>
     void Withdraw(Said letter) {
-        if (letter.Kind != Player || !this.letters.TryGetValue(letter.Target, out List<Said>? letters)) return;
-        letters.Remove(letter);
-        if (letters.Count == 0) this.letters.Remove(letter.Target);
+        if (letter.Kind != Player || !letters.TryGetValue(letter.Target, out List<Said>? waiting)) return;
+        waiting.Remove(letter);
+        if (waiting.Count == 0) letters.Remove(letter.Target);
     }
 
     static void Push(Session session, string player, string method, Answer news) {
@@ -341,13 +341,13 @@ sealed class ChatServer : IDisposable {
     }
 
     void End(Talk talk) {
-        for (int last = talk.All.Count - 1; last >= 0; last--) Drop(talk, last);
+        for (int i = talk.All.Count - 1; i >= 0; i--) Drop(talk, i);
         order.Remove(talks[talk.Name]);
         talks.Remove(talk.Name);
     }
 
     void Clear(string player, string target, uint kind) {
-        if (Between(player, target, kind) is { All: [.., var last] } talk) talk.Cleared[player] = last.Id;
+        if (Between(player, target, kind) is { All: [.., var newest] } talk) talk.Cleared[player] = newest.Id;
     }
 
     /// <summary>The last ones, the oldest first; as many as fit into an answer.</summary>
@@ -355,7 +355,7 @@ sealed class ChatServer : IDisposable {
         if (ask.Kind == Group && !IsIn(player, ask.Target)) return new() { Code = NotThere };
         if (Between(player, ask.Target, ask.Kind) is not { } talk) return new();
         List<Said> all = talk.All;
-        int from = talk.Cleared.TryGetValue(player, out string? last) ? all.FindIndex(said => said.Id == last) + 1 : 0;
+        int from = talk.Cleared.TryGetValue(player, out string? seen) ? all.FindIndex(said => said.Id == seen) + 1 : 0;
         int first = Math.Max(from, all.Count - (int)Math.Min(ask.Count, MostKept)), next = all.Count;
         for (int size = 0; next > first && (size += all[next - 1].CalculateSize()) < LongestHistory; next--) { }
         return new() { Messages = { all.Skip(next) } };
@@ -381,7 +381,7 @@ sealed class ChatServer : IDisposable {
 
     // ---- from one run to the next
 
-    bool IsLetter(Said said) => said.Kind == Player && this.letters.TryGetValue(said.Target, out List<Said>? letters) && letters.Contains(said);
+    bool IsLetter(Said said) => said.Kind == Player && letters.TryGetValue(said.Target, out List<Said>? waiting) && waiting.Contains(said);
 
     // In the file a message has its voices with it, its networks as groups, and a count of 1 while it waits for a player. What was said never changes, so
     // the file may be written beside.
@@ -411,11 +411,11 @@ sealed class ChatServer : IDisposable {
 
     List<Ask> Everything() {
         var all = new List<Ask>();
-        HashSet<Said> letters = new(this.letters.Values.SelectMany(static waiting => waiting), ReferenceEqualityComparer.Instance);
+        HashSet<Said> held = new(letters.Values.SelectMany(static hers => hers), ReferenceEqualityComparer.Instance);
         foreach (Talk talk in order) {
             ILookup<string, string>? cleared = talk.Cleared.Count == 0 ? null : talk.Cleared.ToLookup(static pair => pair.Value, static pair => pair.Key);
             foreach (Said said in talk.All) {
-                all.Add(Entry(said, letters.Contains(said)));
+                all.Add(Entry(said, held.Contains(said)));
                 foreach (string player in cleared?[said.Id] ?? [])
                     all.Add(new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind });
             }

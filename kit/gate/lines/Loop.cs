@@ -45,9 +45,9 @@ sealed class Loop : IDisposable {
     }
 
     void Run() {
-        while (Next() is { } work) {
+        while (Next() is { } next) {
             try {
-                work();
+                next();
             } catch (Exception e) {
                 failed(e);
             }

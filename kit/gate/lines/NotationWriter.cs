@@ -38,7 +38,7 @@ static class NotationWriter {
         bool flag => flag ? "true" : "false",
         ByteString bytes when message is EntityMessage { HasMethodName: false } && field.Name == "parameters" && bytes.Length >= 4 =>
             $"typed({BitConverter.ToUInt32(bytes.Span)}, {Bytes(bytes.Span[4..])})",
-        ByteString bytes when IsPacked(message, field.Name) && Packed(bytes.Memory) is { } packed => packed,
+        ByteString bytes when IsPacked(message, field.Name) && Packed(bytes.Memory) is { } values => values,
         ByteString bytes => Bytes(bytes.Span),
         IFormattable number => number.ToString(null, CultureInfo.InvariantCulture),
         _ => value.ToString()!,

@@ -302,17 +302,17 @@ sealed class Session : RpcChannel {
             return;
         }
         if (link.Silent || !link.IsOpen) return;
-        using var frames = new MemoryStream();
+        using var packet = new MemoryStream();
         Span<byte> head = stackalloc byte[6];
         foreach ((string method, IMessage message) in messages) {
             gate.Traffic.Call($"gate -> {Name}", method, message);
             byte[] body = message.ToByteArray();
             BinaryPrimitives.WriteInt32LittleEndian(head, 2 + body.Length);
             BinaryPrimitives.WriteUInt16LittleEndian(head[4..], (ushort)MethodIndex(method));
-            frames.Write(head);
-            frames.Write(body);
+            packet.Write(head);
+            packet.Write(body);
         }
-        SendChannelData(frames.GetBuffer(), 0, (int)frames.Length, false);
+        SendChannelData(packet.GetBuffer(), 0, (int)packet.Length, false);
     }
 
     public void SendBad(BadFrame bad) {

@@ -69,20 +69,20 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public void Deliver() {
         bool hasPlaces = places.Count > 0 && !isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(lastPlaces) > pace;
         if (hasPlaces) TakePlaces();
-        if (this.news.Count == 0) return;
-        (string, IMessage)[] news = [.. this.news];
-        this.news.Clear();
+        if (news.Count == 0) return;
+        (string, IMessage)[] told = [.. news];
+        news.Clear();
         session.After(TimeSpan.Zero, () => {
             if (hasPlaces) pace = PaceAfter(Stopwatch.GetElapsedTime(lastPlaces));
-            session.Send(news);
+            session.Send(told);
             if (hasPlaces) isUnderWay = false;
         });
     }
 
     /// <summary>Places that had to wait for the gate's thread come less often, so that answers needn't wait behind them.</summary>
     TimeSpan PaceAfter(TimeSpan wait) {
-        TimeSpan pace = wait > quickest ? this.pace * 1.5 : this.pace * 0.9;
-        return pace < quickest ? quickest : pace > slowestPace ? slowestPace : pace;
+        TimeSpan next = wait > quickest ? pace * 1.5 : pace * 0.9;
+        return next < quickest ? quickest : next > slowestPace ? slowestPace : next;
     }
 
     void TakePlaces() {

@@ -34,9 +34,9 @@ sealed class Inbox(Action goOn) {
     bool IsCalmAgain() => Size < Much / 2 && said.Count < Most / 2 && Interlocked.Exchange(ref isFull, 0) == 1;
 
     public bool TryTake([NotNullWhen(true)] out IMessage? message) {
-        bool isThere = this.said.TryDequeue(out (IMessage Message, int Size) said);
-        Interlocked.Add(ref size, -said.Size);
-        message = said.Message;
+        bool isThere = said.TryDequeue(out (IMessage Message, int Size) first);
+        Interlocked.Add(ref size, -first.Size);
+        message = first.Message;
         if (Volatile.Read(ref isFull) == 1 && IsCalmAgain()) goOn();
         return isThere;
     }

@@ -48,8 +48,8 @@ sealed class Places(int most) {
 
     /// <summary>False for whoever comes again and again, a player or a household: all around see each time that somebody goes and is there.</summary>
     public bool MayCome(string who) {
-        if (!this.visits.TryGetValue(who, out TokenBucket? visits)) this.visits[who] = visits = new(MostVisits, 1 / BetweenVisits);
-        return visits.Take(Loop.Seconds);
+        if (!visits.TryGetValue(who, out TokenBucket? hers)) visits[who] = hers = new(MostVisits, 1 / BetweenVisits);
+        return hers.Take(Loop.Seconds);
     }
 
     public void Free(string player) {

@@ -49,8 +49,8 @@ public class Town(string? id) : BaseSpace(id) {
         server => new Game(server, people, ways, weather, doors);
 
     public override void OnConstruction(bool fromDb, object? userdata) {
-        (string told, ways, string weather, string doors) = ((string, Ways?, string, string))userdata!;
-        (sky, places) = (new Sky(weather), Door.ReadAll(doors));
+        (string told, ways, string weather, string written) = ((string, Ways?, string, string))userdata!;
+        (sky, places) = (new Sky(weather), Door.ReadAll(written));
         foreach (Folk folk in Folk.ReadAll(told)) {
             Townsperson person = GameServer.CreateEntity<Townsperson>(nameof(Townsperson), null, folk);
             people.Add(person);

@@ -139,22 +139,22 @@ sealed class LocalStore : IStore {
         if (!writing.IsCompleted) return;
         EndWriting();
         (afterThis, afterNext) = (afterNext, []);
-        if (!_dirty && this.awaited.Count == 0) return;
+        if (!_dirty && awaited.Count == 0) return;
         KeyValuePair<string, byte[][]>[] news = TakeChanges();
         _dirty = false;
-        if (isFailing || whole < Large || added > whole / 2 || this.awaited.Count > 0 && Environment.TickCount64 > calmUntil) {
+        if (isFailing || whole < Large || added > whole / 2 || awaited.Count > 0 && Environment.TickCount64 > calmUntil) {
             KeyValuePair<string, byte[][]>[] all = Everything();
-            TaskCompletionSource[] awaited = TakeAwaited();
-            writing = Task.Run(() => Write(all, awaited));
+            TaskCompletionSource[] those = TakeAwaited();
+            writing = Task.Run(() => Write(all, those));
         } else if (news.Length > 0) {
             writing = Task.Run(() => Append(news));
         }
     }
 
     TaskCompletionSource[] TakeAwaited() {
-        TaskCompletionSource[] awaited = [.. this.awaited];
-        this.awaited.Clear();
-        return awaited;
+        TaskCompletionSource[] those = [.. awaited];
+        awaited.Clear();
+        return those;
     }
 
     void Write(KeyValuePair<string, byte[][]>[] all, TaskCompletionSource[] awaited) {

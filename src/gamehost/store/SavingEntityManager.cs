@@ -20,9 +20,9 @@ public sealed class SavingEntityManager {
     public void RemoveEntity(string entityId) {
         _entities.Remove(entityId);
         Log.Info($"SavingEntityManager remove entity, {entityId}");
-        while (!Contain(entityId) && this.waiting.TryGetValue(entityId, out Queue<Action>? waiting)) {
-            Action next = waiting.Dequeue();
-            if (waiting.Count == 0) this.waiting.Remove(entityId);
+        while (!Contain(entityId) && waiting.TryGetValue(entityId, out Queue<Action>? its)) {
+            Action next = its.Dequeue();
+            if (its.Count == 0) waiting.Remove(entityId);
             Guard(next);
         }
     }
@@ -37,7 +37,7 @@ public sealed class SavingEntityManager {
             action();
             return;
         }
-        if (!this.waiting.TryGetValue(entityId, out Queue<Action>? waiting)) this.waiting.Add(entityId, waiting = new Queue<Action>());
-        waiting.Enqueue(action);
+        if (!waiting.TryGetValue(entityId, out Queue<Action>? its)) waiting.Add(entityId, its = new Queue<Action>());
+        its.Enqueue(action);
     }
 }

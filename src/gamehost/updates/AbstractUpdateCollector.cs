@@ -42,13 +42,13 @@ public abstract class AbstractUpdateCollector : IUpdateCollector, IResettable {
 
     /// <summary>Whoever is told may come and go, and make others do so: a copy is walked, and who has left by then is skipped.</summary>
     protected void Tell<T>(T what, Action<IUpdateWatcher, T> tell) {
-        int count = _watchers.Count, departures = this.departures;
+        int count = _watchers.Count, before = departures;
         if (count == 0) return;
         IUpdateWatcher[] watchers = ArrayPool<IUpdateWatcher>.Shared.Rent(count);
         _watchers.CopyTo(watchers);
         try {
             foreach (IUpdateWatcher watcher in watchers.AsSpan(0, count)) {
-                if (departures == this.departures || _watchers.Contains(watcher)) tell(watcher, what);
+                if (before == departures || _watchers.Contains(watcher)) tell(watcher, what);
             }
         } finally {
             Array.Clear(watchers, 0, count);

@@ -249,15 +249,16 @@ sealed class Ground {
         float step = Size / (side - 1);
         int tiles = (side + Tile - 1) / Tile;
         Parallel.For(0, tiles * tiles, tile => {
-            var (left, low) = (tile % tiles * Tile, tile / tiles * Tile);
-            var near = new Ground(this, Corner + new Vector2(left + Tile / 2, low + Tile / 2) * step, Tile * 0.75f * step + 3);
+            var (left, bottom) = (tile % tiles * Tile, tile / tiles * Tile);
+            var near = new Ground(this, Corner + new Vector2(left + Tile / 2, bottom + Tile / 2) * step, Tile * 0.75f * step + 3);
             // One point more on each side, for the slopes.
             var heights = new float[(Tile + 2) * (Tile + 2)];
-            for (int i = 0; i < heights.Length; i++) heights[i] = near.Height(Corner + new Vector2(left + i % (Tile + 2) - 1, low + i / (Tile + 2) - 1) * step);
+            for (int i = 0; i < heights.Length; i++)
+                heights[i] = near.Height(Corner + new Vector2(left + i % (Tile + 2) - 1, bottom + i / (Tile + 2) - 1) * step);
             Span<float> shares = stackalloc float[Kinds.Length];
-            for (int z = low; z < Math.Min(low + Tile, side); z++)
+            for (int z = bottom; z < Math.Min(bottom + Tile, side); z++)
                 for (int x = left; x < Math.Min(left + Tile, side); x++) {
-                    int at = (z - low + 1) * (Tile + 2) + x - left + 1, to = z * side + x;
+                    int at = (z - bottom + 1) * (Tile + 2) + x - left + 1, to = z * side + x;
                     float slope = new Vector2(heights[at + 1] - heights[at - 1], heights[at + Tile + 2] - heights[at - Tile - 2]).Length() / (2 * step);
                     field.Heights[to] = (ushort)MathF.Round((heights[at] - Lowest) / Tall * 65535);
                     near.Cover(Corner + new Vector2(x, z) * step, heights[at], slope, shares);

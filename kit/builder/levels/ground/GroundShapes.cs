@@ -36,8 +36,8 @@ readonly struct Hill(ContentNode hill, bool isIsland) {
     public readonly GroundArea Area = new(hill);
     public readonly bool IsIsland = isIsland;
     readonly float height = Ground.Needed(hill, "height").Number;
-    readonly float soft = hill.Get("soft")?.Number is not { } soft ? 1
-        : soft is > 0 and <= 1 ? soft : throw hill.Get("soft")!.Fault("expected more than 0, up to 1");
+    readonly float soft = hill.Get("soft")?.Number is not { } part ? 1
+        : part is > 0 and <= 1 ? part : throw hill.Get("soft")!.Fault("expected more than 0, up to 1");
 
     public float Height(Vector2 place) => height * Ground.Soft((1 - Area.Round(place)) / soft);
 }

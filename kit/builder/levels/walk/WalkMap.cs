@@ -82,8 +82,8 @@ sealed class WalkMap {
     // All cells of a tile: heights, ways and tops.
     byte[] Look(int left, int low, List<int> part, List<Vector3> triangles, GroundPoints? ground, float lowest) {
         const int cells = WalkTile.Cells * WalkTile.Cells;
-        var (heights, ways, tops) = (new float[cells * Slots], new byte[cells * Slots], new Top[cells]);
-        Array.Fill(heights, float.NaN);
+        var (stands, leads, highest) = (new float[cells * Slots], new byte[cells * Slots], new Top[cells]);
+        Array.Fill(stands, float.NaN);
         var tile = new WalkTile(Corner + new Vector2(left, low));
         foreach (int i in part) tile.Add(triangles[i], triangles[i + 1], triangles[i + 2]);
         if (ground != null) tile.Add(place => ground.At(place).Y);
@@ -92,11 +92,11 @@ sealed class WalkMap {
         for (int z = 0; z < WalkTile.Cells && low + z < Depth; z++)
             for (int x = 0; x < WalkTile.Cells && left + x < Width; x++) {
                 int cell = z * WalkTile.Cells + x;
-                if (tile.Top(x, z) is var (height, isBlocked)) tops[cell] = new(height, true, isBlocked);
+                if (tile.Top(x, z) is var (height, isBlocked)) highest[cell] = new(height, true, isBlocked);
                 tile.Layers(x, z, here);
                 for (int i = 0; i < Math.Min(Slots, here.Count); i++) {
-                    heights[cell * Slots + i] = here[i];
-                    ways[cell * Slots + i] = (byte)(Next(true) | Next(false) << 4);
+                    stands[cell * Slots + i] = here[i];
+                    leads[cell * Slots + i] = (byte)(Next(true) | Next(false) << 4);
 
                     int Next(bool alongX) {
                         if (alongX ? left + x + 1 >= Width : low + z + 1 >= Depth) return None;
@@ -108,7 +108,7 @@ sealed class WalkMap {
                     }
                 }
             }
-        return [.. MemoryMarshal.AsBytes(heights.AsSpan()), .. ways, .. MemoryMarshal.AsBytes(tops.AsSpan())];
+        return [.. MemoryMarshal.AsBytes(stands.AsSpan()), .. leads, .. MemoryMarshal.AsBytes(highest.AsSpan())];
     }
 
     void Put(int left, int low, byte[] tile) {

@@ -96,13 +96,13 @@ sealed class RangeAxis {
     /// </summary>
     public void Shuffle(int index, int way) {
         if (way == 0) return;
-        Entry[] entries = this.entries;
+        Entry[] all = entries;
         int place = placeOf[index], start = place;
-        Entry node = entries[place];
+        Entry node = all[place];
         if (way > 0) {
-            for (long limit = node.Key | NumberMask; entries[place + 1].Key <= limit; place++) Swap(node, place + 1, place, true);
+            for (long limit = node.Key | NumberMask; all[place + 1].Key <= limit; place++) Swap(node, place + 1, place, true);
         } else {
-            for (long limit = node.Key & ~NumberMask; entries[place - 1].Key >= limit; place--) Swap(node, place - 1, place, false);
+            for (long limit = node.Key & ~NumberMask; all[place - 1].Key >= limit; place--) Swap(node, place - 1, place, false);
         }
         if (place != start) Put(place, node);
     }
