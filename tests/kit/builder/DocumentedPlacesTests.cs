@@ -5,6 +5,8 @@ namespace Kit.Tests;
 
 /// <summary>Whoever asks docs/where.md finds what it names.</summary>
 public sealed partial class DocumentedPlacesTests {
+    readonly Dictionary<string, (string Path, string Text)[]> read = [];
+
     [Fact]
     public void Each_place_is_there_and_has_the_names_behind_it() {
         string[] page = File.ReadAllLines(Path.Combine(DocumentedExamplesTests.Project, "docs/where.md"));
@@ -13,7 +15,7 @@ public sealed partial class DocumentedPlacesTests {
         for (int i = 0; i < page.Length; i++) {
             if (!page[i].StartsWith("- ", StringComparison.Ordinal)) continue;
             string? path = null, text = null;
-            foreach (Match word in PathOrName().Matches(page[i])) {
+            foreach (Match word in PathOrName().Matches(None().Replace(page[i], "none"))) {
                 if (word.Groups["path"] is { Success: true } place) {
                     (path, places) = (place.Value, places + 1);
                     string file = Path.Combine(DocumentedExamplesTests.Project, path);
@@ -26,6 +28,37 @@ public sealed partial class DocumentedPlacesTests {
         }
         Assert.True(places > 300);
         Assert.True(faults.Count == 0, string.Join('\n', faults));
+    }
+
+    /// <summary>Behind each "none" stand words that the code would have if there were such a thing: "none (crouch in content/scripts/bay)".</summary>
+    [Fact]
+    public void What_is_said_not_to_be_there_is_not() {
+        string[] page = File.ReadAllLines(Path.Combine(DocumentedExamplesTests.Project, "docs/where.md"));
+        var faults = new List<string>();
+        for (int i = 0; i < page.Length; i++) {
+            if (!page[i].StartsWith("- ", StringComparison.Ordinal)) continue;
+            if (BareNone().IsMatch(None().Replace(page[i], ""))) faults.Add($"docs/where.md:{i + 1}: a \"none\" without words: none (WORD, WORD in FOLDER)");
+            foreach (Match none in None().Matches(page[i])) {
+                var files = FilesOf(none.Groups["place"].Value);
+                if (files.Length == 0) faults.Add($"docs/where.md:{i + 1}: there is no {none.Groups["place"]}");
+                foreach (string word in none.Groups["words"].Value.Split(", ")) {
+                    var there = new Regex($"(?<![A-Za-z]){Regex.Escape(word)}|{Regex.Escape(char.ToUpperInvariant(word[0]) + word[1..])}");
+                    if (Array.Find(files, file => there.IsMatch(file.Text)).Path is { } found)
+                        faults.Add($"docs/where.md:{i + 1}: is it true that there is none? {found} has \"{word}\"");
+                }
+            }
+        }
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+    }
+
+    /// <summary>What is written in a folder, or in a single file.</summary>
+    (string Path, string Text)[] FilesOf(string place) {
+        if (read.TryGetValue(place, out var files)) return files;
+        string path = Path.Combine(DocumentedExamplesTests.Project, place);
+        IEnumerable<string> names = File.Exists(path) ? [path] : !Directory.Exists(path) ? []
+            : Directory.EnumerateFiles(path, "*", SearchOption.AllDirectories)
+                .Where(static file => Path.GetExtension(file) is ".cs" or ".lua" or ".json" or ".txt" or ".glsl");
+        return read[place] = [.. names.Select(static file => (Path.GetRelativePath(DocumentedExamplesTests.Project, file), File.ReadAllText(file)))];
     }
 
     [Theory]
@@ -46,6 +79,12 @@ public sealed partial class DocumentedPlacesTests {
 
     // Not as a part of another name.
     static bool IsIn(string text, string name) => Regex.IsMatch(text, $@"(?:(?<!\w)|(?!\w)){Regex.Escape(name)}(?:(?!\w)|(?<!\w))");
+
+    [GeneratedRegex(@"\bnone \((?<words>[^()]+) in (?<place>[^()]+)\)")]
+    private static partial Regex None();
+
+    [GeneratedRegex(@"\bnone\b")]
+    private static partial Regex BareNone();
 
     // Commands may stand before the first path.
     [GeneratedRegex("`(?<name>[^`]+)`|(?<!\\S)(?<path>[^\\s`]*/[^\\s`;:,)]*)")]
