@@ -22,9 +22,9 @@ public sealed class EveningTests : IDisposable {
     }
 
     [Fact]
-    public void What_was_found_and_lit_is_there_the_next_time_and_the_last_lantern_begins_the_feast() {
+    public void What_people_miss_can_be_seen_and_reached() {
         Begin();
-        Assert.True(Is("#wishes() >= 12"));
+        Holds("#wishes() >= 12");
         // Each thing can be taken from a place to which she can walk from where the boats put in, or from the pier. She is led to where it can be seen.
         Assert.Equal("", Do("""
             local out = {}
@@ -43,32 +43,58 @@ public sealed class EveningTests : IDisposable {
             return table.concat(out, " ")
             """)[0]);
         // Over the bridge, not round the mountain.
-        Assert.True(Is("TqSpace.EstimateWalkablePathLength(Vector3(25.5, 1.1, 33.5), Vector3(1.2, 1.33, -18.6)) < 120"));
+        Holds("TqSpace.EstimateWalkablePathLength(Vector3(25.5, 1.1, 33.5), Vector3(1.2, 1.33, -18.6)) < 120");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    [Fact]
+    public void What_was_found_and_lit_is_there_the_next_time_and_the_last_lantern_begins_the_feast() {
+        Begin();
         Do("evening.travel 'feast'");
-        Assert.True(Is("not coast.isAway()"));          // it waits
-        Assert.True(Is("say('angler') == 'asks' and say('angler') == 'waits' and find('angler') "
-            + "and say('keeper') == 'asks' and find('keeper') and say('keeper') == 'thanks'"));
+        Holds("not coast.isAway()");                    // it waits
+        Greet("angler");
+        Assert.Equal("asks", Answer);
+        Greet("angler");
+        Assert.Equal("waits", Answer);
+        PickUp("angler");
+        Greet("keeper");
+        Assert.Equal("asks", Answer);
+        PickUp("keeper");
+        Greet("keeper");
+        Assert.Equal("thanks", Answer);
         run.End();
 
         Begin();
-        Assert.True(Is("say('keeper') == 'after' and say('angler') == 'thanks' and select(2, evening.goal()) == 2"));
+        Greet("keeper");
+        Assert.Equal("after", Answer);
+        Greet("angler");
+        Assert.Equal("thanks", Answer);
+        Holds("select(2, evening.goal()) == 2");
         Do("say('porter') say('lamplighter') find('porter') evening.pursue(folk.of.lamplighter)");
-        Assert.True(Is("evening.wants()[1] == folk.of.lamplighter and find('lamplighter')"), "what was chosen comes first");
+        Holds("evening.wants()[1] == folk.of.lamplighter");              // what was chosen comes first
+        PickUp("lamplighter");
         Do("for _, who in ipairs(wishes()) do if say(who) == 'asks' then find(who) say(who) end end");
         Do("evening.travel 'feast'");
         Until("not coast.isAway()");
         const string friends =
             "(function() for _, who in ipairs(wishes()) do if not evening.guests[who].figure.isReady then return false end end return true end)()";
-        Assert.True(Is(friends), "whom she knows comes after her");
+        Holds(friends);                                 // whom she knows comes after her
         Until("arrival.isOpen", "something happens at the feast");
         Do("bag.add('Fish#C4CCD8', 6) evening.guests.fisher.body:use()");
-        Assert.True(Is("bag.count 'Fish#C4CCD8' == 0 and say('fisher') == 'after'"), "he takes what he wants, or speaks of the feast, too late");
+        Holds("bag.count 'Fish#C4CCD8' == 0");          // he takes what he wants at once, and speaks of the feast only later
+        Greet("fisher");
+        Assert.Equal("after", Answer);
         Do("tasks.anew()");
         Until($"arrival.veil == 0 and {Away("hero")} > 30", "the camera is far out");
-        Assert.True(Is(friends));
+        Holds(friends);
         Do("arrival.leave()");
         Until("not eye.isElsewhere() and arrival.veil == 0", "she is back");
-        Assert.True(Is("evening.isOver() and not arrival.isOpen and say('keeper') == 'feast' and say('keeper') == 'after'"));
+        Holds("evening.isOver()", "not arrival.isOpen");
+        Greet("keeper");
+        Assert.Equal("feast", Answer);
+        Greet("keeper");
+        Assert.Equal("after", Answer);
 
         FindShell();
         string first = Next();
@@ -76,15 +102,24 @@ public sealed class EveningTests : IDisposable {
         Assert.Equal("Five stars", Next());             // what was asked for, not what stands first
         Do("tasks.rest()");
         Do("deeds.set('task ' .. tasks.next(), 1) evening.anew()");
-        Assert.True(Next() != first && Is("evening.isOver()"));         // who leaves now has lost nothing of it
+        Assert.NotEqual(first, Next());
+        Holds("evening.isOver()");                      // who leaves now has lost nothing of it
         Until("not coast.isAway()");
-        Assert.True(Is("not evening.isOver() and select(2, evening.goal()) == 0 and say('keeper') == 'asks' and find('keeper')"));
+        Holds("not evening.isOver()", "select(2, evening.goal()) == 0");
+        Greet("keeper");
+        Assert.Equal("asks", Answer);
+        PickUp("keeper");
         Assert.Equal(first, Next());
         FindShell();
         // Who has it before he asks needn't be told where to look, nor greet him twice.
-        Assert.True(Is("find('angler') and say('angler') == 'thanks' and evening.isLit 'angler' and say('angler') == 'after'"));
+        PickUp("angler");
+        Greet("angler");
+        Assert.Equal("thanks", Answer);
+        Holds("evening.isLit 'angler'");
+        Greet("angler");
+        Assert.Equal("after", Answer);
         Do("for _ = 1, 4 do tasks.greet 'keeper' end");
-        Assert.True(Is("evening.isLit 'keeper' and deeds.get 'small' == 0"), "who has just thanked her asks for more");
+        Holds("evening.isLit 'keeper'", "deeds.get 'small' == 0");       // who has just thanked her doesn't ask for more
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -118,16 +153,15 @@ public sealed class EveningTests : IDisposable {
         Until("standBeside('angler', 20) or standBeside('angler', 80) or standBeside('angler', 140) or standBeside('angler', 200)");
         SimulatedInput.Press(Key.S);
         Until("hero.speed > 2", "she runs");
-        Greet();
+        GreetAngler();
         SimulatedInput.Release(Key.S);
-        Assert.True(Is("evening.isLit 'angler'"));
+        Holds("evening.isLit 'angler'");
         Until("hero.speed < 0.5", "she stands");
-        Greet();
+        GreetAngler();
         Until("eye.isGazing()", "she sees all lanterns burn");
         Click(0.8f);                                    // before there is anything to see
         Until("arrival.veil < 1", "the town can be seen");
-        Assert.True(Is("people.isWhole() and market.isWhole()"), "the town is empty");
-        Assert.True(Is("evening.isEve and day.isNight()"), "lanterns are pale by day");
+        Holds("people.isWhole()", "market.isWhole()", "evening.isEve", "day.isNight()");          // lanterns are pale by day
         double start = Time.Game;
         Assert.True(App.RunUntil(static () => {
             if (Is("not eye.isGazing()")) return true;
@@ -136,7 +170,7 @@ public sealed class EveningTests : IDisposable {
         }), "no click ends it");
         Assert.InRange(Time.Game - start, 2, 5);        // neither the first one nor it ends by itself
         Click(0.3f);
-        Assert.True(Is("arrival.veil > 0.5"));
+        Holds("arrival.veil > 0.5");
         Assert.True(Is("#ways.points() == 0"), "one click too many leads her to what nobody has seen");
 
         // A sign that gives way to whoever speaks takes her nowhere.
@@ -145,9 +179,11 @@ public sealed class EveningTests : IDisposable {
         SoonRests();
         Do("eye.isListening = true");
         App.RunFrames(1);
-        Assert.True(App.RunUntil(static () => !TapsBoat()) && Is("not coast.isAway() and #ways.points() == 0"), "the sign takes her away in a talk");
+        Assert.True(App.RunUntil(static () => !TapsBoat()), "the sign can be clicked in a talk");
+        Holds("not coast.isAway()", "#ways.points() == 0");
         Do("eye.isListening = false");
-        Assert.True(App.RunUntil(TapsBoat) && Is("not coast.isAway()"), "the sign is gone after a talk");         // she can still think better of it
+        Assert.True(App.RunUntil(TapsBoat), "the sign is gone after a talk");
+        Holds("not coast.isAway()");                    // she can still think better of it
         Until("menu.page == 'places'", "somebody asks her where to");
         run.End();
         Assert.Empty(run.Errors);
@@ -161,7 +197,7 @@ public sealed class EveningTests : IDisposable {
         Until("eye.isHers()", "she has seen what she has found");
         Until("standBeside('lamplighter', 20) or standBeside('lamplighter', 110) or standBeside('lamplighter', 200) or standBeside('lamplighter', 290)");
         Do("evening.places.lamplighter.body:use()");
-        Assert.True(Is("evening.isLit 'lamplighter' and not folk.of.lamplighter.burns"));
+        Holds("evening.isLit 'lamplighter'", "not folk.of.lamplighter.burns");
         Until("eye.isListening", "she listens to him");
         Do("evening.places.lamplighter.body:use()");    // another greeting doesn't come before the light, and nothing ends that
         Until("eye.isElsewhere()", "she sees the lantern");
@@ -172,7 +208,7 @@ public sealed class EveningTests : IDisposable {
         // On another evening nobody shows her a dark one.
         Do("deeds.set('lit lamplighter', 0) bag.add(folk.of.lamplighter.wants) evening.greet 'lamplighter' evening.anew()");
         Until("not coast.isAway()");
-        Assert.True(Is("not evening.isLit 'lamplighter' and not evening.owesLight() and not eye.isListening"));
+        Holds("not evening.isLit 'lamplighter'", "not evening.owesLight()", "not eye.isListening");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -215,12 +251,11 @@ public sealed class EveningTests : IDisposable {
         Until("not coast.isAway() and evening.places.friend == nil");
         Do("evening.travel 'town'");
         Until("not coast.isAway() and evening.places.friend ~= nil");
-        const string first = "evening.places.friend.body.plate:name() == 'Finn' and math.abs(evening.places.friend.x - folk.of.friend.home.x) < 0.1";
-        Assert.True(Is(first));
-        Assert.True(Is("#evening.wants() == 0"));
+        Holds("evening.places.friend.body.plate:name() == 'Finn'", "math.abs(evening.places.friend.x - folk.of.friend.home.x) < 0.1");
+        Holds("#evening.wants() == 0");
         Do("evening.places.friend.body:use()");
         Until("eye.isListening");
-        Assert.True(Is("evening.wants()[1] == folk.of.friend"));
+        Holds("evening.wants()[1] == folk.of.friend");
 
         // The key that greets ends the talk, too, whatever lies beside her; only then it is for that.
         Do("""
@@ -230,7 +265,7 @@ public sealed class EveningTests : IDisposable {
             """);
         Until("lamp.isNear");
         Press(Key.E);
-        Assert.True(Is("not eye.isListening and lamp.uses == 0"));
+        Holds("not eye.isListening", "lamp.uses == 0");
         Assert.True(App.RunUntil(static () => {
             Press(Key.E);
             return Is("lamp.uses == 1");
@@ -238,30 +273,30 @@ public sealed class EveningTests : IDisposable {
         Do("things.remove(lamp)");
         Talk();
         Press(Key.Escape);
-        Assert.True(Is("not eye.isListening and not menu.isOpen"));
+        Holds("not eye.isListening", "not menu.isOpen");
         Press(Key.Escape);
-        Assert.True(Is("menu.isOpen"));
+        Holds("menu.isOpen");
         Press(Key.Escape);
 
         // In a slow picture she makes long steps, and still stops before him.
-        Assert.True(Is("hero.stand(4, 4.9, 13.8, 270) and sight.visit(function() return evening.places.friend end)"));
+        Do("assert(hero.stand(4, 4.9, 13.8, 270)) assert(sight.visit(function() return evening.places.friend end))");
         Waiting.Until(static () => Is("eye.isListening"), static () => App.RunFrames(1, 0.5f), "she has come to him");
         const string far = "((evening.places.friend.x - hero.x) ^ 2 + (evening.places.friend.z - hero.z) ^ 2) ^ 0.5";
-        Assert.True(Is($"{far} > 1.1 and {far} < 2.5"), $"she stands at {Hero}");
+        Assert.InRange(Convert.ToDouble(Ask(far)[0]), 1.1, 2.5);
         Do("hero.stand(-6.8, 4.9, 14.5, 90) hero.move(0.03, 0.01, 0, false, false, false)");
         Assert.True(Is("(hero.x + 6.15) ^ 2 + (hero.z - 14.9) ^ 2 > 0.9 ^ 2"), $"she stands in the legs of who sits there, at {Hero}");
 
         // Who greets him once more while she takes leave doesn't begin another talk; a moment later she does.
         Press(Key.E);
         Do("evening.places.friend.body:use()");
-        Assert.False(Is("eye.isListening"));
+        Holds("not eye.isListening");
         Talk();
 
         // While he speaks it means him, also when the view is hers again.
         Do("lamp.place = { x = hero.x, y = hero.y, z = hero.z } things.add(lamp) eye.goOn()");
         Until("eye.isHers()");
         Press(Key.E);
-        Assert.True(Is("lamp.uses == 1 and evening.places.friend.body.plate.speech == 0"));
+        Holds("lamp.uses == 1", "evening.places.friend.body.plate.speech == 0");
         Do("lamp = nil");
         run.End();
         Assert.Empty(run.Errors);
@@ -275,7 +310,7 @@ public sealed class EveningTests : IDisposable {
         Begin();
         Do("deeds.set('asked angler', 1) standBeside('angler', 20)");
         SoonRests();
-        Greet();
+        GreetAngler();
         Soon("evening.places.angler.body.plate.speech <= 0", "he has said all");
         for (double since = Time.Game; Time.Game - since < 2;) {
             Press(Key.E);
@@ -319,7 +354,8 @@ public sealed class EveningTests : IDisposable {
             Soon("eye.isFollowing()");
             Do($"moments.listen(place, 5, folk.of.{who}.light:toWorld {{ 0.9, 2.35, 0 }}, true)");
             SoonRests();
-            Assert.True(Is("eye.isListening") && Camera.Main!.Transform.Position.Y < Hero.Y + 4.5f, $"with the {who} from {Camera.Main!.Transform.Position}");
+            Holds("eye.isListening");
+            Assert.True(Camera.Main!.Transform.Position.Y < Hero.Y + 4.5f, $"with the {who} from {Camera.Main!.Transform.Position}");
             Do("eye.comeBack(0)");
         }
         run.End();
@@ -368,7 +404,8 @@ public sealed class EveningTests : IDisposable {
         App.RunFrames(3);
     }
 
-    static void Greet() => Do("evening.places.angler.body:use()");
+    /// <summary>From where she stands, as the key does.</summary>
+    static void GreetAngler() => Do("evening.places.angler.body:use()");
 
     static bool TapsBoat() {
         var sign = Camera.Main!.WorldToScreen(Scene.FindObject("Boat 1")!.Transform.Find("Sign")!.Position);
@@ -395,7 +432,8 @@ public sealed class EveningTests : IDisposable {
         }
         foreach (string who in (ReadOnlySpan<string>)["angler", "neighbour", "porter", "sailor", "child"]) {
             Put($"folk.of.{who}.lies");
-            Assert.True(Is($"find '{who}' and eye.isListening"));
+            PickUp(who);
+            Holds("eye.isListening");
             if (StaysHidden(static () => IsHidden(Hero))) hidden.Add($"what the {who} misses");
             Soon("eye.isHers()", "the camera is behind her again");
         }
@@ -460,6 +498,14 @@ public sealed class EveningTests : IDisposable {
         Do("hero.stand(1.3, 1.35, -5.2, 0)");
         Until("bag.count 'Shell' == 1", "she has found the shell");
     }
+
+    /// <summary>Wherever she is; "Answer" then tells which of his lines it was.</summary>
+    static void Greet(string who) => Do($"answer = say('{who}')");
+
+    static string? Answer => (string?)Ask("answer")[0];
+
+    /// <summary>What somebody misses.</summary>
+    static void PickUp(string who) => Do($"assert(find('{who}'), 'what the {who} misses lies nowhere')");
 
     static string Next() => (string)Ask("(tasks.next())")[0]!;
 }

@@ -37,6 +37,11 @@ static class TownScripts {
 
     public static bool Is(string condition) => Ask(condition) is [true, ..];
 
+    /// <summary>All of it is so. The first that isn't is named.</summary>
+    public static void Holds(params ReadOnlySpan<string> conditions) {
+        foreach (string one in conditions) Assert.True(Is(one), $"it isn't so that {one}");
+    }
+
     /// <summary>Ordinary frames until it is so.</summary>
     public static void Until(string condition, string? what = null) =>
         Assert.True(App.RunUntil(() => Is(condition)), $"waited in vain until {what ?? condition}");

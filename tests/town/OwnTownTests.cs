@@ -35,7 +35,10 @@ public sealed class OwnTownTests {
             town.Arrived:add(function() isIn = true end)
             town.Came:add(function() seen = seen + 1 end)
             """);
-        Until("(function() town:Update(0.02, 2, 1, 0, 0, 0) return isIn and seen > 0 end)()", $"she is in for the visit after {before}");
+        Waiting.Until(static () => Is("isIn and seen > 0"), static () => {
+            Do("town:Update(0.02, 2, 1, 0, 0, 0)");
+            App.RunFrames(1);
+        }, $"she is in for the visit after {before}");
         Assert.Equal($"{before} In", $"{Ask("town:Done 'visits' .. ' ' .. town.Line")[0]}");
         Do("town:Note('visits', town:Done 'visits' + 1)");
     }
