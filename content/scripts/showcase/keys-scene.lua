@@ -10,6 +10,7 @@ local rows <const> = {
     { "leftShift", "z", "x", "c", "v", "b", "n", "m", "comma", "period", "slash", "rightShift" },
     { "leftCtrl", "leftMeta", "leftAlt", "space", "rightAlt", "left", "down", "up", "right" }
 }
+local chosen <const>, inUse <const> = 0, 4              -- how the choice of a key ends
 local input, page = InputSystemManager.Instance, Scene.find(Canvas).transform
 local lines, board, used = {}, {}, {}
 local asked, taken, note, swapButton                    -- whose key is being chosen; { action, other } when another one has it
@@ -61,8 +62,8 @@ local function ask(name)
     asked, taken = name, nil
     input:StartChangeKeyBinding()
     input:StartKeyCapture(name, function(_, code, other)
-        asked, taken = nil, code == 4 and { name, other } or nil
-        if code == 0 then input:ApplyChangeKeyBinding() end
+        asked, taken = nil, code == inUse and { name, other } or nil
+        if code == chosen then input:ApplyChangeKeyBinding() end
         refresh()
     end)
     refresh()

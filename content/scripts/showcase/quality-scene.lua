@@ -21,18 +21,21 @@ local level = QS_RenderLevel()
 level:Init()
 level.m_kMainCamera = Camera.main
 
-local names <const> = { [4] = "seen through the wall", [8] = "outlined", [9] = "soft blur", [10] = "speed", [16] = "outlined behind the wall" }
+local through <const>, outline <const>, blur <const>, speed <const>, behind <const> = 4, 8, 9, 10, 16        -- as quality settings count effects
+local names <const> = {
+    [through] = "seen through the wall", [outline] = "outlined", [blur] = "soft blur", [speed] = "speed", [behind] = "outlined behind the wall"
+}
 local grades <const> = {
     "a quarter as fine, no shadows", "half as fine, no shadows", "full size, with shadows", "with smooth edges too", "finer than the screen, smooth edges"
 }
-local keys <const> = { [Key.b] = 9, [Key.v] = 10, [Key.space] = 4, [Key.o] = 16, [Key.p] = 8 }
+local keys <const> = { [Key.b] = blur, [Key.v] = speed, [Key.space] = through, [Key.o] = behind, [Key.p] = outline }
 local on, grade, turn, time, touched = {}, 4, 0, 0, false
 
 local function switch(effect, isOn)
-    if effect == 9 or effect == 10 then on[9], on[10] = nil, nil end        -- only one blur at a time
+    if effect == blur or effect == speed then on[blur], on[speed] = nil, nil end        -- only one blur at a time
     on[effect] = isOn or nil
-    if effect == 16 then level:SetObstructedOutline(isOn)
-    elseif effect == 8 then level.PostEffect:SetHighLightOutLine(isOn)
+    if effect == behind then level:SetObstructedOutline(isOn)
+    elseif effect == outline then level.PostEffect:SetHighLightOutLine(isOn)
     else RD_Utils.URPFeature(effect, isOn) end
 end
 
@@ -87,7 +90,7 @@ function Update(delta)
     end
     if not touched and time > turn * 2 then
         -- Coarse, plain and finest, then each effect.
-        local order <const> = { 16, 4, 8, 10, 9 }
+        local order <const> = { behind, through, outline, speed, blur }
         local last, next = order[(turn - 4) % 8 + 1], order[(turn - 3) % 8 + 1]
         if last then switch(last, false) end
         if next then switch(next, true) else choose(turn % 8 * 2 + 1) end
