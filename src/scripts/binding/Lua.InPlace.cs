@@ -39,6 +39,18 @@ static unsafe partial class Lua {
         [FieldOffset(16)] public byte* Key;
     }
 
+    /// <summary>The parts that are read here of the library's record of a call or a function.</summary>
+    [StructLayout(LayoutKind.Explicit, Size = 160)]
+    internal struct Site {
+        [FieldOffset(8)] byte* name;
+        [FieldOffset(48)] public int Line;              // where it is; below 1 in the library
+        [FieldOffset(52)] public int FirstLine;
+        [FieldOffset(68)] fixed byte file[60];
+
+        public readonly string? Name => Marshal.PtrToStringUTF8((nint)name);
+        public string File { get { fixed (byte* text = file) return Marshal.PtrToStringUTF8((nint)text)!; } }
+    }
+
     static ref Value* Top(nint s) => ref *(Value**)(s + TopAt);
 
     /// <summary>The function that runs. Its arguments lie behind it.</summary>
@@ -339,7 +351,7 @@ static unsafe partial class Lua {
             isKnown = isKnown && CanFill(s, top + 6);
             lua_settop(s, top);
         }
-        if (!isKnown || !FindsAsked(s)) throw new NotSupportedException("This Lua library lays out its values differently");
+        if (!isKnown || !FindsAsked(s) || !KnowsSites(s)) throw new NotSupportedException("This Lua library lays out its values differently");
     }
 
     // A table that was filled takes further names, and has the metatable.
@@ -396,6 +408,27 @@ static unsafe partial class Lua {
             lua_pushcclosure(s, &GiveAsked, 0);
             lua_rawset(s, -3);
         }
+    }
+
+    // A function in the second line asks in the third one where it is.
+    static bool KnowsSites(nint s) {
+        int top = lua_gettop(s);
+        var asks = "local isKnown = ...\nlocal function ask()\n return (isKnown()) end\nreturn (ask())"u8;
+        fixed (byte* code = asks, name = "=sites\0"u8)
+            if (luaL_loadbufferx(s, code, (nuint)asks.Length, name, null) != 0) return false;
+        lua_pushcclosure(s, &IsKnownSite, 0);
+        bool knows = lua_pcallk(s, 1, 1, 0, 0, 0) == 0 && lua_toboolean(s, -1) != 0;
+        lua_settop(s, top);
+        return knows;
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static int IsKnownSite(nint s) {
+        Site site;
+        bool isThere = lua_getstack(s, 1, &site) != 0;
+        fixed (byte* what = "nSl\0"u8) if (isThere) lua_getinfo(s, what, &site);
+        lua_pushboolean(s, isThere && site is { Line: 3, FirstLine: 2, Name: "ask", File: "sites" } ? 1 : 0);
+        return 1;
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

@@ -28,8 +28,8 @@ static unsafe partial class Lua {
     [DllImport(library)] public static extern int lua_checkstack(nint s, int count);
     [DllImport(library)] public static extern nint lua_newthread(nint s);
     [DllImport(library)] public static extern nint lua_gethook(nint s);
-    [DllImport(library)] public static extern int lua_getinfo(nint s, byte* what, nint into);
-    [DllImport(library)] public static extern int lua_getstack(nint s, int level, nint into);
+    [DllImport(library)] public static extern int lua_getinfo(nint s, byte* what, Site* site);
+    [DllImport(library)] public static extern int lua_getstack(nint s, int level, Site* site);
     [DllImport(library)] public static extern void lua_sethook(nint s, delegate* unmanaged[Cdecl]<nint, nint, void> hook, int mask, int count);
 
     // ---- the stack

@@ -69,7 +69,7 @@ public sealed unsafe partial class LuaEnv {
         if (!env.IsLate) return;
         env.laps = 0;
         env.steps = 0;
-        env.stoppedAt = PlaceOf(state, place);
+        env.stoppedAt = PlaceOf(state);
         // Who catches the error gets the next one at once, until the host has control.
         if (++env.stops > SingleStops)
             for (nint waiting = env.State; waiting != 0 && waiting != state; waiting = ResumedBy(waiting))
@@ -77,23 +77,22 @@ public sealed unsafe partial class LuaEnv {
         lua_sethook(state, RaiseAtStep, ByCount, 1);
     }
 
-    // Where the record of a call has the line and the name of the script: the innermost one that isn't part of this binding.
-    static string PlaceOf(nint state, nint record) {
-        string place = "";
-        for (int level = 0; place.Length == 0 && lua_getstack(state, level, record) != 0; level++) {
-            fixed (byte* what = "Sl\0"u8) lua_getinfo(state, what, record);
-            string file = Marshal.PtrToStringUTF8(record + 68)!;
-            if (*(int*)(record + 48) > 0 && !LuaException.IsOwn(file)) place = $"{file}:{*(int*)(record + 48)}";
+    // The innermost script that isn't part of this binding.
+    static string PlaceOf(nint state) {
+        Site site;
+        for (int level = 0; lua_getstack(state, level, &site) != 0; level++) {
+            fixed (byte* what = "Sl\0"u8) lua_getinfo(state, what, &site);
+            if (site.Line > 0 && !LuaException.IsOwn(site.File)) return $"{site.File}:{site.Line}";
         }
-        return place;
+        return "";
     }
 
     /// <summary>Where a function begins.</summary>
     internal string PlaceOf(LuaFunction function) {
-        byte* record = stackalloc byte[256];
+        Site site;
         function.Push(State);
-        fixed (byte* what = ">S\0"u8) lua_getinfo(State, what, (nint)record);
-        return $"{Marshal.PtrToStringUTF8((nint)record + 68)}:{*(int*)(record + 52)}";
+        fixed (byte* what = ">S\0"u8) lua_getinfo(State, what, &site);
+        return $"{site.File}:{site.FirstLine}";
     }
 
     /// <summary>The host has control. The first place says more than the last.</summary>

@@ -1,4 +1,3 @@
-using System.Runtime.InteropServices;
 using Engine;
 using static Client.Scripts.Lua;
 
@@ -64,21 +63,19 @@ public sealed unsafe partial class LuaEnv {
 
     SceneModules? CallerAt(nint thread) {
         if (scenes.Count == 0) return null;
-        byte* record = stackalloc byte[256];
-        for (int level = 0; lua_getstack(thread, level, (nint)record) != 0; level++) {
-            fixed (byte* what = "S\0"u8) lua_getinfo(thread, what, (nint)record);
-            string code = CodeIn(record);
+        Site site;
+        for (int level = 0; lua_getstack(thread, level, &site) != 0; level++) {
+            fixed (byte* what = "S\0"u8) lua_getinfo(thread, what, &site);
+            string code = site.File;
             if (code != "[C]" && !LuaException.IsOwn(code)) return scenes.GetValueOrDefault(code);
         }
         return null;
     }
 
     static string CodeOf(nint state, int index) {
-        byte* record = stackalloc byte[256];
+        Site site;
         lua_pushvalue(state, index);
-        fixed (byte* what = ">S\0"u8) lua_getinfo(state, what, (nint)record);
-        return CodeIn(record);
+        fixed (byte* what = ">S\0"u8) lua_getinfo(state, what, &site);
+        return site.File;
     }
-
-    static string CodeIn(byte* record) => Marshal.PtrToStringUTF8((nint)record + 68)!;
 }

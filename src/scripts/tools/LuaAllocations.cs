@@ -14,17 +14,6 @@ namespace Client.Scripts;
 static unsafe class LuaAllocations {
     const int contentOfText = 24;                       // where the characters of a text begin in its block
 
-    /// <summary>The parts of the library's record that are read here.</summary>
-    [StructLayout(LayoutKind.Explicit, Size = 160)]
-    struct Site {
-        [FieldOffset(8)] public byte* Name;
-        [FieldOffset(48)] public int Line;
-        [FieldOffset(68)] public fixed byte Source[60];
-    }
-
-    [DllImport("lua54")] static extern int lua_getstack(nint state, int level, Site* site);
-    [DllImport("lua54")] static extern int lua_getinfo(nint state, byte* what, Site* site);
-
     static readonly HashSet<nint> texts = [];
     static delegate* unmanaged[Cdecl]<nint, nint, nuint, nuint, nint> own;
     static nint ownData, watched;
@@ -91,7 +80,7 @@ static unsafe class LuaAllocations {
         int level = 0;
         do if (lua_getstack(watched, level++, &site) == 0) return;
         while (Describe(&site) < 0);                    // functions of the library have no line: whoever called them counts
-        string name = Marshal.PtrToStringUTF8((nint)site.Name) ?? "", source = Marshal.PtrToStringUTF8((nint)site.Source)!;
+        string name = site.Name ?? "", source = site.File;
         int line = site.Line;
         Guarded(() => listener(name, source, line));
     }
