@@ -9,7 +9,6 @@ public sealed class CoroutineRunner : Component {
     static readonly Lock _lock = new();
     static CoroutineRunner? _instance;
     static readonly PerRun<bool> isQuitting = new();      // nothing new begins in a run that ends
-    static SynchronizationContext? _engineCtx;
 
     public static CoroutineRunner? Instance => _instance;
 
@@ -17,7 +16,6 @@ public sealed class CoroutineRunner : Component {
     public static void EnsureInitialized(SceneObject sceneNode) {
         lock (_lock) {
             if (_instance != null || isQuitting.Value) return;
-            _engineCtx = SynchronizationContext.Current ?? new();
             _instance = sceneNode.Add<CoroutineRunner>();
             sceneNode.Scene = Scene.Persistent;
         }
@@ -25,11 +23,11 @@ public sealed class CoroutineRunner : Component {
 
     /// <summary>Any thread; never inside of the call. Without a runner the action is dropped, and the log says so.</summary>
     public static void RunOnMainThread(Action? action, float delay = 0) {
-        if (_instance is not { } runner || _engineCtx is not { } context) {
+        if (_instance is not { } runner) {
             Log.E("CoroutineRunner not initialized yet.");
             return;
         }
-        context.Post(_ => { if (delay <= 0) action.Tell(); else if (runner.Alive()) runner.StartDelayTask(delay, action); }, null);
+        MainThread.Post(() => { if (delay <= 0) action.Tell(); else if (runner.Alive()) runner.StartDelayTask(delay, action); });
     }
 
     public Routine RunCoroutine(IEnumerator routine) => StartRoutine(routine);
@@ -63,5 +61,5 @@ public sealed class CoroutineRunner : Component {
 
     protected override void OnQuit() => isQuitting.Value = true;
 
-    protected override void OnDestroyed() { if (_instance == this) (_instance, _engineCtx) = (null, null); }
+    protected override void OnDestroyed() { if (_instance == this) _instance = null; }
 }

@@ -12,7 +12,6 @@ public sealed class Loom : Component {
 
     readonly Lock access = new();
     readonly List<DelayedQueueItem> _delayed = [];
-    List<Action> _actions = [], _currentActions = [];
     readonly List<Action> _currentDelayed = [];
 
     readonly record struct DelayedQueueItem(double Time, Action Action);
@@ -31,7 +30,7 @@ public sealed class Loom : Component {
     /// <summary>Runs the action in the next frame, or that many seconds later. Any thread.</summary>
     public static void QueueOnMainThread(Action action, float time = 0) {
         if (Current is not { } loom) { Log.Error("There is no Loom yet that could bring work to the main thread"); return; }
-        lock (loom.access) if (time == 0) loom._actions.Add(action); else loom._delayed.Add(new(Time.Game + time, action));
+        if (time == 0) MainThread.Post(action); else lock (loom.access) loom._delayed.Add(new(Time.Game + time, action));
     }
 
     /// <summary>Runs the action on a worker; it waits its turn while eight others run. Any thread.</summary>
@@ -46,7 +45,6 @@ public sealed class Loom : Component {
 
     protected override void OnUpdate() {
         lock (access) {
-            (_actions, _currentActions) = (_currentActions, _actions);       // what they queue in turn waits for the next frame
             int left = 0;
             for (int i = 0; i < _delayed.Count; i++) {
                 if (Time.Game > _delayed[i].Time) _currentDelayed.Add(_delayed[i].Action);
@@ -54,13 +52,8 @@ public sealed class Loom : Component {
             }
             _delayed.RemoveRange(left, _delayed.Count - left);
         }
-        Run(_currentActions);
         onRegisterUpdate.Tell();
-        Run(_currentDelayed);
-    }
-
-    static void Run(List<Action> actions) {
-        foreach (var action in actions) action.Tell();
-        actions.Clear();
+        foreach (var action in _currentDelayed) action.Tell();
+        _currentDelayed.Clear();
     }
 }

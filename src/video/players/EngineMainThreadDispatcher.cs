@@ -1,15 +1,11 @@
-using System.Collections.Concurrent;
-using Client.Base;
 using Engine;
 using Engine.Scenes;
 
 namespace orvel.libvlc.Core;
 
-/// <summary>Runs what workers hand over, in the next frame and in its order.</summary>
+/// <summary>Hands on to <see cref="MainThread"/> what workers bring, as long as the run lasts in which they began.</summary>
 public sealed class EngineMainThreadDispatcher : Component {
     static EngineMainThreadDispatcher? instance;
-
-    readonly ConcurrentQueue<Action> actions = [];
 
     /// <summary>The first use belongs to the main thread.</summary>
     public static EngineMainThreadDispatcher Instance {
@@ -24,10 +20,10 @@ public sealed class EngineMainThreadDispatcher : Component {
     }
 
     /// <summary>Any thread.</summary>
-    public void Enqueue(Action? action) { if (action != null) actions.Enqueue(action); }
+    public void Enqueue(Action? action) { if (action != null) MainThread.Post(() => Run(action)); }
 
-    protected override void OnUpdate() {
-        foreach (var next in actions.Round())
-            try { next(); } catch (Exception e) { Log.Error("执行主线程操作时发生异常: " + e.Message); }
+    void Run(Action next) {
+        if (!this.Alive()) return;
+        try { next(); } catch (Exception e) { Log.Error("执行主线程操作时发生异常: " + e.Message); }
     }
 }
