@@ -10,7 +10,7 @@ local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
 
-local look <const> = 0.05                               -- seconds that she goes on a way before she looks again where it leads
+local longestStep <const> = 0.05                        -- seconds that she goes on a way before she looks again where it leads
 local brink <const> = 0.6                               -- seconds that she hesitates where the sea begins, before she jumps in
 local veil, goal, dark = nil, nil, 0                    -- dark: how much of the picture is hidden
 local isReady, isPlaying = false, false
@@ -49,12 +49,12 @@ local function lead(delta)
     if isAiming then right, ahead = 0, 0 end
     local yaw = math.rad(eye.leads(right, ahead))
     local s, c = math.sin(yaw), math.cos(yaw)
-    local x, z = ways.lead(math.min(delta, look), right, ahead)
+    local x, z = ways.lead(math.min(delta, longestStep), right, ahead)
     eye.trail(delta, x ~= nil)
-    while x and delta > look do                         -- however slow the machine is, she sees the next corner in time
-        hero.move(look, x, z, keys.isDown "Stroll", false, keys.isDown "Hurry")
-        delta = delta - look
-        x, z = ways.lead(math.min(delta, look), 0, 0)
+    while x and delta > longestStep do                  -- however slow the machine is, she sees the next corner in time
+        hero.move(longestStep, x, z, keys.isDown "Stroll", false, keys.isDown "Hurry")
+        delta = delta - longestStep
+        x, z = ways.lead(math.min(delta, longestStep), 0, 0)
     end
     local jumps = not isAiming and (keys.went "Jump" or not x and hero.dares > brink)
     hero.move(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", jumps, keys.isDown "Hurry")
@@ -68,7 +68,7 @@ local function steer(delta, leads)
     if leads then return lead(delta) end
     stones.drop()
     while delta > 0 and not coast.isAway() do
-        local now, x, z = math.min(delta, look), nil, nil
+        local now, x, z = math.min(delta, longestStep), nil, nil
         if ways.goesOn then
             x, z = ways.lead(now, 0, 0)
             eye.trail(now, x ~= nil)

@@ -93,11 +93,11 @@ local function paragraph(above, text, y, height)
 end
 
 -- The last button leads back, unless it stays.
-local function tell(text, buttons, stays)
+local function tell(text, buttons, needsAnswer)
     sheet("account", 304 + #buttons * 72, function(above)
         paragraph(above, text, 112, 144)
         for i, button in ipairs(buttons) do ui.button(above, button[1], 48, 208 + i * 72, 464, button[2], i == 1) end
-    end, not stays and buttons[#buttons][2])
+    end, not needsAnswer and buttons[#buttons][2])
 end
 
 local screens, early = {}, nil                          -- what was asked before there was a place for it

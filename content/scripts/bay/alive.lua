@@ -10,7 +10,7 @@ local hearths <const> = {                               -- a house, and where it
 }
 local quay <const> = { { -11, 0.1, 0.7 }, { -4.5, 0.1, 0.7 }, { 6.5, 0.1, 0.7 }, { 12, 0.1, 0.7 }, { 19, 0.2, -2 } }
 local boat, wait, isOpen = nil, 0, false
-local looks <const>, frame = 8, 0                       -- in so many frames it is found out once what mirrors, and what comes and goes
+local framesBetweenLooks <const>, frame = 8, 0          -- in so many frames it is found out once what mirrors, and what comes and goes
 local lasting = {}                                      -- numbers of those that stay until the end
 local floor, wetQuay
 -- What comes and goes with the hour: mist lies on the quay in the morning, and whenever the air is thick; fireflies glow when lamps do.
@@ -97,7 +97,7 @@ function alive.update(delta)
     boat.position = { 4 + 34 * math.sin(angle), 0, -45 + 13 * math.cos(angle) }
     boat.eulerAngles = { 0, math.deg(math.atan(34 * math.cos(angle), -13 * math.sin(angle))), 3 * math.sin(time * 0.9) }
     frame = frame + 1
-    if frame % looks == 1 then
+    if frame % framesBetweenLooks == 1 then
         reflect()
         comeAndGo()
     end

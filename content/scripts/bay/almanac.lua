@@ -30,7 +30,7 @@ end
 local function makeSheet(number)
     local wide, high = pager.transform.size.x, pager.transform.size.y
     local plate = ui.plate(nil, 0, 0, wide, high, "#00000000")
-    local picture = ui.place(SceneObject("Picture", plate.transform):add(Image), 48, 0, 176, 176, { 0, 0.5 })
+    local picture = ui.pin(SceneObject("Picture", plate.transform):add(Image), 48, 0, 176, 176, { 0, 0.5 })
     picture.sprite, picture.colour, picture.pointerTarget = days[number + 1].picture, days[number + 1].colour, false
     local name, text = ui.label(plate.transform, 40, 264, 56, wide - 304, "#C8563C"), ui.label(plate.transform, 24, 264, 128, wide - 304, "#1C2333")
     name.font, text.transform.size = Asset.load("fonts/title", Font), { wide - 304, high - 152 }

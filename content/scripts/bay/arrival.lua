@@ -30,7 +30,7 @@ local function build()
         bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, high }
     end
     text = ui.label(canvas.transform, 28, 0, 20 - high / 2, ui.phone and 1040 or 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
-    local button = ui.place(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, (high - 56) / 2, 208, 56, { 1, 1 })
+    local button = ui.pin(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, (high - 56) / 2, 208, 56, { 1, 1 })
     keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 

@@ -24,15 +24,15 @@ local function pictures()
 end
 
 local function read()
-    local kind, drawn = nil, pictures()
+    local lastKind, drawn = nil, pictures()
     for _, row in ipairs(Asset.rows "ui/things") do
-        kind = row.kind or kind
+        lastKind = row.kind or lastKind
         local picture, colour = (row.thing or ""):match "^(%a+)(#?%x*)$"
         local own = (row.thing or ""):gsub("#", "")
         if colour ~= "" and drawn[own] then picture, colour = own, "" end     -- one that was drawn in its colour
         if drawn[picture] then
             things[#things + 1] = {
-                key = row.thing, kind = kind, first = row.first, names = row.name, texts = row.text,
+                key = row.thing, kind = lastKind, first = row.first, names = row.name, texts = row.text,
                 colour = colour ~= "" and colour or "#FFFFFF", picture = drawn[picture],
             }
         elseif row.thing then Log.error(("ui/things.txt:%d: nobody has drawn \"%s\""):format(row.line, row.thing)) end
@@ -206,7 +206,7 @@ local function build(inside)
         bag.onTaste(thing.key)
         account.say(words.tasted:format(thing.names[words.number()]), 2)
     end)
-    ui.place(taste, 0, 0, 248, 48, { 0, 0 })
+    ui.pin(taste, 0, 0, 248, 48, { 0, 0 })
     words.follow(parts, function() if chosen then tell() end end)
 end
 

@@ -10,7 +10,7 @@ local page <const>, row <const> = 1800, 80              -- letters
 local talks, order, now, from = {}, {}, nil, 1          -- by whom they are with; from which line on it is laid out
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
 local me, name, signature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
-local used, look, isElsewhere, hasGreeted = nil, 0, false, false            -- the signature that let her in
+local used, untilLook, isElsewhere, hasGreeted = nil, 0, false, false       -- the signature that let her in
 local isAnnounced, sent = false, ""                     -- sent: the last that she has written
 
 -- What others write is no markup.
@@ -22,7 +22,7 @@ local function nameOf(who)
     return #who == 24 and not who:find "%X" and folk.called "hero" .. " " .. who:sub(-4) or plain(who)
 end
 
-local function titleOf(one) return one.kind == talk.group and words[one.with] or nameOf(one.with) end
+local function titleOf(dialogue) return dialogue.kind == talk.group and words[dialogue.with] or nameOf(dialogue.with) end
 
 -- Somebody who was only heard makes room first, then the private talk that began first.
 local function makeRoom()
@@ -32,10 +32,10 @@ local function makeRoom()
 end
 
 -- What was said earlier comes later than what is said meanwhile, which must not go with it.
-local function recall(one)
-    if one.asked == 0 then one.since = {} end
-    one.asked = one.asked + 1
-    talk.recall(one.with, one.kind, most)
+local function recall(dialogue)
+    if dialogue.asked == 0 then dialogue.since = {} end
+    dialogue.asked = dialogue.asked + 1
+    talk.recall(dialogue.with, dialogue.kind, most)
 end
 
 local function open(with, kind)
@@ -49,9 +49,9 @@ local function open(with, kind)
 end
 
 -- Who has written to her, or she to them, is there the next time.
-local function keep(one)
-    if one.isKept then return end
-    one.isKept = true
+local function keep(dialogue)
+    if dialogue.isKept then return end
+    dialogue.isKept = true
     local ids = {}
     for _, each in ipairs(order) do if each.isKept then ids[#ids + 1] = each.with end end
     Settings.setText("talks." .. WorldServer.Player, table.concat(ids, "\n"))
@@ -61,12 +61,12 @@ end
 
 local function showTalks()
     for i, button in ipairs(buttons) do
-        local one = order[i]
-        button.object.active = one ~= nil
-        if one then
-            button.label.text = titleOf(one) .. (one.unread > 0 and ("  " .. one.unread) or "")
-            ui.mark(button.control, button.label, one == now)
-            if one ~= now and one.unread > 0 then button.label.colour = ui.accent end
+        local dialogue = order[i]
+        button.object.active = dialogue ~= nil
+        if dialogue then
+            button.label.text = titleOf(dialogue) .. (dialogue.unread > 0 and ("  " .. dialogue.unread) or "")
+            ui.mark(button.control, button.label, dialogue == now)
+            if dialogue ~= now and dialogue.unread > 0 then button.label.colour = ui.accent end
         end
     end
 end
@@ -90,21 +90,21 @@ local function showLines()
     view.position = { 0, 0 }                            -- the newest is below
 end
 
-local function choose(one)
-    now, one.unread, wantsField = one, 0, chat.isOpen
+local function choose(dialogue)
+    now, dialogue.unread, wantsField = dialogue, 0, chat.isOpen
     showTalks()
     showLines()
 end
 
-local function add(one, text, id)
-    one.lines[#one.lines + 1] = text
-    if one.asked > 0 then one.since[#one.since + 1] = { text = text, id = id } end
-    if #one.since > most then table.remove(one.since, 1) end
-    if #one.lines > most then table.remove(one.lines, 1) end
-    if one ~= now or not chat.isOpen then one.unread = one.unread + 1 end
+local function add(dialogue, text, id)
+    dialogue.lines[#dialogue.lines + 1] = text
+    if dialogue.asked > 0 then dialogue.since[#dialogue.since + 1] = { text = text, id = id } end
+    if #dialogue.since > most then table.remove(dialogue.since, 1) end
+    if #dialogue.lines > most then table.remove(dialogue.lines, 1) end
+    if dialogue ~= now or not chat.isOpen then dialogue.unread = dialogue.unread + 1 end
     if panel and chat.isOpen then
         showTalks()
-        if one == now then showLines() end
+        if dialogue == now then showLines() end
     end
 end
 
@@ -119,13 +119,13 @@ end
 
 -- As many whole letters of a line as there is room for. What is marked up stands at its beginning.
 local function cut(label, text)
-    local room, from, to = label.transform.size.x, 0, utf8.len(text)
+    local room, fits, to = label.transform.size.x, 0, utf8.len(text)
     if label:measure(text).x <= room then return text end
-    while to - from > 1 do
-        local middle = (from + to) // 2
-        if label:measure(text:sub(1, utf8.offset(text, middle + 1) - 1) .. "…").x <= room then from = middle else to = middle end
+    while to - fits > 1 do
+        local middle = (fits + to) // 2
+        if label:measure(text:sub(1, utf8.offset(text, middle + 1) - 1) .. "…").x <= room then fits = middle else to = middle end
     end
-    return text:sub(1, utf8.offset(text, from + 1) - 1) .. "…"
+    return text:sub(1, utf8.offset(text, fits + 1) - 1) .. "…"
 end
 
 -- ---- what comes ----
@@ -142,33 +142,33 @@ end
 
 function talk.on.said(message)
     local isGroup = talks[message.receive_id] and talks[message.receive_id].kind == talk.group
-    local one = open((isGroup or message.sender_id == me) and message.receive_id or message.sender_id, isGroup and talk.group or talk.player)
-    add(one, lineOf(message), message.message_id)
-    if not isGroup then keep(one) end
+    local dialogue = open((isGroup or message.sender_id == me) and message.receive_id or message.sender_id, isGroup and talk.group or talk.player)
+    add(dialogue, lineOf(message), message.message_id)
+    if not isGroup then keep(dialogue) end
     if message.sender_id == me then return end
     if isGroup then open(message.sender_id, talk.player) end       -- so that she can be answered alone
     if chat.isOpen then showTalks() return end
-    glanceAt(keys.sign "Chat" .. (isGroup and titleOf(one) .. " · " or "") .. lineOf(message), glance, message.sender_id == master)
+    glanceAt(keys.sign "Chat" .. (isGroup and titleOf(dialogue) .. " · " or "") .. lineOf(message), glance, message.sender_id == master)
 end
 
 function talk.on.history(with, messages)
-    local one = talks[with]
-    if not one then return end
-    one.asked = math.max(0, one.asked - 1)
+    local dialogue = talks[with]
+    if not dialogue then return end
+    dialogue.asked = math.max(0, dialogue.asked - 1)
     if not messages then return end                     -- nobody could tell
     local known = {}
-    one.lines = {}
+    dialogue.lines = {}
     for _, message in ipairs(messages) do
-        one.lines[#one.lines + 1] = lineOf(message)
+        dialogue.lines[#dialogue.lines + 1] = lineOf(message)
         known[message.message_id] = true
     end
-    for _, line in ipairs(one.since) do if not known[line.id] then one.lines[#one.lines + 1] = line.text end end
-    while #one.lines > most do table.remove(one.lines, 1) end
+    for _, line in ipairs(dialogue.since) do if not known[line.id] then dialogue.lines[#dialogue.lines + 1] = line.text end end
+    while #dialogue.lines > most do table.remove(dialogue.lines, 1) end
     for i = #messages, 1, -1 do                         -- who spoke last can be answered alone
-        if one.kind == talk.group and #order < rows and messages[i].sender_id ~= me then open(messages[i].sender_id, talk.player) end
+        if dialogue.kind == talk.group and #order < rows and messages[i].sender_id ~= me then open(messages[i].sender_id, talk.player) end
     end
     if panel and chat.isOpen then showTalks() end
-    if one == now and panel then showLines() end
+    if dialogue == now and panel then showLines() end
 end
 
 local function notice(text) add(now, ("<color=#E0705A>%s</color>"):format(text)) end
@@ -180,9 +180,9 @@ end
 
 function talk.on.came()
     isIn = true
-    for _, one in ipairs(order) do
-        one.asked = 0                                   -- what wasn't answered before won't be
-        if one.kind == talk.group then talk.join(one.with) else recall(one) end
+    for _, dialogue in ipairs(order) do
+        dialogue.asked = 0                              -- what wasn't answered before won't be
+        if dialogue.kind == talk.group then talk.join(dialogue.with) else recall(dialogue) end
     end
 end
 
@@ -207,7 +207,7 @@ end
 local function build()
     local canvas = ui.canvas("Chat", 40, ui.phone)
     panel = Asset.load("ui/chat", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
-    if isPhone then ui.place(panel, 24, 16, 836, 288) end       -- the keyboard comes from below
+    if isPhone then ui.pin(panel, 24, 16, 836, 288) end         -- the keyboard comes from below
     view, lines = panel:GetRectTransform(1).sceneObject:get(ScrollView), panel:GetTmpText(0)
     for i = 1, rows do
         local button = ui.button(panel:GetRectTransform(0), "harbour", 0, (i - 1) * 44, 168, function() choose(order[i]) end)
@@ -235,7 +235,7 @@ end
 local function usePad()
     local way = Input.wentDown(Key.padRightShoulder) and 1 or Input.wentDown(Key.padLeftShoulder) and -1
     if way then
-        for i, one in ipairs(order) do if one == now then return choose(order[(i - 1 + way) % #order + 1]) end end
+        for i, dialogue in ipairs(order) do if dialogue == now then return choose(order[(i - 1 + way) % #order + 1]) end end
     elseif Input.wentDown(Key.padEast) then chat.leave() end
 end
 
@@ -278,8 +278,8 @@ end
 
 function chat.update(delta)
     if not panel then return end
-    look = look - delta
-    if isIn and look <= 0 then look = again; lookAfterLogin() end
+    untilLook = untilLook - delta
+    if isIn and untilLook <= 0 then untilLook = again; lookAfterLogin() end
     wait = wait - delta
     if not isIn and wait <= 0 then
         wait = math.huge

@@ -19,9 +19,9 @@ function choice.new(above, nameOf, choose, isLocked)
     end
 
     local function make()
-        local parts = template:instantiate():get(UIContainer)
-        local cell = { parts = parts, object = parts.sceneObject }
-        parts:GetButton(0).clicked:add(function() pick(cell.number) end)
+        local cellParts = template:instantiate():get(UIContainer)
+        local cell = { parts = cellParts, object = cellParts.sceneObject }
+        cellParts:GetButton(0).clicked:add(function() pick(cell.number) end)
         return cell
     end
 

@@ -32,7 +32,7 @@ function cinema.showRound()
         local canvas = ui.canvas("Film all round", 61, ui.phone)
         back = canvas.sceneObject
         back:add(UIAutoHide)                            -- nothing lies over the film while nobody moves
-        ui.place(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveRound, true), 0, 32, 240, 56, { 0.5, 1 })
+        ui.pin(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveRound, true), 0, 32, 240, 56, { 0.5, 1 })
         ui.text(canvas.transform, "roundHint", 22, 0, -40, 480, ui.paper, TextAlign.centre, { 0.5, 0 })
     end
     back.active = true

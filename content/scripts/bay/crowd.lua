@@ -56,18 +56,18 @@ function crowd.open(meet)
     }, crowd)
 end
 
-local function paint(one)
-    local act, picture = acts[one.act], RD_Utils.GetCharacterCopyRender()
-    for part, name in pairs(one.sheets) do
+local function paint(person)
+    local act, picture = acts[person.act], RD_Utils.GetCharacterCopyRender()
+    for part, name in pairs(person.sheets) do
         local data = picture:AddRender()
         data:SetTextureData(part, name, sheet(name), sheet(name .. " frames"))
-        data:SetArrayData1(act[2] * one.pace, 0, -1)    -- seen from the side that it turns to the camera
+        data:SetArrayData1(act[2] * person.pace, 0, -1) -- seen from the side that it turns to the camera
         data:SetArrayData2(act[1], 8, 24, 0)
-        data:SetArrayData3(one.colour)
+        data:SetArrayData3(person.colour)
         data:SetArrayData4(1, 1, 0)
     end
-    picture:Place(one.x, one.y, one.z, one.turn, one.size)
-    one.picture, one.isAway = picture, false
+    picture:Place(person.x, person.y, person.z, person.turn, person.size)
+    person.picture, person.isAway = picture, false
 end
 
 function crowd:add(x, y, z, turn, act, random)
@@ -76,74 +76,75 @@ function crowd:add(x, y, z, turn, act, random)
     local skin = below:match "human_(%a+)"
     local isChild, shade = random(7) == 1, 0.9 + 0.1 * random()
     local above = heads[skin][random(#heads[skin] - (isChild and 1 or 0))]
-    local one = {
+    local person = {
         x = x, y = y, z = z, turn = turn, act = act,
         size = isChild and 0.6 + 0.15 * random() or 0.9 + 0.17 * random(), pace = 0.9 + 0.2 * random(),
         colour = Colour(shade, shade, shade, 1),
         sheets = { [body] = below, [dress] = clothes[random(#clothes - (below:find "skirt" and coats or 0))], [head] = above },
     }
-    self.people[#self.people + 1] = one
+    self.people[#self.people + 1] = person
     self.untilLook = 0
-    paint(one)
-    return one
+    paint(person)
+    return person
 end
 
 function crowd:invite(x, y, z, turn, act, look)
-    local one = { x = x, y = y, z = z, turn = turn, act = act, pace = 1, look = look }
-    self.known[#self.known + 1] = one
-    return one
+    local person = { x = x, y = y, z = z, turn = turn, act = act, pace = 1, look = look }
+    self.known[#self.known + 1] = person
+    return person
 end
 
-local function look(one)
-    local above = one.sheets[head]
-    return { skin = one.sheets[body]:match "human_(%a+)", legs = one.sheets[body]:match " (%S+)", top = one.sheets[dress], head = above:match "head_%a+",
-        hair = above:match "hair%S+", hat = above:match "cap%S+" or above:match "straw%S+" or above:match "scarf%S+", size = one.size }
+local function lookFromSheets(person)
+    local above = person.sheets[head]
+    return { skin = person.sheets[body]:match "human_(%a+)", legs = person.sheets[body]:match " (%S+)", top = person.sheets[dress],
+        head = above:match "head_%a+", hair = above:match "hair%S+", size = person.size,
+        hat = above:match "cap%S+" or above:match "straw%S+" or above:match "scarf%S+" }
 end
 
-local function unpaint(one)
-    if one.picture then RD_Utils.ReleaseCharacterCopyRender(one.picture) end
-    one.picture = nil
+local function unpaint(person)
+    if person.picture then RD_Utils.ReleaseCharacterCopyRender(person.picture) end
+    person.picture = nil
 end
 
-local function stateOf(one) return acts[one.act] and acts[one.act][3] or one.act end
+local function stateOf(person) return acts[person.act] and acts[person.act][3] or person.act end
 
 -- The picture stays until the body is whole.
-function crowd:embody(one)
-    self.embodied[one] = true
-    one.figure, one.asideX, one.asideZ = figure.make(one.look or look(one)), 0, 0
-    one.face = one.turn
-    one.figure.transform.position = { one.x, one.y, one.z }
-    one.figure.transform.eulerAngles = { 0, one.turn, 0 }
-    one.figure:play(stateOf(one), one.pace)
-    one.guest = self.meet and self.meet(one)
-    local made = one.figure
-    made:whenReady(function() if one.figure == made then unpaint(one) end end)
+function crowd:embody(person)
+    self.embodied[person] = true
+    person.figure, person.asideX, person.asideZ = figure.make(person.look or lookFromSheets(person)), 0, 0
+    person.face = person.turn
+    person.figure.transform.position = { person.x, person.y, person.z }
+    person.figure.transform.eulerAngles = { 0, person.turn, 0 }
+    person.figure:play(stateOf(person), person.pace)
+    person.guest = self.meet and self.meet(person)
+    local embodied = person.figure
+    embodied:whenReady(function() if person.figure == embodied then unpaint(person) end end)
 end
 
-function crowd:disembody(one)
-    self.embodied[one] = nil
-    if one.sheets and not one.picture then paint(one) end
-    if one.guest then one.guest:close() end
-    one.figure:close()
-    one.figure = nil
+function crowd:disembody(person)
+    self.embodied[person] = nil
+    if person.sheets and not person.picture then paint(person) end
+    if person.guest then person.guest:close() end
+    person.figure:close()
+    person.figure = nil
 end
 
 function crowd:call(isCalled)
-    for _, one in ipairs(self.known) do
-        if isCalled and not one.figure then self:embody(one) elseif not isCalled and one.figure then self:disembody(one) end
+    for _, person in ipairs(self.known) do
+        if isCalled and not person.figure then self:embody(person) elseif not isCalled and person.figure then self:disembody(person) end
     end
 end
 
 function crowd:isWhole()
-    for _, one in ipairs(self.known) do if not one.figure or not one.figure.isReady then return false end end
+    for _, person in ipairs(self.known) do if not person.figure or not person.figure.isReady then return false end end
     return true
 end
 
 -- Shows the picture of somebody, or puts it away.
-local function put(one, isAway)
-    if not one.picture or not isAway and not one.isAway then return end
-    one.isAway = isAway
-    one.picture:Place(one.x, isAway and -100 or one.y, one.z, one.turn, one.size)
+local function put(person, isAway)
+    if not person.picture or not isAway and not person.isAway then return end
+    person.isAway = isAway
+    person.picture:Place(person.x, isAway and -100 or person.y, person.z, person.turn, person.size)
 end
 
 local function isNearer(a, b) return a.away < b.away end
@@ -157,12 +158,12 @@ function crowd:choose()
         if not beside[i].figure then due[#due + 1] = beside[i] end
         if beside[i].picture then pictured[#pictured + 1] = beside[i] end
     end
-    for _, one in ipairs(self.pictured) do
-        if not one.isChosen then put(one, false) end
+    for _, person in ipairs(self.pictured) do
+        if not person.isChosen then put(person, false) end
     end
     self.pictured = pictured
-    for one in pairs(self.embodied) do if one.sheets and not one.isChosen then self:disembody(one) end end
-    for _, one in ipairs(beside) do one.isChosen = nil end
+    for person in pairs(self.embodied) do if person.sheets and not person.isChosen then self:disembody(person) end end
+    for _, person in ipairs(beside) do person.isChosen = nil end
     self.beside, self.due, self.next = {}, due, 0
 end
 
@@ -181,14 +182,14 @@ function crowd:update(x, z, delta)
     local last = math.min(self.next + math.ceil(looksAt * delta), #people)
     local aheadX, aheadZ, wide = figure.view()
     for number = self.next + 1, last do
-        local one = people[number]
-        local dx, dz = one.x - x, one.z - z
+        local person = people[number]
+        local dx, dz = person.x - x, person.z - z
         local away = dx * dx + dz * dz
         if away < closest then closest = away end
         if away < near * near then
             local isOutside = math.abs(dx * aheadZ - dz * aheadX) > (dx * aheadX + dz * aheadZ) * wide + edge
-            one.away = math.sqrt(away) - (one.figure and stays or 0) + (isOutside and unseen or 0)
-            beside[#beside + 1] = one
+            person.away = math.sqrt(away) - (person.figure and stays or 0) + (isOutside and unseen or 0)
+            beside[#beside + 1] = person
         end
     end
     self.next, self.closest = last, closest
@@ -202,8 +203,8 @@ end
 
 -- Whoever still waits for a body right before the camera, or before somebody whom the player is to see, isn't there yet.
 function crowd:clear(eye)
-    for _, one in ipairs(self.pictured) do
-        put(one, (one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2 < lens * lens or figure.isBefore(one, eye))
+    for _, person in ipairs(self.pictured) do
+        put(person, (person.x - eye.x) ^ 2 + (person.z - eye.z) ^ 2 < lens * lens or figure.isBefore(person, eye))
     end
 end
 
@@ -225,27 +226,27 @@ end
 function crowd:cover(guest, eye)
     self.turn = self.turn % 4 + 1
     for number = self.turn, #self.known, 4 do
-        local one = self.known[number]
-        if one.figure and (one.x - guest.x) ^ 2 + (one.z - guest.z) ^ 2 < named * named then
-            local up, isCovered = one.figure:face(), false
+        local person = self.known[number]
+        if person.figure and (person.x - guest.x) ^ 2 + (person.z - guest.z) ^ 2 < named * named then
+            local up, isCovered = person.figure:face(), false
             for other in pairs(self.embodied) do
-                if other ~= one and figure.covers(other, one, eye, up) and other.figure:isVisible() then isCovered = true break end
+                if other ~= person and figure.covers(other, person, eye, up) and other.figure:isVisible() then isCovered = true break end
             end
-            one.isCovered = isCovered
+            person.isCovered = isCovered
         end
     end
 end
 
 -- Whoever speaks with somebody turns to her and lets his arm down, unless he sits or rides.
-local function attend(one, guest, delta)
-    if not one.figure.plate or one.look.seat or one.look.mount then return end
-    local speaks = one.figure.plate.speech > 0
-    one.figure:play(speaks and "Idle" or stateOf(one), one.pace)
-    local wanted = speaks and math.deg(math.atan(guest.x - one.x, guest.z - one.z)) or one.turn
-    local off = bearing(one.face, wanted)
+local function attend(person, guest, delta)
+    if not person.figure.plate or person.look.seat or person.look.mount then return end
+    local speaks = person.figure.plate.speech > 0
+    person.figure:play(speaks and "Idle" or stateOf(person), person.pace)
+    local wanted = speaks and math.deg(math.atan(guest.x - person.x, guest.z - person.z)) or person.turn
+    local off = bearing(person.face, wanted)
     if math.abs(off) < 0.5 then return end
-    one.face = one.face + off * math.min(1, delta * 6)
-    one.figure.transform.eulerAngles = { 0, one.face, 0 }
+    person.face = person.face + off * math.min(1, delta * 6)
+    person.figure.transform.eulerAngles = { 0, person.face, 0 }
 end
 
 function crowd:letPass(guest, delta)
@@ -253,22 +254,22 @@ function crowd:letPass(guest, delta)
     local vx, vz = math.sin(round) * guest.speed, math.cos(round) * guest.speed
     self:clear(eye)
     self:cover(guest, eye)
-    for one in pairs(self.embodied) do
-        one.figure:giveWay(delta, one, eye, true)
-        if one.look then attend(one, guest, delta) end
-        local x, z, way = one.x - guest.x, one.z - guest.z, (one.way or 0) * 1.2
-        local wantX, wantZ, isLevel = 0, 0, math.abs(one.y - guest.y) < (one.isFirm and 0.5 or 1.5)
-        if x * x + z * z < 16 and isLevel and not one.isFirm then wantX, wantZ = dodge(x, z, vx - way, vz, one.look and room or yields) end
-        local stepX, stepZ = wantX - one.asideX, wantZ - one.asideZ
+    for person in pairs(self.embodied) do
+        person.figure:giveWay(delta, person, eye, true)
+        if person.look then attend(person, guest, delta) end
+        local x, z, way = person.x - guest.x, person.z - guest.z, (person.way or 0) * 1.2
+        local wantX, wantZ, isLevel = 0, 0, math.abs(person.y - guest.y) < (person.isFirm and 0.5 or 1.5)
+        if x * x + z * z < 16 and isLevel and not person.isFirm then wantX, wantZ = dodge(x, z, vx - way, vz, person.look and room or yields) end
+        local stepX, stepZ = wantX - person.asideX, wantZ - person.asideZ
         local far = math.sqrt(stepX * stepX + stepZ * stepZ)
-        if far > 0.01 or one.asideX ~= 0 or one.asideZ ~= 0 then
+        if far > 0.01 or person.asideX ~= 0 or person.asideZ ~= 0 then
             local share = math.min(1, steps * delta / math.max(far, 0.001), delta * 9)
-            one.asideX, one.asideZ = one.asideX + stepX * share, one.asideZ + stepZ * share
-            one.figure.transform.position = { one.x + one.asideX, one.y, one.z + one.asideZ }
+            person.asideX, person.asideZ = person.asideX + stepX * share, person.asideZ + stepZ * share
+            person.figure.transform.position = { person.x + person.asideX, person.y, person.z + person.asideZ }
         end
-        x, z = x + one.asideX, z + one.asideZ
+        x, z = x + person.asideX, z + person.asideZ
         if x * x + z * z < tight * tight and isLevel then
-            beside[#beside + 1] = { x = guest.x + x, y = one.y, z = guest.z + z, room = one.figure:room() or touch }
+            beside[#beside + 1] = { x = guest.x + x, y = person.y, z = guest.z + z, room = person.figure:room() or touch }
             if x * vx + z * vz > 0 then count = count + 1 end
         end
     end
@@ -277,9 +278,9 @@ end
 
 function crowd:close()
     self:call(false)
-    for _, one in ipairs(self.people) do
-        unpaint(one)
-        if one.figure then one.figure:close() end
+    for _, person in ipairs(self.people) do
+        unpaint(person)
+        if person.figure then person.figure:close() end
     end
     self.people = {}
     self.host.sceneObject:destroy()

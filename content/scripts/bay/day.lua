@@ -46,7 +46,7 @@ end
 local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
 local settles <const> = 25                              -- seconds until one kind has become another
 
-local look, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, windows, depth
+local effects, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, windows, depth
 local glows = {}                                        -- small lights without shadows, each with how bright it is by itself
 local lit = 1                                           -- how bright lamps are, against an evening
 local seenAt                                            -- the hour when the sun last looked where it is dark
@@ -130,7 +130,7 @@ local function apply(pause)
     day.wet = mood.wet
     local cover = mood.cover
     sun.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
-    look:SetDirectionLightStrength(now.strength * mood.sun)
+    effects:SetDirectionLightStrength(now.strength * mood.sun)
     air.skyColour, air.equatorColour, air.groundColour = clouded(now.sky, cover * 0.6), clouded(now.side, cover * 0.6), clouded(now.ground, cover * 0.5)
     air.ambientIntensity = 0.95 * mood.light
     local haze = clouded(now.air, cover * 0.85)
@@ -179,14 +179,14 @@ local function apply(pause)
         depth:RefreshDepthData()
     end
 
-    look.endDistance = 3000 * mood.sight
-    look.fogDensity = now.mist + mood.mist
-    look.force = mood.wind
+    effects.endDistance = 3000 * mood.sight
+    effects.fogDensity = now.mist + mood.mist
+    effects.force = mood.wind
     AudioManager.SetRTPCValue("Wind", mood.wind)
-    look.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }        -- they are long when the sun is low
+    effects.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }     -- they are long when the sun is low
     rain.rainMaskIntensity = mood.wet
     local isWet = mood.wet > 0.02
-    if rain.EnableRain ~= isWet then look:SetRain(isWet, water:hasKeyword("_USE_WATER_REFLECTION")) end
+    if rain.EnableRain ~= isWet then effects:SetRain(isWet, water:hasKeyword("_USE_WATER_REFLECTION")) end
     rain.particleNumber = math.floor(mood.drops)
     if isHeard ~= (mood.drops > 100) then               -- mist only makes the ground damp
         isHeard = not isHeard
@@ -222,7 +222,7 @@ local function settle()
 end
 
 function day.init()
-    look, air = RD_RenderEffectController.Instance, SceneEnvironment.current
+    effects, air = RD_RenderEffectController.Instance, SceneEnvironment.current
     sun, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
     flash = rain.sceneObject:get(Light)
     windows, depth, seenAt = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1

@@ -164,8 +164,8 @@ local function cost(place) return place.nearer + place.higher / 12 + math.abs(pl
 table.sort(places, function(a, b) return cost(a) < cost(b) end)
 
 -- From where it would look if it stood so much nearer, higher and farther round, with walls so near beside it; nothing without room there.
-local function lensFrom(eye, pitch, away, place, walls, aside)
-    local yaw, side = eye.yaw + place.turn - walls * turns, math.rad(eye.yaw + place.turn)
+local function lensFrom(eye, pitch, away, place, wallSide, aside)
+    local yaw, side = eye.yaw + place.turn - wallSide * turns, math.rad(eye.yaw + place.turn)
     local from = Vector3(hero.x + aside * math.cos(side), hero.y + head, hero.z - aside * math.sin(side))
     pitch, away = pitch + place.higher, away - place.nearer
     local more, hasRoom = findHeight(from, yaw, pitch, away, true)
@@ -286,8 +286,8 @@ local counts <const> = { her = 4, him = 2, taken = 2, outside = 1, filled = 3, m
 local edge <const> = 32                                 -- degrees from the middle of the picture
 
 local function faults(eye, turn, partner)
-    local sum, walls = math.abs(turn) / 180 * counts.turn, wallsBeside(her(), eye.yaw + turn, eye.away)
-    local lens, yaw, pitch, away = lensFrom(eye, eye.pitch, eye.away, { nearer = 0, higher = 0, turn = turn }, walls, eye.aside - walls * steps)
+    local sum, wallSide = math.abs(turn) / 180 * counts.turn, wallsBeside(her(), eye.yaw + turn, eye.away)
+    local lens, yaw, pitch, away = lensFrom(eye, eye.pitch, eye.away, { nearer = 0, higher = 0, turn = turn }, wallSide, eye.aside - wallSide * steps)
     if not lens then return math.huge end
     local way = bearing(yaw, math.deg(math.atan(partner.x - lens.x, partner.z - lens.z)))
     return sum + (fades.cover(lens, hero) and counts.her or 0) + (fades.cover(lens, partner) and counts.him or 0)

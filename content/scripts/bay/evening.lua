@@ -36,25 +36,25 @@ local latest                                            -- who got the last lant
 local unseen                                            -- whose lantern is to be lit as soon as she can look there
 local beside <const> = 6                                -- metres from its owner, where both are in one picture
 
-local function asked(one) return deeds.get("asked " .. one.who) end
-local function hasAsked(one) return asked(one) > 0 end
-local function isLit(one) return deeds.get("lit " .. one.who) > 0 end
-local function has(one) return bag.count(one.wants) > 0 end
+local function asked(friend) return deeds.get("asked " .. friend.who) end
+local function hasAsked(friend) return asked(friend) > 0 end
+local function isLit(friend) return deeds.get("lit " .. friend.who) > 0 end
+local function has(friend) return bag.count(friend.wants) > 0 end
 
 -- What she has heard of last stands before all else that she looks for.
-local function putFirst(one)
+local function putFirst(friend)
     local last = 0
     for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
-    deeds.set("asked " .. one.who, last + 1)
+    deeds.set("asked " .. friend.who, last + 1)
 end
 
 -- Whom the player picks out of the quests or on a map comes before all others, until his lantern burns.
-local function choose(one)
-    putFirst(one)
-    deeds.set("chosen", asked(one))
+local function choose(friend)
+    putFirst(friend)
+    deeds.set("chosen", asked(friend))
 end
 
-local function isChosen(one) return asked(one) == deeds.get "chosen" end
+local function isChosen(friend) return asked(friend) == deeds.get "chosen" end
 
 -- ---- what stands and lies in the world ----
 
@@ -66,64 +66,64 @@ end
 -- What she has for herself; nobody eats what somebody else misses.
 function bag.onTaste(key) hold(key, "Taste") end
 function bag.isMissed(key)
-    for _, one in ipairs(wishes) do if one.wants == key then return true end end
+    for _, friend in ipairs(wishes) do if friend.wants == key then return true end end
     return false
 end
 
-local function pickUp(one)
-    bag.take(one.wants)
-    hold(one.wants)
+local function pickUp(friend)
+    bag.take(friend.wants)
+    hold(friend.wants)
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
 
-local function lay(one)
-    local at = one.lies
+local function lay(friend)
+    local at = friend.lies
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
-    object.name, object.transform.position = "Wanted by " .. one.who, { at.x, at.y, at.z }
-    one.thing = {
-        place = at, height = 0.6, reach = 3.2, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(one) end
+    object.name, object.transform.position = "Wanted by " .. friend.who, { at.x, at.y, at.z }
+    friend.thing = {
+        place = at, height = 0.6, reach = 3.2, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(friend) end
     }
-    local solid = finds.build(one.wants, object.transform).transform
-    local kind = one.wants:match "^%a+"
+    local solid = finds.build(friend.wants, object.transform).transform
+    local kind = friend.wants:match "^%a+"
     local size = own[kind] or large
     solid.localScale, solid.localEulerAngles = { size, size, size }, fallen[kind] or { 0, 205, 8 }
-    if one.heard then
-        one.thing.solid = solid
-        one.thing.rings = Asset.load("people/heard", ObjectTemplate):instantiate(object.transform):get(ParticleEmitter)
+    if friend.heard then
+        friend.thing.solid = solid
+        friend.thing.rings = Asset.load("people/heard", ObjectTemplate):instantiate(object.transform):get(ParticleEmitter)
     end
-    things.add(one.thing)
-    sight.addThing(one.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })
+    things.add(friend.thing)
+    sight.addThing(friend.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })
 end
 
-local function clear(one)
-    local thing = one.thing
-    one.thing = nil
+local function clear(friend)
+    local thing = friend.thing
+    friend.thing = nil
     things.remove(thing)
     sight.removeThing(thing)
     thing.object:destroy()
 end
 
 -- The one that has just been lit is heard, and sends up sparks.
-local function burn(one, isBurning, isNew)
-    if one.burns == isBurning then return end
-    one.burns = isBurning
-    if not one.light then
-        one.light = Asset.load("people/wish-lantern", ObjectTemplate):instantiate().transform
-        one.light.position, one.light.eulerAngles = { one.lantern.x, one.lantern.y, one.lantern.z }, { 0, one.lantern.turn, 0 }
+local function burn(friend, isBurning, isNew)
+    if friend.burns == isBurning then return end
+    friend.burns = isBurning
+    if not friend.light then
+        friend.light = Asset.load("people/wish-lantern", ObjectTemplate):instantiate().transform
+        friend.light.position, friend.light.eulerAngles = { friend.lantern.x, friend.lantern.y, friend.lantern.z }, { 0, friend.lantern.turn, 0 }
     end
-    one.light:find "Dark".sceneObject.active, one.light:find "Lit".sceneObject.active = not isBurning, isBurning
-    one.light:find "Sparks".sceneObject.active = isNew == true
-    if isNew then AudioManager.PostEvent("Play_Lantern", one.light) end
+    friend.light:find "Dark".sceneObject.active, friend.light:find "Lit".sceneObject.active = not isBurning, isBurning
+    friend.light:find "Sparks".sceneObject.active = isNew == true
+    if isNew then AudioManager.PostEvent("Play_Lantern", friend.light) end
 end
 
 -- In the middle of its paper.
-local function paper(one) return one.light:toWorld { 0.9, 2.35, 0 } end
+local function paper(friend) return friend.light:toWorld { 0.9, 2.35, 0 } end
 
 -- Whether his thanks are still to be followed by the light: nobody says anything else before that.
 function evening.owesLight() return unseen ~= nil end
 
 -- Where somebody is now, or was seen last.
-local function place(one) return evening.places[one.who] or one.home end
+local function whereIs(friend) return evening.places[friend.who] or friend.home end
 
 -- Decided once, from where both are now: whoever is near by, or nearer than any place one can ride to, is walked to.
 function evening.reach(at, go)
@@ -133,58 +133,58 @@ function evening.reach(at, go)
     return evening.travel(stop, go)
 end
 
-local function speaks(one)
-    local body = place(one).body
+local function speaks(friend)
+    local body = whereIs(friend).body
     return body and body.plate.speech > 0
 end
 
 function evening.lantern(who)
-    local one = folk.of[who]
-    if not one or not one.light then return end
-    local at, from = paper(one), place(one)
-    local isBeside = (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < beside ^ 2 and math.abs(one.lantern.y - from.y) < 1
-    return isBeside and at or nil, one == unseen
+    local friend = folk.of[who]
+    if not friend or not friend.light then return end
+    local at, from = paper(friend), whereIs(friend)
+    local isBeside = (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < beside ^ 2 and math.abs(friend.lantern.y - from.y) < 1
+    return isBeside and at or nil, friend == unseen
 end
 
 -- Leads her to somebody, wherever he walks. Among the guests of the feast she looks for him there.
-function evening.visit(one)
-    local guest = coast.nearest(hero) == "feast" and evening.guests[one.who]
-    local function where() return guest or place(one) end
+function evening.visit(friend)
+    local guest = coast.nearest(hero) == "feast" and evening.guests[friend.who]
+    local function where() return guest or whereIs(friend) end
     return evening.reach(where(), function() return sight.visit(where) end)
 end
 
-local function isNear(one)
-    local at = one.lies
+local function isNear(friend)
+    local at = friend.lies
     return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < here ^ 2 and math.abs(at.y - hero.y) < level
 end
 
-local function search(one)
-    eye.search(one.lies)
+local function search(friend)
+    eye.search(friend.lies)
     return true
 end
 
 -- To where what he misses can be seen, some steps away from it; once she has it, or where his words tell nothing, to him.
-function evening.pursue(one)
-    choose(one)
-    local at, lies = one.seek, one.lies
-    if has(one) or not at then return evening.visit(one) end
-    if isNear(one) and not ground.hides(Vector3(hero.x, hero.y + 1.4, hero.z), Vector3(lies.x, lies.y + 0.4, lies.z)) then return search(one) end
-    return evening.reach(at, function() return ways.follow(function() return at end, 0.5, function() search(one) end) end)
+function evening.pursue(friend)
+    choose(friend)
+    local at, lies = friend.seek, friend.lies
+    if has(friend) or not at then return evening.visit(friend) end
+    if isNear(friend) and not ground.hides(Vector3(hero.x, hero.y + 1.4, hero.z), Vector3(lies.x, lies.y + 0.4, lies.z)) then return search(friend) end
+    return evening.reach(at, function() return ways.follow(function() return at end, 0.5, function() search(friend) end) end)
 end
 
 -- Who has asked and still waits stands out on both maps.
-local function mark(one, isMarked)
-    if isMarked == (one.mark ~= nil) then return end
+local function mark(friend, isMarked)
+    if isMarked == (friend.mark ~= nil) then return end
     if isMarked then
-        local function name() return folk.short(one) end
+        local function name() return folk.short(friend) end
         local function go()
-            choose(one)
-            return evening.visit(one)
+            choose(friend)
+            return evening.visit(friend)
         end
-        one.mark = map.add(name, one.home.x, one.home.z, "map_lantern_dark.png", go) or false
+        friend.mark = map.add(name, friend.home.x, friend.home.z, "map_lantern_dark.png", go) or false
     else
-        map.remove(one.mark)
-        one.mark = nil
+        map.remove(friend.mark)
+        friend.mark = nil
     end
 end
 
@@ -210,15 +210,15 @@ local function markFeast()
     end
 end
 
-local function look()
+local function refreshWishes()
     markFeast()
-    for _, one in ipairs(wishes) do
-        local lies = not isLit(one) and not has(one)
-        if lies and not one.thing then lay(one) elseif not lies and one.thing then clear(one) end
-        if one ~= unseen then burn(one, isLit(one)) end
-        mark(one, hasAsked(one) and not isLit(one))
-        evening.eager[one.who] = not evening.isOver() and evening.hasNews(one.who)
-        evening.moods[one.who] = not isLit(one) and (hasAsked(one) and "ask" or "surprise") or nil
+    for _, friend in ipairs(wishes) do
+        local lies = not isLit(friend) and not has(friend)
+        if lies and not friend.thing then lay(friend) elseif not lies and friend.thing then clear(friend) end
+        if friend ~= unseen then burn(friend, isLit(friend)) end
+        mark(friend, hasAsked(friend) and not isLit(friend))
+        evening.eager[friend.who] = not evening.isOver() and evening.hasNews(friend.who)
+        evening.moods[friend.who] = not isLit(friend) and (hasAsked(friend) and "ask" or "surprise") or nil
     end
     sought = evening.wants()[1]
 end
@@ -235,54 +235,54 @@ function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) e
 
 local function count()
     local lit = 0
-    for _, one in ipairs(wishes) do if isLit(one) then lit = lit + 1 end end
+    for _, friend in ipairs(wishes) do if isLit(friend) then lit = lit + 1 end end
     return lit
 end
 
-local function take(one)
-    bag.add(one.wants, -1)
-    account.say(words.given:format(bag.thing(one.wants).names[words.number()]), 0.8)       -- the thanks come first
+local function take(friend)
+    bag.add(friend.wants, -1)
+    account.say(words.given:format(bag.thing(friend.wants).names[words.number()]), 0.8)    -- the thanks come first
     if unseen then burn(unseen, true, true) end
-    unseen = one
-    deeds.set("lit " .. one.who, 1)
-    latest = evening.isFeast() and one or nil
-    local thanks = one.thanks[words.number()]
-    return hasAsked(one) and thanks or words["unasked" .. count() % 4 + 1] .. " " .. thanks
+    unseen = friend
+    deeds.set("lit " .. friend.who, 1)
+    latest = evening.isFeast() and friend or nil
+    local thanks = friend.thanks[words.number()]
+    return hasAsked(friend) and thanks or words["unasked" .. count() % 4 + 1] .. " " .. thanks
 end
 
-local function ask(one)
-    putFirst(one)
-    return one.asks[words.number()]
+local function ask(friend)
+    putFirst(friend)
+    return friend.asks[words.number()]
 end
 
 -- What he has still to tell of the feast, there or elsewhere: "feast" or "later".
-local function tale(one)
+local function tale(friend)
     local which = coast.nearest(hero) == "feast" and "feast" or "later"
-    return evening.isOver() and one[which] and deeds.get(which .. " " .. one.who) == 0 and which
+    return evening.isOver() and friend[which] and deeds.get(which .. " " .. friend.who) == 0 and which
 end
 
 function evening.hasNews(who)
-    local one = folk.of[who]
-    return one ~= nil and (tale(one) or one.wants ~= nil and not isLit(one) and (has(one) or not hasAsked(one)))
+    local friend = folk.of[who]
+    return friend ~= nil and (tale(friend) or friend.wants ~= nil and not isLit(friend) and (has(friend) or not hasAsked(friend)))
 end
 
 function evening.greet(who)
-    local one = folk.of[who]
-    if not one then return end
-    if one.wants and not isLit(one) and has(one) then return take(one) end
-    if one.wants and not isLit(one) and not hasAsked(one) then return ask(one) end
-    local which = tale(one)
+    local friend = folk.of[who]
+    if not friend then return end
+    if friend.wants and not isLit(friend) and has(friend) then return take(friend) end
+    if friend.wants and not isLit(friend) and not hasAsked(friend) then return ask(friend) end
+    local which = tale(friend)
     if which then
         deeds.set(which .. " " .. who, 1)
-        return one[which][words.number()]
+        return friend[which][words.number()]
     end
-    local says = one.wants and (isLit(one) and one.after or one.waits) or one.says
+    local says = friend.wants and (isLit(friend) and friend.after or friend.waits) or friend.says
     return says and says[words.number()]
 end
 
 function evening.wants()
     local all = {}
-    for _, one in ipairs(wishes) do if hasAsked(one) and not isLit(one) then all[#all + 1] = one end end
+    for _, friend in ipairs(wishes) do if hasAsked(friend) and not isLit(friend) then all[#all + 1] = friend end end
     table.sort(all, function(a, b)
         if isChosen(a) ~= isChosen(b) then return isChosen(a) end
         if has(a) ~= has(b) then return has(a) end
@@ -297,7 +297,7 @@ function evening.isOver() return deeds.get "feast" > 0 end
 
 function evening.next()
     if count() == 0 or #evening.wants() > 0 then return end
-    for _, one in ipairs(wishes) do if not isLit(one) then return one end end
+    for _, friend in ipairs(wishes) do if not isLit(friend) then return friend end end
 end
 
 function evening.rest() return coast.nearest(hero) == "feast" and words.nobodyElse or words.allHome end
@@ -307,10 +307,10 @@ function evening.goal()
     local lit, best = count(), evening.wants()[1]
     if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
     if lit == #wishes then return words.toFeast, lit, #wishes end
-    local one = evening.next()
-    if one then
-        local where = coast.nearest(one.home)
-        return words.whoElse .. "\n" .. folk.both(one) .. (where == coast.nearest(hero) and "" or ": " .. words[where]), lit, #wishes
+    local friend = evening.next()
+    if friend then
+        local where = coast.nearest(friend.home)
+        return words.whoElse .. "\n" .. folk.both(friend) .. (where == coast.nearest(hero) and "" or ": " .. words[where]), lit, #wishes
     end
     if not best then return words.whoMisses, lit, #wishes end
     local name, where = bag.thing(best.wants).names[words.number()], evening.isHere and words.isHere or best.goes and best.goes[words.number()]
@@ -337,11 +337,11 @@ function evening.anew()
     coast.travel("town", function()
         latest, unseen = nil, nil
         evening.onAnew()
-        for _, one in ipairs(wishes) do
-            deeds.set("asked " .. one.who, 0)
-            deeds.set("lit " .. one.who, 0)
-            deeds.set("feast " .. one.who, 0)
-            deeds.set("later " .. one.who, 0)
+        for _, friend in ipairs(wishes) do
+            deeds.set("asked " .. friend.who, 0)
+            deeds.set("lit " .. friend.who, 0)
+            deeds.set("feast " .. friend.who, 0)
+            deeds.set("later " .. friend.who, 0)
         end
         deeds.set("feast", 0)
         deeds.set("chosen", 0)
@@ -355,12 +355,12 @@ local function sound(delta)
     untilHeard = untilHeard - delta
     if untilHeard > 0 then return end
     untilHeard = rests
-    for _, one in ipairs(wishes) do
-        local at = one.heard and one.thing and one.lies
+    for _, friend in ipairs(wishes) do
+        local at = friend.heard and friend.thing and friend.lies
         if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then
-            AudioManager.PostEvent(one.heard, one.thing.object.transform)
-            one.thing.rings:play()
-            one.thing.since = 0
+            AudioManager.PostEvent(friend.heard, friend.thing.object.transform)
+            friend.thing.rings:play()
+            friend.thing.since = 0
         end
     end
 end
@@ -374,10 +374,10 @@ end
 -- Marks go with those who walk about.
 local function follow(delta)
     for number = 1, #wishes do
-        local one = wishes[number]
-        local at = one.mark and place(one)
-        if at then map.move(one.mark, at.x, at.z) end
-        if one.thing and one.thing.since then swing(one.thing, delta) end
+        local friend = wishes[number]
+        local at = friend.mark and whereIs(friend)
+        if at then map.move(friend.mark, at.x, at.z) end
+        if friend.thing and friend.thing.since then swing(friend.thing, delta) end
     end
 end
 
@@ -403,13 +403,14 @@ end
 
 -- Somebody has to say what happens when the last lantern burns, at the feast, and when an evening begins anew: evening.onLast, evening.onFeast, evening.onAnew.
 function evening.init()
-    for _, one in ipairs(folk.all) do
-        if one.wants and not bag.thing(one.wants) then Log.error(("people/town.txt:%d: \"%s\" doesn't stand in ui/things.txt"):format(one.line, one.wants))
-        elseif one.wants and not coast.stops[one.where] then Log.error(("people/town.txt:%d: nobody travels to \"%s\""):format(one.line, one.where))
-        elseif one.wants then wishes[#wishes + 1] = one end
+    for _, friend in ipairs(folk.all) do
+        local wants, where = friend.wants, friend.where
+        if wants and not bag.thing(wants) then Log.error(("people/town.txt:%d: \"%s\" doesn't stand in ui/things.txt"):format(friend.line, wants))
+        elseif wants and not coast.stops[where] then Log.error(("people/town.txt:%d: nobody travels to \"%s\""):format(friend.line, where))
+        elseif wants then wishes[#wishes + 1] = friend end
     end
-    look()
-    deeds.follow(look)
+    refreshWishes()
+    deeds.follow(refreshWishes)
 end
 
 return evening

@@ -64,9 +64,9 @@ function fades.cut() sudden, untilLook = blink, 0 end
 
 -- Nobody sees ghosts of crates and people then, nor where there are so few pictures in a second that each would show some.
 local function hurry(delta)
-    local look = RD_RenderEffectController.Instance
-    usual, sudden = usual or look.occludeFadeSpeed, math.max(0, sudden - delta)
-    look.occludeFadeSpeed = (sudden > 0 or delta * usual > coarse) and 1000 or usual
+    local effects = RD_RenderEffectController.Instance
+    usual, sudden = usual or effects.occludeFadeSpeed, math.max(0, sudden - delta)
+    effects.occludeFadeSpeed = (sudden > 0 or delta * usual > coarse) and 1000 or usual
     if sudden <= 0 then return end
     HideOcclusionModel.Instance:UpdateOccludeObj()
     figure.allGiveWay(Camera.main.transform.position)

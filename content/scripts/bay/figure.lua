@@ -52,18 +52,18 @@ function figure.number()
 end
 
 function figure.make(look, isPlayer)
-    local one = setmetatable({
+    local person = setmetatable({
         look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1,
         isSeen = true, byJobs = figure.byJobs and not isPlayer and not look.mount, followers = {},
     }, figure)
     for _, worn in ipairs { decent, look } do
-        for slot, name in pairs(worn) do one.look[slot] = name end
+        for slot, name in pairs(worn) do person.look[slot] = name end
     end
-    one.object = SceneObject(isPlayer and "Hero" or "Figure")
-    one.transform = one.object.transform
-    RD_Utils.UpdateUnitInfo(one.id, one.transform, isPlayer or false, false)
-    one:embody()
-    return one
+    person.object = SceneObject(isPlayer and "Hero" or "Figure")
+    person.transform = person.object.transform
+    RD_Utils.UpdateUnitInfo(person.id, person.transform, isPlayer or false, false)
+    person:embody()
+    return person
 end
 
 local function giveBack(visual, handle)
@@ -211,16 +211,16 @@ end
 
 -- Whether somebody hides one of them from the camera, and whether it is the first. Who would be greeted next may hide her no more than others.
 -- Room: metres that he has to stand farther beside.
-function figure.isBefore(one, eye, room)
+function figure.isBefore(somebody, eye, room)
     eye = shown.from or eye
-    local near = near + (room or 0)
-    local x, z, hides, hidesFirst = one.x - eye.x, one.z - eye.z, false, false
+    local beside = near + (room or 0)
+    local x, z, hides, hidesFirst = somebody.x - eye.x, somebody.z - eye.z, false, false
     for number = 1, #shown do
         local other = shown[number]
-        if other == one then return hidesFirst and not shown.from, hidesFirst end
+        if other == somebody then return hidesFirst and not shown.from, hidesFirst end
         local dx, dz = other.x - eye.x, other.z - eye.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
-        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far and math.abs(one.y - other.y) < 1.5
+        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < beside * beside * far and math.abs(somebody.y - other.y) < 1.5
         hides = hides or isBetween and not other.isAway and far < sees * sees
         if number == 1 then hidesFirst = hides end
     end
@@ -243,24 +243,24 @@ end
 
 -- From where the picture is seen, found once in a frame; tall and wide: how much of what is a metre ahead lies above the middle, and beside it.
 local view = {}
-local function look()
+local function readView()
     if view.frame == Time.frame then return view end
-    local node, tall = Camera.main.transform, math.tan(math.rad(Camera.main.fieldOfView / 2))
+    local node, slope = Camera.main.transform, math.tan(math.rad(Camera.main.fieldOfView / 2))
     view.frame, view.at, view.ahead, view.right, view.up = Time.frame, node.position, node.forward, node.right, node.up
-    view.tall, view.wide = tall, tall * Screen.width / Screen.height
+    view.tall, view.wide = slope, slope * Screen.width / Screen.height
     return view
 end
 
 -- Where the picture looks over the ground, as a way of a metre, and how much of what is a metre ahead it shows to each side.
 function figure.view()
-    local seen = look()
+    local seen = readView()
     local far = math.max(0.01, math.sqrt(seen.ahead.x ^ 2 + seen.ahead.z ^ 2))
     return seen.ahead.x / far, seen.ahead.z / far, seen.wide / far
 end
 
 -- Whether the edge of the picture cuts somebody, at a side or at the feet. Whoever comes in is there once all of him is.
 local function isCut(one, isThere)
-    local seen, room = look(), isThere and 0.3 or 0.45
+    local seen, room = readView(), isThere and 0.3 or 0.45
     local at, ahead, right, up = seen.at, seen.ahead, seen.right, seen.up
     local x, y, z = one.x - at.x, one.y - at.y, one.z - at.z
     local far = x * ahead.x + y * ahead.y + z * ahead.z

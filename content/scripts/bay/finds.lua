@@ -16,7 +16,7 @@ local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MA
 local shown, stands <const>, seen <const> = {}, 0.5, 12              -- pictures and their places; metres from which one may hide her: over the ground, and away
 local small <const> = 150                               -- metres from which nobody sees it any more: no more than 80 are drawn at a time
 local near <const>, rounds <const> = 70, 20             -- metres from where a place is laid out; how often it is gone round at most
-local wait, looks <const>, frame = 0, 4, 0              -- in so many frames it is found out once whether she walks over something
+local wait, framesBetweenLooks <const>, frame = 0, 4, 0 -- in so many frames it is found out once whether she walks over something
 
 function finds.show(key, x, y, z, wide, up)
     local thing, object = bag.thing(key), SceneObject(key)
@@ -42,9 +42,9 @@ local painted <const>, palm <const> = Asset.load("materials/painted", Material),
 -- Its first part has the colour of the thing.
 function finds.build(key, parent)
     local thing, object = bag.thing(key), SceneObject(key, parent)
-    local look = object:add(MeshRenderer)
-    look.mesh, look.materials = Asset.load("people/found/" .. thing.key:match "^%a+":lower(), Mesh), { painted, painted }
-    look:ownMaterial(0):setColour("_Color", thing.colour)
+    local renderer = object:add(MeshRenderer)
+    renderer.mesh, renderer.materials = Asset.load("people/found/" .. thing.key:match "^%a+":lower(), Mesh), { painted, painted }
+    renderer:ownMaterial(0):setColour("_Color", thing.colour)
     return object
 end
 
@@ -154,7 +154,7 @@ function finds.update(delta)
     arrive(delta)
     if held then carry(delta) end
     frame = frame + 1
-    if frame % looks ~= 0 then return end
+    if frame % framesBetweenLooks ~= 0 then return end
     giveWay()
     for i = #lying, 1, -1 do
         local find = lying[i]

@@ -9,7 +9,7 @@ local numbers = {}                                      -- what the driver reads
 for i = 1, 17 do numbers[i] = 0 end
 local shared, driver, object, glow, still
 local isBehind = false
-local at, frame, looks <const> = shoulder, 0, 10        -- frames until it looks again for walls
+local at, frame, framesBetweenLooks <const> = shoulder, 0, 10   -- frames until it looks again for walls
 local chest <const> = 1.1
 
 local function tell(...)
@@ -28,7 +28,7 @@ local function isFree(place)
     return not ground.hides(Vector3(hero.x, hero.y + chest, hero.z), to)
 end
 
-local function place()
+local function findPerch()
     if isBehind then return behind end
     return isFree(shoulder) and shoulder or isFree(other) and other or above
 end
@@ -60,9 +60,9 @@ end
 function firefly.update(delta)
     glow.localPosition = { 0, 0.06 * math.sin(Time.game * 2.3), 0 }
     frame = frame + 1
-    if isBehind ~= eye.isListening or frame % looks == 0 then
+    if isBehind ~= eye.isListening or frame % framesBetweenLooks == 0 then
         isBehind = eye.isListening
-        local best = place()
+        local best = findPerch()
         if best ~= at then
             at = best
             follow(at)

@@ -8,7 +8,7 @@ local folk = { of = {}, all = {} }
 local needs <const> = { "name", "lantern", "asks", "waits", "thanks", "after" }
 
 -- "hat cap_red, size 0.9" as the figures take it.
-local function look(text)
+local function readClothes(text)
     local wears = {}
     for place, what in (text .. ","):gmatch "(%a+)%s+([^,]-)%s*," do wears[place] = tonumber(what) or what end
     return wears
@@ -16,7 +16,7 @@ end
 
 local function take(one, row)
     local at = row.x and { x = row.x, y = row.y, z = row.z, turn = row.side }
-    if row.wears then one.looks[#one.looks + 1] = look(row.wears)
+    if row.wears then one.looks[#one.looks + 1] = readClothes(row.wears)
     elseif row.wants then one.wants, one.where, one.lies, one.line = row.wants, row.where, at, row.line
     elseif row.goes then one.seek, one.goes = at, row.goes
     elseif at then one.lantern = at

@@ -36,7 +36,7 @@ function gate.init()
             stop.active = isDown
             mark(isDown)
             if isDown then TqSpace.AddAirWall(group, 2) else TqSpace.RemoveAirWall(group) end
-            ways.look()
+            ways.findAnew()
         end
         if math.abs(self.wants - self.down) < 0.001 then return false end
         self.down = self.down + (self.wants - self.down) * math.min(1, delta * 4)

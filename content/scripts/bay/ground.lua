@@ -100,10 +100,10 @@ function ground.slide(x, y, z, dx, dz)
         way.direction.x, way.direction.z = dx / length, dz / length
         local n, far = wall(x + goneX, y, z + goneZ, length, isClose)
         if not n then return goneX + dx, goneZ + dz end
-        local flat = math.sqrt(n.x * n.x + n.z * n.z)
-        local into = -(dx * n.x + dz * n.z) / flat / length
+        local level = math.sqrt(n.x * n.x + n.z * n.z)
+        local into = -(dx * n.x + dz * n.z) / level / length
         local free = math.max(0, math.min(1, (far - gap / math.max(into, 0.1)) / length))
-        local left = (1 - free) * into * length / flat
+        local left = (1 - free) * into * length / level
         goneX, goneZ, dx, dz = goneX + dx * free, goneZ + dz * free, dx * (1 - free) + n.x * left, dz * (1 - free) + n.z * left
     end
     return goneX, goneZ
@@ -111,8 +111,8 @@ end
 
 -- Whether a wall or a hill stands between two places; spare: metres before the second one where nothing counts.
 function ground.hides(from, to, spare)
-    local way = to - from
-    return Physics.hit(Ray(from, way), way:length() - (spare or 0), walls) ~= nil
+    local between = to - from
+    return Physics.hit(Ray(from, between), between:length() - (spare or 0), walls) ~= nil
 end
 
 -- Whether there is room to stand for somebody who comes back here: no edge within a step.

@@ -38,19 +38,19 @@ function guest:close()
     if self.plate:alive() then self.plate:close() end
 end
 
--- One: where he is, with his figure; and who it is, if she hears his name.
-function guests.meet(one)
-    local look = one.figure.look
+-- Person: where he is, with his figure; and who it is, if she hears his name.
+function guests.meet(person)
+    local look = person.figure.look
     local size = look.size or 1
     local tall = 1.95 * size + (look.mount and 0.6 or 0)
-    local self = setmetatable({ place = one, figure = one.figure, height = tall, reach = 3.2 }, guest)
-    if one.who then
-        self.plate, one.body = plates.add(one.figure.object, tall, one.who, one.which), self
-        one.figure.plate = self.plate
-        people.attend(one.who, one.which, one)
+    local self = setmetatable({ place = person, figure = person.figure, height = tall, reach = 3.2 }, guest)
+    if person.who then
+        self.plate, person.body = plates.add(person.figure.object, tall, person.who, person.which), self
+        person.figure.plate = self.plate
+        people.attend(person.who, person.which, person)
         things.add(self)
-        sight.addThing(self, one.figure.object, { 0, tall / 2, 0 }, { 0.55 * size, tall * 0.93, 0.55 * size })
-    else sight.addPlace(self, one, tall * 0.93, 0.5 * size) end
+        sight.addThing(self, person.figure.object, { 0, tall / 2, 0 }, { 0.55 * size, tall * 0.93, 0.55 * size })
+    else sight.addPlace(self, person, tall * 0.93, 0.5 * size) end
     return self
 end
 

@@ -45,8 +45,8 @@ function guide.update()
     if guide.isUsed or not element:alive() or not element.sceneObject.activeInTree then return guide.leave() end
     cover:RefreshGuideView(element)
     local at, scale, room = element.position, canvas.scale, text:measure(text.text)
-    ui.place(plate, at.x / scale, canvas.transform.size.y - at.y / scale + element.size.y + 20, room.x + 40, room.y + 20)
-    ui.place(text, 20, 10, room.x + 2, room.y)
+    ui.pin(plate, at.x / scale, canvas.transform.size.y - at.y / scale + element.size.y + 20, room.x + 40, room.y + 20)
+    ui.pin(text, 20, 10, room.x + 2, room.y)
 end
 
 return guide

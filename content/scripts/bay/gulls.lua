@@ -1,7 +1,7 @@
 -- Gulls that circle over the harbour: a few beats of the wings, then they glide. "sounds" lets one of them cry now and then.
 local gulls = {}
 local flock = {}
-local place <const>, turn <const> = {}, {}             -- one for all: the host copies what it gets
+local spot <const>, turn <const> = {}, {}              -- one for all: the host copies what it gets
 
 function gulls.init()
     for i = 1, 4 do
@@ -20,8 +20,8 @@ function gulls.update(delta)
     for i, bird in ipairs(flock) do
         bird.angle = bird.angle + bird.speed / bird.radius * delta
         local s, c = math.sin(bird.angle), math.cos(bird.angle)
-        place[1], place[2], place[3] = 5 + bird.radius * s, bird.height + math.sin(time * 0.4 + i), 12 + bird.radius * c
-        bird.transform.position = place
+        spot[1], spot[2], spot[3] = 5 + bird.radius * s, bird.height + math.sin(time * 0.4 + i), 12 + bird.radius * c
+        bird.transform.position = spot
         turn[1], turn[2], turn[3] = 0, math.deg(bird.angle) + 90, -22
         bird.transform.eulerAngles = turn
         local beats = math.max(0, math.sin(time * 0.7 + i * 1.7))

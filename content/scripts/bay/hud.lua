@@ -37,21 +37,21 @@ end
 
 local function make()
     local name = table.remove(wanted, 1)
-    local one = Asset.load("ui/tab", ObjectTemplate):instantiate(row.transform):get(UIContainer)
-    local tab, rect = one:GetDragTab(0), one:GetRectTransform(0)
+    local tabParts = Asset.load("ui/tab", ObjectTemplate):instantiate(row.transform):get(UIContainer)
+    local tab, rect = tabParts:GetDragTab(0), tabParts:GetRectTransform(0)
     local function press() sounds.click(); opens[name].toggle() end
-    one.sceneObject.name, tabs[name] = name, { tab = tab, label = one:GetTmpText(0) }
+    tabParts.sceneObject.name, tabs[name] = name, { tab = tab, label = tabParts:GetTmpText(0) }
     tab.onPointerClick, tab.onPointerDoubleClick = press, press
     tab.onSizeLimitCallback = function(width, height) rect.size = { width, height } end
     tab.onDragEndOut = function(x, y) tabs[name].out = { x, y }; keep() end
     tab.onDragEndIn = function() tabs[name].out = nil; keep() end
-    words.follow(one:GetTmpText(0), name)
-    row:SetChild(row:GetComponentCount(), one.sceneObject)
+    words.follow(tabParts:GetTmpText(0), name)
+    row:SetChild(row:GetComponentCount(), tabParts.sceneObject)
 end
 
 local function count(has, all)
     for number = #dots + 1, all do
-        local dot = ui.place(SceneObject("Dot", parts:GetRectTransform(1)):add(Image), number * 22 - 22, 0, 12, 12)
+        local dot = ui.pin(SceneObject("Dot", parts:GetRectTransform(1)):add(Image), number * 22 - 22, 0, 12, 12)
         dot.sprite, dot.pointerTarget, dots[number] = Asset.load("UI/Round", Sprite), false, dot
     end
     for number, dot in ipairs(dots) do dot.sceneObject.active, dot.colour = number <= all, number <= has and ui.accent or dark end
@@ -107,7 +107,7 @@ function hud.init()
         windows.close()
         keys.openMenu()
     end)
-    ui.place(menu, 164, 24, 112, 48)
+    ui.pin(menu, 164, 24, 112, 48)
     menu.sceneObject:getBelow(Label).fontSize = 20
     HUD_Helper.HUDKeepFree(menu.transform)
     deeds.follow(refresh)

@@ -74,7 +74,7 @@ function keys.arrows()
     return (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0)
 end
 
-local function look(delta)
+local function turnView(delta)
     local mouse, pad = Input.mouseMovement, Input.rightStick
     local right, up = keys.arrows()
     if not Cursor.locked then mouse = Vector2(0, 0) end
@@ -86,7 +86,7 @@ function keys.update(delta, leads)
     local isSeen = not Input.usesPad
     if Cursor.visible ~= isSeen then Cursor.visible = isSeen end
     Cursor.locked = leads and not LC_OnHookHelper.IsMobile() and (not keys.isPointing or keys.isDown "Look")
-    if leads then look(delta) end
+    if leads then turnView(delta) end
     local pad = Input.leftStick
     local isTilted = math.abs(pad.x) + math.abs(pad.y) > 0.6
     tilted = nil

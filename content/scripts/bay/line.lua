@@ -75,7 +75,7 @@ function line.init()
     for number = 1, 3 do
         local bar = SceneObject("Bar", plate.transform):add(Image)
         bar.pointerTarget = false
-        bars[number] = ui.place(bar, 6 + number * 8, 27 - number * 6, 5, number * 6)
+        bars[number] = ui.pin(bar, 6 + number * 8, 27 - number * 6, 5, number * 6)
     end
     plate.sceneObject.active = false
 end

@@ -15,10 +15,10 @@ local windows, coast, sight, arrange = require "bay.windows", require "bay.coast
 
 local map = { isOpen = false, isWhole = true }
 local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
-local reach <const>, opening <const> = 45, 0.15                         -- metres to the edge of the small map; seconds
+local smallReach <const>, opening <const> = 45, 0.15                    -- metres to the edge of the small map; seconds
 local finest <const>, turn <const>, mostSteps <const> = 24, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
-local looks <const> = 15                                -- frames between two looks who has gone, and whose names meet
-local tall <const>, icon <const>, below <const> = 22, 24, 28          -- units: of a name, of a mark, from its middle down to its name
+local framesBetweenLooks <const> = 15                   -- frames between two looks who has gone, and whose names meet
+local nameHeight <const>, markSize <const>, below <const> = 22, 24, 28    -- units: of a name, of a mark, from its middle down to its name
 local crowd <const>, gap <const> = 36, 5                -- units between two who stand close together, and beside a name
 local strays <const> = 54                               -- units from somebody's place to his mark at the most
 -- The zoom from which on each has one; and at the feast, where all whom she knows stand close together.
@@ -55,7 +55,7 @@ local function read()
 end
 
 -- The finest picture that has all of a window; else the coarsest.
-local function best(x, z, wide, tall)
+local function findPicture(x, z, wide, tall)
     for _, one in ipairs(maps) do
         local half, at = one.CameraOrthographicSize, one.CameraPos
         if math.abs(x - at.x) + wide <= half * one.CameraAspect and math.abs(z - at.z) + tall <= half then return one end
@@ -63,15 +63,15 @@ local function best(x, z, wide, tall)
     return maps[#maps]
 end
 
-local function take(view, one)
-    if shown[view] == one then return end
-    shown[view] = one
-    local p, columns = one.P, {}
+local function showPicture(view, picture)
+    if shown[view] == picture then return end
+    shown[view] = picture
+    local p, columns = picture.P, {}
     for i = 0, 12, 4 do columns[#columns + 1] = Vector4(p[i] or 0, p[i + 1] or 0, p[i + 2] or 0, p[i + 3] or 0) end
-    local at, q = one.CameraPos, one.CameraRotation
+    local at, q = picture.CameraPos, picture.CameraRotation
     view:SetMapCameraInfo(Vector3(at.x, at.y, at.z), Quaternion(q.x, q.y, q.z, q.w), Matrix4(table.unpack(columns)),
-        one.CamPixelWidth, one.CamPixelHeight, one.CameraOrthographicSize, one.CameraAspect, 0)
-    view:SetBg(one.Image, "")
+        picture.CamPixelWidth, picture.CamPixelHeight, picture.CameraOrthographicSize, picture.CameraAspect, 0)
+    view:SetBg(picture.Image, "")
 end
 
 -- ---- what stands there ----
@@ -172,19 +172,19 @@ end
 
 -- ---- the large one ----
 
-local function place()
-    local one = maps[#maps]
-    local half, window = one.CameraOrthographicSize, parts:GetRectTransform(1).size
+local function layOutLarge()
+    local picture = maps[#maps]
+    local half, window = picture.CameraOrthographicSize, parts:GetRectTransform(1).size
     zoom = math.max(window.y / half / 2, math.min(math.max(finest, clear), zoom))
     local wide, tall = window.x / zoom / 2, window.y / zoom / 2
-    middleX = math.max(one.CameraPos.x - half * one.CameraAspect + wide, math.min(one.CameraPos.x + half * one.CameraAspect - wide, middleX))
-    middleZ = math.max(one.CameraPos.z - half + tall, math.min(one.CameraPos.z + half - tall, middleZ))
-    one = best(middleX, middleZ, wide, tall)
-    take(largeView, one)
-    local size = one.CameraOrthographicSize * 2 * zoom
-    local left, up = (one.CameraPos.x - middleX) * zoom, (one.CameraPos.z - middleZ) * zoom
+    middleX = math.max(picture.CameraPos.x - half * picture.CameraAspect + wide, math.min(picture.CameraPos.x + half * picture.CameraAspect - wide, middleX))
+    middleZ = math.max(picture.CameraPos.z - half + tall, math.min(picture.CameraPos.z + half - tall, middleZ))
+    picture = findPicture(middleX, middleZ, wide, tall)
+    showPicture(largeView, picture)
+    local size = picture.CameraOrthographicSize * 2 * zoom
+    local left, up = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
     largeView:SetViewSize(window.x, window.y)
-    largeView:SetContentSize(size * one.CameraAspect, size)
+    largeView:SetContentSize(size * picture.CameraAspect, size)
     largeView:SetCenterOffset(left, up)
     parts:GetRectTransform(2).anchoredPosition = { left, up }
 end
@@ -298,23 +298,23 @@ local function findPlaces(all, marks)
     local taken, signs, left = table.move(marks, 1, #marks, 1, {}), {}, {}
     local function isFree(x, y, wide)
         for _, other in ipairs(taken) do
-            if math.abs(x - other.x) < (wide + other.wide) / 2 + gap and math.abs(y - other.y) < (tall + other.tall) / 2 then return false end
+            if math.abs(x - other.x) < (wide + other.wide) / 2 + gap and math.abs(y - other.y) < (nameHeight + other.tall) / 2 then return false end
         end
         return true
     end
-    for _, one in ipairs(all) do
-        local text = one.joins and words.markMany:format(one.joins) or one.text
-        local x, y, wide = one.x * zoom, one.z * zoom - below, width(text)
-        local beside = (wide + icon) / 2 + gap
+    for _, mark in ipairs(all) do
+        local text = mark.joins and words.markMany:format(mark.joins) or mark.text
+        local x, y, wide = mark.x * zoom, mark.z * zoom - below, width(text)
+        local beside = (wide + markSize) / 2 + gap
         for _, way in ipairs(sides) do
             local right, up = way[1] * beside, way[2] * below
             if isFree(x + right, y + up, wide) then
-                signs[one] = { text = text, x = x + right, y = y + up, wide = wide, tall = tall, right = right, up = up }
-                taken[#taken + 1] = signs[one]
+                signs[mark] = { text = text, x = x + right, y = y + up, wide = wide, tall = nameHeight, right = right, up = up }
+                taken[#taken + 1] = signs[mark]
                 break
             end
         end
-        if not signs[one] then left[#left + 1] = one end
+        if not signs[mark] then left[#left + 1] = mark end
     end
     return signs, left
 end
@@ -346,13 +346,13 @@ local function writeNames()
         spreadAt = zoom
         spread()
     end
-    local all, taken = {}, { { x = hero.x * zoom, y = hero.z * zoom, wide = icon, tall = icon } }
+    local all, taken = {}, { { x = hero.x * zoom, y = hero.z * zoom, wide = markSize, tall = markSize } }
     for _, one in pairs(names) do
         all[#all + 1] = not one.isJoined and one or nil
-        taken[#taken + 1] = not one.isJoined and { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon } or nil
+        taken[#taken + 1] = not one.isJoined and { x = one.x * zoom, y = one.z * zoom, wide = markSize, tall = markSize } or nil
     end
     for _, one in pairs(people) do
-        if one.x and not one.isJoined then taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = icon, tall = icon } end
+        if one.x and not one.isJoined then taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = markSize, tall = markSize } end
     end
     table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
     nameOthers(all)
@@ -366,20 +366,20 @@ end
 
 -- What of the world lies at a place of the screen.
 local function worldAt(screen)
-    local at, one, window = parts:GetRectTransform(1):toLocal { screen.x, screen.y, 0 }, shown[largeView], parts:GetRectTransform(1).size
-    local config = 2 * one.CameraOrthographicSize * zoom
-    local left, up = (one.CameraPos.x - middleX) * zoom, (one.CameraPos.z - middleZ) * zoom
-    local across, high = (at.x - left) / (config * one.CameraAspect) + 0.5, (at.y - up) / config + 0.5
-    return largeView:ManualScreenToWorldPoint(across * one.CamPixelWidth, high * one.CamPixelHeight, 10, 1)
+    local at, picture, window = parts:GetRectTransform(1):toLocal { screen.x, screen.y, 0 }, shown[largeView], parts:GetRectTransform(1).size
+    local config = 2 * picture.CameraOrthographicSize * zoom
+    local left, up = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
+    local across, high = (at.x - left) / (config * picture.CameraAspect) + 0.5, (at.y - up) / config + 0.5
+    return largeView:ManualScreenToWorldPoint(across * picture.CamPixelWidth, high * picture.CamPixelHeight, 10, 1)
 end
 
 local function zoomBy(factor, screen)
     local before = worldAt(screen)
     zoom = zoom * factor
-    place()
+    layOutLarge()
     local now = worldAt(screen)                         -- what lies under the pointer stays there
     middleX, middleZ = middleX + before.x - now.x, middleZ + before.z - now.z
-    place()
+    layOutLarge()
     writeNames()
 end
 
@@ -392,7 +392,7 @@ end
 -- Those for whom one mark stands have one each again.
 local function lookCloser(at)
     middleX, middleZ, zoom = at.middleX, at.middleZ, clear
-    place()
+    layOutLarge()
     writeNames()
 end
 
@@ -400,18 +400,18 @@ end
 local function markAt(to)
     local best, meant, least, atX, atY = nil, nil, 1, to.x * zoom, to.z * zoom
     local isByStick = middle.sceneObject.active         -- nobody aims as well with that, or with keys
-    local function take(one, go, near)
-        if one.isJoined then return end
-        if one.joins then go = function() lookCloser(one) end end
+    local function consider(mark, go, near)
+        if mark.isJoined then return end
+        if mark.joins then go = function() lookCloser(mark) end end
         near = isByStick and near * 3 or LC_OnHookHelper.IsMobile() and near or math.min(near, steady)
-        local far = ((one.x * zoom - atX) ^ 2 + (one.z * zoom - atY) ^ 2) / near ^ 2
-        if far < least then best, meant, least = go, one, far end
-        local sign, edge = one.sign, (icon / 2 / thumb) ^ 2     -- a name counts as much as the edge of a mark, and more than what is beside one
+        local far = ((mark.x * zoom - atX) ^ 2 + (mark.z * zoom - atY) ^ 2) / near ^ 2
+        if far < least then best, meant, least = go, mark, far end
+        local sign, edge = mark.sign, (markSize / 2 / thumb) ^ 2    -- a name counts as much as the edge of a mark, and more than what is beside one
         if not sign or least <= edge then return end
-        if math.abs(sign.x - atX) < sign.wide * 0.4 and math.abs(sign.y - atY) < sign.tall / 2 then best, meant, least = go, one, edge end
+        if math.abs(sign.x - atX) < sign.wide * 0.4 and math.abs(sign.y - atY) < sign.tall / 2 then best, meant, least = go, mark, edge end
     end
-    for _, one in pairs(names) do if one.go then take(one, one.go, thumb) end end
-    for _, one in pairs(people) do if one.x then take(one, function() return meet(one) end, one.thumb) end end
+    for _, one in pairs(names) do if one.go then consider(one, one.go, thumb) end end
+    for _, one in pairs(people) do if one.x then consider(one, function() return meet(one) end, one.thumb) end end
     return best, meant
 end
 
@@ -448,7 +448,7 @@ local function explain(isPhone)
     local row, wide = size * 1.6, size * 12
     for number, one in ipairs(meanings) do
         local x = edge + (number - 1) * wide
-        local image = ui.place(SceneObject("Mark", parts:GetRectTransform(0)):add(Image), x, (row - edge) / 2, row, row, { 0, 0 })
+        local image = ui.pin(SceneObject("Mark", parts:GetRectTransform(0)):add(Image), x, (row - edge) / 2, row, row, { 0, 0 })
         image.pointerTarget, image.sceneObject.active = false, false
         UT_ResourceUtils.LoadUObjectToID(one[1] .. ".sprite", 2, function(id)
             if image:alive() then image.sprite, image.sceneObject.active = UT_ResourceUtils.GetIDObject(id), true end
@@ -463,11 +463,11 @@ local function build()
     page, still = canvas.sceneObject, ui.still(canvas)
     parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     words.follow(parts:GetTmpText(0), "map")
-    local close, isPhone = ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave), LC_OnHookHelper.IsMobile()
-    ui.place(close, -40, isPhone and 12 or 28, isPhone and 240 or 160, isPhone and 72 or 48, { 1, 1 })
+    local doneButton, isPhone = ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave), LC_OnHookHelper.IsMobile()
+    ui.pin(doneButton, -40, isPhone and 12 or 28, isPhone and 240 or 160, isPhone and 72 or 48, { 1, 1 })
     if isPhone then
         local note = parts:GetTmpText(1)
-        close.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
+        doneButton.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
         note.transform.anchoredPosition, note.transform.sizeDelta = { -312, -32 }, { 1080, 40 }
     end
     explain(isPhone)
@@ -476,7 +476,7 @@ local function build()
     trigger:on(PointerEventKind.drag):add(function(event)
         local scale = 1 / parts:GetRectTransform(1).worldScale.x
         middleX, middleZ = middleX - event.movement.x * scale / zoom, middleZ - event.movement.y * scale / zoom
-        place()
+        layOutLarge()
     end)
     trigger:on(PointerEventKind.down):add(function() isDragged = false end)
     trigger:on(PointerEventKind.click):add(function(event) if not isDragged then go(event.position) end end)
@@ -517,7 +517,7 @@ function map.open()
     hold(true)
     lookAtHer()
     tell()
-    place()
+    layOutLarge()
     writeNames()
     largeView:SetActive(true)
     largeView:ForceRedraw()
@@ -536,9 +536,9 @@ end
 local function follow()
     if drawn.yaw == eye.yaw and drawn.x == hero.x and drawn.z == hero.z and drawn.isOpen == map.isOpen then return end
     drawn.yaw, drawn.x, drawn.z, drawn.isOpen = eye.yaw, hero.x, hero.z, map.isOpen
-    local one = best(hero.x, hero.z, reach, reach)
-    take(smallView, one)
-    smallView:SetScale(106 / reach * 2 * one.CameraOrthographicSize / one.CamPixelHeight)
+    local picture = findPicture(hero.x, hero.z, smallReach, smallReach)
+    showPicture(smallView, picture)
+    smallView:SetScale(106 / smallReach * 2 * picture.CameraOrthographicSize / picture.CamPixelHeight)
     smallParts:GetRectTransform(0).localEulerAngles = { 0, 0, eye.yaw }
     local yaw = math.rad(eye.yaw)
     for id in pairs(places) do                              -- icons stay upright
@@ -588,7 +588,7 @@ local function lead(delta)
     if zooms ~= 0 then zoomBy(4 ^ (zooms * delta), middle.position) end
     if right ~= 0 or up ~= 0 then
         middleX, middleZ = middleX + right * 700 * delta / zoom, middleZ + up * 700 * delta / zoom
-        place()
+        layOutLarge()
     end
     if not middle.sceneObject.active then return true end
     if keys.went "Choose" then isChosen = true end
@@ -603,11 +603,11 @@ function map.update(delta)
     end
     -- Behind the dark picture of the start, too: then all maps have their pictures at once.
     showSmall(arrange.isOpen or not windows.isWhole() or not coast.isOpen())
-    if Time.frame % looks == 0 then forgetGone() end
+    if Time.frame % framesBetweenLooks == 0 then forgetGone() end
     showWay()
     follow()
     if not map.isOpen then return end
-    if Time.frame % looks == 0 then writeNames() end
+    if Time.frame % framesBetweenLooks == 0 then writeNames() end
     if not lead(delta) then return end
     point()
     if age < opening then

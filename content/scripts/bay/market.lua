@@ -9,7 +9,7 @@ local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.
 local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
 local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
 local brink <const>, stands <const> = 0.8, 3.15         -- between which they stay: the water, and those who stand
-local room <const>, hers <const> = 0.75, 1.1            -- metres that somebody needs to pass, and beside her, or she would seem to have two heads
+local passing <const>, hers <const> = 0.75, 1.1         -- metres that somebody needs to pass, and beside her, or she would seem to have two heads
 local named <const> = 10                                -- metres from her within which there are names, which leave faces free
 local settles <const>, waves <const> = 4, 2.2           -- seconds until all are busy, out of step; and for which somebody waves
 
@@ -27,30 +27,30 @@ local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"]
 local glances <const> = 8                               -- whoever is alone looks round once in so many frames, and walks straight on in between
 local places, time, frame, glance = {}, 0, 0, 0
 local busy = {}                                         -- the numbers of those who need each frame
-local spot <const>, turn <const> = {}, { 0, 0, 0 }       -- one for all: the host copies what it gets
+local spot <const>, turned <const> = {}, { 0, 0, 0 }     -- one for all: the host copies what it gets
 local strips <const> = {}                               -- who may come by: lists by their x, each as wide as the room that she needs
 local crowded <const> = {}                              -- in which frame somebody was last in a strip or beside it
 local notes <const>, noted = 4, 0                       -- who may come by is written down once in so many frames, and in each while she walks
 
 -- The steps through the lists never meet again within so few people: no two are alike.
-local function look(number, act, holds)
+local function inventLook(number, act, holds)
     local function take(list, step) return list[number * step % #list + 1] end
     local skin, hair, isChild = take(skins, 2), take(hairs, 1), act == "Walking" and number % 5 == 2
-    local one = {
+    local look = {
         skin = skin, head = (number % 3 == 0 and "head-broad_" or "head_") .. skin,
         hair = "hair-" .. hair .. "_" .. dyes[number // #hairs % #dyes + 1],
         top = tops[number // 3 % #tops + 1] .. "_" .. take(cloths, 3), legs = take(legs, 2), hat = take(hats, 4) or nil, over = take(overs, 3) or nil,
         back = act ~= "Sitting" and take(backs, 5) or nil, right = tools[act], left = holds, seat = act == "Sitting" and "stool_wood" or nil,
         size = isChild and 0.62 + number % 4 * 0.03 or 0.94 + number * 7 % 13 * 0.01, build = 0.94 + number * 5 % 9 * 0.025,
     }
-    if hair == "fringe" and one.legs:find "trousers" and not isChild and number % 2 == 0 then one.face = "beard_" .. dyes[number // #hairs % #dyes + 1] end
-    return one
+    if hair == "fringe" and look.legs:find "trousers" and not isChild and number % 2 == 0 then look.face = "beard_" .. dyes[number // #hairs % #dyes + 1] end
+    return look
 end
 
 local function add(x, z, face, act, holds, y)
     local number = #places + 1
     places[number] = {
-        x = x, y = y or quay, z = z, face = face, act = act, look = look(number, act, holds),
+        x = x, y = y or quay, z = z, face = face, act = act, look = inventLook(number, act, holds),
         pace = 0.88 + number * 11 % 17 * 0.015, asideX = 0, asideZ = 0,
     }
     return places[number]
@@ -70,7 +70,7 @@ local function sell(x, z, goods)
 end
 
 -- Both ways lead round the fire, and what is stacked beside the bell.
-local function side(one) return (one.way > 0 and out or back) - (one.x > -7.6 and one.x < 0.8 and 0.42 or 0) end
+local function laneOf(person) return (person.way > 0 and out or back) - (person.x > -7.6 and person.x < 0.8 and 0.42 or 0) end
 
 local function arrange()
     for number, x in ipairs { -20.6, -18.4, -14.2, 14.2, 16.4 } do sell(x, 4.2, number % 2 == 0 and "basket_fish" or "basket_bread") end
@@ -91,45 +91,45 @@ local function arrange()
     add(-19.4, 0.9, 183, "Standby Hammering", nil, 1.36)
     for number = 1, 12 do                               -- one way near the water, and back beside it
         local x = west + (number - 0.5) * (east - west) / 6 % (east - west)
-        local one = add(x, 0, 0, "Walking", number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil)
-        one.way = number > 6 and -1 or 1
-        one.z, one.face = side(one), one.way * 90
+        local person = add(x, 0, 0, "Walking", number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil)
+        person.way = number > 6 and -1 or 1
+        person.z, person.face = laneOf(person), person.way * 90
     end
 end
 
-local function isSeen(one)
+local function isSeen(person)
     local eye = Camera.main.transform
     local from, ahead = eye.position, eye.forward
-    local dx, dz = one.x - from.x, one.z - from.z
+    local dx, dz = person.x - from.x, person.z - from.z
     local far = math.sqrt(dx * dx + dz * dz)
     return far < 90 and dx * ahead.x + dz * ahead.z > far * 0.3 - 1
 end
 
-local function come(one)
-    one.figure, one.begins = figure.make(one.look), time + math.random() * settles
-    one.figure.transform.position, one.figure.transform.eulerAngles = { one.x, one.y, one.z }, { 0, one.face, 0 }
-    one.head = plates.face(one.figure.object, 1.95 * one.look.size)
-    one.mover = one.way and one.figure.object:add(AutoSmoothPosition)
+local function come(person)
+    person.figure, person.begins = figure.make(person.look), time + math.random() * settles
+    person.figure.transform.position, person.figure.transform.eulerAngles = { person.x, person.y, person.z }, { 0, person.face, 0 }
+    person.head = plates.face(person.figure.object, 1.95 * person.look.size)
+    person.mover = person.way and person.figure.object:add(AutoSmoothPosition)
 end
 
-local function go(one)
-    one.head:close()
-    one.figure:close()
-    one.figure = nil
+local function go(person)
+    person.head:close()
+    person.figure:close()
+    person.figure = nil
 end
 
 -- At its end everybody turns, and goes back on the other side of the way. Next: seconds until he is asked again.
-local function stroll(one, delta, next)
-    one.x = one.x + one.way * pace * next
-    if one.x > east then one.way = -1 elseif one.x < west then one.way = 1 end
-    local drift = math.max(-0.5, math.min(0.5, (side(one) - one.z) * 3))
-    one.z = one.z + drift * next
-    local off = bearing(one.face, math.deg(math.atan(one.way * pace, drift)))
-    one.isTurning = math.abs(off) > 0.5
-    if not one.isTurning then return end
-    one.face = one.face + off * math.min(1, delta * 5)
-    turn[2] = one.face
-    one.figure.transform.eulerAngles = turn
+local function stroll(person, delta, next)
+    person.x = person.x + person.way * pace * next
+    if person.x > east then person.way = -1 elseif person.x < west then person.way = 1 end
+    local drift = math.max(-0.5, math.min(0.5, (laneOf(person) - person.z) * 3))
+    person.z = person.z + drift * next
+    local off = bearing(person.face, math.deg(math.atan(person.way * pace, drift)))
+    person.isTurning = math.abs(off) > 0.5
+    if not person.isTurning then return end
+    person.face = person.face + off * math.min(1, delta * 5)
+    turned[2] = person.face
+    person.figure.transform.eulerAngles = turned
 end
 
 local function note(other)
@@ -152,42 +152,42 @@ end
 
 -- Whoever strolls passes beside others, where there is room: on a straight way he would first stop before them, and then come through them. Gives
 -- how many metres he has to go aside.
-local function passBeside(one, dx, dz, room)
+local function passBeside(person, dx, dz, room)
     local free = math.sqrt(room * room - dx * dx)
     local side = dz < 0 and -1 or 1
-    local z = one.z - dz + side * room                  -- when he is beside them
+    local z = person.z - dz + side * room               -- when he is beside them
     if z < brink or z > stands then side = -side end
     return side * free - dz
 end
 
 -- Whoever comes by finds room.
-local function stepAside(one, delta)
-    local wantX, wantZ, strip = 0, 0, one.x // hers
-    if crowded[strip] ~= noted and one.asideX == 0 and one.asideZ == 0 then return false end
+local function stepAside(person, delta)
+    local wantX, wantZ, strip = 0, 0, person.x // hers
+    if crowded[strip] ~= noted and person.asideX == 0 and person.asideZ == 0 then return false end
     for near = strip - 1, strip + 1 do
         local list = strips[near]
         for number = 1, list and list.frame == noted and list.count or 0 do
             local other = list[number]
-            local dx, dz, room = one.x - other.x, one.z - other.z, other == hero and hers or room
-            if dz < room and dz > -room then
+            local dx, dz, least = person.x - other.x, person.z - other.z, other == hero and hers or passing
+            if dz < least and dz > -least then
                 local far = math.sqrt(dx * dx + dz * dz)
-                if far >= room or math.abs(one.y - other.y) >= 1.5 then                                 -- nobody is in the way
-                elseif one.way then wantZ = wantZ + passBeside(one, dx, dz, room)
-                elseif far > 0.01 then wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1) end
+                if far >= least or math.abs(person.y - other.y) >= 1.5 then                             -- nobody is in the way
+                elseif person.way then wantZ = wantZ + passBeside(person, dx, dz, least)
+                elseif far > 0.01 then wantX, wantZ = wantX + dx * (least / far - 1), wantZ + dz * (least / far - 1) end
             end
         end
     end
-    if wantX == 0 and wantZ == 0 and one.asideX == 0 and one.asideZ == 0 then return false end
+    if wantX == 0 and wantZ == 0 and person.asideX == 0 and person.asideZ == 0 then return false end
     local share = math.min(1, delta * 7)
-    one.asideX, one.asideZ = one.asideX + (wantX - one.asideX) * share, one.asideZ + (wantZ - one.asideZ) * share
-    local isAside = math.abs(one.asideX) + math.abs(one.asideZ) > 0.005
-    if not isAside then one.asideX, one.asideZ = 0, 0 end
+    person.asideX, person.asideZ = person.asideX + (wantX - person.asideX) * share, person.asideZ + (wantZ - person.asideZ) * share
+    local isAside = math.abs(person.asideX) + math.abs(person.asideZ) > 0.005
+    if not isAside then person.asideX, person.asideZ = 0, 0 end
     return isAside
 end
 
 -- Needs each frame, and not only his turn: all do when frames are slow.
-local function needsAll(one, delta)
-    return delta * glances > turns.longest or one.begins or one.isTurning or one.asideX ~= 0 or one.asideZ ~= 0 or one.figure.alpha ~= 1
+local function needsAll(person, delta)
+    return delta * glances > turns.longest or person.begins or person.isTurning or person.asideX ~= 0 or person.asideZ ~= 0 or person.figure.alpha ~= 1
 end
 
 function market.init()
@@ -195,24 +195,24 @@ function market.init()
     arrange()
 end
 
-local function live(number, one, delta, eye, inWay)
-    one.lived = frame
+local function live(number, person, delta, eye, inWay)
+    person.lived = frame
     local next = busy[number] and delta or delta * ((number - glance - 1) % glances + 1)
-    if one.way then stroll(one, delta, next) end
-    local dx, dz = one.x - eye.x, one.z - eye.z
-    if dx * dx + dz * dz < inWay or one.figure.alpha ~= 1 then one.figure:giveWay(delta, one, eye, true) end
-    one.head:hide(not one.figure:isVisible() or math.abs(one.x - hero.x) > named)
-    local isAside = stepAside(one, delta)
-    if one.way then one.mover:Set(one.x + one.asideX, one.y, one.z + one.asideZ, next)
+    if person.way then stroll(person, delta, next) end
+    local dx, dz = person.x - eye.x, person.z - eye.z
+    if dx * dx + dz * dz < inWay or person.figure.alpha ~= 1 then person.figure:giveWay(delta, person, eye, true) end
+    person.head:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > named)
+    local isAside = stepAside(person, delta)
+    if person.way then person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, next)
     elseif isAside then
-        spot[1], spot[2], spot[3] = one.x + one.asideX, one.y, one.z + one.asideZ
-        one.figure.transform.position = spot
+        spot[1], spot[2], spot[3] = person.x + person.asideX, person.y, person.z + person.asideZ
+        person.figure.transform.position = spot
     end
-    if one.begins and time > one.begins then
-        one.begins = nil
-        one.figure:play(one.act, one.way and pace / 1.3 / one.look.size or one.pace)
+    if person.begins and time > person.begins then
+        person.begins = nil
+        person.figure:play(person.act, person.way and pace / 1.3 / person.look.size or person.pace)
     end
-    busy[number] = needsAll(one, delta) or nil          -- whoever begins to fade goes on with it, and stands about half there for no longer
+    busy[number] = needsAll(person, delta) or nil       -- whoever begins to fade goes on with it, and stands about half there for no longer
 end
 
 local function isOpen() return (day.hour > opens and day.hour < ends or evening.isEve) and day.weather ~= "storm" end
@@ -227,10 +227,10 @@ end
 
 -- Whoever stands about waves.
 function market.cheer()
-    for number, one in ipairs(places) do
-        if one.figure and (one.act == "Idle" or one.act == "Standby Talking") then
-            one.figure:play("Wave", 1, true)
-            one.begins, busy[number] = time + waves, true
+    for number, person in ipairs(places) do
+        if person.figure and (person.act == "Idle" or person.act == "Standby Talking") then
+            person.figure:play("Wave", 1, true)
+            person.begins, busy[number] = time + waves, true
         end
     end
 end
@@ -247,13 +247,13 @@ function market.update(delta)
     local inWay = figure.inWay(eye)
     for number in next, busy do live(number, places[number], delta, eye, inWay) end
     for number = isFirst and 1 or (glance - 1) % glances + 1, #places, isFirst and 1 or glances do
-        local one = places[number]
+        local person = places[number]
         local belongs = isTime and isWanted(number)
-        if belongs ~= (one.figure ~= nil) and changes > 0 and (isFirst or not isSeen(one)) then
+        if belongs ~= (person.figure ~= nil) and changes > 0 and (isFirst or not isSeen(person)) then
             changes = changes - 1
-            if belongs then come(one) else go(one) end
+            if belongs then come(person) else go(person) end
             busy[number] = belongs or nil
-        elseif one.figure and one.lived ~= frame and number % glances == glance then live(number, one, delta, eye, inWay) end
+        elseif person.figure and person.lived ~= frame and number % glances == glance then live(number, person, delta, eye, inWay) end
     end
 end
 

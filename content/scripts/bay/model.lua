@@ -58,7 +58,7 @@ function model:turn(by)
 end
 
 -- What the wheel brings nearer; in each frame.
-function model:look()
+function model:refocus()
     if not self.one then return end
     manager:SetLookAtTransform(self.one.transform)
     local at = self.one.transform.position

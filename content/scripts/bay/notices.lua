@@ -25,8 +25,8 @@ local function fill(page, notice, tall)
     if sprite then
         y = math.min(pictureHeight, tall * 0.28)
         local frame = SceneObject("Frame", page.transform)
-        ui.place(frame:add(RectMask), 0, 0, width, y)
-        local picture = ui.place(SceneObject("Picture", frame.transform):add(Image), 0, (y - pictureHeight) / 2, width, pictureHeight)
+        ui.pin(frame:add(RectMask), 0, 0, width, y)
+        local picture = ui.pin(SceneObject("Picture", frame.transform):add(Image), 0, (y - pictureHeight) / 2, width, pictureHeight)
         picture.sprite, picture.pointerTarget = sprite, false
     end
     local most = math.min(textHeight, tall - y - 260)
@@ -39,7 +39,7 @@ local function fill(page, notice, tall)
     text.linkClicked:add(function(click) App.openAddress(click.link) end)
     local high = text:measure(text.text, textWidth).y + 4
     text.rect.size = { textWidth, high }
-    ui.place(scroll, edge - 8, y + 92, width - edge * 2 + 16, math.min(high, most) + 16)
+    ui.pin(scroll, edge - 8, y + 92, width - edge * 2 + 16, math.min(high, most) + 16)
     scroll.sceneObject:get(Image).colour = "#00000000"
     return y + 108 + math.min(high, most)
 end

@@ -123,9 +123,9 @@ local function pick(at)
     local from, isFinger = camera.transform.position, LC_OnHookHelper.IsMobile()
     local reach = Screen.height * (isFinger and finger or mouse)
     local pixel = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height          -- how wide it is a metre ahead
-    for one, target in pairs(targets) do
+    for thing, target in pairs(targets) do
         local place, tall = target.at, target.tall
-        if (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < far * far and (not one.figure or one.figure:isVisible()) then
+        if (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < far * far and (not thing.figure or thing.figure:isVisible()) then
             local foot, head = camera:worldToScreen { place.x, place.y, place.z }, camera:worldToScreen { place.x, place.y + tall, place.z }
             local x, y = head.x - foot.x, head.y - foot.y
             local long = x * x + y * y
@@ -137,8 +137,8 @@ local function pick(at)
                 local across = math.max(0, math.abs(px * y - py * x) / size - breadth(target, from) / metres)
                 local pixels = math.sqrt(across ^ 2 + ((up - along) * size) ^ 2)
                 local isBeside = pixels < reach and (isFinger or pixels * metres < spare)
-                local counts = pixels == 0 and foot.z + (one.use and 0 or passing) or isBeside and far + pixels * metres or math.huge
-                if counts < least and not isCovered(from, target) then best, least = one, counts end
+                local counts = pixels == 0 and foot.z + (thing.use and 0 or passing) or isBeside and far + pixels * metres or math.huge
+                if counts < least and not isCovered(from, target) then best, least = thing, counts end
             end
         end
     end
@@ -194,14 +194,14 @@ function sight.visit(where)
 end
 
 -- To whatever was meant, wherever it goes, and to what one does there.
-function sight.meet(one)
-    local at = targets[one].at
-    if not one.use then return ways.tell(ways.go(Vector3(at.x, at.y, at.z))) end
-    if one.plate and away(one) < talks or one:isInReach() then
+function sight.meet(thing)
+    local at = targets[thing].at
+    if not thing.use then return ways.tell(ways.go(Vector3(at.x, at.y, at.z))) end
+    if thing.plate and away(thing) < talks or thing:isInReach() then
         ways.stop()
-        return one:use()
+        return thing:use()
     end
-    ways.tell(ways.follow(function() return targets[one] and one.place end, one.reach * 0.8, function() one:use() end))
+    ways.tell(ways.follow(function() return targets[thing] and thing.place end, thing.reach * 0.8, function() thing:use() end))
 end
 
 -- To what has a sign because the mouse is over it.
@@ -228,10 +228,10 @@ function sight.rehearse()
     local all = {}
     for _, body in pairs(bodies) do if body.figure.isReady then all[#all + 1] = body.figure.visual end end
     for _, visual in ipairs(all) do lineOut(visual) end
-    local view, whole = Camera.main, Camera.main.viewport
-    view.viewport = Rect(0, 0, 0.05, 0.05)
-    view:render()
-    view.viewport = whole
+    local camera, whole = Camera.main, Camera.main.viewport
+    camera.viewport = Rect(0, 0, 0.05, 0.05)
+    camera:render()
+    camera.viewport = whole
     for _, visual in ipairs(all) do visual:CloseOutLine() end
 end
 
@@ -265,10 +265,10 @@ local function tell()
     local says = over and not isTold and (over.plate or not sight.isInTalk) and words[over:says()] or ""
     if says ~= "" then says = words.click:format(says) end
     sign.set(isPerson() and not isTold and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
-    local meant = over or sight.next
-    local isLined = meant and meant.figure and meant.figure:isVisible() and meant.plate.speech <= 0          -- no glow over a face that speaks
-    outline(isLined and meant.figure or nil)
-    quality.cover(isLined and fromView(hero) < fromView(meant.place) or false)
+    local told = over or sight.next
+    local isLined = told and told.figure and told.figure:isVisible() and told.plate.speech <= 0              -- no glow over a face that speaks
+    outline(isLined and told.figure or nil)
+    quality.cover(isLined and fromView(hero) < fromView(told.place) or false)
     if not isPerson() then sign.at(at.x, at.y + Screen.height * 0.03) end
 end
 
@@ -286,7 +286,7 @@ function sight.init()
     looker.m_OnOcclusionChange = function(id, isInWay) inWay[id] = isInWay or nil end
     looker:OnTargetCreate()
     sign = ui.sign(ui.canvas("Pointed at", 12).transform, 20, 400)
-    HUD_Helper.HUDKeepFree(sign.place)
+    HUD_Helper.HUDKeepFree(sign.rect)
     MyInput.GetUnitType = typeOf
     MyInput.TouchRaycastPos, MyInput.TouchScreenPos = hover, click
     for name, type in pairs { chat = enum_CursorType.Chat, greet = enum_CursorType.ChatFinal, use = enum_CursorType.Door } do

@@ -3,7 +3,7 @@
 -- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
 local words, eye, sight, windows = require "bay.words", require "bay.eye", require "bay.sight", require "bay.windows"
 local things = require "bay.things"
-local panels <const>, kind <const>, picture <const>, text <const> = HUDUberMeshUIUtils, 1, 3, 4
+local panels <const>, kind <const>, pictureSlot <const>, textSlot <const> = HUDUberMeshUIUtils, 1, 3, 4
 
 local signs = {}
 local sign = {}
@@ -13,7 +13,7 @@ local waiting, byId = {}, {}
 function sign:alive() return not self.isClosed end
 
 function sign:write()
-    if self.id then panels.SetText(self.id, text, words[self.key]) end
+    if self.id then panels.SetText(self.id, textSlot, words[self.key]) end
 end
 
 -- False while there is no room for another one.
@@ -24,8 +24,8 @@ local function hang(one)
     one.id, one.isSeen, byId[id] = id, true, one
     one:write()
     UT_ResourceUtils.LoadUObjectToID("sign-" .. one.picture .. ".sprite", 2, function(loaded)
-        if one.id == id then panels.SetImage(id, picture, loaded) end
-        if one.id == id and one.plays then panels.PlayAnim(id, picture, one.plays) end
+        if one.id == id then panels.SetImage(id, pictureSlot, loaded) end
+        if one.id == id and one.plays then panels.PlayAnim(id, pictureSlot, one.plays) end
     end)
     return true
 end

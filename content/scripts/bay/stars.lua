@@ -7,27 +7,27 @@ local figures <const> = Asset.rows "ui/stars"
 local fading <const> = 0.35
 
 local map, layers, tell, slider
-local figure, star, wanted, age = nil, nil, nil, fading
+local figure, chosenStar, wanted, age = nil, nil, nil, fading
 local isTold = false
 
 local function dot(above, x, y, size, colour)
-    local dot = SceneObject("Star", above):add(Image)
-    dot.sprite, dot.colour, dot.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
-    dot.transform.size, dot.transform.anchoredPosition = { size, size }, { x, y }
-    return dot.transform
+    local image = SceneObject("Star", above):add(Image)
+    image.sprite, image.colour, image.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
+    image.transform.size, image.transform.anchoredPosition = { size, size }, { x, y }
+    return image.transform
 end
 
 local function line(above, a, b, width)
-    local line = SceneObject("Line", above):add(Image)
+    local image = SceneObject("Line", above):add(Image)
     local dx, dy = b.x - a.x, b.y - a.y
-    line.colour, line.pointerTarget = "#7E9BD166", false
-    line.transform.size, line.transform.anchoredPosition = { math.sqrt(dx * dx + dy * dy), width }, { (a.x + b.x) / 2, (a.y + b.y) / 2 }
-    line.transform.localEulerAngles = { 0, 0, math.deg(math.atan(dy, dx)) }
+    image.colour, image.pointerTarget = "#7E9BD166", false
+    image.transform.size, image.transform.anchoredPosition = { math.sqrt(dx * dx + dy * dy), width }, { (a.x + b.x) / 2, (a.y + b.y) / 2 }
+    image.transform.localEulerAngles = { 0, 0, math.deg(math.atan(dy, dx)) }
 end
 
 local function name(above, names, x, y, size)
     local label = ui.label(above, size, 0, 0, 400, "#A9A7C4", TextAlign.centre, { 0.5, 0.5 })
-    words.follow(label, function(label) label.text = names[words.number()] end)
+    words.follow(label, function(shown) shown.text = names[words.number()] end)
     label.transform.anchoredPosition = { x, y }
 end
 
@@ -59,15 +59,15 @@ local function showFigure(number)
     clear(layers[2])
     map:ClearLayerSnapRegions(1)
     dust(layers[2], 60, 1700, 1100, number * 77)
-    for i, dot in ipairs(draw(layers[2], figures[number], 330, 4, 4)) do
-        map:AddLayerSnapRegion(1, dot, i)
+    for i, region in ipairs(draw(layers[2], figures[number], 330, 4, 4)) do
+        map:AddLayerSnapRegion(1, region, i)
         local one = figures[number].below[i]
         name(layers[2], one.name, one.x * 330, one.y * 330 - 44, 26)
     end
 end
 
 local function showStar(number)
-    star = number
+    chosenStar = number
     clear(layers[3])
     dust(layers[3], 50, 1600, 900, figure * 10 + number)
     for size = 520, 130, -26 do dot(layers[3], 0, 0, size, "#FFD9A80B") end          -- its shine, softer outside
@@ -78,7 +78,7 @@ local function describe(layer)
     local language = words.number()
     local hint = LC_OnHookHelper.IsMobile() and "skyTouchHint" or Input.usesPad and "skyPadHint" or "skyHint"
     local text = layer == 0 and words[hint] or figures[figure].name[language]
-    if layer == 2 then text = text .. ": " .. figures[figure].below[star].name[language] end
+    if layer == 2 then text = text .. ": " .. figures[figure].below[chosenStar].name[language] end
     tell:Play(text, 40, nil)
 end
 
@@ -105,7 +105,7 @@ function stars.init(view, text, near)
         describe(to)
     end
     map:Init()
-    words.follow(tell, function() describe(star and layers[3].sceneObject.active and 2 or figure and layers[2].sceneObject.active and 1 or 0) end)
+    words.follow(tell, function() describe(chosenStar and layers[3].sceneObject.active and 2 or figure and layers[2].sceneObject.active and 1 or 0) end)
 end
 
 -- One layer fades into the next.

@@ -6,7 +6,7 @@ local view, ways = require "bay.view", require "bay.ways"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
-local isTold = false                                    -- why one can't go in
+local isExplained = false                               -- why one can't go in
 local all, near, used = {}, nil, nil                    -- the last: what the key was for last
 local keeps <const> = 0.6                               -- whatever has the hint counts as so much nearer: it doesn't change under the player's hand
 local last = { since = 0 }                              -- what the last hint was about: "thing"
@@ -18,8 +18,8 @@ local remembers <const>, reflex <const>, passes <const> = 0.6, 0.3, 3
 local face <const> = 1.3                                -- metres over the ground
 local over <const> = 1.9                                -- metres from her feet to what hangs over her head
 local wares <const> = 1.4                               -- metres from where one uses something to the middle of what belongs to it
-local looks <const>, frame = 4, 0                       -- in so many frames it is found out once what is near
-local lively = turns.new(looks)                         -- those with an "update": it tells whether they need the next frame, too
+local framesBetweenLooks <const>, frame = 4, 0          -- in so many frames it is found out once what is near
+local lively = turns.new(framesBetweenLooks)            -- those with an "update": it tells whether they need the next frame, too
 local hint
 local speaker, spoke = nil, -math.huge                  -- the plate of whoever has spoken to her last, and when he still did
 local pause <const>, late <const> = 2.5, 1              -- seconds after that in which a press that comes too late begins no other talk, and nothing else
@@ -33,8 +33,8 @@ end
 
 -- It never goes out of sight before the camera. Nor does what stands nearer to her than to the camera, unless it hides her. Lanterns over her head do.
 function view.isOfUse(at)
-    local eye, hangs = Camera.main.transform.position, at.y > hero.y + over
-    if not hangs and (at.x - eye.x) ^ 2 + (at.z - eye.z) ^ 2 > (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 then return true end
+    local camera, hangs = Camera.main.transform.position, at.y > hero.y + over
+    if not hangs and (at.x - camera.x) ^ 2 + (at.z - camera.z) ^ 2 > (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 then return true end
     for _, thing in ipairs(all) do
         local isAt = not thing.figure and (thing.place.x - at.x) ^ 2 + (thing.place.z - at.z) ^ 2 < wares ^ 2
         if isAt and not (hangs and at.y > thing.place.y + wares) then return true end
@@ -50,7 +50,7 @@ local function bar()
     for _, thing in ipairs(all) do if thing.wants == 1 then table.move(thing.leaf or {}, 1, 3, #hero.leaves + 1, hero.leaves) end end
 end
 
-local function door(object, number)
+local function makeDoor(object, number)
     local door = {
         number = number, transform = object.transform, from = object.transform.localEulerAngles.y, open = 0, wants = 0,
         x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach, leaf = {},
@@ -59,8 +59,8 @@ local function door(object, number)
     function door:use()
         self.wants = 1 - self.wants
         things.onDoor(self.number, self.wants == 1)
-        if not isTold then account.say(words.nobodyIn, 0.8) end
-        isTold = true
+        if not isExplained then account.say(words.nobodyIn, 0.8) end
+        isExplained = true
         bar()
         lively:wake(self)
     end
@@ -72,13 +72,13 @@ local function door(object, number)
     end
     -- The open leaf pushes her aside softly, and holds nobody between it and the wall.
     local round, at = math.rad(object.transform.eulerAngles.y + wide), object.transform.position
-    for number, along in ipairs { 0.25, 0.55, 0.9 } do
-        door.leaf[number] = { x = at.x + along * math.cos(round), y = at.y, z = at.z - along * math.sin(round), room = 0.4, givesWay = true }
+    for part, along in ipairs { 0.25, 0.55, 0.9 } do
+        door.leaf[part] = { x = at.x + along * math.cos(round), y = at.y, z = at.z - along * math.sin(round), room = 0.4, givesWay = true }
     end
     return door
 end
 
-local function bell(object)
+local function makeBell(object)
     local bell = { transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isInReach = isInReach, swing = 0, time = 0, hour = day.hour // 1 }
     local at = bell.transform.position
     bell.wants, bell.leaf = 1, { { x = at.x, y = at.y - 1.5, z = at.z, room = 0.6, givesWay = true } }         -- nobody's hat gets into it
@@ -113,11 +113,11 @@ end
 
 function things.init()
     for number, object in ipairs(Scene.findTagged("Door")) do
-        all[#all + 1] = door(object, number)
+        all[#all + 1] = makeDoor(object, number)
         sight.addThing(all[#all], object, { 0.5, 1.05, 0 }, { 1.1, 2.1, 0.3 })
     end
     for _, object in ipairs(Scene.findTagged("Bell")) do
-        all[#all + 1] = bell(object)
+        all[#all + 1] = makeBell(object)
         sight.addThing(all[#all], object, { 0, -0.3, 0 }, { 0.8, 0.9, 0.8 })
     end
     for _, thing in ipairs(all) do
@@ -129,7 +129,7 @@ function things.init()
     local canvas = ui.canvas("Hints", 10)
     hint = ui.sign(canvas.transform, LC_OnHookHelper.IsMobile() and 32 or 22, 480)
     hint.press(things.use)
-    HUD_Helper.HUDKeepFree(hint.place)
+    HUD_Helper.HUDKeepFree(hint.rect)
 end
 
 -- Says: a key of "bay.words". Sign: one that hangs over it. Place and reach say from where it can be used.
@@ -207,7 +207,7 @@ end
 
 -- Whether the player sees it, and its foot as it is drawn: a boat lies beside the place where one gets in. At the edge of the picture nothing changes
 -- to and fro, nor behind a post that she passes.
-local function look(thing)
+local function findInPicture(thing)
     local at, tall, isHidden = sight.find(thing)
     local point, room = Camera.main:worldToScreen { at.x, at.y + tall * 0.6, at.z }, thing.isInView and 0 or edge
     local x, y = point.x / Screen.width, point.y / Screen.height
@@ -219,7 +219,7 @@ end
 -- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera. What the player sees comes first.
 -- Who has news can be greeted wherever he stands. In a talk others give way, and can be greeted next; while she stays with somebody who speaks,
 -- the key means him.
-local function find()
+local function findNearest()
     local before, best, x, z = near, math.huge, hero.x, hero.z
     local partner = isSpeaking() and speaker
     -- Whoever walks by doesn't take the key from what it is for, until that has been done, she goes on or the player looks round.
@@ -234,7 +234,7 @@ local function find()
             local far = away(thing)
             local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
             if thing == before then counts = counts * keeps end
-            local isSeen = look(thing)
+            local isSeen = findInPicture(thing)
             if not isSeen and not thing.weight then counts = counts * unseen end
             if thing == before and isSeen and stays then counts = -1 end
             if thing.plate == partner then counts = -2 end
@@ -250,7 +250,7 @@ function things.update(delta, isPlaying)
     lively:each(delta, update)
     frame = frame + 1
     local before = near
-    if frame % looks == 0 then find() end
+    if frame % framesBetweenLooks == 0 then findNearest() end
     if before then before.isNear = nil end
     if near then
         near.isNear = true
@@ -263,28 +263,28 @@ function things.update(delta, isPlaying)
     local speaks = isSpeaking()
     if speaks or eye.isListening then spoke = Time.game end
     if canLeave and not speaks then untilFree = Time.game + late end
-    local isTold = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and isSeen and Time.game >= untilFree
+    local isShown = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and isSeen and Time.game >= untilFree
     -- Whoever would answer now; by night as much light would make a ghost of him.
-    quality.light(isTold and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
+    quality.light(isShown and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or words[near:says()])
-    sight.next = isTold and near or nil
-    canLeave = isPlaying and speaks and (eye.isListening or isTold and isHeard(near))
+    sight.next = isShown and near or nil
+    canLeave = isPlaying and speaks and (eye.isListening or isShown and isHeard(near))
     sight.isInTalk = canLeave
-    hint.set(things.isMute and not ui.phone and "" or canLeave and keys.sign "Use" .. words.goodbye or isTold and keys.sign "Use" .. says or "")
+    hint.set(things.isMute and not ui.phone and "" or canLeave and keys.sign "Use" .. words.goodbye or isShown and keys.sign "Use" .. says or "")
 end
 
 -- After the camera has moved. It stands under its thing; what lies outside of the picture is told at a place of its own. Who isn't seen has none there:
 -- it would seem to mean her.
 function things.follow()
     if hint.text == "" then return end
-    if canLeave and eye.isListening then return hint.at(Screen.width / 2, math.max(Screen.height * low, account.top(Screen.width / 2, hint.place))) end
+    if canLeave and eye.isListening then return hint.at(Screen.width / 2, math.max(Screen.height * low, account.top(Screen.width / 2, hint.rect))) end
     if not near then return end
     eye.settle()
-    local isSeen, at = look(near)
+    local isSeen, at = findInPicture(near)
     if near.figure and not isSeen then return hint.set "" end
     local x = isSeen and Camera.main:worldToScreen({ at.x, at.y, at.z }).x or Screen.width / 2
-    local lowest = math.max(Screen.height * low, account.top(x, hint.place))
+    local lowest = math.max(Screen.height * low, account.top(x, hint.rect))
     if isSeen then hint.under(Vector3(at.x, at.y, at.z), near.height, Vector3(hero.x, hero.y, hero.z), lowest) else hint.at(x, lowest) end
 end
 

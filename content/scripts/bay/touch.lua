@@ -8,11 +8,11 @@ local canvas, room, useButton, cancelButton
 local function round(above, x, y, size, colour, corner)
     local image = SceneObject("Round", above):add(Image)
     image.sprite, image.colour = Asset.load("UI/Round", Sprite), colour
-    return ui.place(image, x, y, size, size, corner)
+    return ui.pin(image, x, y, size, size, corner)
 end
 
 local function thumbStick()
-    local area = ui.place(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })          -- beside it a finger turns the view
+    local area = ui.pin(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })            -- beside it a finger turns the view
     area.colour = "#00000000"
     local trigger = area.sceneObject:add(PointerTrigger)                -- before the stick, which looks whether somebody stands there
     trigger:on(PointerEventKind.up):add(function(event)

@@ -11,7 +11,7 @@ ui.told = 15000                                         -- order of what is told
 -- How many units high a canvas is on a phone, where thumbs need more room. The fewer, the larger is all that lies on it.
 ui.phone = LC_OnHookHelper.IsMobile() and 620
 
-function ui.place(element, x, y, width, height, corner)
+function ui.pin(element, x, y, width, height, corner)
     local rect = element.rect or element.transform
     corner = corner or { 0, 1 }
     rect:setAnchors(corner, corner)
@@ -63,20 +63,20 @@ end
 function ui.plate(above, x, y, width, height, colour, corner)
     local plate = SceneObject("Plate", above):add(Image)
     plate.sprite, plate.kind, plate.colour = Asset.load("UI/Plate", Sprite), ImageKind.sliced, colour or ui.ink
-    return ui.place(plate, x, y, width, height, corner)
+    return ui.pin(plate, x, y, width, height, corner)
 end
 
 function ui.label(above, size, x, y, width, colour, align, corner)
     local label = SceneObject("Text", above):add(Label)
     label.fontSize, label.colour, label.align, label.pointerTarget = size, colour or ui.paper, align or TextAlign.left, false
-    return ui.place(label, x, y, width, size * 1.4, corner)
+    return ui.pin(label, x, y, width, size * 1.4, corner)
 end
 
 -- A dark plate, as large as its text, for something in the world.
 function ui.sign(above, size, widest)
     local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
     local label = ui.label(plate.transform, size, 0, 0, 0, ui.paper, TextAlign.centre)
-    local sign, edge, aside = { text = "", place = plate.transform }, size * 0.6, Vector2(0, 0)
+    local sign, edge, aside = { text = "", rect = plate.transform }, size * 0.6, Vector2(0, 0)
     plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
     local rim = SceneObject("Rim", plate.transform):add(Image)          -- before something as dark it would seem to be cut off there
     rim.sprite, rim.kind, rim.colour, rim.pointerTarget = Asset.load("UI/Frame", Sprite), ImageKind.sliced, "#F4EFE640", false
@@ -87,7 +87,7 @@ function ui.sign(above, size, widest)
         sign.text, label.text = text, text
         plate.sceneObject.active = text ~= ""
         local room = label:measure(text, widest)
-        ui.place(label, edge, edge * 0.7, room.x + 1, room.y)
+        ui.pin(label, edge, edge * 0.7, room.x + 1, room.y)
         plate.transform.size = { room.x + 1 + edge * 2, room.y + edge * 1.4 }
     end
 
@@ -117,11 +117,11 @@ function ui.sign(above, size, widest)
     -- There it would hide what is small, and stands over that instead.
     function sign.under(place, tall, her, lowest)
         if sign.text == "" then return end
-        local camera, size, scale = Camera.main, plate.transform.size, plate.transform.worldScale
+        local camera, plateSize, scale = Camera.main, plate.transform.size, plate.transform.worldScale
         local at, before = camera:worldToScreen(place), camera:worldToScreen(her)
-        local room = camera:worldToScreen(her + camera.transform.right * 0.35).x - before.x + size.x * scale.x / 2
+        local room = camera:worldToScreen(her + camera.transform.right * 0.35).x - before.x + plateSize.x * scale.x / 2
         local part = math.max(0, math.min(1, 4 - 4 * math.abs(at.x - before.x) / room))
-        local y = at.y - math.max(0, at.y - before.y) * part - size.y * scale.y
+        local y = at.y - math.max(0, at.y - before.y) * part - plateSize.y * scale.y
         if y < lowest and tall < small then y = camera:worldToScreen(place + Vector3(0, tall, 0)).y end
         sign.at(at.x, math.max(lowest, y))
         aside = HUD_Helper.HUDWayOut(plate.transform, aside)
@@ -135,7 +135,7 @@ end
 -- A label that shows one of our words, in whatever language.
 function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key) end
 
-local function control(above, class, name, ...) return ui.place(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
+local function control(above, class, name, ...) return ui.pin(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
 
 -- What is chosen, or to be pressed next, has the full colour, a little brighter under the pointer.
 function ui.mark(button, label, isMarked, colour)

@@ -22,7 +22,7 @@ local through <const> = {
     { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 }, { -18, 20 }, { -6, 21 }, { 6, 21 }, { 18, 20 },
 }
 local above <const> = { -16, 0, 16 }
-local far <const>, half <const> = 14, 0.7               -- metres behind a head; and to both sides of it, where a wall goes on and a post doesn't
+local behindHead <const>, besideHead <const> = 14, 0.7  -- metres behind a head; and to both sides of it, where a wall goes on and a post doesn't
 
 function view.towards(yaw, pitch)
     local round, up = math.rad(yaw), math.rad(pitch)
@@ -46,9 +46,9 @@ function view.isCrowned(eye, place)
     local x, z = place.x - eye.x, place.z - eye.z
     local long = math.sqrt(x * x + z * z)
     local way, head = Vector3(x / long, 0, z / long), Vector3(place.x, place.y + tall, place.z)
-    local hit = Physics.sweepAll(skull, Ray(head, way), far, walls)[1]
+    local hit = Physics.sweepAll(skull, Ray(head, way), behindHead, walls)[1]
     if not hit then return false end
-    local side = Vector3(way.z * half, 0, -way.x * half)
+    local side = Vector3(way.z * besideHead, 0, -way.x * besideHead)
     return not Physics.hit(Ray(head + side, way), hit.distance + 1, walls) and not Physics.hit(Ray(head - side, way), hit.distance + 1, walls)
 end
 
@@ -88,8 +88,9 @@ local small <const>, close <const> = 2, 3               -- metres from its middl
 function view.isOfUse() return false end
 
 local function isSmall(collider)
-    local half, layer = collider.bounds.extents, collider.sceneObject.layer
-    return (layer == UT_Layer.ID_OBSTRUCT or layer == UT_Layer.ID_SCENEOBJECT and math.max(half.x, half.z) < small) and not view.isOfUse(collider.bounds.centre)
+    local extents, layer = collider.bounds.extents, collider.sceneObject.layer
+    local isSlight = layer == UT_Layer.ID_OBSTRUCT or layer == UT_Layer.ID_SCENEOBJECT and math.max(extents.x, extents.z) < small
+    return isSlight and not view.isOfUse(collider.bounds.centre)
 end
 
 -- What one looks down on is the way.

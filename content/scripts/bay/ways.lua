@@ -3,7 +3,7 @@ local hero, ground, account, words, quality = require "bay.hero", require "bay.g
 
 local ways = { number = 0, goesOn = false }             -- rises whenever the way that is left is another one; whether she walks on now
 local map <const>, longest <const>, step <const> = "coastdata.bytes", 400, 0.05
-local near <const>, slow <const>, patience <const> = 0.35, 1.6, 0.6     -- metres to a point, and to the end; seconds without getting on
+local arrived <const>, slow <const>, patience <const> = 0.35, 1.6, 0.6  -- metres to a point, and to the end; seconds without getting on
 -- Metres to a place where somebody stands already, seconds until she knows, and metres from a place to the nearest one that can be reached.
 local arrives <const> = 1                               -- metres from the end where its ring goes
 local taken <const>, crowded <const>, around <const> = 1.2, 0.4, 150
@@ -12,7 +12,7 @@ local points, path = {}, nil
 local dodges, side = 0, 1                               -- seconds that she still goes round somebody who stands in the way, and on which side
 local goal, at, best, since                             -- where to, which point is next, how near she has come to it, and when
 local guest                                             -- somebody to whom she goes, who may walk on himself
-local looks <const>, gives <const> = 0.7, 8             -- seconds between two looks how far it is still, and until she gives up when she comes no nearer
+local secondsBetweenLooks <const>, gives <const> = 0.7, 8   -- seconds between two looks how far it is still, and until she gives up when she comes no nearer
 -- How near she has come to where she is bound, for how long she has come no nearer and may do so, and until she looks again.
 local nearest, waits, most, untilLook = math.huge, 0, 0, 0
 local pace <const> = 3                                  -- metres a second
@@ -92,7 +92,7 @@ end
 
 -- Wherever she was bound: the place, the person and the way there.
 function ways.stop()
-    guest, nearest, waits, most, untilLook = nil, math.huge, 0, gives, looks
+    guest, nearest, waits, most, untilLook = nil, math.huge, 0, gives, secondsBetweenLooks
     rest()
 end
 
@@ -146,7 +146,7 @@ function ways.follow(where, near, call)
 end
 
 -- Metres that she still has to walk: a way may lead away from somebody for a while.
-local function left()
+local function metresLeft()
     local x, z, long = hero.x, hero.z, 0
     for i = at, points[1] do
         local nextX, nextZ = points[4 * i - 2] / 100, points[4 * i] / 100
@@ -169,7 +169,7 @@ function ways.update(delta, leads)
             rest()
             if hero.speed > 0.5 or not leads then       -- out of breath, or the player still reads something
                 if untilLook <= 0 and to.body then to.body:wait() end
-                untilLook = untilLook > 0 and untilLook or looks
+                untilLook = untilLook > 0 and untilLook or secondsBetweenLooks
                 return
             end
             local call = guest.call
@@ -178,8 +178,8 @@ function ways.update(delta, leads)
         end
     end
     if untilLook > 0 then return end
-    untilLook = looks
-    local long = goal and left() or far
+    untilLook = secondsBetweenLooks
+    local long = goal and metresLeft() or far
     if long < nearest - 0.5 then nearest, waits, most = long, 0, gives end
     most = math.max(most, gives + (long - nearest) / pace)            -- she may have to go round
     if waits > most then return ways.stop() end
@@ -191,7 +191,7 @@ function ways.update(delta, leads)
 end
 
 -- Something has changed on the way: she finds another one, or stays.
-function ways.look()
+function ways.findAnew()
     nearest = math.huge
     if goal and not find(goal) then rest() end
 end
@@ -237,8 +237,8 @@ function ways.lead(delta, right, ahead)
     end
     since = since + delta
     if far < best - 0.1 then best, since = far, 0 end
-    if far < near or since > patience or since > crowded and far < taken and isDetail and not isLast then
-        if isLast and far < (since > patience and taken or near) or since > patience and not isDetail then return rest() end
+    if far < arrived or since > patience or since > crowded and far < taken and isDetail and not isLast then
+        if isLast and far < (since > patience and taken or arrived) or since > patience and not isDetail then return rest() end
         -- The rest of a long way is worked out when she gets there.
         if since > patience then dodge(dx / far, dz / far) end
         if since > patience or points[slot + 7] ~= 0 then

@@ -115,7 +115,7 @@ local function settle(window)
     move(window, math.max(grip - wide, math.min(room.x - wide, x)), math.max(64 - half, math.min(room.y - half, y)))
 end
 
-local function place(window) return ("%.4f %.4f %d %d"):format(window.frame.iPosX, window.frame.iPosY, window.frame.iWidth, window.frame.iHeight) end
+local function describePlace(window) return ("%.4f %.4f %d %d"):format(window.frame.iPosX, window.frame.iPosY, window.frame.iWidth, window.frame.iHeight) end
 
 -- ---- where a window opens ----
 
@@ -164,7 +164,7 @@ local function shift(window, lying)
         local x, y, rest = one.frame.iPosX, one.frame.iPosY, lyingBeside(window, one)
         if fit(window, rest) then
             rest[#rest + 1] = window
-            if fit(one, rest) then one.place = place(one); return true end
+            if fit(one, rest) then one.place = describePlace(one); return true end
             one.frame:SetInitPos(x, y)
         end
     end
@@ -194,7 +194,7 @@ local function arrange(window)
             table.remove(lying, 1)
         end
     end
-    window.place = place(window)
+    window.place = describePlace(window)
 end
 
 local function make(window)
@@ -296,9 +296,9 @@ function windows.update()
                 window.wide = window.rect.size.x
                 window.onResize()
             end
-            if isLetGo and not isPhone and place(window) ~= window.place then
+            if isLetGo and not isPhone and describePlace(window) ~= window.place then
                 settle(window)
-                window.place = place(window)
+                window.place = describePlace(window)
                 Settings.setText("window." .. window.name, window.place)
             end
         end

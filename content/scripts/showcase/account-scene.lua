@@ -39,7 +39,7 @@ local function say(text, motion)
     speak()
 end
 
-local function look()
+local function readAccounts()
     local names = {}
     for _, one in ipairs(platform:GetHistoryAccount(3)) do names[#names + 1] = one.name end
     known = table.concat(names, ", ")
@@ -53,9 +53,9 @@ GameLogic = {
             language, Env.LangCode = 1, codes[1]        -- the first words are for whoever reads the caption
             say(LanguageManager.Instance:LoginSuccess())
         else say(LanguageManager.Instance:LoginFailed(), "Idle") end
-        look()
+        readAccounts()
     end,
-    BindAccountCallback = look,
+    BindAccountCallback = readAccounts,
     LogoutCallBack = function() who, state, ways = "nobody", "signed out", "" end,
     AccountScreen = function(what, text)
         if what == "agreement" then agreeing, state = 3, "asked to agree" end

@@ -6,7 +6,7 @@ local manager, atlas = DynamicAtlasManager.Instance, Texture2DKeyAtlas(name, BOX
 atlas.atlas.padding = 2
 atlas:Pack {}
 
-local function place(element, x, y, width, height)
+local function pin(element, x, y, width, height)
     local rect = element.rect
     rect:setAnchors({ 0, 1 }, { 0, 1 })
     rect.pivot, rect.size, rect.anchoredPosition = { 0, 1 }, { width, height }, { x, -y }
@@ -21,7 +21,7 @@ board.size, board.anchoredPosition = { 0, 0 }, { -26, 14 }
 
 -- In the column at the right, so far below its top.
 local function beside(element, x, y, width, height)
-    place(element, 0, 0, width, height)
+    pin(element, 0, 0, width, height)
     element.rect:setAnchors({ 1, 1 }, { 1, 1 })
     element.rect.pivot, element.rect.anchoredPosition = { 0.5, 1 }, { x - 140, -y }
     return element

@@ -16,7 +16,7 @@ local function states(page)
     for row, kind in ipairs(kinds) do
         for column = 1, 4 do
             local control = Asset.load("UI/" .. kind[1], ObjectTemplate):instantiate(plate):get(kind[2])
-            ui.place(control, 34 + (column - 1) * 252, 132 + (row - 1) * 100 - kind[3] / 2 + 24, 208, kind[3])
+            ui.pin(control, 34 + (column - 1) * 252, 132 + (row - 1) * 100 - kind[3] / 2 + 24, 208, kind[3])
             local label = control.sceneObject:getBelow(Label)
             if kind[1] == "Button" or kind[1] == "Toggle" then label.text = column == 4 and "Not now" or "Lanterns" end
             if kind[1] == "Toggle" then control.isOn = column ~= 1 end
@@ -59,12 +59,12 @@ local function choices(page)
     local plate = panel(page, "Choices", 1084, 0, 708, 418)
     local names <const> = { "Quay", "Tea house", "Lighthouse", "Shrine", "Mill", "Woods", "Cove", "Island" }
     local says = text(plate, "", 20, 28, 340, 640, ui.accent)
-    local place = ui.place(SceneObject("Place", plate):add(UIRect), 28, 80, 320, 44)
+    local place = ui.pin(SceneObject("Place", plate):add(UIRect), 28, 80, 320, 44)
     local function nameOf(number) return names[number] end
     local list = choice.new(place, nameOf, function(number) says.text = names[number] end, function(number) return number > 6 end)
-    ui.place(list, 0, 0, 320, 44)
+    ui.pin(list, 0, 0, 320, 44)
     list.show(#names, 2)
-    local row = ui.place(SceneObject("Tabs", plate):add(UIRect), 28, 152, 640, 48)
+    local row = ui.pin(SceneObject("Tabs", plate):add(UIRect), 28, 152, 640, 48)
     local tabs = pages.new(row, { "sea", "food", "tools" }, function(number) says.text = words[({ "sea", "food", "tools" })[number]] end)
     tabs.choose(1)
     tabs.lock(3)
@@ -72,11 +72,12 @@ local function choices(page)
     for number, look in ipairs { 0, 2, 3 } do
         local thing = image(plate, drawn[number * 3], 28 + (number - 1) * 120, 264, 64)
         local dot, group, looks = thing.sceneObject:add(UIRedDot), thing.sceneObject:add(UISwitchGroup), {}
-        for kind, says in ipairs { "", "", "7", "New" } do
-            local mark = says == "" and image(thing.transform, Asset.load("UI/Round", Sprite), 0, 0, 18) or ui.plate(thing.transform, 0, 0, #says * 12 + 14, 26)
+        for kind, badge in ipairs { "", "", "7", "New" } do
+            local mark = badge == "" and image(thing.transform, Asset.load("UI/Round", Sprite), 0, 0, 18)
+                or ui.plate(thing.transform, 0, 0, #badge * 12 + 14, 26)
             mark.colour, mark.pointerTarget = "#E2604A", false
-            ui.place(mark, 10, -6, mark.transform.size.x, mark.transform.size.y, { 1, 1 })
-            if says ~= "" then text(mark.transform, says, 16, 0, 2, mark.transform.size.x, ui.paper, TextAlign.centre) end
+            ui.pin(mark, 10, -6, mark.transform.size.x, mark.transform.size.y, { 1, 1 })
+            if badge ~= "" then text(mark.transform, badge, 16, 0, 2, mark.transform.size.x, ui.paper, TextAlign.centre) end
             looks[kind] = mark.sceneObject
         end
         group.ObjectList = looks
@@ -104,14 +105,14 @@ end
 
 local function wheel(page)
     local plate = panel(page, "A wheel", 1450, 442, 342, 418)
-    local disc = ui.place(SceneObject("Wheel", plate):add(Image), 31, 92, 280, 280)
+    local disc = ui.pin(SceneObject("Wheel", plate):add(Image), 31, 92, 280, 280)
     disc.colour, disc.material = "#3A4563", Asset.load("ui/wheel", Material)
     local light = disc.sceneObject:add(UIWheelHighlight)
     light:SetHighlightSegments { 5 }
     for number = 1, 8 do
         local angle = math.rad((number - 0.5) * 45)
         local thing = image(disc.transform, drawn[number], 0, 0, 44)
-        ui.place(thing, 0, 0, 44, 44, { 0.5, 0.5 })
+        ui.pin(thing, 0, 0, 44, 44, { 0.5, 0.5 })
         thing.transform.anchoredPosition, thing.pointerTarget = { math.cos(angle) * 98, math.sin(angle) * 98 }, false
     end
     local time = 0
@@ -127,10 +128,10 @@ end
 local function scratch(page)
     local plate = panel(page, "Scratch it off", 0, 0, 500, 418)
     local card = ui.plate(plate, 42, 84, 416, 256, "#F4EFE6")
-    ui.place(image(card.transform, drawn[9], 0, 0, 140), 0, 0, 140, 140, { 0.5, 0.5 })
+    ui.pin(image(card.transform, drawn[9], 0, 0, 140), 0, 0, 140, 140, { 0.5, 0.5 })
     local cover = SceneObject("Cover", card.transform):add(RawImage)
     cover.texture = Asset.load("ui/ticket", Texture2D)
-    ui.place(cover, 8, 8, 400, 240)
+    ui.pin(cover, 8, 8, 400, 240)
     local eraser = cover.sceneObject:add(EraseHandler)
     eraser:RegisterImage(cover, nil, 0)
     local says, wait = text(plate, "", 20, 28, 356, 440, ui.accent, TextAlign.centre), nil
@@ -146,9 +147,9 @@ local function sticker(page)
     local sheet = ui.plate(plate, 28, 76, 564, 314, "#2A3349")
     sheet.sceneObject:add(RectMask)
     for number, at in ipairs { { -170, 10, -12, 1 }, { 0, -30, 8, 1.5 }, { 180, 30, 20, 1.1 } } do
-        local one = ui.place(image(sheet.transform, drawn[number * 4], 0, 0, 110), 0, 0, 110, 110, { 0.5, 0.5 })
+        local one = ui.pin(image(sheet.transform, drawn[number * 4], 0, 0, 110), 0, 0, 110, 110, { 0.5, 0.5 })
         local handle = image(one.transform, Asset.load("UI/Round", Sprite), 0, 0, 22)
-        ui.place(handle, 0, 0, 22, 22, { 1, 1 })
+        ui.pin(handle, 0, 0, 22, 22, { 1, 1 })
         handle.colour = ui.accent
         local drag, turn = one.sceneObject:add(UIPositionDrag), handle.sceneObject:add(UIRotationScaleDrag)
         turn:BindTarget(drag)
@@ -186,7 +187,7 @@ local function swipe(page)
     local says, dots, at = text(plate, "Pull to the side", 20, 28, 344, 844, ui.accent, TextAlign.centre), {}, 0
     for number = -4, 4 do
         local dot = image(zone.transform, drawn[number + 5], 0, 0, 80)
-        dots[number] = ui.place(dot, number * 92, 0, 80, 80, { 0.5, 0.5 })
+        dots[number] = ui.pin(dot, number * 92, 0, 80, 80, { 0.5, 0.5 })
         dot.pointerTarget = false
     end
     local swipes = zone.sceneObject:add(UISwipeZone)
@@ -203,7 +204,7 @@ end
 
 local function rows(page)
     local plate = panel(page, "Rows of any height", 924, 442, 868, 418)
-    local view = ui.place(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(plate):get(ScrollView), 28, 80, 812, 310)
+    local view = ui.pin(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(plate):get(ScrollView), 28, 80, 812, 310)
     local cell = ui.plate(view.content, 0, 0, 770, 64, "#2A3349")
     text(cell.transform, "", 20, 20, 18, 700)
     local template = cell.sceneObject:add(LuaCustomUIItem)

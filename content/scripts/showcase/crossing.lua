@@ -57,7 +57,7 @@ line.material, line.startWidth, line.endWidth = Asset.load("showcase/way", Mater
 
 local function heightAt(x, z) return heights[(x - west) // tile + (z - south) // tile * wide | 0] or 0 end
 
-local x, z, place, walked = places[2][1] + 0.5, places[2][2] + 0.5, 0, 0
+local hereX, hereZ, goalNumber, walked = places[2][1] + 0.5, places[2][2] + 0.5, 0, 0
 local way, at, isWhole = {}, 1, true
 
 -- Woods and villages, far larger than they are: this is a map.
@@ -73,8 +73,8 @@ put("coast/sails", 91, 322, 5, 11.2, 3.75)
 for _, place in ipairs { { -440, 20 }, { -408, 26 }, { -12, 16 }, { 14, 16 }, { -6, 44 } } do put("town/house", place[1], place[2], 4) end
 for _, wood in ipairs { { -300, 470, 180, 110, 34 }, { -200, 190, 60, 40, 12 }, { 20, 760, 250, 90, 24 }, { 560, 560, 80, 110, 14 } } do
     for i = 1, wood[5] do
-        local away, round = math.sqrt((i - 0.5) / wood[5]), i * 2.4
-        local x, z = wood[1] + wood[3] * away * math.cos(round), wood[2] + wood[4] * away * math.sin(round)
+        local spread, round = math.sqrt((i - 0.5) / wood[5]), i * 2.4
+        local x, z = wood[1] + wood[3] * spread * math.cos(round), wood[2] + wood[4] * spread * math.sin(round)
         put(i % 3 == 0 and "coast/oak" or "coast/pine", x, z, 3.2 + i % 4 * 0.4)
     end
 end
@@ -92,36 +92,36 @@ local function take(_, share, points)
 end
 
 local function ask()
-    place = place % #places + 1
+    goalNumber = goalNumber % #places + 1
     way, at, isWhole = {}, 1, false
-    local goal = places[place]
-    finder:FindPathAsync(Vector3(x, heightAt(x, z), z), Vector3(goal[1] + 0.5, heightAt(goal[1], goal[2]), goal[2] + 0.5), take)
+    local goal = places[goalNumber]
+    finder:FindPathAsync(Vector3(hereX, heightAt(hereX, hereZ), hereZ), Vector3(goal[1] + 0.5, heightAt(goal[1], goal[2]), goal[2] + 0.5), take)
 end
 
 local function walk(far)
     while far > 0 and way[at] do
-        local dx, dz = way[at][1] - x, way[at][3] - z
-        local left = math.sqrt(dx * dx + dz * dz)
-        local step = math.min(far, left)
-        if left > 0 then
-            x, z = x + dx / left * step, z + dz / left * step
+        local dx, dz = way[at][1] - hereX, way[at][3] - hereZ
+        local remaining = math.sqrt(dx * dx + dz * dz)
+        local step = math.min(far, remaining)
+        if remaining > 0 then
+            hereX, hereZ = hereX + dx / remaining * step, hereZ + dz / remaining * step
             walker.transform.eulerAngles = { 0, math.deg(math.atan(dx, dz)), 0 }
         end
         walked, far = walked + step, far - step
-        if step == left then at = at + 1 end
+        if step == remaining then at = at + 1 end
     end
-    walker.transform.position = { x, heightAt(x, z), z }
+    walker.transform.position = { hereX, heightAt(hereX, hereZ), hereZ }
 end
 
 local eye, above = Camera.main.transform, Camera.main.transform.position
 local untilPaint, level = 0, 0
 function Update(delta)
-    finder:SetLocalPlayerPos(x, z)                      -- blocks come round her, and the next part of the way is found when she gets there
+    finder:SetLocalPlayerPos(hereX, hereZ)              -- blocks come round her, and the next part of the way is found when she gets there
     finder:DoUpdate(delta)                              -- in the game this happens by itself
     if isWhole and not way[at] then ask() end
     walk(pace * delta)
-    eye.position = { x + above.x, above.y, z + above.z }
-    level = level + (heightAt(x, z) - level) * math.min(1, delta * 2)
+    eye.position = { hereX + above.x, above.y, hereZ + above.z }
+    level = level + (heightAt(hereX, hereZ) - level) * math.min(1, delta * 2)
     cover(eye.position, level)
     panel:set(3, ("%.0f"):format(walked))
     untilPaint = untilPaint - delta

@@ -19,7 +19,7 @@ local sides <const> = { "bottom", "bottom left", "left", "top left", "top", "top
 
 local look, chosen = { skin = "fair" }, {}
 for number, row in ipairs(wardrobe) do chosen[number], look[row[1]] = 2, row[2] or nil end
-local one = figure.make(look)
+local dressed = figure.make(look)
 local turn, side, time, rested = 188, 0, 0, 0
 
 -- Beside it hangs what it could wear, on dummies: figures whose bodies are hidden.
@@ -41,7 +41,7 @@ local lines = {}
 local function wear(number, choice)
     local row = wardrobe[number]
     chosen[number] = choice
-    one:wear(row[1], row[choice] or nil)
+    dressed:wear(row[1], row[choice] or nil)
     clothes:set(lines[number], name(row[choice]))
 end
 for number, row in ipairs(wardrobe) do
@@ -60,9 +60,9 @@ acts:set(line, states[playing])
 local function play(number)
     playing = number
     local state = states[number]
-    one:wear("right", tools[state])
-    one:wear("seat", state == "Sitting" and "stool_wood" or nil)
-    one:play(state, 1)
+    dressed:wear("right", tools[state])
+    dressed:wear("seat", state == "Sitting" and "stool_wood" or nil)
+    dressed:play(state, 1)
     acts:set(line, state:gsub("Standby ", ""):gsub("0", ""))
 end
 acts:link("another state", function() rested = -20; play(playing % #states + 1) end)
@@ -73,7 +73,7 @@ local function switch(words, on, off)
         rested = -20
         isOn = not isOn
         mark(isOn)
-        if one.visual then if isOn then on(one.visual) else off(one.visual) end end
+        if dressed.visual then if isOn then on(dressed.visual) else off(dressed.visual) end end
     end)
 end
 switch("dissolves", function(v) v:OpenDissolve(4, "", 1, 0.6, 0.25) end, function(v) v:CloseDissolve() end)
@@ -86,7 +86,7 @@ switch("is outlined", function(v) v:OpenOutLine(1, 0.7, 0.3, 1, 0.7, 0.3, 1, 1, 
 switch("fades", function(v) v:HidePart(-1, 40) end, function(v) v:HidePart(0, 40) end)
 switch("leaves ghosts", function(v) v:OpenGhost(0.18, 0.7, "#FFB45AC0") end, function(v) v:CloseGhost() end)
 switch("stands like a sprite", function(v) v:Set2DSimulation(true) end, function(v) v:Set2DSimulation(false) end)
-switch("rides", function() one:wear("mount", "donkey_grey") end, function() one:wear("mount", nil) end)
+switch("rides", function() dressed:wear("mount", "donkey_grey") end, function() dressed:wear("mount", nil) end)
 local faces = acts:line "side"
 
 -- Left alone, it shows something else every few seconds.
@@ -108,12 +108,12 @@ function Update(delta)
         side = (side + (Input.wheel.y > 0 and 1 or 7)) % 8
         turn = 180 + side * 45
     end
-    one.transform.eulerAngles = { 0, turn + math.sin(time * 0.4) * 8, 0 }
+    dressed.transform.eulerAngles = { 0, turn + math.sin(time * 0.4) * 8, 0 }
     acts:set(faces, sides[math.floor((turn - 180 + 22.5) / 45) % 8 + 1])
     rest(delta)
 end
 
 function Close()
-    one:close()
+    dressed:close()
     for _, rack in ipairs(racks) do rack.clothes:close() end
 end

@@ -57,7 +57,7 @@ end)
 
 local panel = Panel "Who sees whom"
 
-local function look(lantern, metres)
+local function setSight(lantern, metres)
     lantern.far = metres
     lantern.square.transform.localScale = { metres * 2, 1, metres * 2 }
     lantern.square:get(MeshRenderer).values:setFloat("_Size", metres * 2)
@@ -78,8 +78,8 @@ local function carry(number, name, colour, x, z, metres)
     square:get(MeshRenderer).values:setColour("_Color", Colour(r, g, b))
     field:Move(number, x, z)
     lantern.line = panel:line(name, Colour(r, g, b))
-    look(lantern, metres)
-    panel:slider((metres - 4) / 26, function(value) look(lantern, 4 + value * 26) end)
+    setSight(lantern, metres)
+    panel:slider((metres - 4) / 26, function(value) setSight(lantern, 4 + value * 26) end)
 end
 
 carry(1, "Keeper", { 1, 0.7, 0.35 }, -19, 8, 10)

@@ -21,7 +21,7 @@ local function find(name, found) VideoManager.Instance:ReqDownCdnFiles(name, "",
 
 local pool, films <const>, at = Scene.findObject "Pool", { "lanterns.avi", "boat.avi" }, 2          -- the other one plays on the cloth
 local plate = ui.plate(ui.canvas("Small film", 1).transform, -32, -32, 384, 292, ui.ink, { 1, 0 })
-local picture = ui.place(SceneObject("Picture", plate.transform):add(RawImage), 16, 16, 352, 198)
+local picture = ui.pin(SceneObject("Picture", plate.transform):add(RawImage), 16, 16, 352, 198)
 local player, controls = picture.sceneObject:add(MediaPlayer), plate.sceneObject:add(PlayerController)
 player.m_Width, player.m_Height, controls.mediaPlayer = 352, 198, player
 
@@ -30,7 +30,7 @@ local function switch()
     find(films[at], function(path) controls:SmoothSwitchUrl(path) end)
 end
 
-local button = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(plate.transform):get(Button), 16, 228, 352, 48)
+local button = ui.pin(Asset.load("UI/Button", ObjectTemplate):instantiate(plate.transform):get(Button), 16, 228, 352, 48)
 button.sceneObject:getBelow(Label).text = "The next film"
 button.clicked:add(switch)
 

@@ -101,9 +101,9 @@ end)
 
 -- The cells that it covers, by number; true for those that it hits.
 local function covered()
-    local cells, px, pz, gx, gz = {}, math.floor(x), math.floor(z), math.floor(goal.x), math.floor(goal.z)
+    local around, px, pz, gx, gz = {}, math.floor(x), math.floor(z), math.floor(goal.x), math.floor(goal.z)
     local layer = math.max(0, finder:GetHeightLayer(x, y, z))
-    local function add(cx, cz) cells[PF_AStar.GetGridId(cx, cz)] = PF_AStar.CheckRayLine(px, pz, layer, cx, cz, 2) end
+    local function add(cx, cz) around[PF_AStar.GetGridId(cx, cz)] = PF_AStar.CheckRayLine(px, pz, layer, cx, cz, 2) end
     local facing = SelectorHelper.FindDirectionByPointLua(px, pz, gx, gz)
     if skill == 4 then
         finder:GetTargetNearGridDataByAngle(px, pz, 7, Vector3(gx - px, 0, gz - pz), 6, 14, 10)
@@ -116,7 +116,7 @@ local function covered()
         for i = 0, #area do if area[i] then add(area[i].x, area[i].y) end end
     end
     panel:set(4, skills[skill])
-    return cells
+    return around
 end
 
 -- ---- cells ----
@@ -207,13 +207,13 @@ local function trace()
 end
 
 -- Anew when the mouse has moved, and now and then while she walks.
-local function find(goal, delta)
+local function find(to, delta)
     untilAsked = untilAsked - delta
-    if untilAsked > 0 and (goal - asked):length() < 0.05 then return end
-    asked, untilAsked = goal, 0.1
-    TqSpace.GenericFindPathWithShareArr(Vector3(x, y, z), goal, 0.05)
+    if untilAsked > 0 and (to - asked):length() < 0.05 then return end
+    asked, untilAsked = to, 0.1
+    TqSpace.GenericFindPathWithShareArr(Vector3(x, y, z), to, 0.05)
     trace()
-    panel:set(1, ("%.1f"):format(TqSpace.EstimateWalkablePathLength(Vector3(x, y, z), goal)))
+    panel:set(1, ("%.1f"):format(TqSpace.EstimateWalkablePathLength(Vector3(x, y, z), to)))
     panel:set(2, path[1])
 end
 

@@ -33,7 +33,7 @@ local function drops(page)
     for number, name in ipairs { "For the boat", "For the shop" } do
         local place = ui.plate(plate, 316, 76 + (number - 1) * 164, 236, 150, ui.slate)
         text(place.transform, name, 18, 0, 12, 236, ui.quiet, TextAlign.centre)
-        places[number] = ui.place(SceneObject("Thing", place.transform):add(Image), 74, 48, 88, 88)
+        places[number] = ui.pin(SceneObject("Thing", place.transform):add(Image), 74, 48, 88, 88)
         places[number].pointerTarget, places[number].colour = false, "#00000000"
         local drop = place.sceneObject:add(UIDragTrigger)
         drop.onPointerEnter = function() over, place.colour = places[number], "#4A5878" end
@@ -68,13 +68,13 @@ local function note(page)
     local canvas = sheet.sceneObject:add(Canvas)
     canvas.ownOrder, canvas.sortingOrder = true, 5
     text(sheet.transform, "The ferry leaves at six.", 24, 28, 56, 310, ui.night).transform.size = { 310, 90 }
-    local cross = ui.place(SceneObject("Close", sheet.transform):add(Image), 308, 12, 40, 40)
+    local cross = ui.pin(SceneObject("Close", sheet.transform):add(Image), 308, 12, 40, 40)
     cross.sprite, cross.colour = Asset.load("UI/Round", Sprite), "#C8563C"
     text(cross.transform, "×", 26, 0, 1, 40, ui.paper, TextAlign.centre)
     local sounds = sheet.sceneObject:add(UIBGMController)     -- what is heard with it
     sounds.openSoundName = "Play_Open"
     cross.sceneObject:add(ExtendButton).clicked:add(function() sheet.sceneObject.active, wait = false, 0 end)
-    local open = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(plate):get(Button), 28, 76, 200, 48)
+    local open = ui.pin(Asset.load("UI/Button", ObjectTemplate):instantiate(plate):get(Button), 28, 76, 200, 48)
     open.sceneObject:getBelow(Label).text = "Read it"
     open.sceneObject:add(CDButtoner).cooldownTime = 1    -- it rests after each click
     open.clicked:add(function()
@@ -87,7 +87,7 @@ local function note(page)
     end)
 end
 
-local function tips(page)
+local function showTips(page)
     local plate, tips, time = panel(page, "Tips", 0, 442, 580, 418), {}, 0
     local things <const> = {
         { "Snail", "It was here first" },
@@ -104,7 +104,7 @@ local function tips(page)
         tips[number].m_view, tips[number].mIsShowTips, tip.sceneObject.active = tip.sceneObject, true, false
     end
     -- Over this panel the cursor is a cup.
-    local cursors = ui.place(Asset.load("showcase/cup-cursor", ObjectTemplate):instantiate(plate):get(UIRect), 412, 12, 140, 64)
+    local cursors = ui.pin(Asset.load("showcase/cup-cursor", ObjectTemplate):instantiate(plate):get(UIRect), 412, 12, 140, 64)
     cursors.sceneObject:getBelow(UI_CursorNode):SetAttachCursor()
     cursors.sceneObject:get(UI_CursorAttach):SetAttachCursor()
     local hover = plate.sceneObject:add(ClickEvent)
@@ -124,24 +124,24 @@ end
 -- What shows nothing is met in a part of a ring; the arc in front turns by hand and with the wheel.
 local function ring(page)
     local plate = panel(page, "Rings", 606, 442, 580, 418)
-    local disc = ui.place(SceneObject("Wheel", plate):add(Image), 30, 96, 280, 280)
+    local disc = ui.pin(SceneObject("Wheel", plate):add(Image), 30, 96, 280, 280)
     disc.colour, disc.material, disc.pointerTarget = "#3A4563", Asset.load("ui/wheel", Material):copy(), false      -- of its own, as it has other parts
     local light, says = disc.sceneObject:add(UIWheelHighlight), text(plate, "", 22, 330, 90, 220, ui.accent, TextAlign.centre)
     light:SetSegmentCount(4)
     for number, name in ipairs { "North-east", "North-west", "South-west", "South-east" } do
-        local sector = ui.place(SceneObject("Sector", disc.transform):add(UISectorRaycastGraphic), 0, 0, 280, 280, { 0.5, 0.5 })
+        local sector = ui.pin(SceneObject("Sector", disc.transform):add(UISectorRaycastGraphic), 0, 0, 280, 280, { 0.5, 0.5 })
         sector.innerRadius, sector.outerRadius, sector.startAngle = 50, 140, (number - 1) * 90
         local click = sector.sceneObject:add(ClickEventExpansion)
         click.OnClickEnter:add(function() light.RotationAngle, says.text = (number - 0.5) * 90, name end)
         if number == 1 then click:OnEvent(ClickEventType.Enter, nil) end
     end
-    local arc = ui.place(SceneObject("Arc", plate):add(Image), 346, 150, 190, 190)
+    local arc = ui.pin(SceneObject("Arc", plate):add(Image), 346, 150, 190, 190)
     arc.sprite, arc.colour = Asset.load("UI/Round", Sprite), ui.slate
     arc.transform.pivot, arc.transform.anchoredPosition = { 0.5, 0.5 }, { 441, -245 }       -- the middle of the circle
     local circle = arc.sceneObject:add(ArcLayout)
     circle.m_fRadius, circle.m_bEquallySpaced = 62, true
     for _, name in ipairs { "Fish", "Bun", "Cup", "Fruit", "Mushroom" } do
-        local one = ui.place(SceneObject(name, arc.transform):add(Image), 0, 0, 52, 52, { 0.5, 0.5 })
+        local one = ui.pin(SceneObject(name, arc.transform):add(Image), 0, 0, 52, 52, { 0.5, 0.5 })
         one.sprite, one.pointerTarget = named[name], false
     end
     parts.update(page, function(delta)
@@ -154,7 +154,7 @@ end
 local function glass(page)
     local plate, wait, state = panel(page, "See-through", 1212, 442, 580, 418), 2, 0
     local pane = Asset.load("showcase/glass-pane", ObjectTemplate):instantiate(plate):get(UIContainer)
-    ui.place(pane, 28, 76, 524, 314)
+    ui.pin(pane, 28, 76, 524, 314)
     local function turn() state, wait = 1 - state, 2.5; pane:GetGraphicSwitchGroup(0):GraphicSwitch(state) end
     pane:GetButton(0).clicked:add(turn)
     parts.update(page, function(delta)
@@ -163,4 +163,4 @@ local function glass(page)
     end)
 end
 
-return { clicks, drops, note, tips, ring, glass }
+return { clicks, drops, note, showTips, ring, glass }

@@ -17,7 +17,7 @@ local asked, taken, note, swapButton                    -- whose key is being ch
 
 -- ---- pieces ----
 
-local function place(element, x, y, width, height)
+local function pin(element, x, y, width, height)
     local rect = element.rect
     rect:setAnchors({ 0, 1 }, { 0, 1 })
     rect.pivot, rect.size, rect.anchoredPosition = { 0, 1 }, { width, height }, { x, -y }
@@ -27,18 +27,18 @@ end
 local function plate(above, x, y, width, height, colour)
     local image = SceneObject("Plate", above):add(Image)
     image.sprite, image.kind, image.colour = Asset.load("UI/Plate", Sprite), ImageKind.sliced, colour
-    return place(image, x, y, width, height)
+    return pin(image, x, y, width, height)
 end
 
 local function text(above, what, size, x, y, width, colour, align)
     local label = SceneObject("Text", above):add(Label)
     label.text, label.fontSize, label.colour, label.align, label.pointerTarget = what, size, colour or paper, align or TextAlign.left, false
-    return place(label, x, y, width, size * 1.4)
+    return pin(label, x, y, width, size * 1.4)
 end
 
 local function button(above, what, x, y, width, action)
     local made = Asset.load("UI/Button", ObjectTemplate):instantiate(above):get(Button)
-    place(made.targetGraphic, x, y, width, 44)
+    pin(made.targetGraphic, x, y, width, 44)
     local label = made.sceneObject:getBelow(Label)
     label.text, label.fontSize = what, 20
     made.clicked:add(action)
@@ -116,7 +116,7 @@ end
 
 -- One more, which stands in a template with its key.
 local lamp, isLit = Asset.load("showcase/lamp-button", ObjectTemplate):instantiate(controls), false
-place(lamp:get(Image), 32, 356, 528, 44)
+pin(lamp:get(Image), 32, 356, 528, 44)
 lamp:get(Button).clicked:add(function()
     isLit = not isLit
     lamp:get(Image).colour, lamp:getBelow(Label).colour = isLit and accent or "#39445F", isLit and night or paper

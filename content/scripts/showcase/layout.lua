@@ -19,7 +19,7 @@ for _, bundle in ipairs(Bundle.all) do for _, picture in ipairs(bundle:loadAll(S
 
 local axes = { both = Axes.both, width = Axes.width, height = Axes.height, none = Axes.none }
 
-local function plate(above, colour)
+local function makePlate(above, colour)
     local plate = SceneObject("Plate", above):add(Image)
     plate.sprite, plate.kind, plate.colour = Asset.load("UI/Plate", Sprite), ImageKind.sliced, colour
     return plate
@@ -44,13 +44,13 @@ local function margin(all, top)
     return padding
 end
 
-local function line(above, isColumn, spacing, expand)
+local function makeLine(above, isColumn, spacing, expand)
     local line = (above.childCount and SceneObject("Line", above) or above):add(LineLayout)
     line.vertical, line.spacing, line.controlSize, line.expand = isColumn, spacing, axes.both, expand or axes.none
     return line
 end
 
-local function button(above, says)
+local function makeButton(above, says)
     local button = Asset.load("UI/Button", ObjectTemplate):instantiate(above):get(Button)
     button.sceneObject:getBelow(Label).text = says
     return button
@@ -76,39 +76,39 @@ for _, screen in ipairs(screens) do
     name.transform.pivot = { 0, 1 }
     name.transform.size, name.transform.anchoredPosition = { 200, 20 }, { 12, -1 }
 end
-local page = plate(home.transform, "#1C2333").transform
-local rows = line(page.sceneObject, true, 16, axes.width)
+local page = makePlate(home.transform, "#1C2333").transform
+local rows = makeLine(page.sceneObject, true, 16, axes.width)
 rows.padding = margin(24, 20)
 
-local head = wants(line(page, false, 16), -1, 56, 1)
+local head = wants(makeLine(page, false, 16), -1, 56, 1)
 head.childAlign = Align.middleLeft
 wants(text(head.transform, "Lantern Bay", 28), -1, -1, 1).wrap = false
 local size = text(head.transform, "", 20, ui.quiet, TextAlign.right)
 size.wrap = false
 
-local body = wants(line(page, false, 16, axes.height), -1, -1, 1, 1)
+local body = wants(makeLine(page, false, 16, axes.height), -1, -1, 1, 1)
 body.childAlign = Align.upperLeft
-local menu = wants(line(body.transform, true, 8, axes.width), 220, -1, 0)
+local menu = wants(makeLine(body.transform, true, 8, axes.width), 220, -1, 0)
 menu.childAlign = Align.upperLeft
-for _, entry in ipairs { "Places", "People", "Boats", "Letters", "Settings" } do wants(button(menu.transform, entry), -1, 48) end
+for _, entry in ipairs { "Places", "People", "Boats", "Letters", "Settings" } do wants(makeButton(menu.transform, entry), -1, 48) end
 
 local list = wants(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(body.transform):get(ScrollView), -1, -1, 1, 1)
 list.content.sceneObject:get(LineLayout):destroyNow()
 local grid = list.content.sceneObject:add(GridLayout)
 grid.spacing, grid.padding = { 12, 12 }, margin(4)
 for _, one in ipairs(cards) do
-    local card = plate(grid.transform, ui.slate)
-    line(card.sceneObject, true, 8, axes.width).padding = margin(12)
-    local picture = SceneObject("Picture", wants(plate(card.transform, one[3]), -1, 72).transform):add(Image)
+    local card = makePlate(grid.transform, ui.slate)
+    makeLine(card.sceneObject, true, 8, axes.width).padding = margin(12)
+    local picture = SceneObject("Picture", wants(makePlate(card.transform, one[3]), -1, 72).transform):add(Image)
     picture.sprite, picture.transform.size = pictures[one[4]], { 64, 64 }
     text(card.transform, one[1], 20, ui.accent)
     wants(text(card.transform, one[2], 16), -1, -1, -1, 1)
 end
 
-local foot = wants(line(page, false, 12), -1, 48, 1)
+local foot = wants(makeLine(page, false, 12), -1, 48, 1)
 foot.childAlign = Align.middleRight
 wants(text(foot.transform, "Pull the corner", 16, ui.quiet), -1, -1, 1)
-wants(button(foot.transform, "Go"), 140, 48)
+wants(makeButton(foot.transform, "Go"), 140, 48)
 
 -- ---- its corner
 

@@ -57,7 +57,7 @@ local pager, sheets, most <const> = page:GetUIScrollSnap(0), {}, 12
 pager.renderFunc = function(number)
     if not sheets[number] then
         local sheet = ui.plate(nil, 0, 0, 688, 264, "#00000000")
-        local picture = ui.place(SceneObject("Picture", sheet.transform):add(Image), 0, 0, 176, 176, { 0.5, 0.5 })
+        local picture = ui.pin(SceneObject("Picture", sheet.transform):add(Image), 0, 0, 176, 176, { 0.5, 0.5 })
         picture.sprite, picture.pointerTarget = pictures[number * 3 % #pictures + 1], false
         sheets[number] = sheet.sceneObject
         pager:AddChild(sheet.sceneObject, number + 1)

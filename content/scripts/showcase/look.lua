@@ -10,7 +10,7 @@ local pages <const> = {
     { "Wind and clouds", "enableCloudShadow", { "windFactor", 0, 2 }, { "angle", 0, 360 }, { "frequency", 0, 8 }, { "force", 0, 20 } },
 }
 local even = Scene.findObject("Even light", true)
-local look, air, open
+local effects, air, open
 
 -- As content files write them: with a small first letter.
 local function stored(name) return name:sub(1, 1):lower() .. name:sub(2) end
@@ -26,7 +26,7 @@ local function keep()
     for _, page in ipairs(pages) do
         for i = 2, #page do
             local name = type(page[i]) == "table" and page[i][1] or page[i]
-            lines[#lines + 1] = ('"%s": %s'):format(stored(name), text(look[name]))
+            lines[#lines + 1] = ('"%s": %s'):format(stored(name), text(effects[name]))
         end
     end
     local path = Folders.persistent .. "/look.json"
@@ -41,21 +41,21 @@ local function told(name) return name:gsub("^m_f", ""):gsub("(%l)(%u)", "%1 %2")
 
 local function number(panel, name, least, most)
     local line = panel:line(told(name))
-    panel:set(line, text(look[name]))
-    panel:slider((look[name] - least) / (most - least), function(part)
-        look[name] = least + part * (most - least)
-        panel:set(line, text(look[name]))
+    panel:set(line, text(effects[name]))
+    panel:slider((effects[name] - least) / (most - least), function(part)
+        effects[name] = least + part * (most - least)
+        panel:set(line, text(effects[name]))
     end)
 end
 
 local function colour(panel, name)
     local line = panel:line(told(name))
-    panel:set(line, text(look[name]))
+    panel:set(line, text(effects[name]))
     for _, part in ipairs { "r", "g", "b" } do
-        panel:slider(look[name][part], function(value)
-            local now = look[name]
+        panel:slider(effects[name][part], function(value)
+            local now = effects[name]
             now[part] = value
-            look[name] = now
+            effects[name] = now
             panel:set(line, text(now))
         end)
     end
@@ -63,10 +63,10 @@ end
 
 local function switch(panel, name)
     local line = panel:line(told(name))
-    panel:set(line, text(look[name]))
+    panel:set(line, text(effects[name]))
     panel:link("change", function()
-        look[name] = not look[name]
-        panel:set(line, text(look[name]))
+        effects[name] = not effects[name]
+        panel:set(line, text(effects[name]))
     end)
 end
 
@@ -78,13 +78,13 @@ local function show(page)
     for i = 2, #page do
         local value = page[i]
         if type(value) == "table" then number(open, table.unpack(value))
-        elseif type(look[value]) == "boolean" then switch(open, value)
+        elseif type(effects[value]) == "boolean" then switch(open, value)
         else colour(open, value) end
     end
 end
 
 require "showcase.town"(function()
-    look = RD_RenderEffectController.Instance
+    effects = RD_RenderEffectController.Instance
     Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode:LiveVirtualCamera(3)      -- all of the town
     for _, thing in ipairs(Scene.findAll(SceneModelBinding)) do            -- the lamp at the end of the pier would stand before the houses
         if thing.sceneObject.name == "Post" and thing.transform.position.z < -12 then thing.sceneObject.active = false end

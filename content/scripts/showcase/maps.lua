@@ -60,10 +60,10 @@ safe:SetGlowColor(Colour(0.85, 0.6, 1, 0.9))
 safe:SetGlowSmooth(0.03)
 
 -- Where she is at a time, and what she has seen from there.
-local function at(time) return 2 + 18 * math.sin(time * 0.3), 18 + 16 * math.cos(time * 0.3) end
+local function at(seconds) return 2 + 18 * math.sin(seconds * 0.3), 18 + 16 * math.cos(seconds * 0.3) end
 local seen = {}
-local function see(time)
-    local u, v = large:WorldToMiniMapUV(at(time))
+local function see(seconds)
+    local u, v = large:WorldToMiniMapUV(at(seconds))
     for column = math.floor(u * 80) - 11, math.floor(u * 80) + 11 do
         for row = math.floor((1 - v) * 40) - 11, math.floor((1 - v) * 40) + 11 do
             local away, cell = math.sqrt((column + 0.5 - u * 80) ^ 2 + (row + 0.5 - (1 - v) * 40) ^ 2), column * 100 + row

@@ -11,13 +11,13 @@ local time, still, leg, goal = 0, math.huge, 0, Vector3(0, 0, 0)
 -- ---- the mesh ----
 
 local surface, wall = Scene.findObject("Place"):get(PF_NavMeshSurface), Scene.findObject("Wall")
-local look = SceneObject("Walkable"):add(MeshRenderer)
-look.material, look.transform.position = Asset.load("showcase/walkable", Material), { 0, 0.06, 0 }
+local renderer = SceneObject("Walkable"):add(MeshRenderer)
+renderer.material, renderer.transform.position = Asset.load("showcase/walkable", Material), { 0, 0.06, 0 }
 surface:SetupBuildSettings()
 
 local function build()
     surface:build()
-    look.mesh = surface.mesh
+    renderer.mesh = surface.mesh
     panel:set(1, surface.mesh:indexCount(0) // 3)
 end
 local function turn()
@@ -35,7 +35,7 @@ lua_safe_pin_bind(corners, shared)
 PF_NavMesh.SetLuaHostArr(shared)
 
 local walker = Asset.load("people/hero", ObjectTemplate):instantiate()
-local animator, x, y, z, state = walker:get(Animator), 0.5, 0, -7.5, nil
+local animator, hereX, hereY, hereZ, state = walker:get(Animator), 0.5, 0, -7.5, nil
 local bead, line = Scene.findObject("Bead"), SceneObject("Way"):add(LineRenderer)
 line.material, line.startWidth, line.endWidth, line.cornerVertices = Asset.load("showcase/way", Material), 0.24, 0.24, 3
 walker.transform:find("Spot").sceneObject.active = false
@@ -52,9 +52,9 @@ local function height(x, z, y)
 end
 
 local function find()
-    panel:set(3, told[PF_NavMesh.CalculatePath(Vector3(x, y, z), goal, all)])
+    panel:set(3, told[PF_NavMesh.CalculatePath(Vector3(hereX, hereY, hereZ), goal, all)])
     panel:set(2, corners[1])
-    local count, h = 0, y
+    local count, h = 0, hereY
     local function add(x, z)
         h = height(x, z, h)
         count = count + 1
@@ -71,14 +71,14 @@ end
 
 local function walk(delta)
     if corners[1] < 2 then return play("Idle") end
-    local dx, dz = corners[5] - x, corners[7] - z
+    local dx, dz = corners[5] - hereX, corners[7] - hereZ
     local far = math.sqrt(dx * dx + dz * dz)
     if far < 0.05 then return play("Idle") end
     play("Walk")
     local step = math.min(far, delta * 1.9)
-    x, z = x + dx / far * step, z + dz / far * step
-    y = y + (height(x, z, y) - y) * math.min(1, delta * 12)
-    walker.transform.position = { x, y, z }
+    hereX, hereZ = hereX + dx / far * step, hereZ + dz / far * step
+    hereY = hereY + (height(hereX, hereZ, hereY) - hereY) * math.min(1, delta * 12)
+    walker.transform.position = { hereX, hereY, hereZ }
     walker.transform.eulerAngles = { 0, math.deg(math.atan(dx, dz)), 0 }
 end
 

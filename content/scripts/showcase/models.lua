@@ -59,7 +59,7 @@ function Update(delta)
     time = time + delta
     if time // 3 > turn then move() end
     local glide = 130 * (1 - math.cos(math.max(0, time - rest) * 0.5))
-    for _, one in ipairs { over, right } do ui.place(one.plate, one.x - glide, top, wide, high) end
+    for _, one in ipairs { over, right } do ui.pin(one.plate, one.x - glide, top, wide, high) end
     local isOver = over.plate.rect:contains(Input.mousePosition)
     local one = isOver and over or under
     one.frame:look()

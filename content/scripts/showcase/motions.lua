@@ -2,7 +2,7 @@
 local ui, pages = require "bay.ui", require "bay.pages"
 
 local canvas = Scene.findObject("Page").transform
-local page = ui.place(SceneObject("Eases", canvas):add(UIRect), 0, 0, 1920, 1080).transform
+local page = ui.pin(SceneObject("Eases", canvas):add(UIRect), 0, 0, 1920, 1080).transform
 local names <const> = {
     "InSine", "OutSine", "InOutSine", "InQuad", "OutQuad", "InOutQuad", "InCubic", "OutCubic", "InOutCubic",
     "InQuart", "OutQuart", "InOutQuart", "InQuint", "OutQuint", "InOutQuint", "InExpo", "OutExpo", "InOutExpo",
@@ -18,8 +18,8 @@ local swings <const> = {
 local wide <const>, high <const>, colours <const> = 158, 166, { "#FF8A6A", "#FFB45A", "#5FD0C8" }
 local round <const>, balls, steps = Asset.load("UI/Round", Sprite), {}, 0
 
-local function dot(above, colour, size, x, y)
-    local dot = ui.place(SceneObject("Ball", above):add(Image), x, y, size, size, { 0.5, 0.5 })
+local function makeDot(above, colour, size, x, y)
+    local dot = ui.pin(SceneObject("Ball", above):add(Image), x, y, size, size, { 0.5, 0.5 })
     dot.sprite, dot.colour, dot.pointerTarget = round, colour, false
     return dot.transform
 end
@@ -30,7 +30,7 @@ for number, name in ipairs(names) do
     local colour = colours[(number - 1) % 3 + 1]
     local cell = ui.plate(plate.transform, 28 + (number - 1) % 6 * wide, 24 + (number - 1) // 6 * high, wide - 10, high - 10, "#232C42").transform
     ui.label(cell, 16, 0, high - 38, wide - 10, ui.quiet, TextAlign.centre).text = name
-    local ball = dot(cell, colour, 18, -50, 24)
+    local ball = makeDot(cell, colour, 18, -50, 24)
     local mover, at = ball.sceneObject:add(UIAnimatorMovement), ball.localPosition
     mover.InitialPosition, mover.TargetPosition = at, { at.x + 100, at.y + 64, at.z }
     mover.LoopMode, mover.AnimationLength, mover.LoopInterval = ELoopMode.PINGPONG, 1.6, 0.6
@@ -51,12 +51,12 @@ local function draw(delta)
     if before > 27 or before // 1 == steps // 1 then return end
     for _, one in ipairs(balls) do
         local at = one.ball.anchoredPosition
-        dot(one.cell, one.colour, 6, at.x, -at.y).siblingIndex = 1
+        makeDot(one.cell, one.colour, 6, at.x, -at.y).siblingIndex = 1
     end
 end
 
 local card = Asset.load("ui/motions-card", ObjectTemplate):instantiate(page):get(UIContainer)
-ui.place(card, 1144, 104, 680, 664)
+ui.pin(card, 1144, 104, 680, 664)
 card.transform.pivot, card.transform.anchoredPosition = { 0.5, 0.5 }, { 1484, -436 }
 local opening, whole <const> = card:GetUIAnimationCommonTrigger(0), 1.7
 
@@ -67,9 +67,9 @@ local function open() close(); card.sceneObject.active = true end
 local hint, held = ui.label(page, 20, 1144, 824, 680, ui.quiet, TextAlign.centre), false
 hint.text = "Any moment of it"
 local slider = Asset.load("UI/Slider", ObjectTemplate):instantiate(page):get(Slider)
-ui.place(slider, 1224, 868, 520, 40)
+ui.pin(slider, 1224, 868, 520, 40)
 slider.value = 1
-local glass = ui.place(Asset.load("showcase/tide-glass", ObjectTemplate):instantiate(page):get(OnHookSlider), 1752, 852, 72, 72)
+local glass = ui.pin(Asset.load("showcase/tide-glass", ObjectTemplate):instantiate(page):get(OnHookSlider), 1752, 852, 72, 72)
 glass:SetOnHookSliderValue(1)
 slider.changed:add(function(value)
     glass:SetOnHookSliderValue(value)
@@ -80,11 +80,11 @@ end)
 
 -- The second page needs no script: what moves there stands in its template.
 local parts = Asset.load("showcase/motion-parts", ObjectTemplate):instantiate(canvas)
-ui.place(parts:get(UIRect), 64, 116, 1792, 860)
+ui.pin(parts:get(UIRect), 64, 116, 1792, 860)
 
 -- On the third page one trigger plays all, again and again. Its event comes here, with the number that the template gives it.
 local together = Asset.load("showcase/motion-together", ObjectTemplate):instantiate(canvas):get(UIContainer)
-ui.place(together, 64, 116, 1792, 860)
+ui.pin(together, 64, 116, 1792, 860)
 local heard, again = 0, 0
 local usual = UIAnimationExternalDependency.GetEffectQualityLevel       -- a weak machine would show no effect
 UIAnimationExternalDependency.GetEffectQualityLevel = function() return EffectQualityLevel.High end
@@ -95,7 +95,7 @@ function LC_Event:_DispatchEvent(number)
     together:GetTmpText(0).text = ("Number %d, heard: %d"):format(number, heard)
 end
 
-local row = ui.place(SceneObject("Pages", canvas):add(UIRect), 1364, 40, 492, 48)
+local row = ui.pin(SceneObject("Pages", canvas):add(UIRect), 1364, 40, 492, 48)
 local function named(name) return function(label) label.text = name end end
 pages.new(row, { named "Eases", named "Parts", named "Together" }, function(number)
     page.sceneObject.active, parts.active, together.sceneObject.active, again = number == 1, number == 2, number == 3, 0

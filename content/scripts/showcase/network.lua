@@ -81,7 +81,7 @@ local function askForServers()
     requests:Get(ServerList, "list", "servers")
 end
 
-local function place() return servers[chosen].address end
+local function chosenAddress() return servers[chosen].address end
 
 -- ---- the connection
 
@@ -92,8 +92,8 @@ local function command(words) net:SendMessage(order, words) end
 local function login()
     state = "looking for it"
     net:SetToken("practice-ticket")
-    net:ConnectToMicroServer({ place() }, function(token)
-        if token then net:ConnectToGameServer({ place() }, "1", "practice") else wait = 2 end
+    net:ConnectToMicroServer({ chosenAddress() }, function(token)
+        if token then net:ConnectToGameServer({ chosenAddress() }, "1", "practice") else wait = 2 end
     end, false)
 end
 

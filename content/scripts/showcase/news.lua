@@ -6,7 +6,7 @@ local text, panel, image, named, drawn = parts.text, parts.panel, parts.image, p
 local function notices(page)
     local plate, wait, count = panel(page, "Notices", 0, 0, 580, 418), 0, 0
     local says <const> = { "Rope was found", "The tide turns", "Rosa waves to you", "Two buns are left", "The bell rings" }
-    local stack = ui.place(SceneObject("Notices", plate):add(UIRect), 28, 80, 524, 310).sceneObject:add(UIAnimationLayout)
+    local stack = ui.pin(SceneObject("Notices", plate):add(UIRect), 28, 80, 524, 310).sceneObject:add(UIAnimationLayout)
     stack.spacing, stack.playTime, stack.isPlayingDisappearAnim = 10, 0.25, false
     parts.update(page, function(delta)
         wait = wait - delta
@@ -24,7 +24,7 @@ end
 
 local function texts(page)
     local plate, wait = panel(page, "Texts that are too long", 606, 0, 580, 418), 6
-    local all = ui.place(Asset.load("showcase/sliding-texts", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 80, 524, 310)
+    local all = ui.pin(Asset.load("showcase/sliding-texts", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 80, 524, 310)
     parts.update(page, function(delta)
         wait = wait - delta
         if wait > 0 then return end
@@ -40,7 +40,7 @@ end
 -- The row finds room for whoever is there; the bubble grows to the right once it is longer than its middle can hold.
 local function rows(page)
     local plate, time, turn = panel(page, "Making room", 1212, 0, 580, 418), 0, 0
-    local row = ui.place(SceneObject("Row", plate):add(Image), 28, 80, 524, 120).sceneObject
+    local row = ui.pin(SceneObject("Row", plate):add(Image), 28, 80, 524, 120).sceneObject
     row:get(Image).colour = ui.slate
     local line = row:add(UIAxisLayout)
     line.Spacing, line.ChildAlignment = 12, Align.middleCentre
@@ -66,7 +66,7 @@ end
 
 local function window(page)
     local plate = panel(page, "A window in a panel", 0, 442, 580, 418)
-    ui.place(Asset.load("showcase/small-window", ObjectTemplate):instantiate(plate):get(UIRect), 28, 80, 524, 310)
+    ui.pin(Asset.load("showcase/small-window", ObjectTemplate):instantiate(plate):get(UIRect), 28, 80, 524, 310)
 end
 
 -- What fingers do, and a mouse that drags: with its way. The slider says when it is held.
@@ -74,7 +74,7 @@ local function fingers(page)
     local plate = panel(page, "Fingers and the wheel", 606, 442, 580, 418)
     local sheet = ui.plate(plate, 28, 80, 524, 190, ui.slate)
     local says, steps, dot = text(sheet.transform, "Pull, tap, turn the wheel", 22, 0, 78, 524, ui.quiet, TextAlign.centre), 0, nil
-    dot = ui.place(image(sheet.transform, Asset.load("UI/Round", Sprite), 0, 0, 40), 0, 0, 40, 40, { 0.5, 0.5 })
+    dot = ui.pin(image(sheet.transform, Asset.load("UI/Round", Sprite), 0, 0, 40), 0, 0, 40, 40, { 0.5, 0.5 })
     dot.colour, dot.pointerTarget, dot.transform.anchoredPosition = ui.accent, false, { 0, -56 }
     local drag, wheel, touch = sheet.sceneObject:add(UI_Comm_Drag), sheet.sceneObject:add(ScrollWheelEvent), sheet.sceneObject:add(UI_TouchEvent)
     drag.m_kLuaOnDrag = function(event)
@@ -84,10 +84,10 @@ local function fingers(page)
     drag.m_kLuaOnPointerClick = function() says.text = "A tap" end
     wheel.m_kLuaOnScroll = function(by) steps = steps + by; says.text = ("%+d steps"):format(steps) end
     touch.m_onTwoFingerPress = function(one, other) says.text = ("Two fingers: %d"):format(math.abs(one.m_NowPosX - other.m_NowPosX)) end
-    local look = ui.place(Asset.load("UI/Slider", ObjectTemplate):instantiate(plate):get(Slider), 28, 310, 320, 40)
-    local slider, state = look.sceneObject:add(ExtendSlider), text(plate, "let go", 20, 370, 316, 180, ui.quiet)
-    slider.bar, slider.handle, slider.targetGraphic = look.bar, look.handle, look.targetGraphic
-    look:destroyNow()
+    local plain = ui.pin(Asset.load("UI/Slider", ObjectTemplate):instantiate(plate):get(Slider), 28, 310, 320, 40)
+    local slider, state = plain.sceneObject:add(ExtendSlider), text(plate, "let go", 20, 370, 316, 180, ui.quiet)
+    slider.bar, slider.handle, slider.targetGraphic = plain.bar, plain.handle, plain.targetGraphic
+    plain:destroyNow()
     slider.value = 0.4
     slider.onPointerDown = function() state.text, state.colour = "held", ui.accent end
     slider.onPointerUp = function() state.text, state.colour = "let go", ui.quiet end
@@ -98,8 +98,8 @@ local function pinch(page)
     local plate, wait, size = panel(page, "Two fingers, and a long pull", 1212, 442, 580, 418), 0, 1
     local sheet = ui.plate(plate, 28, 80, 524, 190, ui.slate)
     sheet.sceneObject:add(RectMask)
-    local shell = ui.place(image(sheet.transform, named.Snail, 0, 0, 110), 0, 0, 110, 110, { 0.5, 0.5 })
-    local glass = ui.place(SceneObject("Glass", sheet.transform):add(CP_UIPinch), 0, 0, 524, 190)
+    local shell = ui.pin(image(sheet.transform, named.Snail, 0, 0, 110), 0, 0, 110, 110, { 0.5, 0.5 })
+    local glass = ui.pin(SceneObject("Glass", sheet.transform):add(CP_UIPinch), 0, 0, 524, 190)
     glass.OnPinch = function(_, _, apart)
         size = math.max(0.5, math.min(1.6, size + apart * 0.01))
         shell.transform.localScale = { size, size, 1 }

@@ -23,7 +23,7 @@ function parts.panel(above, title, x, y, width, height)
 end
 
 function parts.image(above, sprite, x, y, size)
-    local image = ui.place(SceneObject("Picture", above):add(Image), x, y, size, size)
+    local image = ui.pin(SceneObject("Picture", above):add(Image), x, y, size, size)
     image.sprite = sprite
     return image
 end
@@ -42,11 +42,11 @@ function parts.update(page, call) parts.updates[#parts.updates + 1] = { page = p
 function parts.pages(canvas, all)
     local sheets, names = {}, {}
     for number, one in ipairs(all) do
-        sheets[number] = ui.place(SceneObject("Sheet " .. number, canvas):add(UIRect), 64, 156, 1792, 860)
+        sheets[number] = ui.pin(SceneObject("Sheet " .. number, canvas):add(UIRect), 64, 156, 1792, 860)
         names[number] = function(label) label.text = one[1] end
         for i = 2, #one do one[i](sheets[number].transform) end
     end
-    local row = ui.place(SceneObject("Pages", canvas):add(UIRect), 64, 88, 1000, 48)
+    local row = ui.pin(SceneObject("Pages", canvas):add(UIRect), 64, 88, 1000, 48)
     local tabs = pages.new(row, names, function(number) for i, sheet in ipairs(sheets) do sheet.sceneObject.active = i == number end end)
     tabs.choose(1)
     parts.leaf(tabs)

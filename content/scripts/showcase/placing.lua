@@ -71,7 +71,7 @@ make("rock", 7.5, 0, 2.5)
 
 local bar = ui.plate(ui.canvas("Things", 5).transform, 0, -88, 24 + #kinds * 176, 96, ui.ink, { 0.5, 0 })
 for number, kind in ipairs(kinds) do
-    local button = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(bar.transform):get(Button), 20 + (number - 1) * 176, 20, 160, 56)
+    local button = ui.pin(Asset.load("UI/Button", ObjectTemplate):instantiate(bar.transform):get(Button), 20 + (number - 1) * 176, 20, 160, 56)
     button.sceneObject:getBelow(Label).text = kind[1]
     button.sceneObject:add(PointerTrigger):on(PointerEventKind.down):add(function()
         take(make(kind[2], 3.5, 0, 0.5))

@@ -15,7 +15,7 @@ local cast <const> = {
 }
 local moods <const> = { "heart", "note", "surprise", "ask", "tea" }
 
-local function head(object, height)
+local function makeHead(object, height)
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, height, 0 }
     return head
@@ -50,7 +50,7 @@ end
 
 for i, role in ipairs(cast) do
     local object = Asset.load("people/" .. role[1], ObjectTemplate):instantiate()
-    local head = head(object, 1.95)
+    local head = makeHead(object, 1.95)
     people[i] = { transform = object.transform, head = head, role = role, id = plate(head, role[4], "", role[5]), health = 0.8 }
     HUD_Helper.HUDSetShowHpBar(people[i].id, true)
 end
@@ -61,7 +61,7 @@ HUD_Helper.HUDSetCommanderOrMarkIcon(pirate.id, "star")
 HUD_Helper.HUDChangeTitleIcon(people[2].id, "star")
 HUD_Helper.HUDChangeNewbieIcon(people[1].id, "shell")
 HUD_Helper.HUDChangeGuildIcon(people[3].id, "pearl", "Guild1", "#FFFFFF", "#FFFFFF")
-people.stall = plate(head(Scene.findObject "Stall", 0), ERoleType.Stall, "", ECampRelation.FriendActive)
+people.stall = plate(makeHead(Scene.findObject "Stall", 0), ERoleType.Stall, "", ECampRelation.FriendActive)
 write()
 
 local bind = wanted.sceneObject:add(UI_UnitBind)
@@ -111,7 +111,7 @@ local function crowd()
         local body = guest:instantiate()
         body.transform.position, body.transform.eulerAngles = { random() * 60 - 30, 0, random() * 50 + 8 }, { 0, random(360), 0 }
         body:get(MeshRenderer).values:setColour("_Color", coats[i % #coats + 1])
-        guests[#guests + 1] = plate(head(body, 1.95), ERoleType.Other, "Guest " .. #guests + 1, ECampRelation.FriendActive)
+        guests[#guests + 1] = plate(makeHead(body, 1.95), ERoleType.Other, "Guest " .. #guests + 1, ECampRelation.FriendActive)
     end
 end
 

@@ -36,7 +36,7 @@ local function finger()
 end
 
 -- One more question: where its sign stands, what the eye looks at, from how far and how steeply down, and what answers.
-local function ask(words, place, x, z, away, slope, answer)
+local function addQuestion(words, place, x, z, away, slope, answer)
     local number, down = #stations + 1, math.rad(slope)
     stations[number] = {
         words = words, place = place, answer = answer, group = group, slope = slope,
@@ -93,7 +93,7 @@ local function askShapes(_, x, z)
     end
     return #points .. (#points == 1 and " point" or " points")
 end
-ask("Through what?", { -5.3, 2.1, 3.9 }, -5.3, 3.9, 10, 16, askShapes)
+addQuestion("Through what?", { -5.3, 2.1, 3.9 }, -5.3, 3.9, 10, 16, askShapes)
 
 -- ---- lights: an index finds those that lie in a rectangle ----
 
@@ -127,8 +127,8 @@ frame.pointCount = 5
 local function askLights(delta, x, z)
     for id, light in ipairs(lights) do
         light.way = light.way + (math.random() - 0.5) * delta * 6
-        local x, z = light.x + math.cos(light.way) * delta * 0.5, light.z + math.sin(light.way) * delta * 0.5
-        if x < left or x > left + wide or z < near or z > near + deep then light.way = light.way + 2.4 else light.x, light.z = x, z end
+        local toX, toZ = light.x + math.cos(light.way) * delta * 0.5, light.z + math.sin(light.way) * delta * 0.5
+        if toX < left or toX > left + wide or toZ < near or toZ > near + deep then light.way = light.way + 2.4 else light.x, light.z = toX, toZ end
         tell(0, id, light.x, light.z)
         tellInt(1, index)
         UT_SceneObjectManagerHelper.MoveObject()
@@ -151,7 +151,7 @@ local function askLights(delta, x, z)
     end
     return count .. " of " .. #lights
 end
-ask("Who is near?", { -5.5, 0.4, -1.2 }, -5.5, -4, 10, 42, askLights)
+addQuestion("Who is near?", { -5.5, 0.4, -1.2 }, -5.5, -4, 10, 42, askLights)
 
 -- ---- a throw, and the ring where it lands ----
 
@@ -168,15 +168,15 @@ local function askThrow()
     arc:SetParabola(Vector3(0.5, 0.8, -5.5), Vector3(math.sin(yaw) * math.cos(up), math.sin(up), math.cos(yaw) * math.cos(up)), 7.4, -9.8, 0)
     return ("%.1f m up"):format(arc.endPos.y)
 end
-ask("Where does it land?", { 3.6, 2.9, -4.8 }, 4.6, -4.8, 11, 18, askThrow)
+addQuestion("Where does it land?", { 3.6, 2.9, -4.8 }, 4.6, -4.8, 11, 18, askThrow)
 
 -- ---- a map of territories ----
 
 local models <const>, keeper <const> = SceneStaticModelManager.Instance, 9         -- she is known by her number, and greets whoever comes to the map
-local look = Asset.load("people/keeper", ObjectTemplate):instantiate().transform
-look.sceneObject.active = false
-for _ = 1, look.childCount do look:child(0):setParent(models:FindObjById(keeper).transform, false) end
-look.sceneObject:destroy()
+local keeperLook = Asset.load("people/keeper", ObjectTemplate):instantiate().transform
+keeperLook.sceneObject.active = false
+for _ = 1, keeperLook.childCount do keeperLook:child(0):setParent(models:FindObjById(keeper).transform, false) end
+keeperLook.sceneObject:destroy()
 
 keep(Scene.findObject("Keeper"))
 local cells, chosen, told = {}, nil, "click a mill"
@@ -209,7 +209,7 @@ for id, cell in ipairs { 2, 7, 12 } do
     mill:get(LC_TerritoryBuildingCollider):SetMapId(id)
 end
 LC_TerritoryBuildingCollider.RegisterOnClick(function(id) told = "mill " .. id end)
-ask("What is clicked?", { 5, 3.1, 6 }, 7.6, 3.6, 14.5, 28, function() return told end)
+addQuestion("What is clicked?", { 5, 3.1, 6 }, 7.6, 3.6, 14.5, 28, function() return told end)
 
 -- ---- a glade that is built cell by cell, as the lantern comes into them ----
 
@@ -228,7 +228,7 @@ local function askGlade(delta)
     world:UpdateLogic()
     return glade.childCount .. " cells"
 end
-ask("What stands here?", { 8, 2.4, 13 }, 8, 11, 14, 30, askGlade)
+addQuestion("What stands here?", { 8, 2.4, 13 }, 8, 11, 14, 30, askGlade)
 
 -- ---- somebody in a pen, who runs on along each wall ----
 
@@ -245,7 +245,7 @@ local function askWalls(delta)
     local wall = runner:DetectTargetCollider(at.x + x, at.y, at.z + z, nil)
     return wall and wall.sceneObject.name or "nothing"
 end
-ask("Which wall?", { -5.6, 0.8, 11.4 }, -5.6, 9.2, 9, 36, askWalls)
+addQuestion("Which wall?", { -5.6, 0.8, 11.4 }, -5.6, 9.2, 9, 36, askWalls)
 group.sceneObject:destroy()
 
 function Update(delta)

@@ -41,7 +41,7 @@ for number, who in ipairs(roles) do
 end
 
 local function portrait(above, number, x, y, size)
-    local image = ui.place(SceneObject("Portrait", above):add(RawImage), x, y, size, size)
+    local image = ui.pin(SceneObject("Portrait", above):add(RawImage), x, y, size, size)
     image.texture, image.uV, image.pointerTarget = eye.target, { (number - 1) / #roles, 0, 1 / #roles, 1 }, false
     return image
 end

@@ -4,7 +4,7 @@ local text, panel, image, drawn = parts.text, parts.panel, parts.image, parts.dr
 
 local function reel(page)
     local plate, wait, way = panel(page, "Carousel", 0, 0, 1186, 418), 2, 1
-    local view = ui.place(SceneObject("Carousel", plate):add(Image), 28, 80, 1130, 310)
+    local view = ui.pin(SceneObject("Carousel", plate):add(Image), 28, 80, 1130, 310)
     view.colour = "#00000000"
     view.sceneObject:add(RectMask)
     view.sceneObject:add(Carousel).cellInterval = 0.17
@@ -43,7 +43,7 @@ end
 
 local function tide(page)
     local plate, wait = panel(page, "Columns that go together", 1212, 0, 580, 418), 2
-    local all = ui.place(Asset.load("showcase/table", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 70, 524, 320)
+    local all = ui.pin(Asset.load("showcase/table", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 70, 524, 320)
     local head = all:GetHeader(0).StaticField
     head[1]:get(Label).text, head[2]:get(Label).text = "Day", "High water"
     local days, tides = all:GetLoopList(0), all:GetLoopList(1)
@@ -62,7 +62,7 @@ end
 
 local function letter(page)
     local plate, wait, lines = panel(page, "As large as its words", 0, 442, 580, 418), 0, 0
-    local all = ui.place(Asset.load("showcase/letter-view", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 70, 524, 320)
+    local all = ui.pin(Asset.load("showcase/letter-view", ObjectTemplate):instantiate(plate):get(UIContainer), 28, 70, 524, 320)
     local view, says <const> = all:GetScrollRect(0), {
         "Dear Rosa,", "the wind has turned,", "and the nets are dry.", "Emil has paid in herrings.",
         "The cat is back,", "and heavier than before.", "Come when the lamp is lit.", "安娜 Anna",
@@ -90,7 +90,7 @@ local function plain(page)
     local view = ui.plate(plate, 28, 80, 524, 310, ui.slate)
     view.sceneObject:add(RectMask)
     local list = view.sceneObject:add(CellScrollView)
-    list.content, list.horizontal = ui.place(SceneObject("Content", view.transform):add(UIRect), 0, 0, 524, 0), false
+    list.content, list.horizontal = ui.pin(SceneObject("Content", view.transform):add(UIRect), 0, 0, 524, 0), false
     local cells, labels = view.sceneObject:add(LoopScrollRectLua), {}
     cells.UpdateLoopChildCallBack = function(child, item)
         labels[child + 1].text = ("%d   Lamp %s"):format(item + 1, item % 3 == 0 and "is lit" or "is dark")
@@ -112,7 +112,7 @@ end
 -- Entries that come out when they are held for a moment, or pulled over the edge; until then the list scrolls.
 local function takeOut(page)
     local plate, taken = panel(page, "Out of the list", 1212, 442, 580, 418), 0
-    local view = ui.place(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(plate):get(ScrollView), 28, 80, 240, 310)
+    local view = ui.pin(Asset.load("UI/ScrollView", ObjectTemplate):instantiate(plate):get(ScrollView), 28, 80, 240, 310)
     local basket = ui.plate(plate, 300, 80, 252, 310, ui.slate)
     local says = text(basket.transform, "Into the basket", 20, 0, 16, 252, ui.quiet, TextAlign.centre)
     for number = 1, #drawn do

@@ -30,10 +30,10 @@ end
 
 local Rings = {}
 Rings.__index = Rings
-function Rings.new(x, z, size, colour)
+function Rings.new(atX, atZ, size, colour)
     local rings = SceneObject("Rings"):add(MeshRenderer)
     rings.mesh, rings.material = Asset.load("Quad", Mesh), Asset.load("showcase/sound-rings", Material)
-    rings.transform.position, rings.transform.eulerAngles, rings.transform.localScale = { x, 0.12, z }, { 90, 0, 0 }, { size, size, 1 }
+    rings.transform.position, rings.transform.eulerAngles, rings.transform.localScale = { atX, 0.12, atZ }, { 90, 0, 0 }, { size, size, 1 }
     rings.values:setColour("_Color", colour)
     return setmetatable({ look = rings, age = 100 }, Rings)
 end
@@ -65,7 +65,7 @@ for i, bus in ipairs(buses) do
     ui.slider(panel, left, 68, 240, AudioManager.GetVolume(bus[2]) / 100, function(value) AudioManager.SetVolume(bus[2], value * 100) end)
 end
 local function button(left, y, text, press)
-    local made = ui.place(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), left, y, 144, 44)
+    local made = ui.pin(Asset.load("UI/Button", ObjectTemplate):instantiate(panel):get(Button), left, y, 144, 44)
     made.sceneObject:getBelow(Label).text = text
     made.clicked:add(press)
 end
@@ -90,7 +90,7 @@ local figures = ui.label(panel, 20, 1504, 88, 340, ui.quiet)
 local function show(meter, peak, delta)
     local part = math.max(0, math.min(1, 1 + 20 * math.log(math.max(peak, 1e-6), 10) / 48))
     meter.shown = meter.shown + (part - meter.shown) * math.min(1, delta * (part > meter.shown and 20 or 4))
-    ui.place(meter.bar, 1504, meter.y, math.max(16, 320 * meter.shown), 16)
+    ui.pin(meter.bar, 1504, meter.y, math.max(16, 320 * meter.shown), 16)
 end
 
 -- ---- the walk ----

@@ -61,9 +61,9 @@ end
 
 for number, link in ipairs { { "Day, night", turnDay }, { "Wide, phone", turnPhone } } do
     local button = Asset.load("UI/Button", ObjectTemplate):instantiate(above):get(Button)
-    ui.place(button, number == 1 and -150 or 150, 18, 280, 44, { 0.5, 1 })
-    local says = button.sceneObject:getBelow(Label)
-    says.text, says.fontSize = link[1], 20
+    ui.pin(button, number == 1 and -150 or 150, 18, 280, 44, { 0.5, 1 })
+    local label = button.sceneObject:getBelow(Label)
+    label.text, label.fontSize = link[1], 20
     button.clicked:add(function() sounds.click(); link[2]() end)
 end
 

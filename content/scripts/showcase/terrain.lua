@@ -7,7 +7,7 @@ local panel = Panel("Ground", "patches", "chosen by")
 local time, speed, x, z, height, turn, isSteered = 0, 60, -420, -420, 60, 25, false
 local shown = ""
 
-local function look(what)
+local function showLayer(what)
     shown = shown ~= what and what or ""
     ShowTerrain(shown)
 end
@@ -28,10 +28,10 @@ end
 
 local marks <const> = {}
 for number, one in ipairs { { "Levels of detail", "levels" }, { "Patches", "patches" }, { "Nodes", "nodes" }, { "Baked ground", "baked" } } do
-    marks[one[2]] = panel:link(("%s (%d)"):format(one[1], number), function() look(one[2]) end)
+    marks[one[2]] = panel:link(("%s (%d)"):format(one[1], number), function() showLayer(one[2]) end)
 end
 panel:link("Jobs or graphics card (5)", SwitchChooser)
-marks.boxes = panel:link("Boxes of the card (6)", function() look "boxes" end)
+marks.boxes = panel:link("Boxes of the card (6)", function() showLayer "boxes" end)
 panel:link("Pictures of the layers (7)", showAtlas)
 local markFar <const> = panel:link("View to the horizon (8)", lookFar)
 
@@ -52,12 +52,12 @@ local function axis(less, more) return (Input.isDown(more) and 1 or 0) - (Input.
 
 function Update(dt)
     time = time + dt
-    if Input.wentDown(Key.digit1) then look "levels" end
-    if Input.wentDown(Key.digit2) then look "patches" end
-    if Input.wentDown(Key.digit3) then look "nodes" end
-    if Input.wentDown(Key.digit4) then look "baked" end
+    if Input.wentDown(Key.digit1) then showLayer "levels" end
+    if Input.wentDown(Key.digit2) then showLayer "patches" end
+    if Input.wentDown(Key.digit3) then showLayer "nodes" end
+    if Input.wentDown(Key.digit4) then showLayer "baked" end
     if Input.wentDown(Key.digit5) then SwitchChooser() end
-    if Input.wentDown(Key.digit6) then look "boxes" end
+    if Input.wentDown(Key.digit6) then showLayer "boxes" end
     if Input.wentDown(Key.digit7) then showAtlas() end
     if Input.wentDown(Key.digit8) then lookFar() end
     if Input.wentDown(Key.digit9) then wet() end

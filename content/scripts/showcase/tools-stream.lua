@@ -3,9 +3,9 @@ local Panel = require "showcase.panel"
 local test, panel, lanterns, time = Scene.find(WorldStreamTest), Panel("Streaming", "lanterns", "plots there"), {}, 0
 local plot <const>, height <const> = 14, 13
 
-local function put(name, mesh, looks, x, y, z)
+local function put(name, mesh, materials, x, y, z)
     local object = SceneObject(name):add(MeshRenderer)
-    object.mesh, object.materials, object.transform.position = Asset.load(mesh, Mesh), looks, { x, y, z }
+    object.mesh, object.materials, object.transform.position = Asset.load(mesh, Mesh), materials, { x, y, z }
     return object
 end
 
@@ -13,11 +13,11 @@ end
 local line = { Asset.load("showcase/plot-frame", Material) }
 for x = -1.5, 1.5 do for z = -1, 1 do put("Frame", "showcase/plot-frame", line, x * plot, -0.6, z * plot) end end
 
-local looks = { Asset.load("materials/painted", Material), Asset.load("materials/lantern", Material) }
-local function lantern()
-    local lantern = put("Lantern", "town/lantern", looks, 0, 0, 0)
+local lanternMaterials = { Asset.load("materials/painted", Material), Asset.load("materials/lantern", Material) }
+local function makeLantern()
+    local lantern = put("Lantern", "town/lantern", lanternMaterials, 0, 0, 0)
     lantern.transform.localScale = { 5, 5, 5 }
-    local ray = put("Ray", "Cylinder", { looks[2] }, 0, 0, 0).transform         -- down to the middle of its ring
+    local ray = put("Ray", "Cylinder", { lanternMaterials[2] }, 0, 0, 0).transform  -- down to the middle of its ring
     ray:setParent(lantern.transform)
     ray.localPosition, ray.localScale = { 0, -height / 10, 0 }, { 0.03, height / 10, 0.03 }
     return lantern
@@ -32,7 +32,7 @@ function Update(delta)
     wanderers[1].position = { -12 - 5 * math.cos(angle), height, 4 + 9 * math.sin(angle) }
     wanderers[2].position = { 18 + 4 * math.sin(angle), height, -12 * math.cos(angle) }
     for eye = 1, math.max(test.Eyes - 1, #lanterns) do
-        lanterns[eye] = lanterns[eye] or lantern()
+        lanterns[eye] = lanterns[eye] or makeLantern()
         lanterns[eye].sceneObject.active = eye < test.Eyes
         if eye < test.Eyes then
             local place, range = test:PlaceOf(eye), test:RangeOf(eye)

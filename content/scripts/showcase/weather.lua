@@ -10,7 +10,7 @@ local order <const> = table.move(day.weathers, 2, #day.weathers, 1, {})         
 local hour, weather, view, wait, isChosen, marks, eye, panel, clock = 12, #order, 1, 0, false, {}, nil, nil, nil
 
 -- One camera of the town stands still where it is put.
-local function look(number)
+local function showView(number)
     view = number
     eye.position, eye.eulerAngles = views[view][1], views[view][2]
 end
@@ -30,7 +30,7 @@ Scene.load("town", SceneMode.add).completed:add(function()
     local cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
     cameras:LiveVirtualCamera(3)
     eye = cameras:GetVirtualCameraGo(3).transform
-    look(view)
+    showView(view)
     for _, renderer in ipairs(Scene.findAll(MeshRenderer)) do           -- the hill that these trees stand on belongs to the coast
         if renderer.sceneObject.name == "Cypress" and renderer.transform.position.y > 9 then renderer.sceneObject.active = false end
     end
@@ -52,7 +52,7 @@ function Update(delta)
     for number = 1, #order do
         if Input.wentDown(Key["digit" .. number]) then choose(number) end
     end
-    if Input.wentDown(Key.w) then look(view % #views + 1) end
+    if Input.wentDown(Key.w) then showView(view % #views + 1) end
     if way ~= 0 or not isChosen then
         isChosen = isChosen or way ~= 0
         hour = (hour + (way ~= 0 and way * 3 or 0.8) * delta) % 24
