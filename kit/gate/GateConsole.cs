@@ -50,11 +50,10 @@ static class GateConsole {
     }
 
     static GateServer OpenGate(GateOptions options, HostedGame? town, Traffic traffic) {
+        string[]? people = options.People == null ? null : [.. Folk.NamesIn(Read(options.People))];
         var accounts = new AccountBook(town) {
             TrustsNames = !options.IsForOthers, Bans = new(options.Beside(".banned")),
-            Reserved = [
-                TownConsole.Everyone, .. ChatServer.Names, ChatServer.Operator, .. options.People == null ? [] : Folk.NamesIn(Read(options.People))
-            ]
+            Reserved = [TownConsole.Everyone, .. ChatServer.Names, ChatServer.Operator, .. people ?? []]
         };
         IGateGame? practice = options.HasPracticeGame
             ? new PracticeGame { World = options.Markers == "none" ? null : new MarkerWorld(options.Markers, 8) } : null;
@@ -62,7 +61,7 @@ static class GateConsole {
         GateServer gate;
         try {
             Script script = options.ScriptFile == null ? new Script() : ReadScript(options.ScriptFile);
-            gate = new GateServer(options.Port, script, options.Network, traffic, options.Address, options.Beside(".chat")) {
+            gate = new GateServer(options.Port, script, options.Network, traffic, options.Address, options.Beside(".chat"), people) {
                 Accounts = accounts, LetsPlayersPush = town == null, MostPlayers = most, Doorstep = new(PlayerLines.OfGame * most + GateServer.Strangers),
                 Game = town ?? practice
             };
@@ -92,12 +91,12 @@ static class GateConsole {
                 $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
     }
 
-    // Weather and doors stand beside the people, or are those which came with the server.
+    // Weather and doors are the operator's, who has them beside the settings, or those beside the people, or those that came with the server.
     static HostedGame OpenTown(GateOptions options, Traffic traffic) {
         string people = options.People!, storage = options.Storage ?? "";
         string Beside(string name) {
-            string own = Path.Combine(Path.GetDirectoryName(people) ?? "", name), file = File.Exists(own) ? own : ProgramSettings.Locate(name);
-            return File.Exists(file) ? Read(file) : "";
+            string[] places = [ProgramSettings.Folder, Path.GetDirectoryName(people) ?? "", AppContext.BaseDirectory];
+            return places.Select(place => Path.Combine(place, name)).FirstOrDefault(File.Exists) is { } file ? Read(file) : "";
         }
         try {
             var game = Town.Of(Read(people), weather: Beside("weather.txt"), doors: Beside("doors.txt"));

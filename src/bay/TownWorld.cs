@@ -101,11 +101,16 @@ public sealed class TownWorld : ITownView {
     /// <summary>The player is in the town. Its last place, or none the first time, is there now.</summary>
     public event Action? Arrived;
 
-    /// <summary>The server has named a script that mends the game; 0 takes it back.</summary>
+    /// <summary>
+    /// The server has named a script that mends the game; 0 takes it back. The game runs it by itself, unless somebody listens here: who does sees to it.
+    /// </summary>
     public event Action<int>? Mended;
 
     /// <summary>Doors have been opened or closed, by whomever.</summary>
     public event Action? DoorsChanged;
+
+    /// <summary>The player herself has opened or closed a door, and nobody was quicker: what she gets for it, she gets now.</summary>
+    public event Action<int, bool>? Swung;
 
     GuestOnClient? Player => world.Player as GuestOnClient;
 
@@ -130,7 +135,7 @@ public sealed class TownWorld : ITownView {
     /// <summary>The player wants to come in again after she was refused or sent away.</summary>
     public void Return() => (world as JoinedWorld)?.Return();
 
-    /// <summary>By which name they know her.</summary>
+    /// <summary>By which name they know her; empty in a town of her own, where nobody calls her.</summary>
     public string Name => (world as JoinedWorld)?.Name ?? "";
 
     /// <summary>Whether the player has been here before.</summary>
@@ -200,7 +205,10 @@ public sealed class TownWorld : ITownView {
 
     public bool IsOpen(int door) => doors.Contains(door);
 
-    /// <summary>Opens or closes a door, for all. Doors have numbers from 0 to 255.</summary>
+    /// <summary>
+    /// Opens or closes a door, for all. Doors have numbers from 0 to 255. It counts once <see cref="Swung"/> tells so: one that the town refuses, or
+    /// hasn't heard of, goes back.
+    /// </summary>
     public void Swing(int door, bool isOpen) {
         if (isOpen ? doors.Add(door) : doors.Remove(door)) Heard?.CallServer(nameof(Guest.Swing), door, isOpen);
     }
@@ -230,8 +238,12 @@ public sealed class TownWorld : ITownView {
         if (Player is { Arrivals: > 0 } player && (player != arrived || player.Arrivals != arrivals)
             && notes.Arrive(player, (world as JoinedWorld)?.Account ?? "", Name.StartsWith(Guest.Nameless, StringComparison.Ordinal))) Arrive(player);
         notes.Update(seconds, Heard);
-        if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mended.Tell(hotfix = mended.Hotfix);
+        if (Player is { Hotfix: >= 0 } mended && mended.Hotfix != hotfix) Mend(hotfix = mended.Hotfix);
         foreach (Neighbour neighbour in neighbours.Values) neighbour.Glide(seconds);
+    }
+
+    void Mend(int number) {
+        if (Mended != null) Mended.Tell(number); else HotFixManager.ReqHotFixFile(number);
     }
 
     void GoOn(float seconds) {
@@ -261,6 +273,8 @@ public sealed class TownWorld : ITownView {
         doors.UnionWith(open);
         DoorsChanged.Tell();
     }
+
+    void ITownView.TellSwung(int door, bool isOpen) { if (!isOver) Swung.Tell(door, isOpen); }
 
     void ITownView.Enter(TownspersonOnClient person) {
         var neighbour = new Neighbour(person);

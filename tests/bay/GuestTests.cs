@@ -21,6 +21,7 @@ public sealed class GuestTests {
         for (int x = 44; x > 30; x--) player.CallServer(nameof(Guest.Go), (float)x, 0f, 0f, 0f, 0f);
         Until(() => open.Now.Length < 2);
         Assert.Equal([3], open.Now);
+        Assert.Equal([(2, true), (3, true)], open.Own);         // what she gets for a door that somebody else has swung, she gets not
     }
 
     [Fact]
@@ -35,10 +36,12 @@ public sealed class GuestTests {
 
     sealed class Doors : ITownView {
         public int[] Now = [];
+        public readonly List<(int Door, bool IsOpen)> Own = [];
         public void Enter(TownspersonOnClient person) { }
         public void Leave(TownspersonOnClient person) { }
         public void TellSky(float hour, string weather) { }
         public void TellDoors(int[] open) => Now = open;
+        public void TellSwung(int door, bool isOpen) => Own.Add((door, isOpen));
     }
 
     [Fact]

@@ -1,9 +1,12 @@
 using System.Numerics;
+using System.Text;
 using Client.Bay;
 using Client.Net;
 using Client.Scripts;
+using Client.Showcase;
 using Client.Stage;
 using Engine;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -43,6 +46,42 @@ public sealed class NeighbourTests : IDisposable {
         jonas.Close();
         run.End();
         Assert.DoesNotContain(run.Errors, static error => !error.Contains("worker group"));            // two games in one process share these
+    }
+
+    /// <summary>The scene that makers find in the documentation: she sees who is there, where and with what, and is heard.</summary>
+    [Fact]
+    public void Players_meet_in_a_scene_of_ones_own() {
+        string page = File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "../../../../docs/making.md"));
+        string example = page[page.IndexOf("-- scripts/making/meet.lua", StringComparison.Ordinal)..].Split("```")[0];
+        using var run = new Run();
+        WorldServer.Player = "Jonas";
+        var jonas = new TownWorld("") { Look = "7 shells" };
+        WorldServer.Player = "Mira";
+        run.Open(AppMode.Headless, ("im_app_id", "1"));
+        var words = new SceneObject("Words").Add<Label>();
+        var scripts = new SceneObject("Scripts").Add<GameScripts>();
+        scripts.Module = "safely";                      // any that does nothing by itself
+        Assert.True(App.RunUntil(() => scripts.HaveBegun));
+        LA_LuaManager.Instance.DoLuaHotFix(Encoding.UTF8.GetBytes(example));
+        Neighbour? mira = null;
+        jonas.Came += one => mira = one.Who == "hero" ? one : mira;
+        void Until(Func<bool> so, string what) => Assert.True(App.RunUntil(() => {
+            jonas.Update(0.02f, 2, 0, -7, 0, 0);
+            return so() || run.Errors.Count > 0;
+        }) && run.Errors.Count == 0, $"{what}: {words.Text} {string.Join("\n", run.Errors)}");
+        Until(() => words.Text.Contains("0 shells   Jonas: 7 shells"), "she sees him and what he has");
+        SimulatedInput.Press(Key.E);
+        SimulatedInput.Press(Key.W);
+        Until(() => mira is { Look: "1 shells", Z: > -6 }, "he sees what she has found, and where she goes");
+        Until(() => {
+            SimulatedInput.Release(Key.T);
+            App.RunFrames(1);
+            SimulatedInput.Press(Key.T);
+            return words.Text.Contains("Mira: Good evening!");
+        }, "all hear her");
+        server.Say("home jonas");
+        Until(() => !words.Text.Contains("Jonas:"), "she sees that he has gone");
+        jonas.Close();
     }
 
     /// <summary>The key that brings her back means nothing else meanwhile, no promise stands beside that, and the menu has its heading.</summary>

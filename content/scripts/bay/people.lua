@@ -195,7 +195,6 @@ function people.init()
     world.Came:add(addBody)
     world.Left:add(removeBody)
     world.Arrived:add(arrive)
-    world.Mended:add(function(number) HotFixManager.ReqHotFixFile(number) end)
     markAll()
     for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
     rehearse()

@@ -51,12 +51,14 @@ sealed class ChatServer : IDisposable {
     readonly Dictionary<(string Home, string Sender), long> weights = [];      // of what each has said
     long weight, voiceWeight;
 
-    public ChatServer(GateServer gate, string? file) {
+    /// <param name="people">Who lives there; nobody else has ever said anything, or answers. Without them it is everybody of that text.</param>
+    public ChatServer(GateServer gate, string? file, IReadOnlyCollection<string>? people = null) {
         this.gate = gate;
         ChatJournal? opened = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
         List<Ask> before = opened?.Read() ?? [];
         foreach (Ask happened in before) Recall(happened);
         foreach ((string[] words, string text) in Script) {
+            if (words[0] is "said" or "answers" && people?.Contains(words[^1]) == false) continue;
             if (words[0] == "said") {
                 if (before.Count == 0) Keep(New(words[2], words[1], Group, text));
             } else if (words[0] == "answers") answers[words[1]] = text;

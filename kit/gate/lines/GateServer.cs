@@ -35,13 +35,16 @@ sealed class GateServer : IDisposable {
 
     /// <param name="address">Whom the gate hears; only this machine unless told otherwise.</param>
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
-    public GateServer(int port, Script script, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null) {
+    /// <param name="people">Who lives in its town, and may speak there.</param>
+    public GateServer(
+        int port, Script script, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null,
+        IReadOnlyCollection<string>? people = null) {
         (Script, BadNetwork, Traffic) = (script, network, traffic);
         (listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
         listener.Listen();
         Port = ((IPEndPoint)listener.LocalEndPoint!).Port;
         Loop = new Loop(e => stumbles.Note(traffic.Note, $"the gate stumbled: {e}"));
-        Services = new GateServices(this, chatFile);
+        Services = new GateServices(this, chatFile, people);
         kcp = new KcpListener(udp, Loop, network, Welcome);
         new Thread(Accept) { IsBackground = true, Name = "Door" }.Start();
         Loop.Post(LookRound);

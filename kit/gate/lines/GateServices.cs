@@ -9,8 +9,8 @@ using MessagePack;
 namespace Gate;
 
 /// <summary>The micro services behind the gate: login, list of servers, the gate itself, pushes, and the chat.</summary>
-sealed class GateServices(GateServer gate, string? chatFile) : IDisposable {
-    readonly ChatServer chat = new(gate, chatFile);
+sealed class GateServices(GateServer gate, string? chatFile, IReadOnlyCollection<string>? people) : IDisposable {
+    readonly ChatServer chat = new(gate, chatFile, people);
 
     /// <summary>The client's connection has ended.</summary>
     public void Leave(Session session) => chat.Leave(session);

@@ -27,6 +27,9 @@ sealed record Door(int Number, Vector3 Place, float Far) {
 
     public bool IsNear(Guest guest) => Vector3.DistanceSquared(guest.Position, Place) < Far * Far;
 
+    /// <summary>A place as these lines have it.</summary>
+    public static string Write(Vector3 place) => string.Create(CultureInfo.InvariantCulture, $"{place.X:0.0} {place.Y:0.0} {place.Z:0.0}");
+
     /// <summary>A line that can't be read is told in the log, and that door obeys whoever is anywhere.</summary>
     public static List<Door> ReadAll(string text) {
         List<Door> all = [];

@@ -45,4 +45,7 @@ public class GuestOnClient(string? id) : BaseClientAvatar(id) {
 
     [RpcMethod(RpcKind.CLIENT_STUB)]
     public void TellDoors(int[] open) => (GameClient.GetGlobalContext() as ITownView)?.TellDoors(open);
+
+    [RpcMethod(RpcKind.CLIENT_STUB)]
+    public void TellSwung(int door, bool isOpen) => (GameClient.GetGlobalContext() as ITownView)?.TellSwung(door, isOpen);
 }

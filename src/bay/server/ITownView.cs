@@ -10,4 +10,7 @@ public interface ITownView {
 
     /// <summary>Which doors stand open; the others are closed.</summary>
     void TellDoors(int[] open);
+
+    /// <summary>The player has opened or closed a door, and nobody else.</summary>
+    void TellSwung(int door, bool isOpen) { }
 }

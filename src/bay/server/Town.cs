@@ -22,7 +22,7 @@ public class Town(string? id) : BaseSpace(id) {
     Sky sky = new();
     readonly SortedSet<int> doors = [];             // that stand open
     List<Door> places = [];                         // of those that it knows
-    readonly TokenBucket swings = new(20, 0.5);
+    readonly TokenBucket swings = new(20, 0.5), refusals = new(5, 1 / 60.0);          // the last are told in the log
     float time, untilTold = TellSeconds;
     double doorsTold;                               // at which age they are
     bool hasSwung;
@@ -96,18 +96,21 @@ public class Town(string? id) : BaseSpace(id) {
 
     void TellDoors(Guest guest) => guest.CallClient(nameof(GuestOnClient.TellDoors), doors.ToArray());
 
-    /// <summary>Whoever isn't there hears how things stand.</summary>
+    /// <summary>Whoever has swung it hears so. Whoever isn't there, or comes too late, hears how things stand.</summary>
     internal void Swing(int door, bool isOpen, Guest by) {
         Door? its = places.Find(one => one.Number == door);
-        if (its == null || its.IsInReach(by) && its.Obeys(by, isOpen, Age)) Swing(door, isOpen);
+        bool isThere = its == null || its.IsInReach(by);
+        if (isThere && (its == null || its.Obeys(by, isOpen, Age)) && Swing(door, isOpen)) by.CallClient(nameof(GuestOnClient.TellSwung), door, isOpen);
         else TellDoors(by);
+        if (!isThere && refusals.Take(Age)) Log.Warn(
+            $"Door {door} doesn't obey {by.GetUsername()}, who is at {Door.Write(by.Position)}: doors.txt has it at {Door.Write(its!.Place)}");
     }
 
-    void Swing(int door, bool isOpen) {
-        if (door is < 0 or >= MostDoors || !(isOpen ? doors.Add(door) : doors.Remove(door))) return;
+    bool Swing(int door, bool isOpen) {
+        if (door is < 0 or >= MostDoors || !(isOpen ? doors.Add(door) : doors.Remove(door))) return false;
         notes?.Doors = [.. doors];
         if (!hasSwung) doorsTold = Age + (swings.Take(Age) ? Step : UntilDoors);
-        hasSwung = true;
+        return hasSwung = true;
     }
 
     /// <summary>Goes on where the last server has left it.</summary>
