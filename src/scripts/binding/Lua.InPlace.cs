@@ -413,7 +413,7 @@ static unsafe partial class Lua {
     // A function in the second line asks in the third one where it is.
     static bool KnowsSites(nint s) {
         int top = lua_gettop(s);
-        var asks = "local isKnown = ...\nlocal function ask()\n return (isKnown()) end\nreturn (ask())"u8;
+        var asks = "local isKnown = ...\nlocal function ask()\n return (isKnown())\nend\nreturn (ask())"u8;
         fixed (byte* code = asks, name = "=sites\0"u8)
             if (luaL_loadbufferx(s, code, (nuint)asks.Length, name, null) != 0) return false;
         lua_pushcclosure(s, &IsKnownSite, 0);
