@@ -15,7 +15,7 @@ public static class PlacesRun {
     const int Settling = 60, Frames = 60;
 
     static readonly (string Name, string Go)[] places = [
-        ("town", "require('bay.coast').travel 'town'"), ("quay", "require('bay.coast').comeBack(-10, 1.25, 1.4, 100) require('bay.eye').pitch = 8"),
+        ("town", "require('bay.coast').travel 'town'"), ("quay", "require('bay.coast').comeBack(-10, 1.25, 1.4, 100) require('bay.eye').turnTo(nil, 8)"),
         ("mill", "require('bay.coast').travel 'mill'"), ("cove", "require('bay.coast').travel 'cove'"), ("feast", "require('bay.coast').travel 'feast'")
     ];
 

@@ -98,10 +98,10 @@ end
 
 -- She plays her part in a cutscene, and is led again when it is over.
 local function tell(done, name, others)
-    hero.isAway = true
+    hero.setAway(true)
     films.rest()
     arrival.play(function()
-        hero.isAway = false
+        hero.setAway(false)
         films.goOn()
         done()
     end, name, others)

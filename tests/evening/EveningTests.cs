@@ -175,13 +175,13 @@ public sealed class EveningTests : IDisposable {
 
         // A sign that gives way to whoever speaks takes her nowhere.
         Until("eye.isHers() and arrival.veil == 0", "the town is hers again");
-        Do("hero.stand(2.2, 1.33, -14, 0) eye.yaw = 0");
+        Do("hero.stand(2.2, 1.33, -14, 0) eye.turnTo(0)");
         SoonRests();
-        Do("eye.isListening = true");
+        Do("eye.listen(true)");
         App.RunFrames(1);
         Assert.True(App.RunUntil(static () => !TapsBoat()), "the sign can be clicked in a talk");
         Holds("not coast.isAway()", "#ways.points() == 0");
-        Do("eye.isListening = false");
+        Do("eye.listen(false)");
         Assert.True(App.RunUntil(TapsBoat), "the sign is gone after a talk");
         Holds("not coast.isAway()");                    // she can still think better of it
         Until("menu.page == 'places'", "somebody asks her where to");
@@ -368,7 +368,7 @@ public sealed class EveningTests : IDisposable {
         Begin();
         var hidden = new List<string>();
         foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor"]) {
-            Do($"local at = folk.of.{who}.seek hero.stand(at.x, at.y + 0.3, at.z, 0) eye.yaw = 0");
+            Do($"local at = folk.of.{who}.seek hero.stand(at.x, at.y + 0.3, at.z, 0) eye.turnTo(0)");
             SoonRests();
             Do($"evening.pursue(folk.of.{who})");
             Soon("hero.watched ~= nil", "she looks for it");
@@ -388,7 +388,7 @@ public sealed class EveningTests : IDisposable {
     public void A_click_means_nothing_that_lies_beside_the_camera() {
         Begin();
         foreach (int yaw in (ReadOnlySpan<int>)[0, 5, 10, 15, 20]) {
-            Do($"hero.stand(-9.2, 1.4, 2.6, 0) eye.yaw, eye.pitch = {yaw}, 8");
+            Do($"hero.stand(-9.2, 1.4, 2.6, 0) eye.turnTo({yaw}, 8)");
             SoonRests();
             SimulatedInput.Click(Screen.Width * 0.47f, Screen.Height * 0.61f);         // a door
             Until("#ways.points() > 0", "she goes there");
@@ -486,7 +486,7 @@ public sealed class EveningTests : IDisposable {
             local at, round = evening.places[who], math.rad(side)
             if not at then return false end
             local x, z = at.x + 1.5 * math.sin(round), at.z + 1.5 * math.cos(round)
-            eye.yaw = side + 180
+            eye.turnTo(side + 180)
             -- From above: else she would be inside of stairs.
             return TqSpace.IsWalkable(Vector3(x, at.y, z)) and hero.stand(x, at.y + 0.8, z, side + 180) and math.abs(hero.y - at.y) < 0.8
         end

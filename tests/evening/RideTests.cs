@@ -90,7 +90,7 @@ public sealed class RideTests : IDisposable {
         Assert.True(Is("windows.top() == nil"), "something opens over the dark page");
         Assert.True(App.RunUntil(IsThere));
         Stand(-418, 18);
-        Do("eye.yaw = 180");
+        Do("eye.turnTo(180)");
         SimulatedInput.Press(Key.W);
         Assert.True(App.RunUntil(static () => Is("hero.veil > 0")), Place);
         SimulatedInput.Release(Key.W);
@@ -100,7 +100,7 @@ public sealed class RideTests : IDisposable {
         Do("coast.travel 'mill'");
         Assert.True(App.RunUntil(IsThere));
         Stand(91, 311);
-        Do("eye.yaw = 0");
+        Do("eye.turnTo(0)");
         SimulatedInput.Press(Key.W);
         Waiting.Until(static () => Is("hero.y > 77.2 and hero.speed < 0.2"), static () => App.RunFrames(1, 0.2f), "the stairs have carried her to the door");
         SimulatedInput.Release(Key.W);

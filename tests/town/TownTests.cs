@@ -105,7 +105,7 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void On_a_slow_machine_a_tap_throws_and_the_sea_stops_a_fall() {
         run.Start();
-        Do("menu.onStart() hero.stand(3.4, 1.4, -13, 90) eye.yaw = 90");
+        Do("menu.onStart() hero.stand(3.4, 1.4, -13, 90) eye.turnTo(90)");
         Until("keys.leads", "she is led");
         SimulatedInput.Press(Key.Q);
         SimulatedInput.Release(Key.Q);
@@ -189,7 +189,7 @@ public sealed class TownTests : IDisposable {
     public void She_climbs_nothing_without_a_jump() {
         run.Start();
         Do("""
-            hero.others = {}
+            hero.passPeople {}
             local function walk(x, y, z, angle, isWrong)
                 hero.stand(x, y, z, 0)
                 for _ = 1, 45 do
@@ -280,7 +280,8 @@ public sealed class TownTests : IDisposable {
             "the ground lies below the sea");
         Assert.Equal("", Do("""
             local out = {}
-            hero.others, hero.crowd = {}, {}
+            hero.passPeople {}
+            hero.passCrowd({}, 0, 0)
             local function walk(x, z, dx, dz)
                 assert(hero.stand(x, 1.3, z, 0))
                 for number = 1, 18 do hero.move(1 / 30, number < 13 and dx or 0, number < 13 and dz or 0, false, false, false) end
@@ -308,7 +309,8 @@ public sealed class TownTests : IDisposable {
         run.Start();
         Assert.Equal("", Do("""
             local out = {}
-            hero.others, hero.crowd = {}, {}
+            hero.passPeople {}
+            hero.passCrowd({}, 0, 0)
             local posts = { { 3.4, 2, -18 }, { 0.6, 2, -23 }, { 0.6, 2, -13 }, { 3.4, 2.14, -23 }, { 6, 2.3, 0.3 } }
             local rail, crate = { 20, 6.1, 29.8 }, { -1.4, 2.2, 2.9 }
             for number, top in ipairs { rail, crate, table.unpack(posts) } do
@@ -334,7 +336,7 @@ public sealed class TownTests : IDisposable {
             $"{{ '{one.SceneObject.Name}', {one.Bounds.Centre.X}, {one.Bounds.Min.Y}, {one.Bounds.Centre.Z}, {MathF.Min(one.Bounds.Extents.X, 5) + 0.8f} }}")));
         Assert.Equal("", Do($$"""
             local core, out = Probe.sphere(0.15), {}
-            hero.others = {}
+            hero.passPeople {}
             for _, one in ipairs { {{all}} } do
                 local name, x, y, z, far = table.unpack(one)
                 for side = 0, 5.8, 0.6 do
@@ -358,20 +360,20 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void Nobody_stops_her_and_no_house_takes_the_camera_in_or_pushes_it_into_her() {
         run.Start();
-        Do("hero.others = { { x = hero.x, y = hero.y, z = hero.z + 3 } }");
+        Do("hero.passPeople { { x = hero.x, y = hero.y, z = hero.z + 3 } }");
         Press(Key.Enter);
         WalkTo("hero.z > -5");
 
-        Do("hero.stand(2, 8.81, 26, 180) eye.yaw = 180");             // before a door, and looks away from it
+        Do("hero.stand(2, 8.81, 26, 180) eye.turnTo(180)");             // before a door, and looks away from it
         Assert.False(StaysHidden(static () => IsHidden(Hero)), "a house hides her");
         Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main!.Transform.Position) > 1.8f, "it is too close to her");
         Assert.InRange(Camera.Main.Transform.EulerAngles.X, 0, 50);                  // nobody looks down on her head
 
         // Below the bridge, by whoever looks straight down and goes on turning the view.
         foreach (int yaw in (ReadOnlySpan<int>)[45, 90, 315]) {
-            Do($"hero.stand(2, 1.35, -9, 0) eye.pitch = 4");
+            Do($"hero.stand(2, 1.35, -9, 0) eye.turnTo(nil, 4)");
             SoonRests();
-            Do($"hero.x, hero.y, hero.z, eye.yaw, eye.pitch = 22.5, -0.36, 33, {yaw}, 70");
+            Do($"hero.put(22.5, -0.36, 33) eye.turnTo({yaw}, 70)");
             Soon("eye.turn(0.1, 0, 0) or eye.shown.away > 2", $"she is in the picture again, from {yaw} degrees");
         }
         run.End();
@@ -409,7 +411,7 @@ public sealed class TownTests : IDisposable {
                 local at, round = evening.places[who], math.rad(side)
                 local from = Vector3(at.x - 7 * math.sin(round), at.y, at.z - 7 * math.cos(round))
                 local isThere, x, y, z = TqSpace.FindReachable(Vector3(at.x, at.y, at.z), from, 2)
-                eye.yaw, eye.pitch, eye.away = side, 10, 6
+                eye.turnTo(side, 10, 6)
                 return isThere and math.abs(y - at.y) < 0.8 and hero.stand(x, y + 0.3, z, side)
             end
             function PlaceOf(who)
@@ -580,7 +582,7 @@ public sealed class TownTests : IDisposable {
             -- while she walks nobody else moves, also who stands in her way.
             function Walk(again)
                 number = again and number or number + 1
-                if again then hero.others, hero.crowd = {}, {} end
+                if again then hero.passPeople {} hero.passCrowd({}, 0, 0) end
                 if not walks[number] then return end
                 local x, y, z, goal = table.unpack(walks[number])
                 if not hero.stand(x, y, z, 0) or not ways.reaches(goal.x, goal.y, goal.z) then return "" end
@@ -624,7 +626,7 @@ public sealed class TownTests : IDisposable {
         Assert.Equal([false], Ask("Point(0, 0)"));
         Assert.Equal([true], Ask("Point(0, -400)"));
         Assert.Equal([false], Ask("Point(0, -500)"));   // where nothing is
-        Do("hero.x, hero.y, hero.z = 0, 0.5, -400");    // no way begins there: she is brought back
+        Do("hero.put(0, 0.5, -400)");    // no way begins there: she is brought back
         Assert.Equal([false], Ask("Point(0, 0)"));
         Assert.True(App.RunUntil(static () => Hero.Z > -20), $"she is still at {Hero}");
         // To the water: she comes to the end of the quay, not to its very edge.
@@ -646,7 +648,7 @@ public sealed class TownTests : IDisposable {
                 local at, round = lying[key], math.rad(yaw)
                 ways.stop()              -- she was still on her way to the last one
                 hero.stand(at.x - 4 * math.sin(round), at.y, at.z - 4 * math.cos(round), yaw)
-                eye.yaw, eye.pitch = yaw + aside, 20
+                eye.turnTo(yaw + aside, 20)
                 Before = bag.count(key)
             end
             function Where(key)

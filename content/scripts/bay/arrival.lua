@@ -15,12 +15,12 @@ local waited, whenOpen = 0, nil                         -- for how long the pict
 -- Only where somebody watches, and before anybody in town knows her. A test or a picture that wants it sets "arrived" to 0.
 function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 and deeds.get "greeted" == 0 end
 
-local function say(number)
+local function showWords(number)
     text.text = number and words["arrival" .. number] or ""
 end
 
 -- Two bars: the lower one has the subtitles, the upper one the way out, where no line is too long for it.
-local function build()
+local function buildBars()
     local canvas, high = ui.canvas("Arrival", 40, ui.phone), ui.phone and 72 or 112
     frame = canvas.sceneObject
     for _, edge in ipairs { 0, 1 } do
@@ -50,14 +50,14 @@ local function finish()
     windows.uncover(arrival)
     local done = whenOver
     id, frame.active, arrival.isAwaited, isDue = nil, false, false, false
-    say(nil)
+    showWords(nil)
     if guest then guest:close() end
     guest = nil
     if done then done() end
 end
 
 -- Her own figure plays the guest. Comes it never, the rest plays without it.
-local function cast(play, others)
+local function castGuest(play, others)
     local parts = cutscenes:GetPlayDirector(play).sceneObject:get(TL_SceneDynamicModelChange)
     if not parts then isCast = true return end
     for part, object in pairs(others or {}) do parts:BindModelByName(part, object) end
@@ -72,23 +72,23 @@ local function cast(play, others)
     end)
 end
 
-local function begin() if cutscenes:Play(id) ~= TL_Manager.ErrorCode.SUCCESS then arrival.leave() end end
+local function beginCutscene() if cutscenes:Play(id) ~= TL_Manager.ErrorCode.SUCCESS then arrival.leave() end end
 
 function arrival.play(done, name, others)
     if arrival.isOpen then return end
     windows.cover(arrival)
     arrival.isAwaited, isLoaded, isCast, isDue, waited = not name, false, false, true, 0
     if name then arrival.cut() else Settings.setInt("arrived", 1) end
-    if not frame then build() end
+    if not frame then buildBars() end
     frame.active, whenOver = true, done
-    calls.hear("ShowWord", say)
-    calls.hear("ShowWordEnd", function() say(nil) end)
-    calls.hear("PlayAudio", function(name) AudioManager.PostEvent2D(name) end)
+    calls.hear("ShowWord", showWords)
+    calls.hear("ShowWordEnd", function() showWords(nil) end)
+    calls.hear("PlayAudio", function(event) AudioManager.PostEvent2D(event) end)
     id = cutscenes:Apply()
     local play, byJobs = id, figure.byJobs
     cutscenes:Load(id, (name or "Arrival") .. "_Export.asset", false, finish, function()
         figure.byJobs = false                           -- jobs have no bones that a cutscene could move
-        cast(play, others)
+        castGuest(play, others)
         figure.byJobs, isLoaded, waited = byJobs, true, 0
     end)
 end
@@ -113,7 +113,7 @@ function arrival.update(delta)
     if isDue then
         if not isLoaded or not isCast and waited < patience then return end
         isDue, arrival.isAwaited = false, false
-        arrival.cut(begin)
+        arrival.cut(beginCutscene)
     end
     if arrival.veil <= 0 or Time.frame < isCut + 2 then return end       -- the camera has gone there by then, however long a frame takes
     if arrival.veil == 1 and not arrival.isWhole() and waited < patience then return end

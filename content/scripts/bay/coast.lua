@@ -27,7 +27,7 @@ local above <const>, below <const> = 40, 30             -- metres over the sea f
 local looksFar = false
 
 function coast.init()
-    local function whenThere()
+    local function open()
         isOpen, coast.goal = true, nil
         coast.onThere()
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
@@ -36,22 +36,22 @@ function coast.init()
     coast.update(0)
     streams.InitDelegate()
     streams.CustomTracePosition = function() return here end
-    streams.m_kOnSceneLoadingMarkComplete = whenThere
+    streams.m_kOnSceneLoadingMarkComplete = open
     streams.Init()
     streams.SetViewRange(streams.CreateView(false, function() return soon end), 60, 120, 240, 0, 0)
     local load = Scene.load("coast", SceneMode.add)
-    if not load then return whenThere() end             -- why is in the log; the town can be played alone
-    load.completed:add(function() if load.error then whenThere() end end)
+    if not load then return open() end                  -- why is in the log; the town can be played alone
+    load.completed:add(function() if load.error then open() end end)
 end
 
 -- The place that is the nearest to somebody or something, and how many metres lie between them.
 function coast.nearest(at)
-    local best, least = nil, math.huge
+    local best, nearest = nil, math.huge
     for _, name in ipairs(coast.places) do
         local far = math.sqrt((stops[name][1] - at.x) ^ 2 + (stops[name][2] - at.z) ^ 2)
-        if far < least then best, least = name, far end
+        if far < nearest then best, nearest = name, far end
     end
-    return best, least
+    return best, nearest
 end
 
 -- A ride to one of the places: the picture comes back when everything round it is there. What takes its time can be done meanwhile,
@@ -63,7 +63,7 @@ function coast.travel(name, meanwhile, afterwards, says)
 end
 
 -- On towers and hills the ground is there in one piece up to the horizon: calm far away, and as fine as ever near by.
-local function look()
+local function lookFar()
     local isHigh = hero.y > (looksFar and below or above)
     if isHigh == looksFar then return end
     looksFar = isHigh
@@ -71,24 +71,22 @@ local function look()
 end
 
 -- On her way she counts as being there: maps and the town's server know no other place.
-local function leave()
+local function setOut()
     from = from or { hero.x, hero.y, hero.z }           -- she may have changed her mind on the way
-    hero.x, hero.z, hero.face = stop[1], stop[2], stop[3]
-    hero.y = stop[4] or TqSpace.GetHighestWalkHeight(stop[1], stop[2])
-    hero.transform.position = { hero.x, hero.y, hero.z }
+    hero.put(stop[1], stop[4] or TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2], stop[3])
     here = Vector3(hero.x, hero.y, hero.z)              -- small things are there only close by, also in height
     soon = here
-    look()                                              -- while nobody sees it
+    lookFar()                                           -- while nobody sees it
 end
 
 -- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     if hero.stand(x, y, z, face) then return end
     stop, isView, isThere, coast.veil, whenThere = { x, z, face, y }, false, nil, 1, nil
-    leave()
+    setOut()
 end
 
-local function arrive()
+local function getOut()
     eye.arrive(stop.pitch or 12, isView)
     stop, from, coast.goal = nil, nil, nil
 end
@@ -109,20 +107,20 @@ local function ride(delta)
         local work, place = unseen, stop
         unseen = nil
         if work then work() end
-        if hero.x ~= place[1] or hero.z ~= place[2] then leave() end
+        if hero.x ~= place[1] or hero.z ~= place[2] then setOut() end
         streams.WaitForPlace(function() if stop == place then isThere, waited = true, 0 end end)       -- she may have changed her mind
     elseif isThere then                                 -- the ground can be touched a moment after it is seen
         local floor = stop[4] and ground.below(stop[1], stop[4] + 1, stop[2], 4) or ground.below(stop[1], 400, stop[2], 450)
         waited = waited + math.min(delta, 0.1)          -- a machine that is slow has fewer chances in a second
         if waited < least or not coast.isWhole() and waited < polite then return end
         if floor and hero.stand(stop[1], floor, stop[2], stop[3]) then
-            arrive()
+            getOut()
             local call = whenThere
             whenThere = nil
             if call then call() end
         elseif waited > longest then
-            hero.x, hero.y, hero.z = from[1], from[2], from[3]
-            arrive()
+            hero.put(from[1], from[2], from[3])
+            getOut()
         end
     end
 end
@@ -135,7 +133,7 @@ function coast.update(delta)
     end
     if stop then return ride(delta) end
     if isOpen then coast.veil = math.max(0, coast.veil - delta / fade) end
-    look()
+    lookFar()
     local far, face = hero.speed > 1 and ahead or 0, math.rad(hero.face)
     local near = math.min(1, delta)                     -- whoever only looks round doesn't call for all that is there
     here = Vector3(hero.x, hero.y, hero.z)

@@ -7,7 +7,7 @@
 --     feast:call(true)                                 these have bodies from now on, wherever the camera is, until they are called no longer
 --     feast:isWhole()                                  whether all of them can be seen
 --     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place, and seen from there
---     feast:letPass(hero, delta)                       -- those with bodies step aside for somebody, and don't hide her; she keeps off them in turn
+--     feast:letPass(hero, delta)                       -- those with bodies step aside for her, and don't hide her; she keeps off them in turn
 --     feast:close()
 local figure, bearing = require "bay.figure", require "bay.bearing"
 
@@ -273,7 +273,7 @@ function crowd:letPass(guest, delta)
             if x * vx + z * vz > 0 then count = count + 1 end
         end
     end
-    guest.crowd, guest.held = beside, guest.held + (math.min(1, count / 3) - guest.held) * math.min(1, delta * 4)
+    guest.passCrowd(beside, count, delta)
 end
 
 function crowd:close()

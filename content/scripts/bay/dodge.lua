@@ -230,7 +230,8 @@ function dodge.search(eye, at)
     local far = math.sqrt(dx * dx + dz * dz)
     if far > searches or math.abs(at.y - hero.y) > 3 then return end
     local ahead, least, pitch = math.deg(math.atan(dx, dz)), math.huge, math.max(slant, eye.pitch)
-    hero.watched, rest.x, rest.z, rest.wanted = at, hero.x, hero.z, { nearer = 0, higher = pitch - eye.pitch, turn = 0 }
+    hero.watch(at)
+    rest.x, rest.z, rest.wanted = hero.x, hero.z, { nearer = 0, higher = pitch - eye.pitch, turn = 0 }
     for _, aside in ipairs { 1.4, -1.4, 2, -2 } do      -- metres to the side of her back
         local turn = bearing(eye.yaw, ahead + math.deg(math.asin(math.max(-0.9, math.min(0.9, aside / far)))))
         local free = roomBehind(from, eye.yaw + turn, pitch, eye.away)

@@ -5,6 +5,7 @@ local hero, view, figure, dodge, fades = require "bay.hero", require "bay.view",
 local bearing = require "bay.bearing"
 local placeOf <const>, head <const>, enough <const> = view.placeOf, view.head, view.enough
 
+-- All others only read these; what they want they say: "eye.turnTo", "eye.hold", "eye.lookPast", "eye.centre".
 -- What the player wants: aside, metres that it looks past her shoulder; free, where the middle of that part of the picture is, from left to right, that no
 -- window covers; untouched, seconds since the view was turned. IsListening: she is looked at for a moment, or something else is; light: the lantern that
 -- is lit meanwhile. Shown: what is looked at in this frame, and from where.
@@ -16,7 +17,7 @@ local shown <const> = eye.shown
 local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
 local cameras
 local leader                                            -- the moment that leads it, if there is one
-local begun, turn                                       -- the frame in which somebody else has begun to lead it, and how it comes round to that in the next one
+local begun, nextView                                   -- the frame in which somebody else has begun to lead it, and how it comes round to that in the next one
 local back = 0                                          -- seconds until the view is hers again, after such a moment
 local flight                                            -- from where it comes round to whom it looks at next
 local hasBegun, isTitle
@@ -36,7 +37,10 @@ local cameRound, heldRight, heldAhead = 0, 0, 0         -- degrees, while the pl
 
 function eye.turn(right, up, wheel)
     if up ~= 0 then looksUp = false end
-    if right ~= 0 or up ~= 0 then rested, eye.untouched, hero.watched = 0, 0, nil end
+    if right ~= 0 or up ~= 0 then
+        rested, eye.untouched = 0, 0
+        hero.watch(nil)
+    end
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
@@ -71,6 +75,37 @@ function eye.arrive(pitch, isView)
     eye.greet()
 end
 
+-- ---- what others want ----
+
+-- As if the player had turned it there. What isn't given stays.
+function eye.turnTo(yaw, pitch, away) eye.yaw, eye.pitch, eye.away = yaw or eye.yaw, pitch or eye.pitch, away or eye.away end
+
+-- Past her shoulder, so many metres beside it; 0: from behind her.
+function eye.lookPast(metres) eye.aside = metres end
+
+-- Windows cover a part of the picture: she is seen in the middle of the rest, which is there from left to right.
+function eye.centre(free) eye.free = free end
+
+-- She listens to somebody, or only looks on: signs and hints give way, and so does whoever covers her.
+function eye.listen(isListening) eye.isListening = isListening end
+
+-- Another view than the player's, at once and until it is let go. She only looks on meanwhile.
+--     eye.hold { yaw = 200, pitch = 5, away = 3.5, aside = -0.3 }
+local former                                            -- what the player had before
+function eye.hold(wanted)
+    former = { eye.yaw, eye.pitch, eye.away }
+    eye.turnTo(wanted.yaw, wanted.pitch, wanted.away)
+    eye.lookPast(wanted.aside or 0)
+    eye.cut()
+    eye.listen(true)
+end
+
+function eye.letGo()
+    eye.turnTo(table.unpack(former))
+    eye.lookPast(0)
+    eye.listen(false)
+end
+
 -- ---- from one to the next ----
 
 local lens <const>, walls <const> = Probe.sphere(0.5), UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT
@@ -87,16 +122,16 @@ local function lookAt(x, y, z)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3(x, y, z))
 end
 
-local function between(from, part, x, y, z, yaw, pitch)
+local function partWay(from, part, x, y, z, yaw, pitch)
     return from.x + (x - from.x) * part, from.y + (y - from.y) * part, from.z + (z - from.z) * part,
         from.yaw + bearing(from.yaw, yaw) * part, from.pitch + (pitch - from.pitch) * part
 end
 
 -- Whether more than a post stands between the camera and somebody's chest, or anything right before the lens.
 local function isCovered(from, yaw, pitch, away)
-    local eye, body, round = placeOf(from, yaw, pitch, away), from - Vector3(0, 0.5, 0), math.rad(yaw)
-    if #Physics.overlap(lens, eye, walls, false, 1) > 0 then return true end
-    local way, side = eye - body, Vector3(math.cos(round) * post, 0, -math.sin(round) * post)
+    local camera, body, round = placeOf(from, yaw, pitch, away), from - Vector3(0, 0.5, 0), math.rad(yaw)
+    if #Physics.overlap(lens, camera, walls, false, 1) > 0 then return true end
+    local way, side = camera - body, Vector3(math.cos(round) * post, 0, -math.sin(round) * post)
     return Physics.hit(Ray(body + side, way), way:length(), walls) ~= nil and Physics.hit(Ray(body - side, way), way:length(), walls) ~= nil
 end
 
@@ -107,7 +142,7 @@ local function comeRound(seconds, x, y, z, yaw, pitch, away)
     local hasRoom = seconds > 0 and math.abs(bearing(shown.yaw, yaw)) < widest
     for part = 1 / 32, 31 / 32, 1 / 32 do               -- in such steps it misses no board
         if not hasRoom then break end
-        local atX, atY, atZ, turn, down = between(shown, part, x, y, z, yaw, pitch)
+        local atX, atY, atZ, turn, down = partWay(shown, part, x, y, z, yaw, pitch)
         local from = Vector3(atX, atY, atZ)
         hasRoom = view.roomBehind(from, turn, down, enough) > enough - 0.1 and not isCovered(from, turn, down, shown.away + (away - shown.away) * part)
     end
@@ -125,7 +160,7 @@ end
 local function goRound(delta, isHers, x, y, z, yaw, pitch)
     flight.since = flight.since + delta
     local part = math.min(1, flight.since / flight.seconds)
-    x, y, z, yaw, pitch = between(flight, part * part * (3 - 2 * part), x, y, z, yaw, pitch)
+    x, y, z, yaw, pitch = partWay(flight, part * part * (3 - 2 * part), x, y, z, yaw, pitch)
     if part == 1 then flight = nil end
     if flight or not isHers then lookAt(x, y, z)
     else
@@ -140,15 +175,16 @@ end
 -- Whether the picture is that of the camera behind her: then a moment may lead it.
 function eye.isFollowing() return not eye.isGazing() and cameras:GetWhichIsLive() == CA_VirtualCameraNode.enumVirtualCamera.VC_LUA end
 
--- A moment leads the camera from now on. Its "look" gives in each frame the place, the direction and the distance, and nothing while it leaves them to her.
+-- A moment leads the camera from now on. Its "lead" gives in each frame the place, the direction and the distance, and nothing while it leaves them to her.
 -- The camera itself goes there in the next frame: names and hints of this one are still about what was seen before. It comes round in so many seconds to
 -- a place that is seen from this direction and distance, or stays behind her while the picture is another one's.
 function eye.lead(moment, ...)
     fades.restore()
     leader, eye.isListening = moment, moment ~= nil
-    begun, turn = Time.frame, ... and { ... } or nil
-    eye.light, hero.partner = moment and moment.light, moment and moment.partner
-    if not turn then lookAtHer() end
+    begun, nextView = Time.frame, ... and { ... } or nil
+    eye.light = moment and moment.light
+    hero.talkWith(moment and moment.partner)
+    if not nextView then lookAtHer() end
 end
 
 -- The player leads it again: it comes back to her in so many seconds.
@@ -175,7 +211,7 @@ function eye.goOn() return leader ~= nil and leader:goOn() end
 -- ---- each frame ----
 
 -- Another camera, by its number, from a place of its own.
-function eye.look(number, position, angles)
+function eye.showFrom(number, position, angles)
     local camera = cameras:GetVirtualCameraGo(number).transform
     camera.position, camera.eulerAngles = position, angles
     cameras:LiveVirtualCamera(number)
@@ -184,7 +220,7 @@ end
 local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
 
 -- Who comes from one place to another all at once has the camera there, too: it doesn't fly after her through the hills.
-local function jump()
+local function followLeap()
     local isFar = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5 or false
     lastX, lastZ = hero.x, hero.z
     if isFar and leader then leader:leave() elseif isFar and flight then eye.comeBack(0) end
@@ -212,19 +248,19 @@ local function followHer(delta, follows)
     return hero.x, hero.y + head, hero.z, eye.yaw, pitch, away
 end
 
-local function near(value, wanted, part)
+local function approach(value, wanted, part)
     value = value + (wanted - value) * part
     return math.abs(wanted - value) < 0.001 and wanted or value
 end
 
 -- Shows a point from this direction, from as far as there is room. In at once, or it would be in a wall for a moment; out slowly.
-local function stand(delta, isHers, x, y, z, yaw, pitch, away)
+local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     if flight then x, y, z, yaw, pitch = goRound(delta, isHers, x, y, z, yaw, pitch) end
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
     local aside
     yaw, aside = dodge.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)
-    shown.aside = near(shown.aside, aside, math.min(1, delta * 8))
-    shown.free = near(shown.free, isHers and eye.free or 0.5, math.min(1, delta * 8))
+    shown.aside = approach(shown.aside, aside, math.min(1, delta * 8))
+    shown.free = approach(shown.free, isHers and eye.free or 0.5, math.min(1, delta * 8))
     local side = math.rad(yaw)
     local lift, free = dodge.rise(delta, Vector3(x + shown.aside * math.cos(side), y, z - shown.aside * math.sin(side)), yaw, pitch, away, isHers)
     shown.away = free < shown.away and free or shown.away + (free - shown.away) * math.min(1, delta * 4)
@@ -251,18 +287,8 @@ function eye.settle()
     Camera.main.sceneObject:get(CameraBrain):step()
 end
 
--- Until she is followed, the title shows the town from the water, wherever she is.
-function eye.move(delta, follows)
-    jump()
-    back = back - delta
-    if turn and begun ~= Time.frame then
-        comeRound(table.unpack(turn))
-        turn = nil
-    end
-    local x, y, z, yaw, pitch, away
-    if leader then x, y, z, yaw, pitch, away = leader:look(delta) end
-    if begun == Time.frame then return end
-    follows = follows and not eye.isGazing()
+-- The first picture is from behind her. Where she has just got out the view stays until she walks, and from then on it no longer looks up.
+local function settleView(delta)
     if not hasBegun then
         hasBegun = true
         if hero.hasLeft(10) then eye.yaw = hero.face end
@@ -272,21 +298,41 @@ function eye.move(delta, follows)
         eye.pitch = math.min(usual, eye.pitch + delta * rises)
         looksUp = eye.pitch < usual
     end
-    local isHers = not x
-    if isHers then x, y, z, yaw, pitch, away = followHer(delta, follows) end
-    stand(delta, isHers, x, y, z, yaw, pitch, away)
-    fades.update(delta, follows and isHers and not flight and not hero.isAway and shown.away * 0.75 or nil, hero.isAway or eye.isElsewhere())
-    hero.show(follows and math.max(0, math.min(1, (shown.away - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
-    if follows then
-        -- From the title the camera flies to whom it shows there, but not through houses.
-        cameras:ResetDefaultBlend(isTitle and hero.hasLeft(10) and BlendStyle.cut or BlendStyle.easeInOut)
-        isTitle = false
-        return cameras:LiveVirtualCamera(follow)
-    end
+end
+
+-- From the title the camera flies to whom it shows there, but not through houses.
+local function showHer()
+    cameras:ResetDefaultBlend(isTitle and hero.hasLeft(10) and BlendStyle.cut or BlendStyle.easeInOut)
+    isTitle = false
+    cameras:LiveVirtualCamera(follow)
+end
+
+-- The pier leads to the town, no post hides who stands there, and its lantern burns before the sky.
+local function showTitle()
     isTitle = true
     local drift = math.sin(Time.game * 0.1)
-    -- The pier leads to the town, no post hides who stands there, and its lantern burns before the sky.
-    eye.look(title, { -6.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -18.5 }, { 0, 20.6 + drift * 0.6, 0 })
+    eye.showFrom(title, { -6.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -18.5 }, { 0, 20.6 + drift * 0.6, 0 })
+end
+
+-- Until she is followed, the title shows the town from the water, wherever she is.
+function eye.move(delta, follows)
+    followLeap()
+    back = back - delta
+    if nextView and begun ~= Time.frame then
+        comeRound(table.unpack(nextView))
+        nextView = nil
+    end
+    local x, y, z, yaw, pitch, away
+    if leader then x, y, z, yaw, pitch, away = leader:lead(delta) end
+    if begun == Time.frame then return end
+    follows = follows and not eye.isGazing()
+    settleView(delta)
+    local isHers = not x
+    if isHers then x, y, z, yaw, pitch, away = followHer(delta, follows) end
+    placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
+    fades.update(delta, follows and isHers and not flight and not hero.isAway and shown.away * 0.75 or nil, hero.isAway or eye.isElsewhere())
+    hero.show(follows and math.max(0, math.min(1, (shown.away - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
+    if follows then showHer() else showTitle() end
 end
 
 return eye

@@ -34,12 +34,12 @@ end
 -- They stand in groups, and few between those: else they would look like a wall from the town.
 local function isFree(x, z)
     local seen = (x - town.x) / (town.z - z) * (town.z - feast.z)
-    local many = 0.8 - 0.45 * (math.sin(seen * 0.37) + math.sin(seen * 0.83 + 1))
-    return many < 0 or math.random() > many * many
+    local dense = 0.8 - 0.45 * (math.sin(seen * 0.37) + math.sin(seen * 0.83 + 1))
+    return dense < 0 or math.random() > dense * dense
 end
 
 -- Side by side, but not in rows.
-local function arrive()
+local function addGuest()
     local number = arrived
     arrived = arrived + 1
     local broad = width - path - brink
@@ -72,7 +72,7 @@ function feast.invite(look, who, which)
 end
 
 -- Some have climbed onto the wall to see more.
-local function climb()
+local function fillWall()
     local x = feast.x - length / 2
     while x < feast.x + length / 2 do
         if math.abs(x - stage.x) > 6 then
@@ -83,7 +83,7 @@ local function climb()
 end
 
 -- Those whom she knows and those who play have bodies while somebody could hear them.
-local function play(guest)
+local function playWhenNear(guest)
     local isNear = (guest.x - stage.x) ^ 2 + (guest.z - stage.z) ^ 2 < hears ^ 2
     if isNear then people:call(true) end
     if isNear == isPlaying then return end
@@ -124,7 +124,7 @@ function feast.init(meet)
         one.who, one.which = "band", number
         if number == 2 then drummer = one end
     end
-    climb()
+    fillWall()
     for number = 1, strollers do
         local way = number % 2 * 2 - 1
         local one = people:add(feast.x + (number / strollers - 0.5) * length, feast.y, feast.z + lane(way), 90, "walk")
@@ -136,14 +136,14 @@ end
 -- X and z: who looks from near by. Guest: who walks there, if anybody does.
 function feast.update(delta, x, z, guest)
     if not people then return end
-    for _ = 1, math.min(each, places - arrived) do arrive() end
+    for _ = 1, math.min(each, places - arrived) do addGuest() end
     local apart = math.abs(z - feast.z) > afar and turns or 1
     frame = frame + 1
     for number = frame % apart + 1, #walking, apart do stroll(walking[number], delta * apart) end
     people:update(x, z, delta)
     if not guest then return end
     people:letPass(guest, delta)
-    play(guest)
+    playWhenNear(guest)
 end
 
 function feast.douse()

@@ -2,10 +2,12 @@
 local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
 local alive, bearing = require "bay.alive", require "bay.bearing"
 
+-- All others only read these; what they want of her they say, as in "hero.turnTo", "hero.watch" or "hero.pose".
 -- Veil: how much hides the picture while the sea brings her back. Others, leaves, crowd: the places of those whom she walks round, of open doors, and of
 -- those in a crowd; held: how much that slows her, up to 1.
 -- Dares: for how many seconds she has wanted to go on where the sea begins.
 -- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her. Watched: what she looks at until she does anything else.
+-- IsAway: another figure plays her part.
 -- Start: where a new player begins, and the boats land.
 local start <const> = { x = 2, y = 1.35, z = -9 }
 local hero = {
@@ -32,7 +34,7 @@ local shaded                                            -- the body whose shadow
 local waving, waved = 0, nil                            -- seconds left, and at whom
 local soon <const>, greets, untilLate = 1, nil, 0       -- whom she has greeted while she ran: she waves if she stands within so many seconds
 
-local function play(name)
+local function playState(name)
     if state == name then return end
     state = name
     if waving <= 0 then hero.figure:play(states[name]) end
@@ -47,7 +49,7 @@ function hero.init()
     RD_RenderEffectController.Instance:SetPlayer(hero.transform)       -- areas of the map look their own way
     SceneStaticModelManager.Instance:OnLocalPlayerCreate()
     dry, untilDry, wet = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
-    play("Idle")
+    playState("Idle")
     sounds.listen(hero.transform)
     hero.move(0, 0, 0, false, false)
 end
@@ -61,16 +63,47 @@ function hero.stand(x, y, z, face)
     return true
 end
 
+-- On her way to another place she is there already, whether or not one can stand there. Without a face she looks where she did.
+function hero.put(x, y, z, face)
+    hero.x, hero.y, hero.z, hero.face = x, y, z, face or hero.face
+    hero.transform.position = { x, y, z }
+end
+
 -- Whether she is farther than so many metres from where she began.
 function hero.hasLeft(metres) return (hero.x - start.x) ^ 2 + (hero.z - start.z) ^ 2 > metres ^ 2 end
 
+-- ---- what others want of her ----
+
+function hero.turnTo(face) hero.face = face end
+
+-- Until she does anything else, or for nothing any more.
+function hero.watch(place) hero.watched = place end
+
+-- While she stands, instead of resting: "Aim", "Throw", or nothing.
+function hero.pose(act) hero.act = act end
+
+-- With whoever is at that place: she may come nearer to him than to others.
+function hero.talkWith(place) hero.partner = place end
+
+-- Another figure plays her part, as in a cutscene.
+function hero.setAway(isAway) hero.isAway = isAway end
+
+-- What she walks round: all who are in sight, open doors, and those in a crowd beside her, who slow her the more of them are before her.
+function hero.passPeople(places) hero.others = places end
+function hero.passDoors(places) hero.leaves = places end
+function hero.passCrowd(places, before, delta)
+    hero.crowd, hero.held = places, hero.held + (math.min(1, before / 3) - hero.held) * math.min(1, delta * 4)
+end
+
+-- ---- what she does ----
+
 -- She looks there. Or she stops, and holds up for so many seconds what she has in her hand; or does something else with it, by the name of that state.
-function hero.wave(place, holds, state)
+function hero.wave(place, holds, act)
     if holds then vx, vz, hero.speed = 0, 0, 0 end
     greets, untilLate = hero.speed > 0.5 and place or nil, soon
     if greets then return end                           -- both hands are busy
     waving, waved, hero.watched = holds or 1.8, place, nil
-    hero.figure:play(state or holds and "Show" or "Wave", 1, not holds)
+    hero.figure:play(act or holds and "Show" or "Wave", 1, not holds)
 end
 
 -- A camera that is close behind her sees past her. While she is away, another plays her part.
@@ -93,11 +126,11 @@ end
 local function sole() return vy == 0 and math.abs(under - hero.y) < ground.step and under or hero.y end
 
 -- Out of somebody who gives way, or an arm's length from him, little by little, and never off a pier or into a wall.
-local function squeeze(x, z, other, away)
+local function squeeze(x, z, other, least)
     local dx, dz = x - other.x, z - other.z
     local far = math.sqrt(dx * dx + dz * dz)
     if far < 0.01 then dx, dz, far = math.random() - 0.5, math.random() - 0.5, 1 end
-    local part = math.max(math.min(away - far, 0.03) / far, 0.01)
+    local part = math.max(math.min(least - far, 0.03) / far, 0.01)
     dx, dz = ground.slide(x, hero.y, z, dx * part, dz * part)
     if ground.below(x + dx, hero.y + ground.step, z + dz, 1) then return x + dx, z + dz end
     return x, z
@@ -108,15 +141,15 @@ local function passRound(others, x, z)
     for number = 1, #others do
         local other = others[number]
         local isPartner = other == hero.partner
-        local dx, dz, away = x - other.x, z - other.z, (other.room or away) + (isPartner and arm - away or 0)
-        local far = dx < away and dx > -away and math.sqrt(dx * dx + dz * dz) or away
-        if far < away and (other.givesWay or isPartner) then
-            if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other, away) end
-        elseif far < away and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
+        local dx, dz, least = x - other.x, z - other.z, (other.room or away) + (isPartner and arm - away or 0)
+        local far = dx < least and dx > -least and math.sqrt(dx * dx + dz * dz) or least
+        if far < least and (other.givesWay or isPartner) then
+            if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other, least) end
+        elseif far < least and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
             local nx, nz, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z
             local into = math.max(0, -stepX * nx - stepZ * nz)
             local side = (stepZ * nx - stepX * nz < 0 and -1 or 1) * into
-            x, z = other.x + nx * away - nz * side, other.z + nz * away + nx * side
+            x, z = other.x + nx * least - nz * side, other.z + nz * least + nx * side
         end
     end
     return x, z
@@ -151,8 +184,8 @@ end
 
 -- Whether she would step up to where there is no room for her, as behind a house that nearly touches a terrace.
 local function isTooNarrow(x, floor, z)
-    local foot = sole()
-    return floor and floor > foot + 0.1 and not ground.hasRoom(x, floor, z) and ground.hasRoom(hero.x, foot, hero.z)
+    local from = sole()
+    return floor and floor > from + 0.1 and not ground.hasRoom(x, floor, z) and ground.hasRoom(hero.x, from, hero.z)
 end
 
 -- Who steps off an edge comes clear of the wall below it before she falls; without room for that she stays.
@@ -171,18 +204,18 @@ local function overEdge(x, z)
 end
 
 -- A way that she wants, but for what leads farther out, and a part of the way back.
-local function back(at, want, way) return ((want - at) * way < 0 and at or want) + way / 3 end
+local function partBack(at, want, way) return ((want - at) * way < 0 and at or want) + way / 3 end
 
 -- Round whoever stands there and along walls; and where she can't go on, along the edge. Who has landed on the very edge comes off it first.
 local edges <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- how far her way is bent, as an angle
-local function step(x, z)
+local function stepTo(x, z)
     local backX, backZ
     hangs = false
     if vy == 0 and not wet then
         if offX then backX, backZ, hangs = offX / 4, offZ / 4, true else backX, backZ, hangs = inland(hero.x, hero.z) end
     end
     isByWater = hangs
-    if hangs then x, z = back(hero.x, x, backX), back(hero.z, z, backZ) end
+    if hangs then x, z = partBack(hero.x, x, backX), partBack(hero.z, z, backZ) end
     x, z = keepApart(x, z)
     local wantX, wantZ = x - hero.x, z - hero.z
     for _, angle in ipairs(edges) do
@@ -219,39 +252,46 @@ local function rise(floor)
     return next and not isFace and next or floor
 end
 
+-- Dry ground from which a way leads on, or else the way off what is too narrow for that.
+local function noteGround(floor)
+    untilDry = 0.3
+    if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
+        dry = { x = hero.x, y = floor, z = hero.z }
+        offX, offZ = nil, nil
+    else offX, offZ = ground.wayOff(hero.x, floor, hero.z) end
+end
+
+local function stepOn(delta, floor, wantsJump)
+    if vy < -2 then landed = 0.22 end
+    if vy < 0 then untilDry = 0 end
+    vy = 0
+    hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)               -- soft over steps
+    untilDry = untilDry - delta
+    if untilDry < 0 and floor > 0.3 then noteGround(floor) end
+    leaps = wantsJump
+    if wantsJump then vy = jump end
+end
+
+local function fall(delta, floor)
+    offX = nil
+    vy = vy - gravity * delta
+    hero.y = math.max(floor, deep - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
+    if hero.y == floor and vy < 0 then landed, vy = vy < -3 and 0.22 or nil, 0 end
+end
+
 -- One short way.
-local function go(delta, top, wantsJump)
+local function walkShortWay(delta, top, wantsJump)
     local grip = math.min(1, delta * (vy == 0 and 14 or 3))
     local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
     vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
 
-    step(hero.x + vx * delta, hero.z + vz * delta)
+    stepTo(hero.x + vx * delta, hero.z + vz * delta)
     local floor, name = ground.below(hero.x, sole() + ground.step, hero.z, 60)
     floor = floor or -20
     under, on, isOut = floor, name, name == "PooledColliderObject"
-
-    local isDown = not wet and vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
-    if isDown then
-        if vy < -2 then landed = 0.22 end
-        if vy < 0 then untilDry = 0 end
-        vy = 0
-        hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)           -- soft over steps
-        untilDry = untilDry - delta
-        if untilDry < 0 and floor > 0.3 then
-            untilDry = 0.3
-            if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
-                dry = { x = hero.x, y = floor, z = hero.z }
-                offX, offZ = nil, nil
-            else offX, offZ = ground.wayOff(hero.x, floor, hero.z) end
-        end
-        leaps = wantsJump
-        if wantsJump then vy = jump end
-    elseif not wet then
-        offX = nil
-        vy = vy - gravity * delta
-        hero.y = math.max(floor, deep - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
-        if hero.y == floor and vy < 0 then isDown, landed, vy = true, vy < -3 and 0.22 or nil, 0 end
-    end
+    if wet then return end
+    local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
+    if isDown then stepOn(delta, floor, wantsJump) else fall(delta, floor) end
 end
 
 -- Whether dry ground lies on one of the straight ways from here, and no more than a step at a time.
@@ -284,56 +324,60 @@ local function turn(x, z, share)
     hero.face = hero.face + bearing(hero.face, math.deg(math.atan(x, z))) * math.min(1, share)
 end
 
--- Where to go, in the world, up to 1 long. A long frame is walked in short ways: a step that lifts her has to come before the wall behind it.
-function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
-    if wet then
-        swim(delta)
-        wantX, wantZ, wantsJump = 0, 0, false
-    end
-    local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
-    local top = (isSlow and walk or (isFast and sprint or run) * (1 - 0.5 * hero.held)) * want
-    if want > 0.01 then
+-- Where she goes, or else to whom she waves, or what she watches.
+local function turnToWay(delta, wantX, wantZ, isLed)
+    if isLed then
         hero.watched = nil
         turn(wantX, wantZ, delta * 14)
     elseif waving > 0 and waved then turn(waved.x - hero.x, waved.z - hero.z, delta * 8)
     elseif hero.watched then turn(hero.watched.x - hero.x, hero.watched.z - hero.z, delta * 8) end
-    local fromX, fromZ = hero.x, hero.z
-    local ways = math.max(1, math.ceil(math.min(delta, longest) / short - 0.01))
+end
+
+-- A long frame is walked in short ways: a step that lifts her has to come before the wall behind it.
+local function walkOn(delta, top, wantsJump)
     untilLook = rests(top, wantsJump) and untilLook - delta or 0
-    if untilLook <= 0 then
-        untilLook = again
-        for number = 1, ways do go(math.min(delta, longest) / ways, top, wantsJump and number == 1) end
-    end
+    if untilLook > 0 then return end
+    untilLook = again
+    local ways = math.max(1, math.ceil(math.min(delta, longest) / short - 0.01))
+    for number = 1, ways do walkShortWay(math.min(delta, longest) / ways, top, wantsJump and number == 1) end
+end
 
-    if hero.y < deep and not wet then
-        wet, vy = -splashes, 0
-        sounds.splash(hero.transform)
-        alive.once("plunge.prefab", hero.x, 0, hero.z)
-        hero.onPlunge()
-    end
+local function plunge()
+    wet, vy = -splashes, 0
+    sounds.splash(hero.transform)
+    alive.once("plunge.prefab", hero.x, 0, hero.z)
+    hero.onPlunge()
+end
 
-    -- How far she came, not how far she would like to: legs stand still before a wall.
-    if delta > 0 then hero.speed = math.min(math.sqrt(vx * vx + vz * vz), math.sqrt((hero.x - fromX) ^ 2 + (hero.z - fromZ) ^ 2) / math.min(delta, longest)) end
-    if isCaught(delta, wantX, wantZ) then wet = 0 end
+-- For how long she has wanted to go on where the sea keeps her from it.
+local function dare(delta, want, wantsJump)
     if wantsJump or want < 0.5 or (hero.x - brinkX) ^ 2 + (hero.z - brinkZ) ^ 2 > 0.1 then hero.dares, brinkX, brinkZ = 0, hero.x, hero.z
     elseif isByWater then hero.dares = hero.dares + delta end
+end
+
+local function moveLegs(delta)
     landed = landed and landed > delta and landed - delta or nil
-    if vy ~= 0 or wet and hero.y < 0 then play("Jump")          -- who sinks throws up her arms, too
-    elseif landed and hero.speed < 0.5 then play("Land")
-    elseif hero.speed > 2.2 then play("Run")
-    elseif hero.speed > 0.15 then play("Walk")
-    else play(hero.act or "Idle") end
+    if vy ~= 0 or wet and hero.y < 0 then playState("Jump")     -- who sinks throws up her arms, too
+    elseif landed and hero.speed < 0.5 then playState("Land")
+    elseif hero.speed > 2.2 then playState("Run")
+    elseif hero.speed > 0.15 then playState("Walk")
+    else playState(hero.act or "Idle") end
     local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
     if waving <= 0 then hero.figure:play(states[state], pace) end
     hero.figure:tread(sounds.ground(on, hero.y))
+end
 
+local function waveOn(delta)
     untilLate = untilLate - delta
     if greets and untilLate < 0 then greets = nil elseif greets and hero.speed <= 0.5 then hero.wave(greets) end
     if waving > 0 then
         waving = hero.speed > 0.5 and 0 or waving - delta
         if waving <= 0 then hero.figure:play(states[state]) end
     end
+end
 
+-- Her figure is where she is, and her shadow on the ground below her.
+local function placeFigure()
     if spot[1] ~= hero.x or spot[2] ~= hero.y or spot[3] ~= hero.z or turned[2] ~= hero.face then
         spot[1], spot[2], spot[3], turned[2] = hero.x, hero.y, hero.z, hero.face
         hero.transform.position, hero.transform.eulerAngles = spot, turned
@@ -343,6 +387,28 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
         foot[2], shaded = lift, visual
         visual.Shadow.localPosition = foot
     end
+end
+
+-- Where to go, in the world, up to 1 long.
+function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
+    if wet then
+        swim(delta)
+        wantX, wantZ, wantsJump = 0, 0, false
+    end
+    local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
+    local top = (isSlow and walk or (isFast and sprint or run) * (1 - 0.5 * hero.held)) * want
+    turnToWay(delta, wantX, wantZ, want > 0.01)
+    local fromX, fromZ = hero.x, hero.z
+    walkOn(delta, top, wantsJump)
+    if hero.y < deep and not wet then plunge() end
+
+    -- How far she came, not how far she would like to: legs stand still before a wall.
+    if delta > 0 then hero.speed = math.min(math.sqrt(vx * vx + vz * vz), math.sqrt((hero.x - fromX) ^ 2 + (hero.z - fromZ) ^ 2) / math.min(delta, longest)) end
+    if isCaught(delta, wantX, wantZ) then wet = 0 end
+    dare(delta, want, wantsJump)
+    moveLegs(delta)
+    waveOn(delta)
+    placeFigure()
 end
 
 return hero

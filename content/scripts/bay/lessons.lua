@@ -20,7 +20,7 @@ local steps <const> = {
 }
 local throws <const> = { "stepThrow" }                  -- in place of the others while she aims
 
-local function write()
+local function writeStep()
     local step = shown
     if not step then return end
     local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or keys.isPointing and "Mouse" or ""
@@ -47,7 +47,7 @@ function lessons.begin()
     label = ui.label(plate.transform, 26, 0, 0, 0, ui.paper, TextAlign.centre, { 0.5, 0.5 })
     plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() shown[4]() end)
     HUD_Helper.HUDKeepFree(plate.transform)
-    keys.follow(label, write)
+    keys.follow(label, writeStep)
 end
 
 function lessons.update(delta, leads)
@@ -68,7 +68,7 @@ function lessons.update(delta, leads)
     local isSeen = leads and not eye.isListening and step and not evening.isOver() and (not step[3] or step[3]()) and (shown == step or group.alpha == 0)
     if isSeen and shown ~= step then
         shown = step
-        write()
+        writeStep()
     end
     group.blocksPointer = isSeen and step[4] ~= nil or false
     group.alpha = math.max(0, math.min(1, group.alpha + (isSeen and delta or -delta) * fade))

@@ -7,13 +7,13 @@ local figure, view, quality = require "bay.figure", require "bay.view", require 
 local mirror = { isOpen = false, isWhole = true }
 local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
-local aslant <const>, stands <const>, away <const> = 27, 4.0, 3.5       -- degrees beside the way out of the glass; metres from it, and from the camera
+local aslant <const>, stands <const>, views <const> = 27, 4.0, 3.5      -- degrees beside the way out of the glass; metres from it, and from the camera
 local alone <const> = 2                                 -- metres round her that are hers
 local sees <const> = 9                                  -- metres from which the glass shows who stands before it
-local page, plate, place                                -- place: where she stands
+local page, plate, spot                                 -- spot: where she stands
 local glass, dim                                        -- its own eye, and one that sees only people
 
-local function numberOf(place)
+local function numberWorn(place)
     for number, name in ipairs(looks.wardrobe[place]) do
         if name == (hero.figure.look[place] or false) then return number end
     end
@@ -22,12 +22,12 @@ end
 
 local function change(place, way)
     local choice = looks.wardrobe[place]
-    local name = choice[(numberOf(place) - 1 + way) % #choice + 1]
+    local name = choice[(numberWorn(place) - 1 + way) % #choice + 1]
     looks.keep(place, name)
     hero.figure:wear(place, name or nil)
 end
 
-local function build()
+local function buildPanel()
     local canvas = ui.canvas("Mirror", 60, ui.phone)
     page = canvas.sceneObject
     plate = ui.plate(canvas.transform, 96, 0, 420, 176 + #rows * 64, ui.ink, { 0, 0.5 })
@@ -46,19 +46,21 @@ local function build()
 end
 
 -- It sees only whoever could see that. All it looks at is drawn once more: where the machine has no time for that, people alone.
-local function look()
+local function openGlass()
     local camera = Camera.main.transform
-    local away = camera:toLocal(glass.transform.position)
-    local isSeen = away.z > 0 and away.x ^ 2 + away.y ^ 2 + away.z ^ 2 < sees ^ 2
+    local at = camera:toLocal(glass.transform.position)
+    local isSeen = at.z > 0 and at.x ^ 2 + at.y ^ 2 + at.z ^ 2 < sees ^ 2
         and glass.transform:toLocal(camera.position).x > 0
     local isRich = quality.number() > 2
     glass.active, dim.active = isSeen and isRich, isSeen and not isRich
 end
 
 function mirror.update()
-    look()
+    openGlass()
     if not mirror.isOpen then return end
-    if Input.isDown(Key.mouseLeft) and not plate.rect:contains(Input.mousePosition) then hero.face = hero.face - Input.mouseMovement.x * 0.5 end
+    if Input.isDown(Key.mouseLeft) and not plate.rect:contains(Input.mousePosition) then
+        hero.turnTo(hero.face - Input.mouseMovement.x * 0.5)
+    end
 end
 
 function mirror.init()
@@ -66,7 +68,7 @@ function mirror.init()
     object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
     glass, dim = object.transform:find "Glass".sceneObject, object.transform:find "Glass for people alone".sceneObject
     local round = math.rad(aslant)
-    place = object.transform:toWorld { stands * math.sin(round), 0, stands * math.cos(round) }
+    spot = object.transform:toWorld { stands * math.sin(round), 0, stands * math.cos(round) }
     local before = object.transform:toWorld { 0, 0, 0.3 }
     local thing = { place = { x = before.x, y = y, z = before.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
     things.add(thing)
@@ -74,23 +76,19 @@ function mirror.init()
 end
 
 function mirror.open()
-    if not page then build() end
+    if not page then buildPanel() end
     windows.cover(mirror)
     page.active = true
     local yaw = face + aslant
-    if not hero.stand(place.x, hero.y, place.z, yaw - 180) then hero.face = yaw - 180 end
-    mirror.before = { eye.yaw, eye.pitch, eye.away }
-    eye.yaw, eye.pitch, eye.away, eye.aside = yaw, 5, away, ui.phone and -0.45 or -0.3
-    eye.cut()
-    eye.isListening = true                              -- who covers her gives way
-    figure.keepSeen(hero, nil, view.placeOf(Vector3(hero.x, hero.y, hero.z), eye.yaw, 0, away), nil, alone)
+    if not hero.stand(spot.x, hero.y, spot.z, yaw - 180) then hero.turnTo(yaw - 180) end
+    eye.hold { yaw = yaw, pitch = 5, away = views, aside = ui.phone and -0.45 or -0.3 }
+    figure.keepSeen(hero, nil, view.placeOf(Vector3(hero.x, hero.y, hero.z), yaw, 0, views), nil, alone)
 end
 
 function mirror.leave()
     windows.uncover(mirror)
     page.active = false
-    eye.yaw, eye.pitch, eye.away, eye.aside = mirror.before[1], mirror.before[2], mirror.before[3], 0
-    eye.isListening = false
+    eye.letGo()
     figure.keepSeen(hero)
 end
 

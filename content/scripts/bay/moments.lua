@@ -34,17 +34,17 @@ function moment:goOn()
 end
 
 -- So much past the camera she looks with what she holds up, also while it comes round her: else her arm would be before her face.
-local function face(place)
+local function lookPastCamera(place)
     local round = math.rad(eye.shown.yaw + aslant)
     place.x, place.z = hero.x - math.sin(round), hero.z - math.cos(round)
     return place
 end
 
-function moment:look(delta)
+function moment:lead(delta)
     self.since, self.untilClear = self.since + delta, self.untilClear - delta
     -- She may have come running.
     if self.since > self.seconds or self.since > 0.4 and hero.speed > 0.5 and not self:isHeld() then return turnAway(self) end
-    if self.ahead then face(self.ahead) end
+    if self.ahead then lookPastCamera(self.ahead) end
     local middle, yaw = self.middle, self.yaw + math.min(self.since, self.drifts) * self.drift
     if self.untilClear <= 0 then
         self.untilClear = again
@@ -66,7 +66,7 @@ function town:goOn()
     return true
 end
 
-function town:look(delta)
+function town:lead(delta)
     self.seconds = self.seconds - delta
     if self.seconds > 0 then return end
     eye.lead(nil)
@@ -76,7 +76,7 @@ end
 -- ---- how they begin ----
 
 -- To the side where nothing comes between: what fades in the middle of a talk is seen more than he who speaks.
-local function drift(middle, away, yaw, pitch, seconds, places)
+local function chooseDrift(middle, away, yaw, pitch, seconds, places)
     local function hides(turn)
         local count, from = 0, placeOf(middle, yaw + turn, pitch, away)
         for _, place in ipairs(places) do count = count + #view.between(from, place) end
@@ -91,7 +91,7 @@ end
 
 -- Whoever speaks next is looked at next. Of what is far off she is no part: the camera doesn't fly there.
 local now                                               -- the last one, which leads as long as she has a partner, or there is a light
-local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
+local function beginMoment(middle, away, seconds, turns, places, isFar, light, isNew)
     if not eye.isFollowing() then return false end
     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
     away = view.roomBehind(middle, yaw, pitch, away)
@@ -101,7 +101,8 @@ local function begin(middle, away, seconds, turns, places, isFar, light, isNew)
     local kindled = isFar and kindles or comes
     now = setmetatable({
         middle = middle, away = away, yaw = yaw, pitch = pitch, since = 0, seconds = seconds, places = places, untilClear = 0, isFar = isFar,
-        kindled = kindled, lights = isNew and hasLight and kindled + dazzles or 0, drift = drift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
+        kindled = kindled, lights = isNew and hasLight and kindled + dazzles or 0,
+        drift = chooseDrift(middle, away, yaw, pitch, seconds, places), drifts = seconds,
         light = hasLight and light or nil, partner = places[1] == hero and places[2] or nil,
     }, moment)
     figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away), places.beside)
@@ -127,7 +128,7 @@ function moments.listen(place, seconds, light, isNew)
         local _, _, hasLight, isClean = view.choose(wider, farther, turns, places, light, isNew)
         if hasLight and isClean then from, away = wider, farther end
     end
-    begin(from, away, seconds, turns, places, false, light, isNew)
+    beginMoment(from, away, seconds, turns, places, false, light, isNew)
 end
 
 -- She turns to the camera: with the light, so that shadows fall behind her, but not from beyond her.
@@ -136,8 +137,8 @@ function moments.meet(seconds)
     local round = math.max(-most, math.min(most, bearing(eye.yaw, day.light)))
     for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do turns[number] = eye.yaw + round + turn end
     local hand = { x = hero.x, y = hero.y + 0.45, z = hero.z }                   -- so much higher than a chest
-    local hasBegun = begin(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero, hand })          -- from her boots to what she holds up
-    local ahead = face {}
+    local hasBegun = beginMoment(Vector3(hero.x, hero.y + 1.35, hero.z), 3.1, seconds, turns, { hero, hand })    -- from her boots to what she holds up
+    local ahead = lookPastCamera {}
     if hasBegun then now.ahead, now.lights = ahead, finds end           -- who runs comes to rest
     return ahead
 end
@@ -147,7 +148,7 @@ function moments.show(light, across)
     local turns, ahead = {}, math.deg(math.atan(light.x - hero.x, light.z - hero.z))
     if math.cos(math.rad(across - ahead)) < 0 then across = across + 180 end
     for number, turn in ipairs { 0, 25, -25, 45, -45, 180, 155, -155, 135, -135 } do turns[number] = across + turn end
-    begin(light, 5.2, kindles + glows, turns, { { x = light.x, y = light.y - chest, z = light.z } }, true, light, true)
+    beginMoment(light, 5.2, kindles + glows, turns, { { x = light.x, y = light.y - chest, z = light.z } }, true, light, true)
 end
 
 -- Whether it has come to where a light is seen that is to be lit.

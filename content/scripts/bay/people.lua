@@ -113,10 +113,11 @@ end
 
 -- She walks round whoever lives there. Past other players she can squeeze, on a narrow pier too, but doesn't stay in their place.
 local function keepApart()
-    hero.others = {}
+    local others = {}
     for _, body in pairs(bodies) do
-        hero.others[#hero.others + 1], body.place.givesWay = body.place, body.isPlayer
+        others[#others + 1], body.place.givesWay = body.place, body.isPlayer
     end
+    hero.passPeople(others)
 end
 
 -- Of several of a kind the first one counts, by whose name they go.

@@ -17,7 +17,7 @@ local herself, warning = 3, nil                         -- which of them she is;
 local hasWaved = false                                  -- the chosen one has, and is awaited on the pier
 local load, missing = nil, #guests                      -- their raft, and how many haven't come
 
-local function choose(number)
+local function chooseRole(number)
     if isLeaving then return end
     chosen = (number - 1) % #guests + 1
     warning.active = chosen ~= herself and looks.isChosen()
@@ -37,7 +37,7 @@ local function joinThem()
     if figures[herself] then figures[herself]:dress(mine) end
 end
 
-local function leave()
+local function closePage()
     if isLeaving then return end
     manager:StopVideo()
     films.goOn()
@@ -60,7 +60,7 @@ local function become()
     end)
 end
 
-local function stand()
+local function placeFigures()
     manager = Scene.find(LC_CreateOrSelectRoleManager)
     local root = manager.transform
     places, welcome = root:find("Places"), root:find("Welcome").sceneObject
@@ -75,35 +75,35 @@ local function stand()
     end
 end
 
-local function show(canvas, showSheet)
+local function showThem(canvas, showSheet)
     manager.sceneObject.active, roles.isOpen, x = true, true, 0
     films.rest()
     AudioManager.SetRTPCValue("Near_Film", 0.5)
     VideoManager.Instance:PlayByChannel(secondary, "boat.avi", "", nil, nil, true, true)       -- what awaits them ashore, again and again
     local page = ui.plate(canvas.transform, 0, -48, 864, 104, ui.ink, { 0.5, 0 })
-    ui.button(page.transform, "other", 24, 24, 256, function() choose(chosen + 1) end)
+    ui.button(page.transform, "other", 24, 24, 256, function() chooseRole(chosen + 1) end)
     ui.button(page.transform, "confirm", 304, 24, 256, become, true)
-    ui.button(page.transform, "back", 584, 24, 256, leave)
+    ui.button(page.transform, "back", 584, 24, 256, closePage)
     warning = ui.plate(page.transform, 0, -56, 864, 48).sceneObject
     ui.text(warning.transform, "otherClothes", 20, 24, 10, 816, nil, TextAlign.centre)
     sheet = page.sceneObject
-    showSheet(sheet, leave)
-    choose(chosen)
+    showSheet(sheet, closePage)
+    chooseRole(chosen)
 end
 
 -- Once all five are there; isWanted says whether anybody still waits for them then.
 function roles.open(canvas, showSheet, whenClosed, isWanted)
     back = whenClosed
     joinThem()
-    if missing == 0 then return show(canvas, showSheet) end
+    if missing == 0 then return showThem(canvas, showSheet) end
     load = load or Scene.load("roles", SceneMode.add)
     if not load then return whenClosed() end            -- why is in the log
     load.completed:add(function()
-        stand()
+        placeFigures()
         for _, one in ipairs(figures) do
             one:whenReady(function()
                 missing = missing - 1
-                if missing == 0 and isWanted() then show(canvas, showSheet) end
+                if missing == 0 and isWanted() then showThem(canvas, showSheet) end
             end)
         end
     end)
@@ -115,7 +115,7 @@ function roles.part() return load and (load.progress + 1 - missing / #guests) / 
 function roles.close() if roles.isOpen then manager:StopVideo() end end
 
 -- A click on one of them means him.
-local function point()
+local function readClick()
     if not Input.wentDown(Key.mouseLeft) then return end
     local at, best, least = Input.mousePosition, nil, Screen.height * 0.12
     if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
@@ -125,20 +125,20 @@ local function point()
         local far = math.abs(middle.x - at.x)
         if far < least and math.abs(middle.y - at.y) < Screen.height * 0.4 then best, least = number, far end
     end
-    if best then choose(best) end
+    if best then chooseRole(best) end
 end
 
 -- Whoever is chosen steps forward, and the camera goes along.
 function roles.watch(delta)
-    if hasWaved and hero.figure.isDressed then return leave() end
-    point()
+    if hasWaved and hero.figure.isDressed then return closePage() end
+    readClick()
     local near = math.min(1, delta * 5)
     for number, one in ipairs(figures) do
         local place = one.transform.localPosition
         one.transform.localPosition = { 0, 0, place.z + ((number == chosen and -0.75 or 0) - place.z) * near }
     end
     x = x + (places:child(chosen - 1).localPosition.x - x) * near
-    eye.look(4, { 2 + x * 0.55, 2.35, -72.6 }, { 3, x * 1.6, 0 })
+    eye.showFrom(4, { 2 + x * 0.55, 2.35, -72.6 }, { 3, x * 1.6, 0 })
 end
 
 return roles

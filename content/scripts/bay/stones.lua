@@ -31,14 +31,14 @@ function stones.init()
 end
 
 -- Where it leaves her: whose figure isn't there yet has no hand.
-local function start()
+local function handPlace()
     local grip = hero.figure:grip()
     return grip and grip.position or Vector3(hero.x, hero.y + 1.4, hero.z)
 end
 
 -- So that it lands where the mouse points, or as near as she can throw; else where the camera looks.
-local function aim()
-    local yaw, up, from, face = math.rad(eye.yaw), math.rad(24 - eye.pitch), start(), eye.yaw
+local function aimThrow()
+    local yaw, up, from, face = math.rad(eye.yaw), math.rad(24 - eye.pitch), handPlace(), eye.yaw
     if keys.isPointing and not Cursor.locked and not Input.usesPad and not LC_OnHookHelper.IsMobile() then
         local hit = Physics.hit(Camera.main:screenRay(Input.mousePosition), 200, solid)
         if hit then
@@ -53,8 +53,10 @@ local function aim()
     return from, Vector3(s * math.cos(up), math.sin(up), c * math.cos(up)), face
 end
 
-local function begin()
-    stones.isAiming, eye.aside, hero.act = true, 0.7, "Aim"
+local function beginAim()
+    stones.isAiming = true
+    eye.lookPast(0.7)
+    hero.pose "Aim"
     inHand = Asset.load("town/stone", ObjectTemplate):instantiate(hero.figure:grip() or hero.transform)
     inHand:get(TrailRenderer).enabled = false
     inHand.transform.localScale = { 0.12, 0.06, 0.12 }  -- it looks larger so close to her
@@ -64,16 +66,19 @@ local function begin()
     quality.lay(ring)
 end
 
-local function throw(from, way)
+local function throwStone(from, way)
     local stone = Asset.load("town/stone", ObjectTemplate):instantiate().transform
     flying[#flying + 1] = { transform = stone, p = from, v = way * speed, age = 0 }
-    hero.act, swings = "Throw", 0.45
+    swings = 0.45
+    hero.pose "Throw"
 end
 
 -- Lets the stone be.
 function stones.drop()
     if not stones.isAiming then return end
-    stones.isAiming, eye.aside, hero.act = false, 0, nil
+    stones.isAiming = false
+    eye.lookPast(0)
+    hero.pose(nil)
     if inHand:alive() then inHand:destroy() end         -- other clothes may have taken it along
     line:OnRelease()
     ring:Reset()
@@ -85,10 +90,10 @@ end
 -- The end of an aim, however it came.
 function stones.release(_, _, isReleased)
     if not stones.isAiming then return end
-    local from, way = aim()
+    local from, way = aimThrow()
     local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
     stones.drop()
-    if isReleased and dx * dx + dz * dz >= near * near then throw(from, way) end
+    if isReleased and dx * dx + dz * dz >= near * near then throwStone(from, way) end
 end
 
 -- While she aims she stands, and this gives true.
@@ -96,23 +101,23 @@ function stones.lead(delta, wantsToGo)
     local skill = SkillInputManager.Instance
     if not stones.isAiming then
         if not keys.went "Throw" then return false end
-        begin()
+        beginAim()
         held = 0
         skill:SetState(1, 1, 0)
     end
     held = held + delta
     if keys.went "Back" or wantsToGo and held > 0.2 then stones.release(1, 0, false); return false end
     if keys.ended "Throw" then stones.release(1, 0, true); return false end
-    local from, way, yaw = aim()
+    local from, way, yaw = aimThrow()
     line:SetParabola(from, way, speed, -gravity, 0)
     local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
     ring:SetCancelState(dx * dx + dz * dz < near * near)
-    hero.face = yaw
+    hero.turnTo(yaw)
     return true
 end
 
 -- Off the water it hops while it is fast, off the ground it bounces a little.
-local function fly(stone, delta)
+local function flyOn(stone, delta)
     local p, v = stone.p, stone.v
     local fall = Vector3(0, -gravity * delta, 0)
     local step = (v + fall * 0.5) * delta
@@ -141,12 +146,12 @@ end
 
 function stones.update(delta)
     swings = swings - delta
-    if swings <= 0 and hero.act == "Throw" then hero.act = nil end
+    if swings <= 0 and hero.act == "Throw" then hero.pose(nil) end
     for i = #flying, 1, -1 do
         local stone = flying[i]
         stone.age = stone.age + delta
         local ways = math.ceil(math.min(delta, 1) / short)             -- in a long frame it would fly through somebody
-        for _ = 1, ways do fly(stone, math.min(delta, 1) / ways) end
+        for _ = 1, ways do flyOn(stone, math.min(delta, 1) / ways) end
         stone.transform.position = stone.p
         if stone.age > 6 then
             stone.transform.sceneObject:destroy()

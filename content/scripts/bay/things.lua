@@ -46,8 +46,9 @@ local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
 
 -- Whoever walks goes round the leaves of open doors, and round bells.
 local function bar()
-    hero.leaves = {}
-    for _, thing in ipairs(all) do if thing.wants == 1 then table.move(thing.leaf or {}, 1, 3, #hero.leaves + 1, hero.leaves) end end
+    local leaves = {}
+    for _, thing in ipairs(all) do if thing.wants == 1 then table.move(thing.leaf or {}, 1, 3, #leaves + 1, leaves) end end
+    hero.passDoors(leaves)
 end
 
 local function makeDoor(object, number)

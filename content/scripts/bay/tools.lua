@@ -114,7 +114,7 @@ local function fly(delta)
     x = x + (right * math.cos(face) + ahead * math.sin(face) * math.cos(up)) * away
     z = z + (ahead * math.cos(face) * math.cos(up) - right * math.sin(face)) * away
     y = y - ahead * math.sin(up) * away
-    eye.look(flight, { x, y, z }, { pitch, yaw, 0 })
+    eye.showFrom(flight, { x, y, z }, { pitch, yaw, 0 })
 end
 
 function tools.update(delta)

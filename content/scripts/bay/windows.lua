@@ -287,7 +287,7 @@ end
 function windows.update()
     readKeys()
     if canvas then followScreen() end
-    eye.free = windows.isOpen and free() or 0.5
+    eye.centre(windows.isOpen and free() or 0.5)
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then
