@@ -13,12 +13,13 @@ namespace Client.Game;
 // Starting the game, and what the player sees when that fails.
 public sealed partial class GameMain {
     const float NoticeSeconds = 10;
-    const float LongStart = 30;                         // seconds
+    const float LongWait = 10;                          // seconds
     const int LongestError = 300;
 
     StartText? startError;
-    double shownAt, tellAt, loadedAt;
+    double shownAt, loadedAt;
     bool faultRead;                                     // what is wrong with the settings
+    bool hasToldWait = true;                            // nobody waits before the game begins
 
     /// <summary>The scripts have said that the player can see the game.</summary>
     public bool IsShown { get; private set; }
@@ -32,7 +33,7 @@ public sealed partial class GameMain {
 
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
-        (startError, IsShown) = (null, false);
+        (startError, IsShown, hasToldWait, loadedAt) = (null, false, false, Time.Real);
         if (Splash?.GetBelow<Label>(true) is { Text: "" } title) title.Text = Product.Name;
         SetPace();
         Log.Written -= OnLogged;                        // the errors with which the last scripts end are none of the next ones
@@ -40,7 +41,6 @@ public sealed partial class GameMain {
         try {
             if (m_kTq5StartUpProcess.IsReady) m_kTq5StartUpProcess.RestartGame(m_bIsDeepClear);
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
-            tellAt = Time.Real + LongStart;
         } catch (Exception e) {
             Log.Exception(e);
             if (startError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
@@ -63,9 +63,10 @@ public sealed partial class GameMain {
         }
     }
 
-    // Whoever writes a game of their own waits before the splash screen, and wonders.
+    // Whoever writes a game of their own waits before the splash screen, and wonders. On a slow machine it only loads for long.
     void TellWait() {
-        tellAt = double.PositiveInfinity;
+        if (hasToldWait || startError != null || IdleSeconds < LongWait) return;
+        hasToldWait = true;
         Log.Warning(SplashStays);
     }
 

@@ -101,7 +101,7 @@ public sealed partial class GameMain : Component {
         if (IsShown) LookThroughNewObjects();
         else {
             if (!IsReady || Operation.AnyGoesOn || AssetLoader.Instance is { PendingCount: > 0 } or { LoadingCount: > 0 }) loadedAt = Time.Real;
-            if (Time.Real > tellAt && startError == null) TellWait();
+            TellWait();
         }
         if (m_bIsNeedRestartGame) {
             m_bIsNeedRestartGame = false;
@@ -133,7 +133,7 @@ public sealed partial class GameMain : Component {
 
     /// <summary>Ends the scripts, as another scene takes the place of theirs. They begin anew when the main scene is loaded again.</summary>
     public void EndGame() {
-        (m_bIsNeedRestartGame, startError, IsShown, tellAt) = (false, null, false, double.PositiveInfinity);
+        (m_bIsNeedRestartGame, startError, IsShown, hasToldWait) = (false, null, false, true);
         Log.Written -= OnLogged;
         m_kTq5StartUpProcess.EndGame();
     }
