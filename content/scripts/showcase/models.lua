@@ -62,7 +62,7 @@ function Update(delta)
     for _, one in ipairs { over, right } do ui.pin(one.plate, one.x - glide, top, wide, high) end
     local isOver = over.plate.rect:contains(Input.mousePosition)
     local one = isOver and over or under
-    one.frame:look()
+    one.frame:refocus()
     if Input.isDown(Key.mouseLeft) then one.frame:turn(-Input.mouseMovement.x * 0.5) else under.frame:turn(delta * 40) end
 end
 
