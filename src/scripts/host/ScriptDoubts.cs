@@ -17,6 +17,7 @@ public static partial class ScriptDoubts {
             if (IsOfProgram(part.Groups["of"].Value, code))
                 found.Add(
                     (LineOf(part), $"nothing changes here: {part.Groups["member"]} gives a copy. Change that, and then set {part.Groups["member"]} to it"));
+        found.AddRange(HiddenNames.In(script));
         return found;
 
         int LineOf(Capture at) => code.AsSpan(0, at.Index).Count('\n') + 1;
@@ -47,7 +48,9 @@ public static partial class ScriptDoubts {
             || Regex.IsMatch(of, @"^\w+$") && Regex.Matches(code, $@"(?<![.:\w]){of}[ \t]*=(?!=)[ \t]*([^\n;]*)") is { Count: > 0 } values
             && values.All(static v => OfProgram().IsMatch(v.Groups[1].Value.TrimEnd()));
 
-    [GeneratedRegex(@"--\[(=*)\[.*?\]\1\]|--[^\n]*|\[(=*)\[.*?\]\2\]|""(?:\\.|[^""\\\n])*""|'(?:\\.|[^'\\\n])*'", RegexOptions.Singleline)]
+    internal const string Texts = @"--\[(=*)\[.*?\]\1\]|--[^\n]*|\[(=*)\[.*?\]\2\]|""(?:\\.|[^""\\\n])*""|'(?:\\.|[^'\\\n])*'";
+
+    [GeneratedRegex(Texts, RegexOptions.Singleline)]
     private static partial Regex Ignored();
 
     [GeneratedRegex(@"[^\n]")]
