@@ -8,7 +8,8 @@ public sealed class OwnFieldsTests {
     [InlineData("eye")]
     [InlineData("hero")]
     public void No_other_script_sets_fields_of(string module) {
-        var assignment = new Regex($@"(?:^|\bthen|\bdo|\belse|\bend|;|\))[ \t]*(?:[\w.]+\s*,\s*)*{module}\.\w+\s*(?:,\s*[\w.]+\s*)*=(?!=)", RegexOptions.Multiline);
+        const string start = @"(?:^|\bthen|\bdo|\belse|\bend|;|\))[ \t]*";        // of a statement: a table may have "x = eye.yaw, y = 0"
+        var assignment = new Regex($@"{start}(?:[\w.]+\s*,\s*)*{module}\.\w+\s*(?:,\s*[\w.]+\s*)*=(?!=)", RegexOptions.Multiline);
         string own = Path.Combine("bay", module + ".lua");
         var scripts = Directory.GetFiles(Path.Combine(DocumentedExamplesTests.Project, "content/scripts"), "*.lua", SearchOption.AllDirectories);
         Assert.Matches(assignment, File.ReadAllText(scripts.Single(file => file.EndsWith(own, StringComparison.Ordinal))));
