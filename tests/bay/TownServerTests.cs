@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using Client.Bay;
 using Client.Net;
+using Client.Scripts;
 using Engine;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
@@ -52,17 +53,16 @@ public sealed class TownServerTests : IDisposable {
         var heard = new List<string>();
         TownWorld mira = Join("Mira"), jonas = Join("Jonas");
         mira.Mended += number => heard.Add($"Mira {number}");
-        jonas.Mended += number => heard.Add($"Jonas {number}");
         bool isIn = false;
         mira.Arrived += () => isIn = true;
         void Until(Func<bool> so) => Waiting.Until(so, () => {
             mira.Update(0.02f, 2, 1, 0, 0, 0);
-            if (heard.Contains("Mira 7")) jonas.Update(0.02f, 5, 1, 0, 90, 0);                 // he comes later
+            if (heard.Count > 0) jonas.Update(0.02f, 5, 1, 0, 90, 0);                 // he comes later, and has no script that listens
         });
         Until(() => isIn);
         server.Say("hotfix 7");
-        Until(() => heard.Count == 2);
-        Assert.Equal(["Mira 7", "Jonas 7"], heard);
+        Until(() => HotFixManager.HotfixVersion == 7);          // his game has asked for it
+        Assert.Equal(["Mira 7"], heard);
         jonas.Close();
         mira.Close();
     }

@@ -66,6 +66,7 @@ public sealed class TalkTests : IDisposable {
             App.RunFrames(10);
         });
         Until("The third plank is mended");             // she is in, and has read what was said
+        Assert.Null(Find(static l => l.Text.Contains("Tea is on the stove")));          // by the keeper, who doesn't live here
     }
 
     static void Say(string text) {
