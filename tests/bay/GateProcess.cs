@@ -37,6 +37,12 @@ sealed class GateProcess : IDisposable {
     /// <summary>Types a line at its prompt.</summary>
     public void Say(string line) => server.StandardInput.WriteLine(line);
 
+    /// <summary>Types a line, and waits until it has answered that.</summary>
+    public void Say(string line, string answer) {
+        Say(line);
+        while (!server.Line().Contains(answer)) { }
+    }
+
     public void Quit() {
         server.StandardInput.WriteLine("quit");
         server.Ends();

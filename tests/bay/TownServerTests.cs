@@ -237,7 +237,7 @@ public sealed class TownServerTests : IDisposable {
         server.Say("ban MIRA");
         mira.Return();
         Until("Lost");                                  // by her name nobody comes in, and she has no other way
-        server.Say("unban mlra");
+        server.Say("unban mlra", "can come in again");
         mira.Close();
         mira = Join("Mira");
         Until("In");
