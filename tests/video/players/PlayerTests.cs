@@ -54,7 +54,7 @@ public sealed class PlayerTests : VideoTest {
     [Fact]
     public void Pictures_take_no_new_memory() {
         if (!VideoPlayer.Available) return;
-        using var player = new VlcMediaPlayer(1280, 720, Save("a.avi", Film(150, 64, 64, 30)), true);
+        using var player = new VlcMediaPlayer(1280, 720, Save("a.avi", Film(900, 64, 64, 30)), true);
         int count = 0;
         bool Take(int more) { int to = count + more; return App.RunUntil(() => { if (player.CheckForImageUpdate(out _)) count++; return count >= to; }); }
         Assert.True(Take(10));
