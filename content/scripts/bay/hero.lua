@@ -25,6 +25,7 @@ local leaps = false                                     -- she has jumped, and n
 local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
 local dry, untilDry, wet                                -- where she last had dry feet and a way leads on; wet: seconds since the sea has begun to take her
 local splashes <const> = 0.7                            -- seconds before that in which she is seen to fall into it
+local offX, offZ                                        -- the way off a post on which she has landed
 local caught = 0                                        -- seconds that she has tried in vain to get on in the water
 local again <const> = 0.2                               -- seconds between two looks at the ground while she stands still
 local untilLook, on = 0, nil                            -- on: the name of what is below her
@@ -171,7 +172,6 @@ end
 -- Which way she has to step back, since a boot hangs over the sea; nowhere on what is narrower than she is.
 local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }       -- metres beside her where ground has to be, or close by
 local hangs = false                                     -- she has landed there
-local offX, offZ                                        -- the way off a post on which she has landed
 local isByWater, brinkX, brinkZ = false, 0, 0           -- whether the sea keeps her from going on as she would like to, and where
 local function inland(x, z)
     local y, backX, backZ = sole() + ground.step, 0, 0

@@ -86,7 +86,8 @@ public abstract class EffectTest : EngineTest {
         part.Add<ParticleRenderer>().Material = new(null) { Name = "Spark" };
         part.Add<RD_GfxLayer_Particle>();
         templates[name] = gfx.SceneObject;
-        if (!name.EndsWith(".prefab", StringComparison.Ordinal)) names.items.Add(new() { Key = name, LevelInfo = [new() { Level = GfxLevel.High, Name = name }] });
+        if (!name.EndsWith(".prefab", StringComparison.Ordinal))
+            names.items.Add(new() { Key = name, LevelInfo = [new() { Level = GfxLevel.High, Name = name }] });
         return gfx;
     }
 
