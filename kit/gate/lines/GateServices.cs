@@ -47,9 +47,8 @@ sealed class GateServices(GateServer gate, string? chatFile, IReadOnlyCollection
                     ? Write(new LoginAgent.VerifyWithoutSdkResponse { Token = LogIn(session, user) })
                     : Write(new LoginAgent.VerifyWithoutSdkResponse { Ret = [false, "nobody gets in by name alone, since others can reach this server"] });
             case ("DirectoryService", "getServerInfos"):
-                string? host = Read<LoginAgent.GetServerInfosRequest>(data).Host;
                 var server = new LoginAgent.ServerInfo {
-                    ClusterId = GateServer.Cluster, ClusterName = Client.Game.Product.Name, Status = "ready", Addrs = [host ?? $"{session.Here}"]
+                    ClusterId = GateServer.Cluster, ClusterName = Client.Game.Product.Name, Status = "ready", Addrs = [$"{session.Here}"]
                 };
                 return Write(new LoginAgent.GetServerInfosResponse { Total = 1, To = 1, Servers = [server] });
             case ("KestrixGate", "bind"):

@@ -73,8 +73,6 @@ public sealed partial class GameClient : BaseGameClient {
         GateConnector.Shutdown();
     }
 
-    internal string? MicroGate => _microClientGateAgent?.GateAddress;
-
     /// <summary>Why the login service has refused the player; none when it let her in or didn't answer.</summary>
     public string? Refusal => _loginAgent.Refusal;
 

@@ -72,7 +72,7 @@ public sealed partial class LoginAgent(GameClient gameClient) {
             callback(Convert([.. _staticServerInfos]));
             return;
         }
-        var request = new GetServerInfosRequest { From = from, To = to, Fields = serverFields, Host = _gameClient.MicroGate };
+        var request = new GetServerInfosRequest { From = from, To = to, Fields = serverFields };
         _gameClient.CallService<GetServerInfosRequest, GetServerInfosResponse>(
             ClientServiceNames.DIRECTORY_SERVICE, "getServerInfos", request, (status, response) => {
             if (ServiceUtil.IsResponseOk(status, response, out _)) {

@@ -42,9 +42,6 @@ public sealed partial class LoginAgent {
         public int From;
         public int To;
         public string?[]? Fields;
-
-        /// <summary>By which address and port the client has come. A server behind others can't know that otherwise.</summary>
-        public string? Host;
     }
 
     [MessagePackObject(keyAsPropertyName: true)]

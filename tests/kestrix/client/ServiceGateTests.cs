@@ -1,5 +1,4 @@
 using System.Net;
-using System.Net.Sockets;
 using Gate;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;
@@ -104,33 +103,14 @@ public sealed class ServiceGateTests : IDisposable {
         run.Start(transport);
         using var gate = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), IPAddress.IPv6Any);
         string address = $"{host}:{gate.Port}";
-        Ask(address, (client, tell) => client.CallService<LoginAgent.GetServerInfosRequest, LoginAgent.GetServerInfosResponse>(
-            ClientServiceNames.DIRECTORY_SERVICE, "getServerInfos", new(), (_, answer) => tell(answer!.Servers!.Single().Addrs!)));
-    }
-
-    [Fact]
-    public void Through_another_machine_it_is_where_that_one_is() {
-        run.Start();
-        using var relay = new TcpListener(IPAddress.Loopback, 0);
-        relay.Start();
-        Task passing = Task.Run(async () => {
-            using TcpClient outer = await relay.AcceptTcpClientAsync(), inner = new("127.0.0.1", run.Gate.Port);
-            await Task.WhenAny(outer.GetStream().CopyToAsync(inner.GetStream()), inner.GetStream().CopyToAsync(outer.GetStream()));
-        });
-        Ask($"{relay.LocalEndpoint}", static (client, tell) => client.FetchServerGateInfo(0, 10, servers => tell(servers!.Single().Endpoints!)));
-        passing.Ends();
-    }
-
-    void Ask(string address, Action<GameClient, Action<string[]>> ask) {
         GameClient client = new GameClient.Builder().SetMicroGateList([address]).UseMsDirService(true).Build();
         client.Start(false);
-        Task<bool> connected = client.ReconnectMsGate(false);
-        run.Until(() => connected.IsCompleted);
-        string[]? told = null;
-        ask(client, addresses => told = addresses);
-        run.Until(() => told != null);
+        List<ServerGateInfo>? servers = null;
+        run.Until(() => client.ReconnectMsGate(false).IsCompleted);
+        client.FetchServerGateInfo(0, 10, found => servers = found);
+        run.Until(() => servers != null);
         client.Shutdown();
-        Assert.Equal([address], told!);
+        Assert.Equal([address], Assert.Single(servers!).Endpoints!);
     }
 
     [Fact]

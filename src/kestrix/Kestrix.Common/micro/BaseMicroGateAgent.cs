@@ -5,6 +5,7 @@ namespace Kestrix.Common.Micro;
 /// <summary>Connects to one of several gates, again whenever it is told to. When that is, is for derived agents to say.</summary>
 public abstract class BaseMicroGateAgent<T> : IMicroClientListener where T : MicroInvoker {
     readonly AddressSelector selector;
+    string? gateAddress;
 
     protected BaseMicroGateAgent(AddressSelector selector, Func<IMicroClientListener, T> invokerFactory) {
         this.selector = selector;
@@ -12,9 +13,6 @@ public abstract class BaseMicroGateAgent<T> : IMicroClientListener where T : Mic
     }
 
     public T Invoker { get; }
-
-    /// <summary>The gate that was chosen last, as it stands in the settings.</summary>
-    public string? GateAddress { get; private set; }
 
     public bool Connected { get; private set; }
 
@@ -35,9 +33,9 @@ public abstract class BaseMicroGateAgent<T> : IMicroClientListener where T : Mic
             Log.Warn($"no valid ip address for reconnecting [{ClassName}]");
             OnMicroConnectFailed();
         } else {
-            GateAddress = selector.GetRandomAddress();
+            gateAddress = selector.GetRandomAddress();
             IsConnecting = true;
-            Invoker.Start(GateAddress);
+            Invoker.Start(gateAddress);
         }
     }
 
