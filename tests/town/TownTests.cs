@@ -392,6 +392,8 @@ public sealed class TownTests : IDisposable {
             Do("hero.figure:wear('hat', nil)");
         }
         Until("hero.figure.isReady and hero.figure.visual ~= nil", "she is seen");
+        Do("things.ring()");
+        Until("Scene.findObject('Bell').transform.localEulerAngles.x ~= 0", "the bell rings for everybody");
         run.End();
         Assert.Empty(run.Errors);
     }

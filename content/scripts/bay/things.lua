@@ -21,6 +21,7 @@ local wares <const> = 1.4                               -- metres from where one
 local framesBetweenLooks <const>, frame = 4, 0          -- in so many frames it is found out once what is near
 local lively = turns.new(framesBetweenLooks)            -- those with an "update": it tells whether they need the next frame, too
 local hint
+local bells <const> = {}
 local speaker, spoke = nil, -math.huge                  -- the plate of whoever has spoken to her last, and when he still did
 local pause <const>, late <const> = 2.5, 1              -- seconds after that in which a press that comes too late begins no other talk, and nothing else
 local canLeave, untilFree = false, 0                    -- whether the key says goodbye now; and until when it does nothing else, since he fell silent first
@@ -118,7 +119,8 @@ function things.init()
         sight.addThing(all[#all], object, { 0.5, 1.05, 0 }, { 1.1, 2.1, 0.3 })
     end
     for _, object in ipairs(Scene.findTagged("Bell")) do
-        all[#all + 1] = makeBell(object)
+        bells[#bells + 1] = makeBell(object)
+        all[#all + 1] = bells[#bells]
         sight.addThing(all[#all], object, { 0, -0.3, 0 }, { 0.8, 0.9, 0.8 })
     end
     for _, thing in ipairs(all) do
@@ -193,7 +195,7 @@ function things.use()
 end
 
 -- All bells, for a moment that everybody hears.
-function things.ring() for _, thing in ipairs(all) do if thing.rings then thing:use() end end end
+function things.ring() for _, bell in ipairs(bells) do bell:use() end end
 
 function things.canUse() return near ~= nil or eye.isListening end
 
