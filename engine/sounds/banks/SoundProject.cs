@@ -32,7 +32,7 @@ public sealed class SoundProject {
     /// <summary>The streamed files.</summary>
     public List<SoundEntry> Media { get; } = [];
 
-    /// <summary>What is said in English, since a language has no file for it.</summary>
+    /// <summary>What players will hear otherwise than it is meant.</summary>
     internal List<ContentException> Notes { get; } = [];
 
     /// <summary>Makes all bank files. Throws with file and line when something is wrong; then nothing is written.</summary>
@@ -68,6 +68,9 @@ public sealed class SoundProject {
         if (found.Exists(b => b.Name == name)) throw new ContentException(file, 1, $"there are two banks \"{name}\"");
         var spoken = text.Files.FirstOrDefault(static f => f.Key.Contains(LanguagePart));
         if (spoken.Key != null && languages.Count == 0) throw spoken.Value.Node.Fault($"no language folder has \"{spoken.Key}\"");
+        if (spoken.Key != null && languages.Count > 1 && text.Files.Keys.Any(static f => !f.Contains(LanguagePart)))
+            Notes.Add(spoken.Value.Node.Fault($"\"{spoken.Key}\" is spoken, so all of this bank comes anew with each language, and what plays of it ends then: "
+                + "give it a bank of its own"));
         foreach (string language in spoken.Key != null ? languages : [""]) {
             Parallel.ForEach(text.Files, f => {         // those that are written as text take their time
                 try { sounds[f.Key.Replace(LanguagePart, language)] = ReadSound(Spoken(f.Key, language, f.Value.Node), f.Value.Node); }

@@ -107,7 +107,9 @@ public sealed partial class AD_WwiseManager {
             return;
         }
         string name = earlyEvents.FirstOrDefault(name => Sound.IdOf(name) == eventId) ?? $"{eventId}";
-        if (unknownEvents.Add(name)) Log.Warning($"\"{name}\" isn't heard: nobody has started the game's sounds. A scene of its own needs a GameSound");
+        if (unknownEvents.Add(name))
+            Log.Warning($"\"{name}\" isn't heard: nobody has started the game's sounds. "
+                + "In a scene that is played alone, write \"GameScripts\" in place of \"SceneScripts\"");
         ClearWaitLoadEvents();
         earlyEvents.Clear();
     }

@@ -27,7 +27,7 @@ public static class AppConst {
     public const string TmpFileExt = ".temp", BDataFileExt = ".bdata";
     public const int Kb16 = 16_384;
 
-    // Versions and languages. A language's place in the list is its number in the content index.
+    // Versions and languages. A language's place in the list is its number in the content index, where one more has room.
     public static string AppVersion = "0.0.0.1";
     public static string ChangeList = "83489_246";
     public static string ResVersion = "";

@@ -93,11 +93,13 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         return iErrorCount--;
     }
 
+    /// <summary>What a maker is told whose scene is played alone.</summary>
+    internal static string NoGameFor(string name) =>
+        $"{name} comes out of the game, and none is around this scene: write \"GameScripts\" in place of \"SceneScripts\"";
+
     // Gives 0 when there is no such template. A method of its own, since what its callback keeps costs memory.
     long Load(PrefabType type, string resName, Action<long>? callback, Transform? parent, Vector3 position, Quaternion rotation) {
-        if (m_kResourceLoader == null)
-            throw new InvalidOperationException(
-                $"{resName} comes out of the game, and none is around this scene: write \"GameScripts\" in place of \"SceneScripts\"");
+        if (m_kResourceLoader == null) throw new InvalidOperationException(NoGameFor(resName));
         letGo.Clear();                                  // numbers may begin anew
         var node = CreateFactories.TryGetValue(type, out var create) ? create() : UT_PooledSceneNode.GetPooledObject();
         node.PreInitialize((int)type, resName);

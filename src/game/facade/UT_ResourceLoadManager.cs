@@ -36,6 +36,11 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
     static NewResourceManager Resources => NewResourceManager.Instance;
 
+    static ResHandle Request(string name, LoadType type, Action<ResHandle>? callback, LoadGroupTag tag) {
+        if (!Resources.IsInited) Log.Warning(UT_PrefabPoolManager.NoGameFor(name));         // the callback would never come, and nobody would know why
+        return Resources.AsyncLoadAsset(name, type, callback, tag);
+    }
+
     // ---- loads that are delivered by the frame loop, so many a frame ----
 
     public long LoadUObjectToID(string assetName, Action<long>? callback) => LoadUObjectToID(assetName, (int)LoadType.Unknown, callback);
@@ -47,8 +52,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public long LoadUObjectAsync(string assetName, Action<EngineObject?>? callback) => LoadObjectTypeAsync(assetName, (int)LoadType.Unknown, callback);
 
     public long LoadObjectTypeAsync(string assetName, int type, Action<EngineObject?>? callback) {
-        long id = Resources.AsyncLoadAsset(assetName, (LoadType)type, Calls.For<ResHandle>(callback, _AsyncLoadAssetCallback), LoadGroupTag.Default)
-            .HandleId;
+        long id = Request(assetName, (LoadType)type, Calls.For<ResHandle>(callback, _AsyncLoadAssetCallback), LoadGroupTag.Default).HandleId;
         m_kObjCallback[id] = callback;
         return id;
     }
@@ -66,7 +70,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     public void SetResMaxCallback(int max) => m_kResMaxCallback = max;
 
     static long LoadToID(string assetName, LoadType type, Action<long>? callback, LoadGroupTag tag) {
-        long id = Resources.AsyncLoadAsset(assetName, type, Calls.For<ResHandle>(callback, _AsyncLoadAssetCallback), tag).HandleId;
+        long id = Request(assetName, type, Calls.For<ResHandle>(callback, _AsyncLoadAssetCallback), tag).HandleId;
         m_kIntCallBack[id] = callback;
         return id;
     }
@@ -106,7 +110,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
 
     public long PoolLoadUObjectAsync(string assetName, Action<long>? callBack, bool defaultActiveValue) {
         bool isKnown = false, isDone = false;
-        var handle = Resources.AsyncLoadAsset(assetName, LoadType.Unknown, Calls.For<ResHandle>(callBack, done => {
+        var handle = Request(assetName, LoadType.Unknown, Calls.For<ResHandle>(callBack, done => {
             if (isKnown) _AsyncLoadAssetIntCallback(done);
             else isDone = true;
         }), LoadGroupTag.Default);
@@ -122,8 +126,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     }
 
     public long LoadUObjectToIDWithTagNoDelay(string assetName, LoadType loadType, Action<EngineObject?>? callback, LoadGroupTag tag) =>
-        Resources.AsyncLoadAsset(
-            assetName, loadType, Calls.For<ResHandle>(callback, handle => callback.Tell(handle.Asset as EngineObject)), tag).HandleId;
+        Request(assetName, loadType, Calls.For<ResHandle>(callback, handle => callback.Tell(handle.Asset as EngineObject)), tag).HandleId;
 
     void _AsyncLoadAssetIntCallback(ResHandle handle) {
         if (m_kUObjcetIDCallBacks.Remove(handle.HandleId, out var callback)) callback.Tell(handle.HandleId);
@@ -171,7 +174,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
     /// <summary>Loads a scene; releasing the number unloads it.</summary>
     public long LoadSceneToID(string sceneName, int sceneMode, Action<float>? state, Action<long, bool>? callback) {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
-        return Resources.AsyncLoadAsset(sceneName + SceneExtension, LoadType.SceneNode, Calls.For<ResHandle>(callback, handle => {
+        return Request(sceneName + SceneExtension, LoadType.SceneNode, Calls.For<ResHandle>(callback, handle => {
             state.Tell(1);
             if (handle.HandleId != 0) callback.Tell(handle.HandleId, handle.IsError);       // else it was given back just now
             callback = null;
@@ -183,7 +186,7 @@ public partial class UT_ResourceLoadManager : IResourceLoad {
         GS_Debug.LogFormat(LogKind.Info, true, "{0} LoadSceneResAsync Start ", sceneName);
         bool isLoaded = false;
         var owner = Calls.OwnerOf(callback);
-        var handle = Resources.AsyncLoadAsset(sceneName, LoadType.SceneNode, Calls.For<ResHandle>(callback, done => {
+        var handle = Request(sceneName, LoadType.SceneNode, Calls.For<ResHandle>(callback, done => {
             state.Tell(1);
             callback.Tell(done);
             callback = null;

@@ -154,10 +154,17 @@ public class BankTests : SoundTest {
         foreach (var (language, pitch) in new[] { ("English", 300), ("Korean", 600) }) Write($"{language}/hello.wav", Tone(1, pitch));
         Write("Test.bank.json", """{ "events": { "Play_Hello": [ { "play": "{language}/hello.wav" } ] } }""");
         Write("English/call.wav", Tone());
-        Write("More.bank.json", "{ \"events\": {\n \"Play_Call\": [ { \"play\": \"{language}/call.wav\" } ] } }");
+        Write("More.bank.json", """
+            { "events": {
+                "Play_Call": [ { "play": "{language}/call.wav" } ],
+                "Play_Tune": [ { "play": "tune.wav" } ] } }
+            """);
+        Write("tune.wav", Tone());
         var project = SoundProject.Build(Path.Combine(TemporaryFolder, "source"), Banks);
         Assert.Equal(["English/More.bnk", "Korean/More.bnk", "English/Test.bnk", "Korean/Test.bnk"], project.Banks.Select(static b => b.Path));
-        Assert.StartsWith("More.bank.json(2): there is no \"Korean/call.wav\"", Assert.Single(project.Notes).Message);
+        Assert.Collection(project.Notes,
+            static note => Assert.StartsWith("More.bank.json(2): \"{language}/call.wav\" is spoken, so all of this bank comes anew", note.Message),
+            static note => Assert.StartsWith("More.bank.json(2): there is no \"Korean/call.wav\"", note.Message));
         var order = new List<string>();
         Sound.Language = "Korean";
         var load = Sound.LoadBank("Test.bnk");

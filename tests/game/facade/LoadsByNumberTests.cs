@@ -48,6 +48,15 @@ public sealed class LoadsByNumberTests : ResourceTest {
         Complaints.Clear();
     }
 
+    [Fact]
+    public void Whoever_asks_without_a_game_is_told_why_nothing_comes() {
+        Put("game/sign.txt", "text");
+        Assert.Empty(Build());
+        RuntimeConst.SetFolders(Vfs, Folder + "/patch");
+        UT_ResourceLoadManager.Instance.LoadUObjectAsync("sign.txt", static _ => { });
+        Assert.Contains("write \"GameScripts\" in place of \"SceneScripts\"", Assert.Single(Complaints));
+    }
+
     /// <summary>The program or a showcase may end between the moment when a load is done and the one when its callback is due.</summary>
     [Theory]
     [InlineData(true)]
