@@ -10,7 +10,7 @@ public sealed class BankRequest : Operation {
     Operation<Bundle>? opening;
     Operation<Asset[]>? clips;
     readonly string asked = Log.PlaceNow;
-    string folder = "";
+    string[] places = [];
 
     internal BankRequest(Playback? playback, string file, bool unloads) {
         (this.playback, this.file, this.unloads, Bank) = (playback, file, unloads, Sound.IdOf(Path.GetFileNameWithoutExtension(file)));
@@ -52,8 +52,8 @@ public sealed class BankRequest : Operation {
     bool Load(bool wait) {
         if (opening == null) {
             if (playback!.Banks.Find(Bank) != null) { Result = SoundResult.AlreadyLoaded; return true; }
-            if (playback.Banks.Locate(file) is not var (found, path)) return Fail("there is no such file in the sound folders");
-            folder = found;
+            if (playback.Banks.Locate(file) is not var (path, found)) return Fail("there is no such file in the sound folders");
+            places = found;
             opening = Bundle.OpenAsync(path);
         }
         if (wait) opening.Finish();
@@ -64,7 +64,7 @@ public sealed class BankRequest : Operation {
             if (wait) clips.Finish();
             if (!clips.IsDone) return false;
             if (bundle.Load<TextAsset>("bank") is not { } text) throw new InvalidDataException("it is no bank");
-            var bank = new SoundBank(Bank, folder, new(ContentNode.Read(file, text.Bytes)), bundle);
+            var bank = new SoundBank(Bank, places, new(ContentNode.Read(file, text.Bytes)), bundle);
             foreach (string clip in bank.Text.Files.Keys)
                 if (bundle.Load<SoundClip>($"{bundle.Name}/{clip}") is { } loaded) bank.Samples[clip] = loaded.Samples;
             WarnOfMissing(bank);

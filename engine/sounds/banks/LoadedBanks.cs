@@ -19,13 +19,12 @@ sealed class LoadedBanks {
         folders.Insert(0, folder);
     }
 
-    /// <summary>The newest folder that has a bank, or its part for the language.</summary>
-    public (string Folder, string Path)? Locate(string file) {
-        foreach (string folder in folders) {
-            if (Language.Length > 0 && Path.Combine(folder, Language, file) is var spoken && File.Exists(spoken))
-                return (Path.Combine(folder, Language), spoken);
-            if (Path.Combine(folder, file) is var plain && File.Exists(plain)) return (folder, plain);
-        }
+    /// <summary>The newest file of a bank, or of its part for the language; and where what it streams may lie, the newest first: either can be newer.</summary>
+    public (string Path, string[] Places)? Locate(string file) {
+        foreach (string folder in folders)
+            foreach (string language in (string[])[Language, ""])
+                if (Path.Combine(folder, language, file) is var path && File.Exists(path))
+                    return (path, [.. folders.Select(other => Path.Combine(other, language))]);
         return null;
     }
 

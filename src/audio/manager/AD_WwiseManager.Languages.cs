@@ -9,7 +9,7 @@ namespace Client.Audio;
 
 // Some banks speak. The mapping of all bank files tells which, and in what languages.
 public sealed partial class AD_WwiseManager {
-    const string Everybody = "SFX", English = "English", Usual = "Android";
+    const string Everybody = "SFX", English = "English", Usual = "Android", MappingName = "Audio/WwiseBankMapping.json";
 
     readonly HashSet<string> m_LanguageSpecificBanks = [];
     readonly Queue<Action> m_kLanguageSwitchQueue = [];
@@ -17,7 +17,8 @@ public sealed partial class AD_WwiseManager {
     string m_CurrentLanguage = "", m_PendingLanguageRaw = "";
     bool m_bIsLanguageSwitching;
 
-    static string MappingFile(string folder) => Path.Combine(folder, "Audio", "WwiseBankMapping.json");
+    // One that came otherwise than with the game or a patch.
+    static string UpdatedMapping => Path.Combine(RuntimeConst.PersistentDataPath, MappingName);
 
     /// <summary>The languages of this device's banks.</summary>
     Dictionary<string, Dictionary<string, string>>? OfPlatform => m_kWwiseBankMapping?.Platforms.GetValueOrDefault(GetPlatformFolder());
@@ -25,16 +26,16 @@ public sealed partial class AD_WwiseManager {
     // ---- the mapping ----
 
     void LoadWwiseBankMapping() {
-        string shipped = MappingFile(RuntimeConst.VFSPath), updated = MappingFile(RuntimeConst.PersistentDataPath);
+        string path = LauncherUtils.GetNewestFilePath(MappingName);
         m_kWwiseBankMapping = new();
-        if (File.Exists(shipped))
+        if (File.Exists(path))
             try {
-                m_kWwiseBankMapping = BankMapping.Read(shipped);
-                Log.Info($"[RodavadEzovWwisePath] mapping={shipped} platforms={m_kWwiseBankMapping.Platforms.Count}");
+                m_kWwiseBankMapping = BankMapping.Read(path);
+                Log.Info($"[RodavadEzovWwisePath] mapping={path} platforms={m_kWwiseBankMapping.Platforms.Count}");
             } catch (Exception e) when (BankMapping.IsFault(e)) { GS_Debug.LogError("[AD_WwiseManager] 解析 StreamingAssets 映射文件失败: {0}", e.Message); }
         else if (!WwiseDefine.IsEmpty) GS_Debug.LogError("[AD_WwiseManager] StreamingAssets 中找不到 Wwise Bank 映射文件, 目标路径： " + Folders.Shipped);
-        if (File.Exists(updated))
-            try { m_kWwiseBankMapping = BankMapping.Read(updated); }
+        if (File.Exists(UpdatedMapping) && !LauncherUtils.IsFilePatched(MappingName))
+            try { m_kWwiseBankMapping = BankMapping.Read(UpdatedMapping); }
             catch (Exception e) when (BankMapping.IsFault(e)) { GS_Debug.LogError("[AD_WwiseManager] 加载热更新映射文件失败: {0}", e.Message); }
         IdentifyLanguageSpecificBanks();
     }
@@ -128,7 +129,7 @@ public sealed partial class AD_WwiseManager {
         } else CallAfterInit(() => {
             LoadWwiseBankMapping();
             if (m_kResourceLoad == null) onComplete.Tell();
-            else m_kResourceLoad.OnLoadCdnFile("Audio/WwiseBankMapping.json", null, file => {
+            else m_kResourceLoad.OnLoadCdnFile(MappingName, null, file => {
                 if (!string.IsNullOrEmpty(file) && File.Exists(file)) TakeMapping(file);
                 onComplete.Tell();
             }, "");
@@ -138,10 +139,11 @@ public sealed partial class AD_WwiseManager {
     void TakeMapping(string file) {
         var old = m_kWwiseBankMapping;
         try {
-            string target = MappingFile(RuntimeConst.PersistentDataPath);
             var fresh = BankMapping.Read(file);
-            Directory.CreateDirectory(Path.GetDirectoryName(target)!);
-            File.Copy(file, target, overwrite: true);   // a shipped one stays where it is
+            if (file != LauncherUtils.GetNewestFilePath(MappingName)) {     // a copy would go before that of the next game
+                Directory.CreateDirectory(Path.GetDirectoryName(UpdatedMapping)!);
+                File.Copy(file, UpdatedMapping, overwrite: true);
+            }
             m_kWwiseBankMapping = fresh;
             CleanupOutdatedBankFiles(old);
             IdentifyLanguageSpecificBanks();

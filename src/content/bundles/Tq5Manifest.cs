@@ -19,10 +19,7 @@ public sealed class Tq5Manifest {
 
     static Tq5Manifest Current => _manifest.GetValue(RuntimeConst.Folders, static _ => LoadManifest());
 
-    public static Tq5Manifest LoadManifest() {
-        bool isPatched = PatchedCache.Instance.IsFilePatched(FileName);
-        return LoadByFullPath(isPatched ? RuntimeUtils.CombinationFullPatchPath(FileName) : RuntimeUtils.CombinationFullVFSPath(FileName));
-    }
+    public static Tq5Manifest LoadManifest() => LoadByFullPath(LauncherUtils.GetNewestFilePath(FileName));
 
     /// <summary>A broken file keeps what comes before the fault.</summary>
     public static Tq5Manifest LoadByFullPath(string fullPath) {

@@ -36,8 +36,7 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         ReadInstalled(RuntimeUtils.CombinationFullVFSPath(BuiltInName), "[LoadLocalBuiltInDynamic11] ");
         _builtinDynamicList.UnionWith(_installedDynamicList);
         ReadInstalled(RuntimeUtils.CombinationFullPatchPath(BuiltInName), "[LoadLocalBuiltInDynamic22] ");
-        bool isPatched = LauncherUtils.IsFilePatched(PackagesName);
-        ReadPackages(isPatched ? LauncherUtils.GetPatchedFilePath(PackagesName) : RuntimeUtils.CombinationFullVFSPath(PackagesName));
+        ReadPackages(LauncherUtils.GetNewestFilePath(PackagesName));
         if (DownloadManager.Instance.GetPatchMetaContainer() is { } container) {
             CalculateDynamicResSize(container);
             // Some have come with an update, without anybody asking for them.

@@ -58,6 +58,10 @@ public static class LauncherUtils {
 
     public static string GetPatchedFilePath(string fileName) => RuntimeUtils.CombinationFullPatchPath(fileName);
 
+    /// <summary>Where a file that has the same name in both folders is read: the patched copy goes before the shipped one.</summary>
+    public static string GetNewestFilePath(string fileName) =>
+        IsFilePatched(fileName) ? GetPatchedFilePath(fileName) : RuntimeUtils.CombinationFullVFSPath(fileName);
+
     // ---- what is on this device ----
 
     /// <summary>The index knows the asset.</summary>

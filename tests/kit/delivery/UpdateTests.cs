@@ -1,11 +1,15 @@
 using System.IO.Compression;
 using System.Security.Cryptography;
 using Builder;
+using Client.Audio;
 using Client.Content;
 using Client.Game;
 using Delivery;
 using Engine;
 using Engine.Graphics;
+using Engine.Scenes;
+using Engine.Sounds;
+using Vexmoor.Base;
 using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Kit.Tests;
@@ -341,6 +345,53 @@ public sealed class UpdateTests : UpdateTest {
         RunToEnd();
         Resources.Init();
         Assert.NotNull(Load("mast.mat").GetAsset<Material>()?.GetTexture("_MainTex"));
+    }
+
+    [Fact]
+    public void Sounds_of_a_patch_are_heard_whatever_bank_and_language_they_are_in() {
+        const string sound = """{ "seconds": 1, "loops": true, "layers": [ { "pitch": 440 } ] }""";
+        foreach (string file in (string[])["song", "splash", "English/word"]) Put($"sounds/{file}.sound.json", sound);
+        Put("sounds/Init.bank.json", "{}");
+        PutBank("Goose", ("Splash", "splash.sound.json", false), ("Word", "{language}/word.sound.json", false));
+        PutBank("Band", ("Song", "song.sound.json", true));
+        Publish("shipped");
+        Copy(Folder + "/out", Folder + "/shipped");
+        Put("sounds/Korean/word.sound.json", sound);
+        PutBank("Goose", ("Splash", "splash.sound.json", false));
+        PutBank("Talk", ("Word", "{language}/word.sound.json", false));
+        PutBank("Band", ("Song", "song.sound.json", true), ("Drum", "splash.sound.json", false));       // the song itself is as it was
+        Publish("patch 3");
+        new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/shipped"), Folder + "/out").Write(3);
+        Directory.Delete(Folder + "/out", true);
+        Directory.Move(Folder + "/shipped", Folder + "/out");
+        Update(3);
+        Restart();
+        CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
+        try {
+            AudioManager.m_kMainCamera = new SceneObject("Eye").Add<Camera>();
+            AudioManager.Instance.Init();
+            AD_WwiseManager.Instance.SetLanguage("Korean");
+            int heard = 0;
+            foreach (string name in (string[])["Splash", "Word", "Song", "Drum"]) {
+                AudioManager.PostEvent2D(name);
+                heard++;
+                Run(() => {
+                    AudioManager.Update();
+                    return Sound.Figures.Voices == heard;       // none of them ends
+                }, $"\"{name}\" is heard");
+            }
+            Assert.Equal("Korean", Sound.Language);
+        } finally {
+            AudioManager.Instance.Uninit();
+            CoreSetting.m_kResourceLoader = null;
+        }
+
+        void PutBank(string name, params (string Event, string File, bool IsStreamed)[] events) {
+            var all = events.Select(static e => $$"""
+                "{{e.Event}}": [ { "play": { "file": "{{e.File}}", "loops": true, "streamed": {{(e.IsStreamed ? "true" : "false")}} } } ]
+                """);
+            Put($"sounds/{name}.bank.json", $$"""{ "events": { {{string.Join(',', all)}} } }""");
+        }
     }
 
     [Fact]
