@@ -135,7 +135,7 @@ public sealed class EveningTests : IDisposable {
             Until("not coast.isAway()");
             Do($"evening.visit(folk.of.{who})");
             Assert.True(Is($"(coast.isAway() and coast.goal or '') == '{rides}'"), $"from {from} to the {who}");
-            string at = from == "feast" ? $"evening.guests.{who}" : $"(evening.places.{who} or folk.of.{who}.home)";
+            string at = from == "feast" ? $"evening.guests.{who}" : $"(evening.places.{who} or folk.of.{who}.lastSeen[1])";
             string isThere = $"not coast.isAway() and ({at}.x - hero.x) ^ 2 + ({at}.z - hero.z) ^ 2 < 2.5 ^ 2";
             Assert.True(App.RunUntil(() => Is(isThere)), $"to the {who} she comes no nearer than {Hero}");
         }
@@ -251,7 +251,7 @@ public sealed class EveningTests : IDisposable {
         Until("not coast.isAway() and evening.places.friend == nil");
         Do("evening.travel 'town'");
         Until("not coast.isAway() and evening.places.friend ~= nil");
-        Holds("evening.places.friend.body.plate:name() == 'Finn'", "math.abs(evening.places.friend.x - folk.of.friend.home.x) < 0.1");
+        Holds("evening.places.friend.body.plate:name() == 'Finn'", "math.abs(evening.places.friend.x - folk.of.friend.lastSeen[1].x) < 0.1");
         Holds("#evening.wants() == 0");
         Do("evening.places.friend.body:use()");
         Until("eye.isListening");
@@ -443,7 +443,7 @@ public sealed class EveningTests : IDisposable {
     }
 
     static void ComeTo(string who) {
-        Put($"evening.places.{who} or folk.of.{who}.home", 1);
+        Put($"evening.places.{who} or folk.of.{who}.lastSeen[1]", 1);
         Until($"evening.places.{who} ~= nil and people.isWhole()", $"the {who} is there");
     }
 

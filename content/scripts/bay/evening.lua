@@ -123,7 +123,7 @@ local function paper(friend) return friend.light:toWorld { 0.9, 2.35, 0 } end
 function evening.owesLight() return unseen ~= nil end
 
 -- Where somebody is now, or was seen last.
-local function whereIs(friend) return evening.places[friend.who] or friend.home end
+local function whereIs(friend) return evening.places[friend.who] or friend.lastSeen[1] end
 
 -- Decided once, from where both are now: whoever is near by, or nearer than any place one can ride to, is walked to.
 function evening.reach(at, go)
@@ -181,7 +181,7 @@ local function mark(friend, isMarked)
             choose(friend)
             return evening.visit(friend)
         end
-        friend.mark = map.add(name, friend.home.x, friend.home.z, "map_lantern_dark.png", go) or false
+        friend.mark = map.add(name, friend.lastSeen[1].x, friend.lastSeen[1].z, "map_lantern_dark.png", go) or false
     else
         map.remove(friend.mark)
         friend.mark = nil
@@ -309,7 +309,7 @@ function evening.goal()
     if lit == #wishes then return words.toFeast, lit, #wishes end
     local friend = evening.next()
     if friend then
-        local where = coast.nearest(friend.home)
+        local where = coast.nearest(friend.lastSeen[1])
         return words.whoElse .. "\n" .. folk.both(friend) .. (where == coast.nearest(hero) and "" or ": " .. words[where]), lit, #wishes
     end
     if not best then return words.whoMisses, lit, #wishes end

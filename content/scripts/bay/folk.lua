@@ -1,6 +1,7 @@
 -- What "people/town.txt" says below each of its people: names, clothes, dialogue, and what somebody misses.
 --     folk.of.angler.asks[words.number()]
---     folk.of.angler.home               where he lives, or was seen last; "homes" has those of all who go by that
+--     folk.of.angler.lastSeen[1]        where the first who goes by that was seen last; before that, where he lives
+--     folk.of.angler.faces[1]           where he looks there, in degrees
 --     folk.called "angler"              name, title and guild
 local words = require "bay.words"
 
@@ -51,12 +52,12 @@ end
 for _, row in ipairs(Asset.rows "people/town") do
     local one = folk.of[row.who]
     if not one then
-        one = { who = row.who, looks = {}, homes = {} }
+        one = { who = row.who, looks = {}, lastSeen = {}, faces = {} }
         folk.of[row.who], folk.all[#folk.all + 1] = one, one
     end
     local x, y, z = row.places:match "(%S+)%s+(%S+)%s+(%S+)"
-    one.homes[#one.homes + 1] = { x = tonumber(x), y = tonumber(y), z = tonumber(z), face = row.face }
-    one.home = one.homes[1]
+    local which = #one.lastSeen + 1
+    one.lastSeen[which], one.faces[which] = { x = tonumber(x), y = tonumber(y), z = tonumber(z) }, row.face
     for _, below in ipairs(row.below or {}) do take(one, below) end
 end
 for _, one in ipairs(folk.all) do check(one) end

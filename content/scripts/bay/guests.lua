@@ -1,7 +1,7 @@
 -- Whoever is at the feast can be greeted. Those whom she knows and those who play say something; all others wave.
 --     feast.init(guests.meet)           somebody has a body now; what it gives is closed when he loses it
 local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
-local sounds, words, tasks = require "bay.sounds", require "bay.words", require "bay.tasks"
+local sounds, words, tasks, looks = require "bay.sounds", require "bay.words", require "bay.tasks", require "bay.looks"
 local people, moments = require "bay.people", require "bay.moments"
 
 local guests, guest = {}, {}
@@ -9,7 +9,7 @@ guest.__index = guest
 
 function guest:says() return "greet" end
 
-function guest:wait() end                               -- he stands there anyway
+function guest:askToWait() end                          -- he stands there anyway
 
 function guest:isInReach() return (self.place.x - hero.x) ^ 2 + (self.place.z - hero.z) ^ 2 < self.reach ^ 2 end
 
@@ -19,7 +19,7 @@ function guest:use()
     sounds.greet(self.figure.object, self.figure.id % 11 / 10)
     if self.plate then
         local says = tasks.greet(self.place.who, true) or words.bandSays
-        local seconds = 4 + #says * 0.05
+        local seconds = plates.timeFor(says)
         people.listen(self.plate)
         moments.listen(self.place, seconds + 0.2)
         self.plate:say(says, seconds)
@@ -42,7 +42,7 @@ end
 function guests.meet(person)
     local look = person.figure.look
     local size = look.size or 1
-    local tall = 1.95 * size + (look.mount and 0.6 or 0)
+    local tall = looks.height(look)
     local self = setmetatable({ place = person, figure = person.figure, height = tall, reach = 3.2 }, guest)
     if person.who then
         self.plate, person.body = plates.add(person.figure.object, tall, person.who, person.which), self

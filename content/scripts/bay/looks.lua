@@ -9,6 +9,9 @@ function looks.of(who, number)
     return all[number or 1] or all[1] or looks.usual()
 end
 
+-- Metres from the ground to what hovers over his head.
+function looks.height(look) return 1.95 * (look.size or 1) + (look.mount and 0.6 or 0) end
+
 function looks.usual()
     return {
         skin = "rosy", head = "head_rosy", hair = "hair-fringe_brown",

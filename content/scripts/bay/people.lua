@@ -14,14 +14,19 @@ people.listen = person.listen
 
 -- ---- their marks on the maps ----
 
-local marks = {}                                        -- by who it is: whoever lives here has one, wherever he is
-local attends = {}                                      -- where those stand who are at the feast while she is there
+local marks = {}                                        -- by "keyOf": whoever lives here has one, wherever he is
+local marked = {}                                       -- the mark of each who is in sight, by "neighbour"
+local attends = {}                                      -- by "keyOf": where those stand who are at the feast while she is there
+
+local function keyOf(who, which) return who .. which end
+
+-- Nothing for other players.
+local function lastSeen(who, which) return folk.of[who] and folk.of[who].lastSeen[which] end
 
 -- Out of sight he is at the feast, or else where he lives or was seen last: she goes on to there, and sees him again on the way.
 local function placeOf(mark)
     if mark.body then return mark.body.place end
-    local home = folk.of[mark.who]
-    return attends[mark.who .. mark.which] or home and home.homes[mark.which]
+    return attends[keyOf(mark.who, mark.which)] or lastSeen(mark.who, mark.which)
 end
 
 local function newMark(who, which)
@@ -40,8 +45,9 @@ end
 
 -- Somebody whom she knows stands there at the feast; without a place he is in town again.
 function people.attend(who, which, place)
-    attends[who .. which] = place
-    if marks[who .. which] then hangMark(marks[who .. which]) end
+    local key = keyOf(who, which)
+    attends[key] = place
+    if marks[key] then hangMark(marks[key]) end
 end
 
 local function drawMarks()
@@ -50,9 +56,10 @@ end
 
 local function markAll()
     for _, one in ipairs(folk.all) do
-        for which in ipairs(one.homes) do
-            marks[one.who .. which] = newMark(one.who, which)
-            hangMark(marks[one.who .. which])
+        for which in ipairs(one.lastSeen) do
+            local mark = newMark(one.who, which)
+            marks[keyOf(one.who, which)] = mark
+            hangMark(mark)
         end
     end
     drawMarks()
@@ -62,10 +69,9 @@ end
 -- ---- where she has arrived ----
 
 local apart <const> = 0.7                               -- metres between two who stand side by side
--- Seconds in which she finds out that somebody stands where she has arrived; and those that are left, from then on and from each guest who comes into
--- sight, until she has taken a step.
-local settles <const>, settling = 3, nil
-local arrived                                           -- by which name the town has let her in
+local settles <const> = 3                               -- seconds in which she finds out that somebody stands where she has arrived
+local hasStepped, untilSettled = true, 0                -- since she arrived; what is left of those seconds, which each guest who comes begins anew
+local letInAs                                           -- the name by which the town knows her
 
 local function isFree(x, z)
     for _, body in pairs(bodies) do
@@ -86,10 +92,11 @@ local function stepAside()
 end
 
 local function settle(delta)
-    if not settling or coast.isAway() then return end
-    if hero.speed > 0.5 then settling = nil return end
-    if settling > 0 then stepAside() end                -- also in a frame that is longer than all of this
-    settling = settling - delta
+    if hasStepped or coast.isAway() then return end
+    hasStepped = hero.speed > 0.5
+    if hasStepped or untilSettled <= 0 then return end
+    stepAside()                                         -- also in a frame that is longer than all of this
+    untilSettled = untilSettled - delta
 end
 
 -- What the town keeps of her. What she had before it did comes along once.
@@ -101,9 +108,9 @@ end
 
 local function arrive()
     deeds.recall()                                      -- she may have played elsewhere
-    if arrived == world.Name then return end            -- after a lost line the town hears where she is, and what she has done meanwhile
-    local isAshore = not arrived and hero.hasLeft(1)    -- before the town has answered: she stays where she is by now
-    arrived, settling = world.Name, settles
+    if letInAs == world.Name then return end            -- after a lost line the town hears where she is, and what she has done meanwhile
+    local isAshore = not letInAs and hero.hasLeft(1)    -- before the town has answered: she stays where she is by now
+    letInAs, hasStepped, untilSettled = world.Name, false, settles
     day.recall()
     recallLook()
     if world.IsKnown and not isAshore then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
@@ -114,9 +121,7 @@ end
 -- She walks round whoever lives there. Past other players she can squeeze, on a narrow pier too, but doesn't stay in their place.
 local function keepApart()
     local others = {}
-    for _, body in pairs(bodies) do
-        others[#others + 1], body.place.givesWay = body.place, body.isPlayer
-    end
+    for _, body in pairs(bodies) do others[#others + 1] = body.place end
     hero.passPeople(others)
 end
 
@@ -131,32 +136,29 @@ end
 
 local function addBody(neighbour)
     local body = person.new(neighbour, world, bodies)
-    bodies[neighbour], body.mark = body, marks[neighbour.Who .. neighbour.Which] or newMark(neighbour.Who, neighbour.Which)
-    body.mark.body = body
-    hangMark(body.mark)
-    if settling and body.isPlayer then settling = settles end
+    local mark = marks[keyOf(neighbour.Who, neighbour.Which)] or newMark(neighbour.Who, neighbour.Which)
+    bodies[neighbour], marked[neighbour], mark.body = body, mark, body
+    hangMark(mark)
+    if body.isPlayer then untilSettled = settles end
     keepPlace(body.who)
     things.add(body)
     sight.add(body)
     keepApart()
 end
 
-local leaving = {}                                      -- bodies of those who have gone
+local leaving = {}                                      -- those who have gone: "body", and how many of the "partings" are behind it
 
 local function removeBody(neighbour)
-    local body, home = bodies[neighbour], folk.of[neighbour.Who] and folk.of[neighbour.Who].homes[neighbour.Which]
-    local at, mark = body.place, body.mark
-    if home then home.x, home.y, home.z = at.x, at.y, at.z end
+    local body, mark, seen = bodies[neighbour], marked[neighbour], lastSeen(neighbour.Who, neighbour.Which)
+    if seen then seen.x, seen.y, seen.z = body.place.x, body.place.y, body.place.z end
     if mark.body == body then                           -- else he has come again already
         mark.body = nil
-        if home then hangMark(mark) else mark.transform.sceneObject:destroy() end
+        if seen then hangMark(mark) else mark.transform.sceneObject:destroy() end
     end
     things.remove(body)
     sight.remove(body)
-    body:forgetNeighbour()
-    at.body = nil                                       -- whoever still looks there finds nobody
-    body.plate:hush()                                   -- and hears nothing more
-    leaving[#leaving + 1], bodies[neighbour] = body, nil
+    body:depart()
+    leaving[#leaving + 1], bodies[neighbour], marked[neighbour] = { body = body, behind = 0 }, nil, nil
     keepPlace(body.who)
     keepApart()
 end
@@ -165,10 +167,10 @@ end
 local partings <const> = { function(body) body.plate:close() end, function(body) body.figure:disembody() end, function(body) body.figure:close() end }
 
 local function takeApart()
-    local body = leaving[#leaving]
-    body.parting = (body.parting or 0) + 1
-    if body.parting == #partings then table.remove(leaving) end
-    partings[body.parting](body)
+    local one = leaving[#leaving]
+    one.behind = one.behind + 1
+    if one.behind == #partings then table.remove(leaving) end
+    partings[one.behind](one.body)
 end
 
 -- Somebody comes and goes, far below, before anybody looks: whatever happens for the first time takes several times as long.
@@ -228,11 +230,13 @@ function people.isWhole()
     return since > answers
 end
 
+local function orderOf(body) return ("%s %3d %s"):format(body.who, body.neighbour.Which, body.neighbour.Name) end
+
 -- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.
 function people.talk(number)
     local all = {}
     for _, body in pairs(bodies) do all[#all + 1] = body end
-    table.sort(all, function(a, b) return a.who < b.who end)
+    table.sort(all, function(a, b) return orderOf(a) < orderOf(b) end)
     if all[number] then all[number]:use() end
     return all[number] ~= nil
 end

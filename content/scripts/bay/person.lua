@@ -10,15 +10,18 @@ local deeds, evening, tasks, folk = require "bay.deeds", require "bay.evening", 
 local person = {}
 person.__index = person
 
-local told <const> = 0.2                                -- seconds that a figure glides to where the town says it is
-local together <const>, beside <const> = 2, 45          -- metres between friends who sit together; degrees that a mount turns away
+local glideTime <const> = 0.2                           -- seconds that a figure glides to where the town says it is
+local together <const>, aside <const> = 2, 45           -- metres between friends who sit together; degrees that a mount turns away
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- how tools are held during a talk
 local off <const> = 30                                  -- degrees that somebody turns from his work before he would hammer, sweep or fish in the air
-local moods <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
+local answers <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 
 -- Who: as "people/town.txt" calls him; "hero" is another player. Place: where his figure is, for whoever goes there; goal: where it glides to, for so
--- many seconds: "glides". Busy: seconds until he goes on with his work; workplace: where he does that, if he has a tool for it.
+-- many seconds: "glides". PausesFor: seconds until he goes on with his work; workFace: where he looks at that, in degrees, if he has a tool for it.
+-- Face: where his figure looks, in degrees; none before the first frame.
 -- Slope: degrees that the ground falls below his mount; tilt: those that it has taken on. TurnsAway: degrees that it turns while he speaks; reined: by now.
+-- Voice: how high it is, from 0 to 1, and always the same for those who are called the same.
+-- "bay.things" notes here what it finds out: isNear, whether he would answer now; isInView, whether the player sees him; seen, when nothing hid him last.
 function person.new(neighbour, world, bodies)
     local who = neighbour.Who
     local isPlayer = who == "hero"
@@ -28,13 +31,14 @@ function person.new(neighbour, world, bodies)
     shown.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local self = setmetatable({
         world = world, bodies = bodies, neighbour = neighbour, who = who, isPlayer = isPlayer,
-        figure = shown, object = shown.object, look = look, size = size, voice = (#who * 7 + who:byte(1) * 5) % 11 / 10,
-        height = 1.95 * size + (look.mount and 0.6 or 0), reach = 3.2,
-        mover = shown.object:add(AutoSmoothPosition), goal = {}, glides = 0, lift = 0, angles = { 0, nil, 0 },
-        busy = 0, workplace = look.right and look.rests and folk.of[who].homes[which],
+        figure = shown, id = shown.id, object = shown.object, look = look, size = size, voice = (#who * 7 + who:byte(1) * 5) % 11 / 10,
+        height = looks.height(look), reach = 3.2,
+        mover = shown.object:add(AutoSmoothPosition), goal = {}, glides = 0, lift = 0,
+        pausesFor = 0, workFace = look.right and look.rests and folk.of[who].faces[which],
         slope = 0, tilt = 0, turnsAway = 0, reined = 0,
+        isNear = false, isInView = false, seen = 0,
     }, person)
-    self.place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = shown:room(), body = self }
+    self.place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = shown:room(), givesWay = isPlayer, body = self }
     self.plate = plates.add(self.object, self.height, who, which)
     shown.plate = self.plate
     if isPlayer then self.plate:call(neighbour.Name) end
@@ -49,10 +53,12 @@ function person:followNeighbour()
     if self.isPlayer then self.neighbour.Dressed:add(self.onDressed) end
 end
 
--- Listeners know their neighbour, who knows them: neither would ever leave the memory.
-function person:forgetNeighbour()
-    self.neighbour.Waved:remove(self.onWaved)
+-- He goes out of sight.
+function person:depart()
+    self.neighbour.Waved:remove(self.onWaved)           -- listeners know their neighbour, who knows them: neither would ever leave the memory
     if self.isPlayer then self.neighbour.Dressed:remove(self.onDressed) end
+    self.place.body = nil                               -- whoever still looks there finds nobody
+    self.plate:hush()                                   -- and hears nothing more
 end
 
 -- ---- she greets him ----
@@ -60,14 +66,14 @@ end
 function person:says() return "greet" end
 
 -- She is on her way to him.
-function person:wait() self.world:Approach(self.neighbour) end
+function person:askToWait() self.world:Approach(self.neighbour) end
 
 function person:use()
     if evening.owesLight() and eye.isListening then return eye.goOn() end
     if things.leave(self) then return end
     hero.wave(self.place)
     self.world:Greet(self.neighbour)
-    if self.isPlayer then return moments.listen(self.place, 3) end           -- who says something or doesn't
+    if self.isPlayer then return moments.listen(self.place, 3) end           -- another player may not answer
     self:speak(tasks.greet(self.who) or words.hero)
     diary.talked(self.who)
     deeds.add("greeted", 1)
@@ -77,7 +83,7 @@ end
 function person:speak(says)
     person.listen(self.plate)
     self.place.beside = self:findFriend()
-    local seconds = 4 + #says * 0.05                    -- bytes: a Chinese character says more than a letter; a slow picture shows them late
+    local seconds = plates.timeFor(says)
     moments.listen(self.place, seconds + 0.2, evening.lantern(self.who))
     self.plate:say(says, seconds)
     if upright[self.look.right] then self:hold(upright[self.look.right]) end
@@ -96,13 +102,13 @@ end
 -- His mount stops before its head is in her arms, and turns to the side that is nearer.
 function person:rein()
     local ahead = math.deg(math.atan(hero.x - self.place.x, hero.z - self.place.z))
-    self.turnsAway = bearing(ahead, self.angles[2] or ahead) < 0 and -beside or beside
+    self.turnsAway = bearing(ahead, self.face or ahead) < 0 and -aside or aside
 end
 
 -- Somebody has greeted him, or her: all who are near see the answer.
 function person:answer()
-    if self.isPlayer then self.plate:say(words.hero) else self.plate:feel(moods[self.who] or "heart") end
-    self.busy = math.max(2.2, self.plate.speech)        -- goes on with his work when he has spoken
+    if self.isPlayer then self.plate:say(words.hero) else self.plate:feel(answers[self.who] or "heart") end
+    self.pausesFor = math.max(2.2, self.plate.speech)   -- goes on with his work when he has spoken
     sounds.greet(self.object, self.voice)
     if self.look.mount or self.look.rests == "Sitting" then return end
     if self.look.right then self.figure:play("Idle") else self.figure:play("Wave", 1, true) end          -- nobody waves a rod or a broom
@@ -110,7 +116,7 @@ end
 
 function person:cheer()
     if self.look.mount or self.look.rests == "Sitting" then return end
-    self.busy = 2.2
+    self.pausesFor = 2.2
     self.figure:play("Wave", 1, true)
 end
 
@@ -125,24 +131,24 @@ end
 
 -- Gives whether he needs the next frame, too. Most stand about, and are asked nothing else.
 function person:update(delta)
-    local neighbour, wasBusy, known = self.neighbour, self.busy > 0, self.lastChange
+    local neighbour, hasPaused, known = self.neighbour, self.pausesFor > 0, self.lastChange
     self.weight = evening.eager[self.who] and 0.02 or nil            -- also before the door that she stands at
     self.plate.wish = evening.moods[self.who]
-    self.busy = math.max(0, self.busy - delta)
+    self.pausesFor = math.max(0, self.pausesFor - delta)
     local isOff = self:turnsFromWork()
     self.lastChange = neighbour.Changes
-    if self.lastChange == known and self.glides <= 0 and not wasBusy and self.reined == 0 and self.tilt == self.slope then return self.isNear end
+    if self.lastChange == known and not hasPaused and not self.isMoving then return self.isNear end
     local speed = neighbour.Speed
     self:moveLegs(speed, isOff)
     self:follow(speed)
-    self:glide(delta)
-    if self.look.mount then self:ride(delta) end
+    local glides, rides = self:glide(delta), self.look.mount and self:ride(delta)
+    self.isMoving = glides or rides
     return self:turn() or self.isNear                   -- the town tells no oftener than that where the others are
 end
 
 -- Whoever works does so only while he faces it, and holds his tool upright otherwise.
 function person:turnsFromWork()
-    local isOff = self.workplace and math.abs(bearing(self.workplace.face, self.neighbour.Face)) > off
+    local isOff = self.workFace and math.abs(bearing(self.workFace, self.neighbour.Face)) > off
     local tool = self.look.right
     if tool and self.plate.speech <= 0 then self:hold(isOff and upright[tool] or tool) end
     return isOff
@@ -152,7 +158,7 @@ function person:moveLegs(speed, isOff)
     local shown = self.figure
     if speed > 2.2 then shown:play("Running0", speed / 4 / self.size)
     elseif speed > 0.15 then shown:play("Walking", speed / 1.3 / self.size)
-    elseif self.busy == 0 then shown:play(not isOff and self.look.rests or "Idle", 1)
+    elseif self.pausesFor == 0 then shown:play(not isOff and self.look.rests or "Idle", 1)
     elseif shown.state == "Walking" or shown.state == "Running0" then shown:play("Idle", 1) end          -- greeted in the middle of a step
 end
 
@@ -178,12 +184,12 @@ end
 function person:follow(speed)
     local neighbour, goal = self.neighbour, self.goal
     local x, y, z = neighbour.X, neighbour.Y, neighbour.Z
-    if x == goal.x and y == goal.told and z == goal.z then return end
+    if x == goal.x and y == goal.townY and z == goal.z then return end
     if speed > 0.15 then self:tread(x, y, z) end
-    goal.x, goal.y, goal.z, goal.told = x, y + self.lift, z, y
+    goal.x, goal.y, goal.z, goal.townY = x, y + self.lift, z, y
     if self.look.mount then self.slope, goal.y = slopeBelow(x, goal.y, z, neighbour.Face) end
-    self.mover:Set(x, goal.y, z, told)
-    self.glides = told * 2
+    self.mover:Set(x, goal.y, z, glideTime)
+    self.glides = glideTime * 2
 end
 
 -- The town knows slopes, and no steps: "lift" is how much higher he really stands. And it is heard on what he walks.
@@ -193,11 +199,13 @@ function person:tread(x, y, z)
     if floor then self.figure:tread(sounds.ground(name, floor)) end
 end
 
+-- "glide" and "ride" give whether there is more to come.
 function person:glide(delta)
-    if self.glides <= 0 then return end
+    if self.glides <= 0 then return false end
     self.glides = self.glides - delta
     local place, now = self.place, self.glides > 0 and self.figure.transform.position or self.goal       -- a frame may take longer than all of his way
     place.x, place.y, place.z = now.x, now.y, now.z
+    return self.glides > 0
 end
 
 local function approach(value, wanted, part)
@@ -208,14 +216,17 @@ function person:ride(delta)
     self.reined = approach(self.reined, self.plate.speech > 0 and self.turnsAway or 0, delta * 4)
     local tilt = approach(self.tilt, self.slope, delta * 8)
     if tilt ~= self.tilt and self.figure:lean(tilt) then self.tilt = tilt end
+    return self.reined ~= 0 or self.tilt ~= self.slope
 end
+
+local angles <const> = { 0, 0, 0 }                      -- the same table each time: no frame makes a new one
 
 -- Gives whether he isn't done with it.
 function person:turn()
     local face = self.neighbour.Face + self.reined
-    if math.abs(face - (self.angles[2] or math.huge)) <= 0.01 and self.tilt == self.slope then return false end
-    self.angles[2] = face                               -- the same table each time: no frame makes a new one
-    self.figure.transform.eulerAngles = self.angles
+    if math.abs(face - (self.face or math.huge)) <= 0.01 and self.tilt == self.slope then return false end
+    self.face, angles[2] = face, face
+    self.figure.transform.eulerAngles = angles
     return true
 end
 

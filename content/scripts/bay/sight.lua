@@ -32,7 +32,6 @@ local passing <const> = 2                               -- metres that what she 
 
 -- Gives somebody something to hit.
 function sight.add(body)
-    body.id = body.figure.id
     bodies[body.id] = body
     fading:add(body)
     local hit, size = SceneObject("Hit", body.object.transform), body.look.size or 1

@@ -168,7 +168,7 @@ function ways.update(delta, leads)
         if far < guest.near or waits > stuck and far < guest.near + arm then
             rest()
             if hero.speed > 0.5 or not leads then       -- out of breath, or the player still reads something
-                if untilLook <= 0 and to.body then to.body:wait() end
+                if untilLook <= 0 and to.body then to.body:askToWait() end
                 untilLook = untilLook > 0 and untilLook or secondsBetweenLooks
                 return
             end
@@ -183,7 +183,7 @@ function ways.update(delta, leads)
     if long < nearest - 0.5 then nearest, waits, most = long, 0, gives end
     most = math.max(most, gives + (long - nearest) / pace)            -- she may have to go round
     if waits > most then return ways.stop() end
-    if to and to.body then to.body:wait() end
+    if to and to.body then to.body:askToWait() end
     -- Told too often, she has no time to go round who stands in her way.
     if not guest or goal and (to.x - guest.x) ^ 2 + (to.z - guest.z) ^ 2 < 1 then return end
     guest.x, guest.z = to.x, to.z
