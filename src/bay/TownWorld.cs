@@ -141,11 +141,12 @@ public sealed class TownWorld : ITownView {
     /// <summary>Whether the player has been here before.</summary>
     public bool IsKnown => stood != null || Player?.Place is { Count: 4 };
 
-    // Where it was then.
-    public float X => stood?.X ?? Player!.Place![0];
-    public float Y => stood?.Y ?? Player!.Place![1];
-    public float Z => stood?.Z ?? Player!.Place![2];
-    public float Face => stood?.Face ?? Player!.Place![3];
+    // Where it was then; 0 for whoever is new.
+    public float X => stood?.X ?? Stood(0);
+    public float Y => stood?.Y ?? Stood(1);
+    public float Z => stood?.Z ?? Stood(2);
+    public float Face => stood?.Face ?? Stood(3);
+    float Stood(int which) => Player?.Place is { Count: 4 } place ? place[which] : 0;
 
     /// <summary>The town's hour, from 0 to 24.</summary>
     public float Hour { get; private set; } = new Sky().Time;

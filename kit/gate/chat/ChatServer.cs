@@ -198,11 +198,15 @@ sealed class ChatServer : IDisposable {
 
     // ---- what they say
 
-    /// <summary>In the harbour, where all are.</summary>
+    /// <summary>In the harbour, and wherever else somebody is who isn't there: other games may have groups of their own.</summary>
     public void Announce(string text) {
-        Said said = New(Operator, "harbour", Group, text);
-        Deliver(said);
-        Keep(said);
+        HashSet<string> told = ["harbour"];
+        foreach (HashSet<string> hers in groups.Values) if (!hers.Overlaps(told)) told.Add(hers.First());
+        foreach (string group in told) {
+            Said said = New(Operator, group, Group, text);
+            Deliver(said);
+            Keep(said);
+        }
     }
 
     Answer Send(string player, Said? said, Session session) {

@@ -91,7 +91,10 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     }
 
     /// <summary>Whoever has gone isn't seen standing there for long. It finds everything again, however late it comes back.</summary>
-    public override void OnLoseClient(ref LoseConnectionBehavior behavior) => behavior.DelayDestroySeconds = StaysSeconds;
+    public override void OnLoseClient(ref LoseConnectionBehavior behavior) {
+        behavior.DelayDestroySeconds = StaysSeconds;
+        Speed = 0;
+    }
 
     void Welcome(Town town) {
         game = null;
