@@ -72,6 +72,7 @@ local apart <const> = 0.7                               -- metres between two wh
 local settles <const> = 3                               -- seconds in which she finds out that somebody stands where she has arrived
 local hasStepped, untilSettled = true, 0                -- since she arrived; what is left of those seconds, which each guest who comes begins anew
 local letInAs                                           -- the name by which the town knows her
+local begunX, begunZ                                    -- where she stood before it did
 
 local function isFree(x, z)
     for _, body in pairs(bodies) do
@@ -109,11 +110,11 @@ end
 local function arrive()
     deeds.recall()                                      -- she may have played elsewhere
     if letInAs == world.Name then return end            -- after a lost line the town hears where she is, and what she has done meanwhile
-    local isAshore = not letInAs and hero.hasLeft(1)    -- before the town has answered: she stays where she is by now
+    local hasWalked = not letInAs and (hero.x - begunX) ^ 2 + (hero.z - begunZ) ^ 2 > 1          -- before the town has answered: she stays there
     letInAs, hasStepped, untilSettled = world.Name, false, settles
     day.recall()
     recallLook()
-    if world.IsKnown and not isAshore then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
+    if world.IsKnown and not hasWalked then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
 end
 
 -- ---- who comes and who goes ----
@@ -189,6 +190,7 @@ local seenX, seenZ, since = 0, 0, 0                     -- from where she sees t
 local function textOf(name) return Asset.load("people/" .. name, TextAsset).text end
 
 function people.init()
+    begunX, begunZ = hero.x, hero.z
     world = TownWorld(textOf "town", textOf "weather", textOf "doors")
     deeds.keep(world)
     day.follow(world)
