@@ -1,17 +1,20 @@
-using System.Collections.Frozen;
-
 namespace Engine.Inputs;
 
 /// <summary>The texts that stand for keys: the device, then the key's name without that of the device.</summary>
 static class KeyPaths {
     static readonly string[] paths = [.. Enum.GetValues<Key>().Select(Write)];
-    static readonly FrozenDictionary<string, Key> keys = Enum.GetValues<Key>().Skip(1)
-        .SelectMany(static k => new[] { (Text: paths[(int)k], Key: k), (Text: '<' + paths[(int)k][1..].Replace("/", ">/"), Key: k) })
-        .ToFrozenDictionary(static p => p.Text, static p => p.Key, StringComparer.OrdinalIgnoreCase);
+    static readonly Dictionary<string, int> keys = ReadKeys();
 
     public static string Of(Key key) => (uint)key < (uint)paths.Length ? paths[(int)key] : "";
 
-    public static Key KeyAt(string? path) => path != null && keys.TryGetValue(path, out var key) ? key : Key.None;
+    public static Key KeyAt(string? path) => path != null && keys.TryGetValue(path, out int key) ? (Key)key : Key.None;
+
+    // Numbers and no keys, since the runtime has lists of numbers ready when the game starts.
+    static Dictionary<string, int> ReadKeys() {
+        var found = new Dictionary<string, int>(2 * paths.Length, StringComparer.OrdinalIgnoreCase);
+        for (int i = 1; i < paths.Length; i++) found[paths[i]] = found['<' + paths[i][1..].Replace("/", ">/")] = i;
+        return found;
+    }
 
     static string Write(Key key) {
         string name = key.ToString();

@@ -2,9 +2,6 @@ using System.Globalization;
 using Client.Content;
 using Client.Scripts;
 using Engine;
-using Google.Protobuf;
-using Google.Protobuf.Reflection;
-using Tencent.IM;
 using Vexmoor;
 using Vexmoor.Base;
 
@@ -108,7 +105,12 @@ public sealed class NW_ChatNetworkManager : SingletonBehaviour<NW_ChatNetworkMan
     public ReadOnlySpan<byte> ReadBytes(long address, int length) => adapter == null ? default : adapter.ReadBytes(address, length);
 
     /// <summary>Describes the bodies for the scripts' module "pb".</summary>
-    public static ReadOnlySpan<byte> GetMessageDescription() => new FileDescriptorSet { File = { TencentIMReflection.Descriptor.ToProto() } }.ToByteArray();
+    public static ReadOnlySpan<byte> GetMessageDescription() {
+        using var stored = typeof(NW_ChatNetworkManager).Assembly.GetManifestResourceStream("messages")!;
+        byte[] description = new byte[stored.Length];
+        stored.ReadExactly(description);
+        return description;
+    }
 
     // ---- the chat ----
 
