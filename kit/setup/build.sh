@@ -80,3 +80,22 @@ compile() {
 }
 
 build_content() { dotnet $builder content $program/content --types $program/Program.dll --cache artifacts/content --editors .; }
+
+# Content may be built anew under a game that runs. What that reads stays as it was when it began: each state has a folder of its own, for as long as a game
+# holds it. Large files are only linked, since a build moves new ones into their place; others it may write where they are.
+keep_content() {
+    local kept=artifacts/played all=$program/content one
+    kept+=/$(cat $all/Recovery/{rodavadezov-tree.sha256,script-names.txt} | cksum | cut -d ' ' -f 1)
+    if [ ! -d $kept ]; then
+        rm -rf $kept.new
+        mkdir -p $kept.new
+        cp -al $all/. $kept.new &&
+            (cd $all && find . -type f -size -1024k -exec cp -a --remove-destination --parents -t "$OLDPWD/$kept.new" {} +) &&
+            mv $kept.new $kept || { rm -rf $kept.new; kept=$all; }              # a full disk: it plays all the same
+    fi
+    touch $kept
+    echo $kept >$state/played
+    for one in artifacts/played/*; do                   # one that is about to begin doesn't hold its folder yet
+        [ -z "$(find $one -maxdepth 0 -mmin +1)" ] || ! flock -xn $one true || rm -rf $one
+    done
+}

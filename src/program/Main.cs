@@ -36,11 +36,13 @@ _ = Task.Run(static () => Json.Read<RecoveryBootstrapDescriptor>("{}"));       /
 
 // Whatever nobody plays begins like the first start on a new machine, and leaves the player's settings alone.
 using var fresh = !wanted.Keeps && (wanted.Headless || wanted.Picture != null || wanted.Tour != null) ? new FreshFolder() : null;
+// What "./play" keeps as it is, whatever is built meanwhile.
+string? kept = AppContext.GetData("ContentSource") is string ? Environment.GetEnvironmentVariable("CONTENT_FOLDER") : null;
 try {
     App.Start(new AppOptions {
         Product = Product.Name, Identifier = Product.Identifier, Version = Product.Version, Icon = ReadIcon(),
         Mode = wanted.Headless ? AppMode.Headless : wanted.Picture != null || wanted.Tour != null ? AppMode.OffScreen : AppMode.Window,
-        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path, IsUnheard = fresh != null,
+        Width = wanted.Width, Height = wanted.Height, PersistentFolder = fresh?.Path, ShippedFolder = kept, IsUnheard = fresh != null,
         Device = wanted.IsPhone ? DeviceProfile.Phone : DeviceProfile.Desktop
     });
 } catch (StartException e) {
