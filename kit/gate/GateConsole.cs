@@ -8,29 +8,32 @@ using Kit;
 
 namespace Gate;
 
-/// <summary>The gate in a terminal.</summary>
-static class GateConsole {
-    public static int Run(Arguments arguments) {
-        var options = GateOptions.Read(arguments);
-        bool isTown = options.People != null, isBrief = isTown && !options.TellsCalls;
-        var traffic = new Traffic(Console.Out) { Quiet = options.IsQuiet || isBrief, IsBrief = isBrief, HasDate = isTown };
+/// <summary>
+/// The server in a terminal. It opens the parts, each with those before it: the game of the town, the gate through which players get there, and the web
+/// services beside it. Then it does what is typed, until somebody ends it.
+/// </summary>
+sealed class GateConsole(GateOptions options) {
+    readonly Traffic traffic = new(Console.Out) { Quiet = options.IsQuiet || options.IsBrief, IsBrief = options.IsBrief, HasDate = options.IsTown };
+
+    static bool HasOwnKeys => GateKey.IsOwn && LoginTickets.HasOwnSecret;
+
+    public int Run() {
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (options.HasPracticeGame) PracticeGame.PrepareRecords();
-        using HostedGame? town = isTown ? OpenTown(options, traffic) : null;
+        using HostedGame? town = options.IsTown ? OpenTown() : null;
         if (options.Hotfix > 0)
             TownConsole.Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), options.Hotfix, isNoted: false);
-        bool hasOwnKeys = GateKey.IsOwn && LoginTickets.HasOwnSecret;
-        if (isTown && !hasOwnKeys && (options.IsForOthers || ProgramSettings.IsReleased)) throw new NotationException(
-            $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
-            $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or " +
-            (ProgramSettings.IsReleased ? "leave both out there: then it has those of the release." : "write \"listen\": \"local\" there."));
-        GateServer gate = OpenGate(options, town, traffic);
+        CheckKeys();
+        GateServer gate = OpenGate(town);
         bool isWarned = false;
         using var signals = new EndSignals(gate.Dispose, Quit);         // before anybody can know that it is open
-        using GateWeb? web = OpenWeb(options, gate, traffic);
-        Greet(options, gate, traffic, hasOwnKeys);
-        Action<string> run = town == null ? line => Practise(gate, traffic, line, Quit) : new TownConsole(gate, town, traffic, Quit).Do;
-        new Thread(() => ReadCommands(gate, run, traffic, options.IsAttached)) { IsBackground = true }.Start();
+        using GateWeb? web = OpenWeb(gate);
+        Greet(gate.Port);
+        Action<string> run = town == null ? Practise : new TownConsole(gate, town, traffic, Quit).Do;
+        new Thread(() => {
+            ReadCommands(run);
+            if (options.IsAttached) gate.Dispose();
+        }) { IsBackground = true }.Start();
         gate.Ended.Task.Wait();
         gate.Dispose();                                 // what was said is on the disk then
         if (town != null) {
@@ -47,10 +50,44 @@ static class GateConsole {
                     "The town stays open, since there is no room for what players have done. Make some, or end it once more: then it looks for another place.");
             }
         }
+
+        void Practise(string line) {
+            if (line == "quit") Quit();
+            else if (line == "help") traffic.Answer(Command.Help);
+            else gate.Do(line);
+        }
     }
 
-    static GateServer OpenGate(GateOptions options, HostedGame? town, Traffic traffic) {
-        string[]? people = options.People == null ? null : [.. Folk.NamesIn(Read(options.People))];
+    void CheckKeys() {
+        if (options.IsTown && !HasOwnKeys && (options.IsForOthers || ProgramSettings.IsReleased)) throw new NotationException(
+            $"The town opens for others only with keys of its own: everybody knows those that it has now, and could come in as anybody. Give it " +
+            $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName}, or " +
+            (ProgramSettings.IsReleased ? "leave both out there: then it has those of the release." : "write \"listen\": \"local\" there."));
+    }
+
+    // Weather and doors are the operator's, who has them beside the settings, or those beside the people, or those that came with the server.
+    HostedGame OpenTown() {
+        string people = options.People!, storage = options.Storage ?? "";
+        string Beside(string name) {
+            string[] places = [ProgramSettings.Folder, Path.GetDirectoryName(people) ?? "", AppContext.BaseDirectory];
+            return places.Select(place => Path.Combine(place, name)).FirstOrDefault(File.Exists) is { } file ? Read(file) : "";
+        }
+        try {
+            var game = Town.Of(Read(people), weather: Beside("weather.txt"), doors: Beside("doors.txt"));
+            return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, options.MostPlayers) {
+                Emptied = () => traffic.Note("nobody is left in the town")
+            };
+        } catch (UnauthorizedAccessException e) {       // root has started it once, or has put a copy back
+            throw new NotationException($"The town can't open: {e.Message} {ProgramSettings.HowToGive(Path.GetDirectoryName(Path.GetFullPath(storage))!)}");
+        } catch (Exception e) when (e is IOException or FormatException) {
+            bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
+            string hint = isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "";
+            throw new NotationException($"The town can't open: {e.Message}{hint}");
+        }
+    }
+
+    GateServer OpenGate(HostedGame? town) {
+        string[]? people = options.IsTown ? [.. Folk.NamesIn(Read(options.People!))] : null;
         var accounts = new AccountBook(town) {
             TrustsNames = !options.IsForOthers, Bans = new(options.Beside(".banned")),
             Reserved = [TownConsole.Everyone, .. ChatServer.Names, ChatServer.Operator, .. people ?? []]
@@ -71,50 +108,16 @@ static class GateConsole {
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             throw new NotationException(e.Message);
         }
+        // Both were there before the gate.
         accounts.Forgets = gate.Forget;
-        town?.Strangers = accounts.Strangers;
+        town?.WhoIsGuest = accounts.WhoIsGuest;
         town?.Left = player => gate.Loop.Post(() => gate.Lines.Dismiss(player));
         return gate;
     }
 
-    /// <summary>What whoever has opened it should know.</summary>
-    static void Greet(GateOptions options, GateServer gate, Traffic traffic, bool hasOwnKeys) {
-        bool isTown = options.People != null;
-        string reach = WebServer.ReachOf(options.Address);
-        traffic.Note($"{(isTown ? "the town" : "the practice gate")} listens on port {gate.Port}, {reach}; type help or quit");
-        if (isTown && ProgramSettings.IsReleased) traffic.Note($"settings.json and all that it names are in {ProgramSettings.Folder}");
-        if (isTown && options.Storage == null) traffic.Note("WARNING: nothing of what players do is kept. \"store\" or --store names a file for it");
-        BadNetwork network = options.Network;
-        if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
-        if (options.IsForOthers && !hasOwnKeys)
-            traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
-                $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
-    }
-
-    // Weather and doors are the operator's, who has them beside the settings, or those beside the people, or those that came with the server.
-    static HostedGame OpenTown(GateOptions options, Traffic traffic) {
-        string people = options.People!, storage = options.Storage ?? "";
-        string Beside(string name) {
-            string[] places = [ProgramSettings.Folder, Path.GetDirectoryName(people) ?? "", AppContext.BaseDirectory];
-            return places.Select(place => Path.Combine(place, name)).FirstOrDefault(File.Exists) is { } file ? Read(file) : "";
-        }
-        try {
-            var game = Town.Of(Read(people), weather: Beside("weather.txt"), doors: Beside("doors.txt"));
-            return new HostedGame(game, storage, new NoteLog(traffic, LogLevel.Warning), traffic.Note, options.MostPlayers) {
-                Emptied = () => traffic.Note("nobody is left in the town")
-            };
-        } catch (UnauthorizedAccessException e) {       // root has started it once, or has put a copy back
-            throw new NotationException($"The town can't open: {e.Message} {ProgramSettings.HowToGive(Path.GetDirectoryName(Path.GetFullPath(storage))!)}");
-        } catch (Exception e) when (e is IOException or FormatException) {
-            bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
-            string hint = isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "";
-            throw new NotationException($"The town can't open: {e.Message}{hint}");
-        }
-    }
-
     // The gate is of use without them, too; but a town that others shall reach isn't, since they sign in there.
-    static GateWeb? OpenWeb(GateOptions options, GateServer gate, Traffic traffic) {
-        bool isNeeded = options.People != null && options.IsForOthers;
+    GateWeb? OpenWeb(GateServer gate) {
+        bool isNeeded = options.IsTown && options.IsForOthers;
         try {
             var web = new GateWeb(options.Address, options.WebPort, options.Notices, traffic.Note, traffic.Detail, gate.Accounts, options.PagesPort) {
                 Gate = gate.Port, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery"
@@ -128,6 +131,19 @@ static class GateConsole {
         } catch (IOException e) {
             throw new NotationException($"{e.Message}. Players sign in there, on the port after that of the town.");
         }
+    }
+
+    /// <summary>What whoever has opened it should know.</summary>
+    void Greet(int port) {
+        string reach = WebServer.ReachOf(options.Address);
+        traffic.Note($"{(options.IsTown ? "the town" : "the practice gate")} listens on port {port}, {reach}; type help or quit");
+        if (options.IsTown && ProgramSettings.IsReleased) traffic.Note($"settings.json and all that it names are in {ProgramSettings.Folder}");
+        if (options.IsTown && options.Storage == null) traffic.Note("WARNING: nothing of what players do is kept. \"store\" or --store names a file for it");
+        BadNetwork network = options.Network;
+        if (network.Loss + network.Reorder + network.Bad + network.Delay.TotalSeconds > 0) traffic.Note($"the network: {network}");
+        if (options.IsForOthers && !HasOwnKeys)
+            traffic.Note("WARNING: others can reach this server, and everybody knows its key: they can come in as anybody. " +
+                $"\"gate_private_key\" and \"login_secret\" in {ProgramSettings.FileName} are for keys of its own");
     }
 
     static Script ReadScript(string file) {
@@ -148,7 +164,7 @@ static class GateConsole {
     }
 
     /// <summary>Without a keyboard, as in the background, the gate just runs on.</summary>
-    static void ReadCommands(GateServer gate, Action<string> run, Traffic traffic, bool isAttached) {
+    void ReadCommands(Action<string> run) {
         foreach (string typed in Prompt.Lines()) {
             string line = typed.Trim();
             if (Console.IsOutputRedirected && line != "") traffic.Note($"somebody types: {line}");
@@ -158,12 +174,5 @@ static class GateConsole {
                 traffic.Answer(e.GetBaseException().Message);
             }
         }
-        if (isAttached) gate.Dispose();
-    }
-
-    static void Practise(GateServer gate, Traffic traffic, string line, Action quit) {
-        if (line == "quit") quit();
-        else if (line == "help") traffic.Answer(Command.Help);
-        else gate.Do(line);
     }
 }

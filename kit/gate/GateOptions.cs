@@ -37,6 +37,12 @@ sealed record GateOptions {
 
     public bool IsForOthers => !IPAddress.IsLoopback(Address);
 
+    /// <summary>Or else it is a practice gate.</summary>
+    public bool IsTown => People != null;
+
+    /// <summary>Whether its log is for the operator of a town, who doesn't want to know what each game asks.</summary>
+    public bool IsBrief => IsTown && !TellsCalls;
+
     /// <summary>A file beside that storage.</summary>
     public string? Beside(string ending) => Storage == null ? null : WholeFile.PlaceOf(Storage + ending);
 

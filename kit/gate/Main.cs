@@ -13,7 +13,7 @@ try {
         "commands" => Print(TownConsole.Help),
         "signature" => Print(Convert.ToBase64String(LoginTickets.Issue(args.ElementAtOrDefault(1) ?? throw new FormatException("Whose signature?")))),
         "help" or "--help" or "-h" => PrintHelp(),
-        _ => GateConsole.Run(new Arguments(args)),
+        _ => new GateConsole(GateOptions.Read(new Arguments(args))).Run(),
     };
 } catch (Exception e) when (ProgramSettings.IsReleased                  // where it was is for makers
     || e is FormatException or IOException or UnauthorizedAccessException) {

@@ -130,16 +130,20 @@ sealed class AccountBook {
 
     public string[] Names { get { lock (access) return [.. all.Keys]; } }
 
-    /// <summary>Whom one plays who has opened that account: the player of its name, unless it was bound to another one.</summary>
-    public string PlayerOf(string name, out bool isNew) {
+    /// <summary>Who is played with that account: the player of its name, unless it was bound to another one.</summary>
+    public string PlayerOf(string name) { lock (access) return all.GetValueOrDefault(name)?.Player ?? name; }
+
+    /// <summary>Somebody comes in by that account. The first time it is bound to the player of its name, and the answer is true.</summary>
+    public bool Begin(string name) {
         lock (access) {
-            isNew = all.TryGetValue(name, out Account? account) && account.Player == null;
-            return isNew ? Bind(account!, name, 0) : account?.Player ?? name;
+            if (!all.TryGetValue(name, out Account? account) || account.Player != null) return false;
+            Bind(account, name, 0);
+            return true;
         }
     }
 
     /// <summary>Tells of a player whether she is only a guest, as things are now.</summary>
-    public Func<string, bool> Strangers() {
+    public Func<string, bool> WhoIsGuest() {
         lock (access) {
             HashSet<string?> known = [.. all.Values.Select(static account => account.Player)];
             return player => IsGuest(player) && !known.Contains(player);
@@ -155,10 +159,9 @@ sealed class AccountBook {
         }
     }
 
-    string Bind(Account account, string player, int way) {
+    void Bind(Account account, string player, int way) {
         (account.Player, account.Way) = (player, way);
         Keep(account);
-        return player;
     }
 
     void Keep(Account account) => account.Kept = store?.Keep(account.Write()) ?? Task.CompletedTask;
@@ -229,7 +232,7 @@ sealed class AccountBook {
     public string? CheckTicket(string? ticket) => ticket == LoginTickets.Ticket && !TrustsNames ? null : LoginTickets.CheckTicket(ticket, KeyOf);
 
     /// <summary>Who is played with that ticket; none if it is nobody's.</summary>
-    public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name, out _) : null;
+    public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name) : null;
 
     /// <summary>Whoever guesses has to wait. A try is wrong until it has turned out right.</summary>
     sealed class Tries {

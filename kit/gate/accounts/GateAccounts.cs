@@ -41,8 +41,8 @@ sealed class GateAccounts(AccountBook book) {
     async Task<JsonObject> SignIn(Dictionary<string, string> form, string token, IPAddress from) {
         (string? identity, int way) = await Who(form, token, from);
         if (identity == null) return Refusal();
-        bool isNew = way == Guest && form.GetValueOrDefault("client_channel_code", "") == "";
-        string player = way == Guest ? identity : book.PlayerOf(identity, out isNew);
+        bool isNew = way == Guest ? form.GetValueOrDefault("client_channel_code", "") == "" : book.Begin(identity);
+        string player = way == Guest ? identity : book.PlayerOf(identity);
         await book.Kept(identity);
         return Ok(new JsonObject {
             ["token"] = book.TicketOf(player), ["account_id"] = LoginTickets.IdOf(player, "account"), ["account_name"] = player,

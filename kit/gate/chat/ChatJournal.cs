@@ -8,12 +8,13 @@ namespace Gate;
 /// What players have said and cleared, one after the other in a file, so that it is there again when the gate is. It is written beside the gate's loop, on
 /// which all the rest of this runs: nobody waits for the disk.
 /// </summary>
-sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop loop, Action<string> note) : IDisposable {
+sealed class ChatJournal(string path, Func<IReadOnlyList<Entry>> everything, Loop loop, Action<string> note) : IDisposable {
     const long Spare = 16 << 20, MostWaiting = 8 << 20;
     const int Calm = 10;                               // times as long as the last one took
+    static readonly MessageParser<Entry> entries = Entry.Parser.WithDiscardUnknownFields(true);         // or they would go on to everybody
     static readonly TimeSpan afterFault = TimeSpan.FromSeconds(5);
 
-    List<Ask> waiting = [];                            // until the file has them
+    List<Entry> waiting = [];                            // until the file has them
     List<TaskCompletionSource> awaited = [];           // whoever waits until it has everything
     long size, length, full = Spare;                 // from that length on the file is written anew, without what nobody can read any more
     bool needsAll, isFailing, isWriting, isWaiting;
@@ -21,12 +22,12 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     Task writing = Task.CompletedTask;
 
     /// <summary>What a gate that was killed has left half written is the end.</summary>
-    public List<Ask> Read() {
-        var all = new List<Ask>();
+    public List<Entry> Read() {
+        var all = new List<Entry>();
         if (!File.Exists(path)) return all;
         using FileStream file = File.OpenRead(path);
         try {
-            while (file.Position < file.Length) all.Add(ChatServer.Asks.ParseDelimitedFrom(file));
+            while (file.Position < file.Length) all.Add(entries.ParseDelimitedFrom(file));
         } catch (InvalidProtocolBufferException) {
             string whole = path + ".damaged";
             File.Copy(path, whole, true);
@@ -35,7 +36,7 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
         return all;
     }
 
-    public void Add(Ask happened) {
+    public void Add(Entry happened) {
         size += happened.CalculateSize();
         waiting.Add(happened);
         if (size > MostWaiting) {                      // the disk is slower than they talk: it gets what is left of it
@@ -69,10 +70,10 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     }
 
     Action TakeWork(bool all) {
-        List<Ask> news = waiting;
+        List<Entry> news = waiting;
         (waiting, size) = ([], 0);
         if (!all && length <= full) return () => Append(news);
-        IReadOnlyList<Ask> state = everything();
+        IReadOnlyList<Entry> state = everything();
         List<TaskCompletionSource> those = awaited;
         (needsAll, awaited) = (false, []);
         return () => {
@@ -102,13 +103,13 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     }
 
     /// <summary>When the disk takes only a part of them, none of it stays: whatever came later couldn't be read.</summary>
-    void Append(List<Ask> news) {
-        using var entries = new MemoryStream();
-        foreach (Ask one in news) one.WriteDelimitedTo(entries);
+    void Append(List<Entry> news) {
+        using var bytes = new MemoryStream();
+        foreach (Entry one in news) one.WriteDelimitedTo(bytes);
         using var file = new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.Read, bufferSize: 0);
         long before = file.Length;
         try {
-            file.Write(entries.GetBuffer(), 0, (int)entries.Length);
+            file.Write(bytes.GetBuffer(), 0, (int)bytes.Length);
         } catch (IOException) {
             file.SetLength(before);
             throw;
@@ -117,10 +118,10 @@ sealed class ChatJournal(string path, Func<IReadOnlyList<Ask>> everything, Loop 
     }
 
     /// <summary>Takes the place of the file in one step.</summary>
-    void Write(IReadOnlyList<Ask> all) {
+    void Write(IReadOnlyList<Entry> all) {
         long start = Loop.Now;
         WholeFile.Make(path + ".new", path, file => {
-            foreach (Ask one in all) one.WriteDelimitedTo(file);
+            foreach (Entry one in all) one.WriteDelimitedTo(file);
             length = file.Length;
             full = length * 2 + Spare;
         });

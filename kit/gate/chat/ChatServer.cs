@@ -22,13 +22,14 @@ sealed class ChatServer : IDisposable {
 
     // What clients are told, as their own numbers say it.
     const int Done = 0, BadLogin = 2, BadRequest = 3, NotThere = 5, BadWord = 80001;
-    const uint Player = 1, Group = 2, Text = 0, Voice = 2;
+    const uint ToPlayer = 1, ToGroup = 2, Text = 0, Voice = 2;                 // kinds of what is said, and of its parts
     const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200,
         LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, MostFields = 200, LongestHistory = 1 << 16;
     const int BytesOfOne = 200, BytesOfVoice = 4096;                           // what is longer counts as several: all hear the text, but few a voice
     const long MostTalks = 16 << 20, MostVoice = 32 << 20;                      // bytes of memory
 
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
+    static readonly Google.Protobuf.MessageParser<Ask> asks = Ask.Parser.WithDiscardUnknownFields(true);  // what came with it would be sent to everybody
 
     readonly GateServer gate;
     readonly Dictionary<Session, string> players = [];
@@ -55,12 +56,12 @@ sealed class ChatServer : IDisposable {
     public ChatServer(GateServer gate, string? file, IReadOnlyCollection<string>? people = null) {
         this.gate = gate;
         ChatJournal? opened = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
-        List<Ask> before = opened?.Read() ?? [];
-        foreach (Ask happened in before) Recall(happened);
+        List<Entry> before = opened?.Read() ?? [];
+        foreach (Entry happened in before) Recall(happened);
         foreach ((string[] words, string text) in Script) {
             if (words[0] is "said" or "answers" && people?.Contains(words[^1]) == false) continue;
             if (words[0] == "said") {
-                if (before.Count == 0) Keep(New(words[2], words[1], Group, text));
+                if (before.Count == 0) Keep(New(words[2], words[1], ToGroup, text));
             } else if (words[0] == "answers") answers[words[1]] = text;
             else if (words[0] == "never") refused.Add(Refused(words[1]));
         }
@@ -91,9 +92,6 @@ sealed class ChatServer : IDisposable {
     /// <summary>Whoever has one of these in her name is taken for whoever runs the town.</summary>
     public static IEnumerable<string> MastersNames => Script.Where(static line => line.Words[0] == "master").SelectMany(static line => line.Words[1..]);
 
-    /// <summary>Reads what is asked, and nothing else: whatever came with it would be kept, and sent to everybody.</summary>
-    public static Google.Protobuf.MessageParser<Ask> Asks { get; } = Ask.Parser.WithDiscardUnknownFields(true);
-
     static ulong Now => (ulong)DateTimeOffset.UtcNow.ToUnixTimeSeconds();
 
     string NewId => $"{Now}-{++last}";
@@ -105,7 +103,7 @@ sealed class ChatServer : IDisposable {
     public byte[] Handle(Session session, string method, byte[] request) {
         try {
             if (!IsShort(request)) return new Answer { Code = BadRequest }.ToByteArray();
-            return Handle(session, method, Asks.ParseFrom(request)).ToByteArray();
+            return Handle(session, method, asks.ParseFrom(request)).ToByteArray();
         } catch (InvalidProtocolBufferException e) {
             session.Note($"asks the chat for something that can't be read: {e.Message}");
             return new Answer { Code = BadRequest }.ToByteArray();
@@ -141,7 +139,7 @@ sealed class ChatServer : IDisposable {
             case "history": return History(player, ask);
             case "clear":
                 Clear(player, ask.Target, ask.Kind);
-                journal?.Add(new() { User = player, Target = ask.Target, Kind = ask.Kind });
+                journal?.Add(new() { Player = player, Target = ask.Target, Kind = ask.Kind });
                 return new();
             case "fetch": return voices.Find(voice => voice.Url == ask.Url).File is { } file ? new() { File = file } : new() { Code = NotThere };
             default: return new() { Code = BadRequest };
@@ -165,7 +163,7 @@ sealed class ChatServer : IDisposable {
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
         if (letters.Remove(player, out List<Said>? waiting)) gate.Loop.Post(() => {
             Push(session, player, "said", new() { Messages = { waiting } });
-            journal?.Add(new() { User = player });
+            journal?.Add(new() { Player = player });
         });
         return Done;
     }
@@ -203,7 +201,7 @@ sealed class ChatServer : IDisposable {
         HashSet<string> told = ["harbour"];
         foreach (HashSet<string> hers in groups.Values) if (!hers.Overlaps(told)) told.Add(hers.First());
         foreach (string group in told) {
-            Said said = New(Operator, group, Group, text);
+            Said said = New(Operator, group, ToGroup, text);
             Deliver(said);
             Keep(said);
         }
@@ -212,12 +210,12 @@ sealed class ChatServer : IDisposable {
     Answer Send(string player, Said? said, Session session) {
         if (said == null || said.Parts.Count is 0 or > MostParts || said.Extra.Length > LongestExtra || !said.Parts.All(IsGood))
             return new() { Code = BadRequest };
-        bool isThere = said.Kind == Group ? IsIn(player, said.Target)
-            : said.Kind == Player && said.Target != player
+        bool isThere = said.Kind == ToGroup ? IsIn(player, said.Target)
+            : said.Kind == ToPlayer && said.Target != player
                 && (known.Contains(said.Target) || players.ContainsValue(said.Target) || answers.ContainsKey(said.Target));
         if (!isThere) return new() { Code = NotThere };
         int voice = said.Parts.Sum(static part => part.File.Length), size = 1 + (said.CalculateSize() - voice) / BytesOfOne + voice / BytesOfVoice;
-        if (said.Kind == Group && !lines.Take(session.Address) || !room.Take(session.Address, size)) return new() { Code = BadRequest };
+        if (said.Kind == ToGroup && !lines.Take(session.Address) || !room.Take(session.Address, size)) return new() { Code = BadRequest };
         (said.Id, said.Sender, said.Time) = (NewId, player, Now);
         homes.Add(said, session.Home);
         if (said.Parts.Any(part => refused.Exists(word => word.IsMatch(part.Text))))
@@ -225,8 +223,8 @@ sealed class ChatServer : IDisposable {
         foreach (Part part in said.Parts) Store(part, said);
         Deliver(said);
         Keep(said);
-        if (said.Kind == Player && answers.TryGetValue(said.Target, out string? answer)) gate.Loop.Post(pause, () => {
-            Said letter = New(said.Target, player, Player, answer);
+        if (said.Kind == ToPlayer && answers.TryGetValue(said.Target, out string? answer)) gate.Loop.Post(pause, () => {
+            Said letter = New(said.Target, player, ToPlayer, answer);
             Deliver(letter);
             Keep(letter);
         });
@@ -278,8 +276,8 @@ sealed class ChatServer : IDisposable {
     void Deliver(Said said) {
         var news = new Answer { Messages = { said } };
         foreach ((Session session, string player) in players)
-            if (player != said.Sender && (said.Kind == Player ? player == said.Target : IsIn(player, said.Target))) Push(session, player, "said", news);
-        if (said.Kind == Player && !players.ContainsValue(said.Target) && !answers.ContainsKey(said.Target)) Hold(said);
+            if (player != said.Sender && (said.Kind == ToPlayer ? player == said.Target : IsIn(player, said.Target))) Push(session, player, "said", news);
+        if (said.Kind == ToPlayer && !players.ContainsValue(said.Target) && !answers.ContainsKey(said.Target)) Hold(said);
     }
 
     void Hold(Said letter) {
@@ -290,7 +288,7 @@ sealed class ChatServer : IDisposable {
 
     /// <summary>A letter that nobody keeps any more waits for nobody.</summary>
     void Withdraw(Said letter) {
-        if (letter.Kind != Player || !letters.TryGetValue(letter.Target, out List<Said>? waiting)) return;
+        if (letter.Kind != ToPlayer || !letters.TryGetValue(letter.Target, out List<Said>? waiting)) return;
         waiting.Remove(letter);
         if (waiting.Count == 0) letters.Remove(letter.Target);
     }
@@ -306,16 +304,16 @@ sealed class ChatServer : IDisposable {
 
     // ---- what was said
 
-    Talk? Between(string player, string target, uint kind) => talks.GetValueOrDefault(Talk.With.Of(player, target, kind == Group))?.Value;
+    Talk? Between(string player, string target, uint kind) => talks.GetValueOrDefault(Talk.With.Of(player, target, kind == ToGroup))?.Value;
 
     void Keep(Said said) {
         Add(said);
-        journal?.Add(Entry(said, IsLetter(said)));
+        journal?.Add(EntryOf(said, IsWaiting(said)));
     }
 
     /// <summary>All talks together have an end: what goes is the oldest of whoever has said most where most was said, and never the words of others.</summary>
     void Add(Said said) {
-        Talk.With name = Talk.With.Of(said.Sender, said.Target, said.Kind == Group);
+        Talk.With name = Talk.With.Of(said.Sender, said.Target, said.Kind == ToGroup);
         if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) order.Remove(talk);
         else talks[name] = talk = new(new(name));
         order.AddLast(talk);
@@ -358,7 +356,7 @@ sealed class ChatServer : IDisposable {
 
     /// <summary>The last ones, the oldest first; as many as fit into an answer.</summary>
     Answer History(string player, Ask ask) {
-        if (ask.Kind == Group && !IsIn(player, ask.Target)) return new() { Code = NotThere };
+        if (ask.Kind == ToGroup && !IsIn(player, ask.Target)) return new() { Code = NotThere };
         if (Between(player, ask.Target, ask.Kind) is not { } talk) return new();
         List<Said> all = talk.All;
         int from = talk.Cleared.TryGetValue(player, out string? seen) ? all.FindIndex(said => said.Id == seen) + 1 : 0;
@@ -387,43 +385,42 @@ sealed class ChatServer : IDisposable {
 
     // ---- from one run to the next
 
-    bool IsLetter(Said said) => said.Kind == Player && letters.TryGetValue(said.Target, out List<Said>? waiting) && waiting.Contains(said);
+    bool IsWaiting(Said said) => said.Kind == ToPlayer && letters.TryGetValue(said.Target, out List<Said>? waiting) && waiting.Contains(said);
 
-    // In the file a message has its voices with it, its networks as groups, and a count of 1 while it waits for a player. What was said never changes, so
-    // the file may be written beside.
-    Ask Entry(Said said, bool isLetter) {
+    // In the file a message has its voices with it. What was said never changes, so the file may be written beside.
+    Entry EntryOf(Said said, bool isWaiting) {
         string[] home = homes.TryGetValue(said, out string[]? its) ? its : [];
         if (said.Parts.Any(static part => part.Kind == Voice)) {
             said = said.Clone();
             foreach (Part part in said.Parts) if (part.Kind == Voice) part.File = voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
         }
-        return new() { Message = said, Count = isLetter ? 1u : 0, Groups = { home } };
+        return new() { Said = said, IsWaiting = isWaiting, Home = { home } };
     }
 
-    void Recall(Ask happened) {
-        if (happened.Message is not { } said) {
-            if (happened.Target == "") letters.Remove(happened.User);          // she has got them
-            else Clear(happened.User, happened.Target, happened.Kind);
+    void Recall(Entry happened) {
+        if (happened.Said is not { } said) {
+            if (happened.Target == "") letters.Remove(happened.Player);        // she has got them
+            else Clear(happened.Player, happened.Target, happened.Kind);
             return;
         }
-        if (happened.Groups.Count > 0) homes.Add(said, [.. happened.Groups]);
+        if (happened.Home.Count > 0) homes.Add(said, [.. happened.Home]);
         foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part, said);
         last++;
         known.Add(said.Sender);
-        if (said.Kind == Player) known.Add(said.Target);
-        if (happened.Count == 1) Hold(said);
+        if (said.Kind == ToPlayer) known.Add(said.Target);
+        if (happened.IsWaiting) Hold(said);
         Add(said);
     }
 
-    List<Ask> Everything() {
-        var all = new List<Ask>();
+    List<Entry> Everything() {
+        var all = new List<Entry>();
         HashSet<Said> held = new(letters.Values.SelectMany(static hers => hers), ReferenceEqualityComparer.Instance);
         foreach (Talk talk in order) {
             ILookup<string, string>? cleared = talk.Cleared.Count == 0 ? null : talk.Cleared.ToLookup(static pair => pair.Value, static pair => pair.Key);
             foreach (Said said in talk.All) {
-                all.Add(Entry(said, held.Contains(said)));
+                all.Add(EntryOf(said, held.Contains(said)));
                 foreach (string player in cleared?[said.Id] ?? [])
-                    all.Add(new() { User = player, Target = said.Kind == Player && said.Target == player ? said.Sender : said.Target, Kind = said.Kind });
+                    all.Add(new() { Player = player, Target = said.Kind == ToPlayer && said.Target == player ? said.Sender : said.Target, Kind = said.Kind });
             }
         }
         return all;

@@ -38,6 +38,7 @@ sealed class GateServices(GateServer gate, string? chatFile, IReadOnlyCollection
         switch (request.Service, request.Method) {
             case ("LoginService", "verifySdk"):
                 string? ticket = Read<LoginAgent.VerifyWithSdkRequest>(data).Ticket, player = session.Accounts.PlayerWith(ticket);
+                if (player != null) session.Accounts.Begin(player);
                 return player != null && !session.Accounts.Bans.Has(player)
                     ? Write(new LoginAgent.VerifyWithSdkResponse { Token = LogIn(session, player) })
                     : Write(new LoginAgent.VerifyWithSdkResponse { Ret = [false, Refuse(session, player, ticket)] });
@@ -56,7 +57,7 @@ sealed class GateServices(GateServer gate, string? chatFile, IReadOnlyCollection
                 if (!LoginTickets.RightToCall(bind.Id).AsSpan().SequenceEqual(bind.Auth))
                     return Write(new MicroResponse { Ret = [false, "this is no proof of that player"] });
                 session.CallerId = bind.Id;
-                if (session.Owner == null) session.LogIn(bind.Id!);
+                if (session.Player == null) session.LogIn(bind.Id!);
                 return Write(new MicroResponse());
             case ("KestrixGate", "unbind"):
                 session.CallerId = null;

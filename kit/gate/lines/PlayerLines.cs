@@ -15,19 +15,19 @@ sealed class PlayerLines(Crowd<Session> doorstep) {
     readonly Dictionary<string, List<Session>> players = [];
     readonly HashSet<string> inside = [];
 
-    /// <summary>The line belongs to its owner from now on, and no more to whoever had it before. With one too many her oldest goes.</summary>
+    /// <summary>The line belongs to its player from now on, and no more to whoever had it before. With one too many her oldest goes.</summary>
     public void Add(Session session, string? before) {
-        if (!players.TryGetValue(session.Owner!, out List<Session>? its)) players[session.Owner!] = its = [];
+        if (!players.TryGetValue(session.Player!, out List<Session>? its)) players[session.Player!] = its = [];
         its.Add(session);
-        if (inside.Contains(session.Owner!)) doorstep.Remove(session, session.Address);
+        if (inside.Contains(session.Player!)) doorstep.Remove(session, session.Address);
         else if (before != null && inside.Contains(before)) doorstep.Add(session, session.Address)?.Vanish();
         if (its.Count > Most) its[0].Close();
     }
 
     public void Leave(Session session) {
-        if (session.Owner == null || !players.TryGetValue(session.Owner, out List<Session>? its)) return;
+        if (session.Player == null || !players.TryGetValue(session.Player, out List<Session>? its)) return;
         its.Remove(session);
-        if (its.Count == 0) players.Remove(session.Owner);
+        if (its.Count == 0) players.Remove(session.Player);
     }
 
     Session[] Of(string player) => [.. players.GetValueOrDefault(player, [])];

@@ -20,15 +20,11 @@ sealed class Session : RpcChannel {
     static readonly ServiceDescriptor client = ClientGateReflection.Descriptor.Services[0];
     static readonly ServiceDescriptor protocol = ClientGateReflection.Descriptor.Services[1];
 
-    /// <summary>Bytes that a town hears in one call: it keeps half as many of anybody.</summary>
-    public const int LongestCall = 64 << 10;
-
     const int MostLines = 5, MostUnpacked = 1 << 17, MostFramesAtOnce = 1500; // a block of 4 kB has half of that, unless it is packed to hold up the others
 
     readonly GateServer gate;
     readonly Link link;
     readonly int number;
-    readonly Dictionary<long, ushort> channelNumbers = [];
     readonly LineLimit lines = new(MostLines);
     long token, asked;
     int frames;
@@ -55,23 +51,25 @@ sealed class Session : RpcChannel {
             if (!value || field) return;
             field = link.IsPlayers = true;
             LongestFrame = Link.PlayersFrame;
-            if (IsForServices || gate.Game is not HostedGame) LongestPacked = Link.PlayersFrame;         // such as voices
-            if (gate.Game is not HostedGame) gate.Doorstep.Remove(this, Address);       // a town says itself who is in
+            LongestPacked = Math.Max(MostUnpacked, IsForServices ? Link.PlayersFrame : LongestCall);     // services get voices, too
+            if (gate.Game?.SaysWhoIsIn != true) gate.Doorstep.Remove(this, Address);
         }
     }
 
-    /// <summary>Whose line it is, once the client has shown it.</summary>
-    public string? Owner { get; private set; }
+    int LongestCall => gate.Game?.LongestCall ?? Link.PlayersFrame;
 
-    /// <summary>Its owner has a place in the game now.</summary>
-    public void Admit() => gate.Lines.Admit(Owner!);
+    /// <summary>By name, whose line it is, once the client has shown it.</summary>
+    public string? Player { get; private set; }
+
+    /// <summary>Its player has a place in the game now.</summary>
+    public void Admit() => gate.Lines.Admit(Player!);
 
     /// <summary>The client has shown that it is that player's.</summary>
     public void LogIn(string player) {
         IsLoggedIn = true;
-        if (Owner == player || !IsOpen) return;
+        if (Player == player || !IsOpen) return;
         gate.Lines.Leave(this);
-        (string? before, Owner) = (Owner, player);
+        (string? before, Player) = (Player, player);
         gate.Lines.Add(this, before);
     }
 
@@ -112,9 +110,6 @@ sealed class Session : RpcChannel {
     /// </summary>
     public long Held => link.Waiting + link.Unfinished + Inbox.Size + ConvertorSize;
 
-    /// <summary>Whom the client plays, if the gate has a game.</summary>
-    public Mailbox? Player { get; set; }
-
     public override bool OnMessage(byte[] data, int length) {
         frames = 0;
         bool isGood = base.OnMessage(data, length);
@@ -129,7 +124,7 @@ sealed class Session : RpcChannel {
             return true;
         }
         int index = size < 2 ? 0 : BinaryPrimitives.ReadUInt16LittleEndian(data);
-        if (size > LongestCall && index != IClientGateMicroServiceStub.MICRO_REQUEST && gate.Game is HostedGame) {
+        if (size > LongestCall && index != IClientGateMicroServiceStub.MICRO_REQUEST) {
             Note($"says {size} bytes in one call, which the town doesn't hear");
             return true;
         }
@@ -248,23 +243,10 @@ sealed class Session : RpcChannel {
         });
     }
 
-    /// <summary>The client plays that entity now. Whoever played it before is told and sent away.</summary>
-    public void TakeOver(Mailbox player) {
-        foreach (Session other in gate.Sessions.Where(other => other != this && other.Player == player).ToArray()) {
-            other.Player = null;
-            other.Send("disconnectClient", new DisconnectClientInfo { Reason = (int)DisconnectClientReason.BE_RECONNECTED });
-            other.Close();
-        }
-        Player = player;
-    }
-
     /// <summary>Runs later, unless the client has gone by then.</summary>
     public void After(TimeSpan delay, Action work) => gate.Loop.Post(delay, () => {
         if (link.IsOpen) work();
     });
-
-    /// <summary>Channels number what the gate says on them.</summary>
-    public ushort NextChannelNumber(long channel) => channelNumbers[channel] = (ushort)(channelNumbers.TryGetValue(channel, out ushort last) ? last + 1 : 0);
 
     public void Do(string command) {
         try {

@@ -4,6 +4,7 @@ using Kestrix.Client;
 using Kestrix.Common;
 using Kestrix.Common.Internal;
 using Kestrix.Common.Network;
+using Kestrix.GameHost;
 using Kestrix.Protocol;
 using MessagePack;
 using static Kestrix.Protocol.ConnectServerReq;
@@ -31,6 +32,8 @@ sealed class PracticeGame : IGateGame {
     /// <summary>The game message that an avatar gets when it stands in the world, also when its player has come back.</summary>
     public const uint InWorld = 4;
 
+    readonly Dictionary<Session, Mailbox> played = [];                      // the account or avatar of each client
+    readonly Dictionary<(Session Session, long Channel), ushort> numbers = [];          // of what was last said on each channel
     int channels;
 
     /// <summary>The game reads and writes the framework's records. For programs that don't start the framework itself.</summary>
@@ -61,8 +64,11 @@ sealed class PracticeGame : IGateGame {
         }
     }
 
-    /// <summary>Mailboxes say whose they are, so nobody is missed.</summary>
-    public void Leave(Session session) { }
+    /// <summary>Mailboxes say whose they are, so whoever comes back needn't be known.</summary>
+    public void Leave(Session session) {
+        played.Remove(session);
+        foreach (var channel in numbers.Keys) if (channel.Session == session) numbers.Remove(channel);
+    }
 
     void Connect(Session session, ConnectServerReq request) {
         bool byToken = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount;
@@ -92,7 +98,7 @@ sealed class PracticeGame : IGateGame {
 
     /// <summary>Gives the client the entity that it plays from now on.</summary>
     void Enter(Session session, Mailbox mailbox, bool reconnect) {
-        session.TakeOver(mailbox);
+        TakeOver(session, mailbox);
         byte[] right = LoginTickets.Right(mailbox);
         session.Send("createChannelEntity", new ChannelEntityInfo {
             Type = ByteString.CopyFromUtf8(KindOf(mailbox) switch { Avatar => "ClientAvatar", Soul => "BaseClientSoul", _ => "ClientAccount" }),
@@ -110,6 +116,16 @@ sealed class PracticeGame : IGateGame {
         World?.Show(session);
     }
 
+    /// <summary>Whoever played that entity before is told and sent away.</summary>
+    void TakeOver(Session session, Mailbox entity) {
+        foreach (Session other in played.Where(one => one.Key != session && one.Value == entity).Select(static one => one.Key).ToArray()) {
+            played.Remove(other);
+            other.Send("disconnectClient", new DisconnectClientInfo { Reason = (int)DisconnectClientReason.BE_RECONNECTED });
+            other.Close();
+        }
+        played[session] = entity;
+    }
+
     void Call(Session session, string method, ReadOnlyMemory<byte> parameters) {
         var reader = new MessagePackReader(parameters);
         switch (method) {
@@ -122,7 +138,7 @@ sealed class PracticeGame : IGateGame {
             case "Login": session.Call("OnWechatGetToken", MessagePackBytes.Read(ref reader)); break;
             case "EnterGame": BindAvatar(session); break;
             case "SwitchToAccount": session.Call("SwitchToAccountCB"); break;
-            case "ExitAccount": session.Player = null; break;
+            case "ExitAccount": played.Remove(session); break;
             case "OnClientReadyInternal" or "OnClientCrossReadyInternal": break;
             default: session.Note($"calls {method}, which the practice game does not have"); break;
         }
@@ -138,8 +154,8 @@ sealed class PracticeGame : IGateGame {
         return length == 0 || length > heartbeat.Length - 2 ? [] : [answer, (byte)length, .. heartbeat.Slice(2, length)];
     }
 
-    static void BindAvatar(Session session) {
-        if (session.Player is not { } account) return;
+    void BindAvatar(Session session) {
+        if (!played.TryGetValue(session, out Mailbox? account)) return;
         Mailbox avatar = Of(UserOf(account), Avatar)!;
         session.Send("bindAvatar", new BindAvatarInfo {
             AvtMailbox = ByteString.CopyFrom(MessagePackSerializer.Serialize(avatar)),
@@ -151,13 +167,14 @@ sealed class PracticeGame : IGateGame {
     }
 
     /// <summary>Whatever is asked over the channel, the answer is the question's arguments.</summary>
-    static void AnswerChannel(Session session, ChannelMessage message) {
+    void AnswerChannel(Session session, ChannelMessage message) {
         if (message.Type != ChannelMessageType.Data) return;
         if (MessagePackSerializer.Deserialize<Segment?>(message.Message.Memory) is not { Message: { } data } segment) return;
         ChannelDataPack pack = MessagePackSerializer.Deserialize<ChannelDataPack>(data);
         if (pack.Parameters is not { Length: > 0 } parameters || parameters[0] == 0) return; // nobody waits for an answer
         segment.Message = MessagePackSerializer.Serialize(new ChannelDataPack { Type = (byte)ChannelDataPack.DataType.Response, Parameters = parameters });
-        segment.Sn = session.NextChannelNumber(message.ChannelId);
+        var channel = (session, message.ChannelId);
+        segment.Sn = numbers[channel] = (ushort)(numbers.TryGetValue(channel, out ushort last) ? last + 1 : 0);
         session.Send("channelMessage", new ChannelMessage {
             ChannelId = message.ChannelId, Type = ChannelMessageType.Data, Message = ByteString.CopyFrom(MessagePackSerializer.Serialize(segment))
         });

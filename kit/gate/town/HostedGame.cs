@@ -20,11 +20,14 @@ namespace Gate;
 /// name gets that player's figure, wherever the last client of that name left it.
 /// </summary>
 sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
+    /// <summary>Bytes that a town hears in one call: it keeps half as many of anybody.</summary>
+    public const int LongestCall = 64 << 10;
+
     const string AccountRecords = "accounts";
     const int MostValues = 4096;                        // in a call: all that is kept of a guest has fewer
     const int MostAtOnce = 32, MostArrivals = 4, MostWaiting = 1000;
-    const long MostOfStrangers = 50 << 20, ShareOfHome = 1 << 17;              // bytes of all that is kept of those without an account
-    const long RoomForNew = MostOfStrangers / 4;        // else nobody new could be remembered once that is full
+    const long MostOfGuests = 50 << 20, ShareOfHome = 1 << 17;              // bytes of all that is kept of those without an account
+    const long RoomForNew = MostOfGuests / 4;        // else nobody new could be remembered once that is full
     const long Evening = 1 << 13;                       // bytes: more than one evening takes
     const float LongestStep = 1;                            // seconds, also after the machine has slept
     static readonly long longestTurn = Loop.Ticks(TimeSpan.FromMilliseconds(10)), turnOfOne = Loop.Ticks(TimeSpan.FromMilliseconds(2)),
@@ -77,8 +80,8 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>A player's place is free again; told from the game's own thread.</summary>
     public Action<string>? Left { get => places.Left; set => places.Left = value; }
 
-    /// <summary>Whom the game may forget when those who have no account take too much room; asked from its own thread.</summary>
-    public Func<Func<string, bool>>? Strangers { get; set; }
+    /// <summary>See <see cref="AccountBook.WhoIsGuest"/>. Without it the game forgets nobody when they take too much room. Asked from its own thread.</summary>
+    public Func<Func<string, bool>>? WhoIsGuest { get; set; }
 
     /// <summary>All have gone, and nothing is left of them.</summary>
     public Action? Emptied { get; init; }
@@ -152,6 +155,10 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         }
     }
 
+    int IGateGame.LongestCall => LongestCall;
+
+    public bool SaysWhoIsIn => true;
+
     public bool Answer(Session session, IMessage call) {
         switch (call) {
             case ConnectServerReq when !session.MayAskAgain(betweenVisits):
@@ -206,7 +213,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     void Enter(Session session, string player, ReqType request) {
         RespType verdict = MayEnter(session, player);
         if (verdict == RespType.Connected && request == ReqType.SwitchToAccount) verdict = RespType.SwitchToAccount;     // there is only one figure to choose
-        Answer(session, verdict, player);
+        Tell(session, verdict, player);
         if (verdict is RespType.MaxConnections or RespType.Busy) return;
         LeaveFigure(session);
         session.Note($"at {session.Address} is {player}, who comes in");
@@ -232,7 +239,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     }
 
     /// <summary>The verdict goes first: what the client has from before ends with it.</summary>
-    static void Answer(Session session, RespType verdict, string? player) => session.After(TimeSpan.Zero, () => {
+    static void Tell(Session session, RespType verdict, string? player) => session.After(TimeSpan.Zero, () => {
         if (player != null) session.LogIn(player);
         if (verdict is RespType.Connected or RespType.SwitchToAccount or RespType.Reconnected) session.Admit();
         session.Send("connectResponse", new ConnectServerResp { Type = verdict });
@@ -248,7 +255,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         string? player = figure?.GetUsername();
         RespType verdict = player == null ? RespType.ReconnectRefused : places.MayCome(player) ? RespType.Reconnected : RespType.Busy;
         LeaveFigure(session);
-        Answer(session, verdict, player);
+        Tell(session, verdict, player);
         if (verdict != RespType.Reconnected) return;
         HostedClient client = clients[session] = new HostedClient(session) { Player = player! };
         if (!world.Return(client, id!, right!)) client.NotifyGateDisconnect(DisconnectClientReason.LOGIC_ERROR, null);
@@ -258,9 +265,9 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     void LookRound(long now) {
         places.LookRound(world.Server);
         if (unkept.Count > 0) KeepSome();
-        if (Strangers != null && Stopwatch.GetElapsedTime(lastCount, now) > betweenCounts) {
+        if (WhoIsGuest != null && Stopwatch.GetElapsedTime(lastCount, now) > betweenCounts) {
             lastCount = now;
-            ForgetSome(Strangers());
+            ForgetSome(WhoIsGuest());
         }
         foreach ((Session session, HostedClient client) in clients) {
             client.Taken -= client.Taken / 4;
@@ -276,12 +283,12 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
             bool hasRoom = newcomers.Take(from);
             if (!hasRoom && places.Has(player)) continue;
             unkept.Remove(player);
-            if (!hasRoom && (isGuest ??= Strangers.Ask(static _ => true))(player)) world.Forget(player);       // some have taken a name meanwhile
+            if (!hasRoom && (isGuest ??= WhoIsGuest.Ask(static _ => true))(player)) world.Forget(player);       // some have taken a name meanwhile
         }
     }
 
-    /// <summary>Who has an account, too, is a stranger for a week: accounts cost nothing, and with many of them somebody could write without end.</summary>
-    void ForgetSome(Func<string, bool> isGuest) => world.ForgetSome(one => isGuest(one.Player) || one.Known < trial, MostOfStrangers, InOrder);
+    /// <summary>Who has an account, too, counts as a guest for a week: accounts cost nothing, and with many of them somebody could write without end.</summary>
+    void ForgetSome(Func<string, bool> isGuest) => world.ForgetSome(one => isGuest(one.Player) || one.Known < trial, MostOfGuests, InOrder);
 
     /// <summary>
     /// Those who are new go first, but for the little room that they always have. Then it is whoever takes most, those whose home has more than its share, late
@@ -342,7 +349,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {
         if (FigureOf(player) is { } figure) {
-            SendHome([figure]);
+            SaveAndKick([figure]);
             return true;
         }
         if (arriving.TurnBack(player) is not { } session) return false;
@@ -351,7 +358,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     });
 
     /// <summary>Their games know then that the town has what they have done: so that is undone, too, if the town is put back to an earlier day.</summary>
-    void SendHome(IReadOnlyCollection<AvatarEntity> players, Action? then = null) => world.Save(players, () => {
+    void SaveAndKick(IReadOnlyCollection<AvatarEntity> players, Action? then = null) => world.Save(players, () => {
         foreach (AvatarEntity player in players)
             if (!player.IsDestroyed()) player.KickOffAndDestroy(DisconnectClientReason.OP_CMD_BEFORCE_CLOSE_SERVER, true, EntityDestroyReason.NORMAL);
         then.Tell();
@@ -375,7 +382,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>Sends all home. Nobody comes in meanwhile.</summary>
     public void SendAllHome() {
         isClosing = true;
-        Do(server => SendHome(server.GetServerAvatars(), () => {
+        Do(server => SaveAndKick(server.GetServerAvatars(), () => {
             server.KickoffAllAccountAndAvatar();        // also whoever wasn't quite in
             isEmptying = true;
         }));

@@ -8,7 +8,7 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
     /// <summary>In place of a name.</summary>
     public const string Everyone = "all";
 
-    const string Player = "NAME", HotfixSetting = "hotfix";
+    const string AnyName = "NAME", HotfixSetting = "hotfix";
 
     /// <summary>All of them. The help and the operators' page are made of this, and names are completed as it says.</summary>
     static readonly Entry[] commands = [
@@ -16,14 +16,14 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
         new("say", "TEXT", """
             everybody who is there reads it in the chat, such as "The town ends in five minutes, and is back at eight"
             """, static (desk, text) => desk.Say(text)),
-        new("home", Player, "sends a player home; she can come back", static (desk, player) => desk.SendHome(player)),
+        new("home", AnyName, "sends a player home; she can come back", static (desk, player) => desk.SendHome(player)),
         new("home", Everyone, "sends all home, and lets nobody in until they have gone", static (desk, _) => desk.SendAllHome()),
-        new("ban", Player, """
+        new("ban", AnyName, """
             sends a player home, and lets her in no more. A guest can come back as another one: her address is
             in the log, for your firewall
             """, static (desk, player) => desk.Ban(player)),
-        new("unban", Player, "lets her in again", static (desk, player) => desk.Unban(player)),
-        new("password", Player, """
+        new("unban", AnyName, "lets her in again", static (desk, player) => desk.Unban(player)),
+        new("password", AnyName, """
             gives an account another password, for whoever has lost hers, and tells you which. Without a terminal
             that stands in the file password.txt. Whoever has played by the old one is sent away
             """, static (desk, player) => desk.RenewPassword(player)),
@@ -50,7 +50,7 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
         // "home all" fits twice, and says itself which it is.
         Entry command = commands.Where(one => one.Name == name && one.Takes(rest)).MaxBy(one => one.Follows == rest)
             ?? throw new NotationException($"'{line}' is not understood. There are:\n{Help}");
-        if (command.Follows == Player) rest = NameLike(rest);
+        if (command.Follows == AnyName) rest = NameLike(rest);
         if (command.Do(this, rest) is { Length: > 0 } answer) traffic.Answer(answer);
     }
 
@@ -81,7 +81,7 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
 
     string Ban(string name) {
         if (!gate.Accounts.Has(name) && !town.Knows(name).Result) throw new NotationException($"Nobody called {name} has been here. Type who.");
-        string player = gate.Accounts.PlayerOf(name, out _);                    // an account may be that of a player with another name
+        string player = gate.Accounts.PlayerOf(name);                    // an account may be that of a player with another name
         string? notNoted = null;
         try {
             gate.Accounts.Bans.Set(player, true);
@@ -92,13 +92,13 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
     }
 
     string Unban(string name) {
-        bool mayReturn = gate.Accounts.Bans.Set(name, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(name, out _), false);
+        bool mayReturn = gate.Accounts.Bans.Set(name, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(name), false);
         return mayReturn ? $"{name} can come in again." : $"{name} is not banned.";
     }
 
     string RenewPassword(string name) {
         string password = gate.Accounts.Renew(name).GetAwaiter().GetResult() ?? throw new NotationException($"{name} has no account.");
-        Expel(gate.Accounts.PlayerOf(name, out _));                             // whoever is in by the old one
+        Expel(gate.Accounts.PlayerOf(name));                             // whoever is in by the old one
         return $"The password of {name} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}";
     }
 

@@ -78,7 +78,7 @@ public sealed class AccountBookTests {
         string other = (await book.Renew("Mira"))!;
         foreach (var one in (AccountBook[])[book, new(store)]) {
             Assert.Equal((false, true), (await one.Open("Mira", "lantern"), await one.Open("Mira", other)));
-            Assert.Equal(player, one.PlayerOf("Mira", out _));
+            Assert.Equal(player, one.PlayerOf("Mira"));
             Assert.Null(one.CheckTicket(ticket));       // that of whoever knew the old one
             Assert.Equal(player, one.CheckTicket(one.TicketOf(player)));
         }

@@ -78,8 +78,8 @@ public sealed class HostilePlayerTests : IDisposable {
                 Keep("ada", "Remember this", 0);
                 for (int i = 0; i < 200; i++) Keep("eve", new('e', 100_000), i);
 
-                void Keep(string sender, string text, int number) => new Ask {
-                    Message = new Said { Id = sender + number, Sender = sender, Target = "pier " + number, Kind = 2, Parts = { new Part { Text = text } } }
+                void Keep(string sender, string text, int number) => new Entry {
+                    Said = new Said { Id = sender + number, Sender = sender, Target = "pier " + number, Kind = 2, Parts = { new Part { Text = text } } }
                 }.WriteDelimitedTo(said);
             }
             new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file).Dispose();       // writes what it keeps
@@ -115,7 +115,7 @@ public sealed class HostilePlayerTests : IDisposable {
             using FileStream written = File.OpenRead(file);
             List<string> waiting = [];
             while (written.Position < written.Length)
-                if (Ask.Parser.ParseDelimitedFrom(written) is { Count: 1, Message: { } letter }) waiting.Add(letter.Parts[0].Text);
+                if (Entry.Parser.ParseDelimitedFrom(written) is { IsWaiting: true, Said: { } letter }) waiting.Add(letter.Parts[0].Text);
             Assert.Equal(5, waiting.Count(static text => text == "Dear Vera"));
         } finally { File.Delete(file); }
     }
@@ -160,7 +160,7 @@ public sealed class HostilePlayerTests : IDisposable {
         LogIn("eve");
         var outside = new TaskCompletionSource<Session?>();
         run.Gate.Loop.Post(() => outside.SetResult(run.Gate.Doorstep.Next()));
-        Assert.Equal("eve", (await outside.Task)?.Owner);
+        Assert.Equal("eve", (await outside.Task)?.Player);
     }
 
     // They begin as packed values do; some have a length that nothing can have. Ids and times of the chat look like this now and then.

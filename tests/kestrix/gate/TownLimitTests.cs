@@ -57,7 +57,7 @@ public sealed class TownLimitTests : IDisposable {
     [Fact]
     public async Task It_hears_all_that_it_keeps_of_a_guest_in_one_call_and_nothing_larger() {
         using NetworkStream line = await Enter("Guest 0000000001");
-        await Call(line, nameof(Guest.Note), "too long", 1, new byte[Session.LongestCall]);
+        await Call(line, nameof(Guest.Note), "too long", 1, new byte[HostedGame.LongestCall]);
         await Call(line, nameof(Guest.Note), "too many", 1, new int[5000]);
         string[] names = [.. Enumerable.Range(0, 180).Select(static i => $"{i}")], texts = [.. names.SelectMany(static name => new[] { name, name })];
         await Call(line, nameof(Guest.Remember), new[] { "game" }, new[] { 7 }, names, Enumerable.Range(1, 180).ToArray(), names,
