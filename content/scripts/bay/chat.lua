@@ -9,7 +9,7 @@ local most <const>, rows <const>, glance <const>, again <const> = 80, isPhone an
 local page <const>, row <const> = 1800, 80              -- letters
 local talks, order, now, from = {}, {}, nil, 1          -- by whom they are with; from which line on it is laid out
 local panel, field, view, lines, buttons, sign = nil, nil, nil, nil, {}, nil
-local me, name, signature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
+local me, getName, getSignature, wait, shownFor, isIn, wantsField = nil, nil, nil, 0, 0, false, false
 local used, untilLook, isElsewhere, hasGreeted = nil, 0, false, false       -- the signature that let her in
 local isAnnounced, sent = false, ""                     -- sent: the last that she has written
 
@@ -259,9 +259,10 @@ function chat.leave()
 end
 
 -- Only a town on a server has others to talk with. Who she is its login says, a moment later.
-function chat.init(getSignature, getName)
+-- Both can change: a signature ends, and she may sign in as somebody else.
+function chat.init(signature, name)
     if not WorldServer.Address then return end
-    me, name, signature = WorldServer.Player, getName, getSignature
+    me, getName, getSignature = WorldServer.Player, name, signature
     for _, group in ipairs(groups) do open(group, talk.group) end
     for with in Settings.getText("talks." .. me, ""):gmatch "[^\n]+" do open(with, talk.player).isKept = true end
     now = order[1]
@@ -270,44 +271,51 @@ end
 
 -- A signature holds for a day, and nobody tells its end. Who is out with one that is still good has come in from somewhere else.
 local function lookAfterLogin()
-    local isSame = name() == me                         -- or she has signed in as somebody else
+    local isSame = getName() == me                      -- or she has signed in as somebody else
     if talk.isIn() and isSame then isElsewhere = false
-    elseif signature() ~= used then isIn, wait, isElsewhere = false, 0, false
+    elseif getSignature() ~= used then isIn, wait, isElsewhere = false, 0, false
     elseif isSame and not isElsewhere then isElsewhere = true; notice(words.talksElsewhere) end
+end
+
+local function tryToEnter()
+    wait = math.huge
+    local mine = getSignature()
+    if mine == "" or not talk.isOffered() then wait = 1; return end
+    if chat.hasAsked then talk.leave() end
+    chat.hasAsked, used, me = true, mine, getName()
+    talk.enter(me, mine)
+end
+
+-- Films and menus hide what the whole town shall read, and its time stands still there.
+local function showGlance(delta)
+    if not sign.object.active or isAnnounced and windows.isWhole() then return end
+    shownFor = shownFor - delta
+    sign.object.active = shownFor > 0
+    isAnnounced = isAnnounced and shownFor > 0
+end
+
+local function openByKey()
+    if not (keys.went "Chat" or keys.leads and Input.wentDown(Key.enter)) or ui.isWriting() then return end
+    if not windows.top() and not windows.isAway() then chat.open() end
+    wantsField = chat.isOpen
 end
 
 function chat.update(delta)
     if not panel then return end
-    untilLook = untilLook - delta
+    untilLook, wait = untilLook - delta, wait - delta
     if isIn and untilLook <= 0 then untilLook = again; lookAfterLogin() end
-    wait = wait - delta
-    if not isIn and wait <= 0 then
-        wait = math.huge
-        local mine = signature()
-        if mine == "" or not talk.isOffered() then wait = 1 else
-            if chat.hasAsked then talk.leave() end
-            chat.hasAsked, used, me = true, mine, name()
-            talk.enter(me, mine)
-        end
-    end
+    if not isIn and wait <= 0 then tryToEnter() end
     if isIn and keys.leads and not hasGreeted then      -- as soon as she is ashore
         hasGreeted = true
         glanceAt(keys.sign "Chat" .. words.chatHint, glance * 2)
     end
-    if sign.object.active and not (isAnnounced and windows.isWhole()) then      -- films and menus hide it
-        shownFor = shownFor - delta
-        sign.object.active = shownFor > 0
-        isAnnounced = isAnnounced and shownFor > 0
-    end
+    showGlance(delta)
     if wantsField then field.hasFocus, wantsField = true, false end                     -- a frame later: the key that opens it is no letter of hers
     if chat.isOpen then
         usePad()
         if from > 1 and lines.transform.anchoredPosition.y < 20 and not view.isDragging then showMore() end
     end
-    if (keys.went "Chat" or keys.leads and Input.wentDown(Key.enter)) and not ui.isWriting() then
-        if not windows.top() and not windows.isAway() then chat.open() end
-        wantsField = chat.isOpen
-    end
+    openByKey()
 end
 
 function chat.close() if chat.hasAsked then talk.leave() end end

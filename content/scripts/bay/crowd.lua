@@ -14,7 +14,7 @@ local figure, bearing = require "bay.figure", require "bay.bearing"
 local crowd = {}
 crowd.__index = crowd
 
-local bodies <const> = { "human_fair trousers_brown", "human_fair skirt_blue", "human_rosy trousers_cream", "human_rosy skirt_rust", "human_tan trousers_slate",
+local legs <const> = { "human_fair trousers_brown", "human_fair skirt_blue", "human_rosy trousers_cream", "human_rosy skirt_rust", "human_tan trousers_slate",
     "human_tan skirt_green", "human_brown trousers_sand", "human_brown skirt_sand", "human_dark trousers_cream", "human_dark skirt_blue" }
 local clothes <const> = { "shirt_teal", "shirt_rust", "shirt_navy", "shirt_mustard", "shirt_plum", "shirt_cream", "vest_green", "vest_teal", "vest_plum",
     "sailor-jacket_navy", "sailor-jacket_teal", "coat_rust", "coat_plum", "coat_slate" }
@@ -72,7 +72,7 @@ end
 
 function crowd:add(x, y, z, turn, act, random)
     random = random or math.random
-    local below = bodies[random(#bodies)]
+    local below = legs[random(#legs)]
     local skin = below:match "human_(%a+)"
     local isChild, shade = random(7) == 1, 0.9 + 0.1 * random()
     local above = heads[skin][random(#heads[skin] - (isChild and 1 or 0))]
@@ -116,7 +116,7 @@ function crowd:embody(person)
     person.figure.transform.position = { person.x, person.y, person.z }
     person.figure.transform.eulerAngles = { 0, person.turn, 0 }
     person.figure:play(stateOf(person), person.pace)
-    person.guest = self.meet and self.meet(person)
+    person.met = self.meet and self.meet(person)
     local embodied = person.figure
     embodied:whenReady(function() if person.figure == embodied then unpaint(person) end end)
 end
@@ -124,7 +124,7 @@ end
 function crowd:disembody(person)
     self.embodied[person] = nil
     if person.sheets and not person.picture then paint(person) end
-    if person.guest then person.guest:close() end
+    if person.met then person.met:close() end
     person.figure:close()
     person.figure = nil
 end
@@ -223,11 +223,11 @@ local function dodge(x, z, vx, vz, reach)
 end
 
 -- The name of somebody who stands behind others would be taken for theirs. One in four is looked at in each frame.
-function crowd:cover(guest, eye)
+function crowd:cover(hero, eye)
     self.turn = self.turn % 4 + 1
     for number = self.turn, #self.known, 4 do
         local person = self.known[number]
-        if person.figure and (person.x - guest.x) ^ 2 + (person.z - guest.z) ^ 2 < named * named then
+        if person.figure and (person.x - hero.x) ^ 2 + (person.z - hero.z) ^ 2 < named * named then
             local up, isCovered = person.figure:face(), false
             for other in pairs(self.embodied) do
                 if other ~= person and figure.covers(other, person, eye, up) and other.figure:isVisible() then isCovered = true break end
@@ -238,27 +238,27 @@ function crowd:cover(guest, eye)
 end
 
 -- Whoever speaks with somebody turns to her and lets his arm down, unless he sits or rides.
-local function attend(person, guest, delta)
+local function attend(person, hero, delta)
     if not person.figure.plate or person.look.seat or person.look.mount then return end
     local speaks = person.figure.plate.speech > 0
     person.figure:play(speaks and "Idle" or stateOf(person), person.pace)
-    local wanted = speaks and math.deg(math.atan(guest.x - person.x, guest.z - person.z)) or person.turn
+    local wanted = speaks and math.deg(math.atan(hero.x - person.x, hero.z - person.z)) or person.turn
     local off = bearing(person.face, wanted)
     if math.abs(off) < 0.5 then return end
     person.face = person.face + off * math.min(1, delta * 6)
     person.figure.transform.eulerAngles = { 0, person.face, 0 }
 end
 
-function crowd:letPass(guest, delta)
-    local eye, round, beside, count = Camera.main.transform.position, math.rad(guest.face), {}, 0
-    local vx, vz = math.sin(round) * guest.speed, math.cos(round) * guest.speed
+function crowd:letPass(hero, delta)
+    local eye, round, beside, count = Camera.main.transform.position, math.rad(hero.face), {}, 0
+    local vx, vz = math.sin(round) * hero.speed, math.cos(round) * hero.speed
     self:clear(eye)
-    self:cover(guest, eye)
+    self:cover(hero, eye)
     for person in pairs(self.embodied) do
         person.figure:giveWay(delta, person, eye, true)
-        if person.look then attend(person, guest, delta) end
-        local x, z, way = person.x - guest.x, person.z - guest.z, (person.way or 0) * 1.2
-        local wantX, wantZ, isLevel = 0, 0, math.abs(person.y - guest.y) < (person.isFirm and 0.5 or 1.5)
+        if person.look then attend(person, hero, delta) end
+        local x, z, way = person.x - hero.x, person.z - hero.z, (person.way or 0) * 1.2
+        local wantX, wantZ, isLevel = 0, 0, math.abs(person.y - hero.y) < (person.isFirm and 0.5 or 1.5)
         if x * x + z * z < 16 and isLevel and not person.isFirm then wantX, wantZ = dodge(x, z, vx - way, vz, person.look and room or yields) end
         local stepX, stepZ = wantX - person.asideX, wantZ - person.asideZ
         local far = math.sqrt(stepX * stepX + stepZ * stepZ)
@@ -269,11 +269,11 @@ function crowd:letPass(guest, delta)
         end
         x, z = x + person.asideX, z + person.asideZ
         if x * x + z * z < tight * tight and isLevel then
-            beside[#beside + 1] = { x = guest.x + x, y = person.y, z = guest.z + z, room = person.figure:room() or touch }
+            beside[#beside + 1] = { x = hero.x + x, y = person.y, z = hero.z + z, room = person.figure:room() or touch }
             if x * vx + z * vz > 0 then count = count + 1 end
         end
     end
-    guest.passCrowd(beside, count, delta)
+    hero.passCrowd(beside, count, delta)
 end
 
 function crowd:close()

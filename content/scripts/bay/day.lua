@@ -53,7 +53,7 @@ local seenAt                                            -- the hour when the sun
 local now, mood = {}, {}                                -- blended values of the hour, and of the weather
 local soft                                              -- smoke, spray and flakes, which have no light of their own
 local flash, untilThunder, isHeard = nil, -1, false
-local rest                                              -- of the last word to the light
+local rest                                              -- of the light, while each part waits for its frame
 local wait, holdsTime, holdsWeather, isSettled = 0, false, false, false
 local blended = 0                                       -- when the weather last came nearer to what it becomes
 local settled = 0                                       -- the frame in which it was there all at once
@@ -122,20 +122,19 @@ local function greetGlows()
     end
 end
 
-local function atOnce() end
-
--- All at once this would be felt in the frame: while the hours pass, it pauses after each part until the next one.
-local function apply(pause)
+local function tintLight()
     readHour()
     day.wet = mood.wet
-    local cover = mood.cover
     sun.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
     effects:SetDirectionLightStrength(now.strength * mood.sun)
+    local cover = mood.cover
     air.skyColour, air.equatorColour, air.groundColour = clouded(now.sky, cover * 0.6), clouded(now.side, cover * 0.6), clouded(now.ground, cover * 0.5)
     air.ambientIntensity = 0.95 * mood.light
-    local haze = clouded(now.air, cover * 0.85)
-    air.fogColour = haze
-    pause(true)
+    air.fogColour = clouded(now.air, cover * 0.85)
+end
+
+local function paintSky()
+    local cover = mood.cover
     paint(sky, "_Above", clouded(now.above, cover * 0.85))
     paint(sky, "_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
     paint(sky, "_Cloud", clouded(now.cloud, cover * 0.9))
@@ -143,7 +142,10 @@ local function apply(pause)
     paint(sky, "_Sun", now.sun)
     paint(sky, "_Cover", cover)
     paint(sky, "_Stars", now.stars)
-    pause(true)
+end
+
+local function paintWater()
+    local cover = mood.cover
     paint(water, "_Near", clouded(now.near, cover * 0.45))
     paint(water, "_Far", clouded(now.far, cover * 0.45))
     paint(water, "_Sky", clouded(now.mirror, cover * 0.8))
@@ -151,39 +153,50 @@ local function apply(pause)
     paint(water, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
     for _, material in ipairs(soft) do paint(material, "_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
     paint(water, "_Waves", 1 + cover * 1.2)
-    pause(true)
+end
 
-    lit = math.max(now.lamps, cover * 1.1)
+local function lightWindows()
+    lit = math.max(now.lamps, mood.cover * 1.1)
     day.lamps = lit
     local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))         -- by day nobody needs a light behind them
     paint(window, "_Color", { 1 - 0.45 * dark, 1 - 0.34 * dark, 1 - 0.05 * dark, 1 })
     paint(window, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
-    paint(lantern, "_Glow", { math.min(1, 0.35 + 0.65 * lit), 0.6 * math.min(1.15, 0.35 + 0.65 * lit), 0.27 * math.min(1.15, 0.35 + 0.65 * lit), 1 })
+    local flame = 0.35 + 0.65 * lit
+    paint(lantern, "_Glow", { math.min(1, flame), 0.6 * math.min(1.15, flame), 0.27 * math.min(1.15, flame), 1 })
     local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without
     if day.stored ~= stored then
         day.stored = stored
         SC_MultiLightmap.SetLightMap(stored)
     end
-    pause(true)
-    for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end
-    pause(true)
+end
+
+local function lightLamps() for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end end
+
+local function lightGlows()
     greetGlows()
     for glow, own in pairs(glows) do
         if glow:alive() then glow.Intensity = own * lit else glows[glow] = nil end
     end
-    pause(true)
+end
 
-    windows.Strength = math.max(0, lit - 1) * 1.25      -- they light the streets from dusk on
+local function lightStreets()
+    windows.Strength = math.max(0, lit - 1) * 1.25      -- windows do, from dusk on
     if math.abs(day.hour - seenAt) > 0.1 then
         seenAt = day.hour
         depth:RefreshDepthData()
     end
+end
 
+local function moveAir()
     effects.endDistance = 3000 * mood.sight
     effects.fogDensity = now.mist + mood.mist
     effects.force = mood.wind
     AudioManager.SetRTPCValue("Wind", mood.wind)
     effects.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }     -- they are long when the sun is low
+    for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end       -- bad weather looks alike everywhere
+end
+
+local function letRain()
     rain.rainMaskIntensity = mood.wet
     local isWet = mood.wet > 0.02
     if rain.EnableRain ~= isWet then effects:SetRain(isWet, water:hasKeyword("_USE_WATER_REFLECTION")) end
@@ -192,7 +205,18 @@ local function apply(pause)
         isHeard = not isHeard
         AudioManager.PostEvent2D(isHeard and rainSound or endOfRain)
     end
-    for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end       -- bad weather looks alike everywhere
+end
+
+local parts <const> = { tintLight, paintSky, paintWater, lightWindows, lightLamps, lightGlows, lightStreets, moveAir, letRain }
+
+local function applyAll() for _, apply in ipairs(parts) do apply() end end
+
+-- All in one frame would be felt: while the hours pass, each has one of its own.
+local function applyInTurn()
+    for _, apply in ipairs(parts) do
+        apply()
+        coroutine.yield(true)
+    end
 end
 
 local function change(kind)
@@ -218,7 +242,7 @@ local function settle()
     rest, settled = nil, Time.frame
     fill(mood, kinds[day.weather])
     lay()
-    apply(atOnce)
+    applyAll()
 end
 
 function day.init()
@@ -322,7 +346,7 @@ function day.update(delta)
     if rest then
         local go = rest
         rest = nil                                      -- what fails begins anew with the next word
-        rest = go(coroutine.yield) and go
+        rest = go() and go
         return
     end
     if wait > 0 then return end
@@ -343,7 +367,7 @@ function day.update(delta)
             isSettled = false
         end
     end
-    rest = coroutine.wrap(apply)
+    rest = coroutine.wrap(applyInTurn)
 end
 
 return day

@@ -75,11 +75,11 @@ end
 function figure:embody()
     if self.former then giveBack(self.visual, self.handle) else self.former = { self.visual, self.handle } end
     self.isWhole, self.isReady, self.isDressed, self.visual, self.treads = false, false, false, nil, nil
-    self.bodies = (self.bodies or 0) + 1
-    local number = self.bodies
+    self.bodyNumber = (self.bodyNumber or 0) + 1
+    local number = self.bodyNumber
     local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")
     self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, body, function(id)
-        if number == self.bodies then self:arrive(id) end
+        if number == self.bodyNumber then self:arrive(id) end
     end, self.transform, false)
 end
 
@@ -121,13 +121,13 @@ end
 
 -- Everything new is put on together, once all of it is there. Some frames later it is seen, and until then what was there before.
 function figure:expect()
-    local number = self.bodies
+    local number = self.bodyNumber
     self.visual:RegisterAllAssetsLoadedCallback(function()
-        if number ~= self.bodies then return end        -- an answer for a body that has gone
+        if number ~= self.bodyNumber then return end    -- an answer for a body that has gone
         self.isWhole = true
         self:show()
     end)
-    self.visual:RegisterAllSeenCallback(function() if number == self.bodies then self:appear() end end)
+    self.visual:RegisterAllSeenCallback(function() if number == self.bodyNumber then self:appear() end end)
     self.isWhole, self.isDressed = false, false
 end
 
@@ -343,7 +343,7 @@ end
 function figure:disembody()
     giveBack(self.visual, self.handle)
     if self.former then giveBack(self.former[1], self.former[2]) end
-    self.visual, self.handle, self.former, self.isWhole, self.isReady, self.bodies = nil, nil, nil, false, false, 0
+    self.visual, self.handle, self.former, self.isWhole, self.isReady, self.bodyNumber = nil, nil, nil, false, false, 0
 end
 
 function figure:close()

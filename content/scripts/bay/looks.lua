@@ -9,8 +9,9 @@ function looks.of(who, number)
     return all[number or 1] or all[1] or looks.usual()
 end
 
--- Metres from the ground to what hovers over his head.
-function looks.height(look) return 1.95 * (look.size or 1) + (look.mount and 0.6 or 0) end
+-- Metres from the ground to what hovers over somebody's head: of an ordinary size, as the player is, and in such a look.
+looks.grown = 1.95
+function looks.height(look) return looks.grown * (look.size or 1) + (look.mount and 0.6 or 0) end
 
 function looks.usual()
     return {

@@ -2,7 +2,7 @@
 -- once all lanterns burn they are there at any hour.
 local figure, hero, day, quality, turns = require "bay.figure", require "bay.hero", require "bay.day", require "bay.quality", require "bay.turns"
 local bearing, evening, arrival, coast = require "bay.bearing", require "bay.evening", require "bay.arrival", require "bay.coast"
-local plates = require "bay.plates"
+local plates, looks = require "bay.plates", require "bay.looks"
 
 local market = {}
 local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
@@ -108,7 +108,7 @@ end
 local function come(person)
     person.figure, person.begins = figure.make(person.look), time + math.random() * settles
     person.figure.transform.position, person.figure.transform.eulerAngles = { person.x, person.y, person.z }, { 0, person.face, 0 }
-    person.head = plates.face(person.figure.object, 1.95 * person.look.size)
+    person.head = plates.face(person.figure.object, looks.height(person.look))
     person.mover = person.way and person.figure.object:add(AutoSmoothPosition)
 end
 

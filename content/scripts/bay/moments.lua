@@ -5,7 +5,7 @@
 --     moments.gaze(seconds, done)                      at the whole town, from the water; then calls
 -- Each leads the camera from then on ("eye.lead") until it is over, she runs on, or the player ends it ("eye.goOn").
 local eye, hero, view, figure, fades = require "bay.eye", require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades"
-local day, bearing = require "bay.day", require "bay.bearing"
+local day, bearing, looks = require "bay.day", require "bay.bearing", require "bay.looks"
 local placeOf <const>, head <const> = view.placeOf, view.head
 
 local moments = {}
@@ -14,7 +14,7 @@ local comes <const>, lights <const>, finds <const> = 0.9, 2.4, 1.2
 -- Seconds that thanks are heard before a lantern out of the picture is looked at; until that is lit; for which one sees it; and that nothing ends that.
 local thanks <const>, kindles <const>, glows <const>, dazzles <const> = 2.5, 0.3, 2, 0.7
 local drifts <const>, again <const> = 1.5, 0.1          -- degrees in a second, so that such a picture lives; seconds between two looks at what is in its way
-local grown <const>, chest <const> = 1.95, 1.3          -- metres up to the name of somebody as tall as she is, and to a chest
+local chest <const> = 1.3                               -- metres up to one
 local aslant <const> = 25                               -- degrees
 
 -- ---- those that lead the camera ----
@@ -118,7 +118,7 @@ function moments.listen(place, seconds, light, isNew)
     local ahead = math.deg(math.atan(dx, dz))
     local side = bearing(ahead, eye.yaw) < 0 and -1 or 1
     local turns, middle = {}, Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
-    local over = math.max(0, place.y + place.body.height - hero.y - grown)         -- one who rides or stands on a terrace, with room for his words
+    local over = math.max(0, place.y + place.body.height - hero.y - looks.grown)         -- one who rides or stands on a terrace, with room for his words
     for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
     local from, away = middle + Vector3(0, head + 0.2 + over * 0.3, 0), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over
     local places = { hero, place, middle, beside = place.beside }

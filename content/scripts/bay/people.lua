@@ -7,7 +7,7 @@ local deeds, evening, folk = require "bay.deeds", require "bay.evening", require
 
 local people = {}
 local world                                             -- the town
-local bodies = {}                                       -- of all who are in sight, by what the town tells of each: his "neighbour"
+local inSight = {}                                      -- of all who are in sight, by what the town tells of each: his "neighbour"
 
 -- Others speak to her, too, as at the feast.
 people.listen = person.listen
@@ -75,7 +75,7 @@ local letInAs                                           -- the name by which the
 local begunX, begunZ                                    -- where she stood before it did
 
 local function isFree(x, z)
-    for _, body in pairs(bodies) do
+    for _, body in pairs(inSight) do
         if (body.place.x - x) ^ 2 + (body.place.z - z) ^ 2 < apart ^ 2 and math.abs(body.place.y - hero.y) < 2 then return false end
     end
     return true
@@ -122,23 +122,23 @@ end
 -- She walks round whoever lives there. Past other players she can squeeze, on a narrow pier too, but doesn't stay in their place.
 local function keepApart()
     local others = {}
-    for _, body in pairs(bodies) do others[#others + 1] = body.place end
+    for _, body in pairs(inSight) do others[#others + 1] = body.place end
     hero.passPeople(others)
 end
 
 -- Of several of a kind the first one counts, by whose name they go.
 local function keepPlace(who)
     local first
-    for _, body in pairs(bodies) do
+    for _, body in pairs(inSight) do
         if body.who == who and (not first or body.plate.which < first.plate.which) then first = body end
     end
     evening.places[who] = first and first.place
 end
 
 local function addBody(neighbour)
-    local body = person.new(neighbour, world, bodies)
+    local body = person.new(neighbour, world, inSight)
     local mark = marks[keyOf(neighbour.Who, neighbour.Which)] or newMark(neighbour.Who, neighbour.Which)
-    bodies[neighbour], marked[neighbour], mark.body = body, mark, body
+    inSight[neighbour], marked[neighbour], mark.body = body, mark, body
     hangMark(mark)
     if body.isPlayer then untilSettled = settles end
     keepPlace(body.who)
@@ -150,7 +150,7 @@ end
 local leaving = {}                                      -- those who have gone: "body", and how many of the "partings" are behind it
 
 local function removeBody(neighbour)
-    local body, mark, seen = bodies[neighbour], marked[neighbour], lastSeen(neighbour.Who, neighbour.Which)
+    local body, mark, seen = inSight[neighbour], marked[neighbour], lastSeen(neighbour.Who, neighbour.Which)
     if seen then seen.x, seen.y, seen.z = body.place.x, body.place.y, body.place.z end
     if mark.body == body then                           -- else he has come again already
         mark.body = nil
@@ -159,7 +159,7 @@ local function removeBody(neighbour)
     things.remove(body)
     sight.remove(body)
     body:depart()
-    leaving[#leaving + 1], bodies[neighbour], marked[neighbour] = { body = body, behind = 0 }, nil, nil
+    leaving[#leaving + 1], inSight[neighbour], marked[neighbour] = { body = body, behind = 0 }, nil, nil
     keepPlace(body.who)
     keepApart()
 end
@@ -179,7 +179,7 @@ local function rehearse()
     local silent = { add = function() end, remove = function() end }
     local passer = { Who = "hero", Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Which = 1, Waved = silent, Dressed = silent }
     addBody(passer)
-    bodies[passer].figure:whenReady(function() if bodies[passer] then removeBody(passer) end end)
+    inSight[passer].figure:whenReady(function() if inSight[passer] then removeBody(passer) end end)
 end
 
 -- ---- the town ----
@@ -228,7 +228,7 @@ end
 
 -- Whether all whom she would see where she is now can be seen.
 function people.isWhole()
-    for _, body in pairs(bodies) do if not body.figure.isReady then return false end end
+    for _, body in pairs(inSight) do if not body.figure.isReady then return false end end
     return since > answers
 end
 
@@ -237,7 +237,7 @@ local function orderOf(body) return ("%s %3d %s"):format(body.who, body.neighbou
 -- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.
 function people.talk(number)
     local all = {}
-    for _, body in pairs(bodies) do all[#all + 1] = body end
+    for _, body in pairs(inSight) do all[#all + 1] = body end
     table.sort(all, function(a, b) return orderOf(a) < orderOf(b) end)
     if all[number] then all[number]:use() end
     return all[number] ~= nil
@@ -245,13 +245,13 @@ end
 
 -- Whoever is in sight waves.
 function people.cheer()
-    for _, body in pairs(bodies) do body:cheer() end
+    for _, body in pairs(inSight) do body:cheer() end
 end
 
 -- Guests, or those who live here.
 function people.count(areGuests)
     local count = 0
-    for _, body in pairs(bodies) do
+    for _, body in pairs(inSight) do
         if body.isPlayer == areGuests then count = count + 1 end
     end
     return count

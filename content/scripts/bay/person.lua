@@ -1,6 +1,6 @@
 -- Somebody in sight: one who lives in the town, or another player. His figure glides to where the town has him. To "bay.things" and "bay.sight" he is
 -- something that can be used and pointed at: she greets him, and he answers.
---     local tom = person.new(neighbour, world, bodies)           what the town tells of him, the town, and all who are in sight
+--     local tom = person.new(neighbour, world, inSight)          what the town tells of him, the town, and all who are in sight
 --     person.listen(plate)                                       somebody speaks to her now, and is the only one
 local hero, things, diary, figure = require "bay.hero", require "bay.things", require "bay.diary", require "bay.figure"
 local looks, sounds, plates, words = require "bay.looks", require "bay.sounds", require "bay.plates", require "bay.words"
@@ -22,7 +22,7 @@ local answers <const> = { keeper = "tea", friend = "note", child = "surprise", a
 -- Slope: degrees that the ground falls below his mount; tilt: those that it has taken on. TurnsAway: degrees that it turns while he speaks; reined: by now.
 -- Voice: how high it is, from 0 to 1, and always the same for those who are called the same.
 -- "bay.things" notes here what it finds out: isNear, whether he would answer now; isInView, whether the player sees him; seen, when nothing hid him last.
-function person.new(neighbour, world, bodies)
+function person.new(neighbour, world, inSight)
     local who = neighbour.Who
     local isPlayer = who == "hero"
     local which = isPlayer and 1 or neighbour.Which
@@ -30,7 +30,7 @@ function person.new(neighbour, world, bodies)
     local shown, size = figure.make(look), look.size or 1
     shown.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local self = setmetatable({
-        world = world, bodies = bodies, neighbour = neighbour, who = who, isPlayer = isPlayer,
+        world = world, inSight = inSight, neighbour = neighbour, who = who, isPlayer = isPlayer,
         figure = shown, id = shown.id, object = shown.object, look = look, size = size, voice = (#who * 7 + who:byte(1) * 5) % 11 / 10,
         height = looks.height(look), reach = 3.2,
         mover = shown.object:add(AutoSmoothPosition), goal = {}, glides = 0, lift = 0,
@@ -93,7 +93,7 @@ end
 -- Where somebody of the same name sits beside him: she meets both.
 function person:findFriend()
     local from = self.place
-    for _, other in pairs(self.bodies) do
+    for _, other in pairs(self.inSight) do
         local at = other.place
         if other.who == self.who and other ~= self and other.look.seat and (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < together ^ 2 then return at end
     end

@@ -7,7 +7,7 @@
 --     plates.face(object, 1.95)         for somebody without a name: no other one lies on his face
 -- Who is called what stands in "people/town.txt", in all languages.
 local words, windows, hero, folk, turns = require "bay.words", require "bay.windows", require "bay.hero", require "bay.folk", require "bay.turns"
-local eye = require "bay.eye"
+local eye, looks = require "bay.eye", require "bay.looks"
 
 local plates = {}
 local plate = {}
@@ -61,7 +61,7 @@ function plates.init()
         sizes.NpcDialogHeightOffset, sizes.NpcDialogTextHeightOffset = 14, 0            -- words stand where the name was
         if LC_OnHookHelper.IsMobile() then sizes.HUDGlobalScale = 24 end                -- a small screen has larger names
     end)
-    plates.add(hero.figure.object, 1.95, "hero", 1, true)
+    plates.add(hero.figure.object, looks.grown, "hero", 1, true)
 end
 
 function plates.add(object, height, who, which, isPlayer)
