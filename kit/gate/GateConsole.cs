@@ -99,7 +99,7 @@ sealed class GateConsole(GateOptions options) {
         try {
             Script script = options.ScriptFile == null ? new Script() : ReadScript(options.ScriptFile);
             gate = new GateServer(options.Port, script, options.Network, traffic, options.Address, options.Beside(".chat"), people) {
-                Accounts = accounts, LetsPlayersPush = town == null, MostPlayers = most, Doorstep = new(PlayerLines.OfGame * most + GateServer.Strangers),
+                Accounts = accounts, LetsPlayersPush = town == null, MostPlayers = most, Doorstep = new(PlayerLines.OfGame * most + GateServer.MostStrangers),
                 Game = town ?? practice
             };
         } catch (SocketException e) {
@@ -120,7 +120,7 @@ sealed class GateConsole(GateOptions options) {
         bool isNeeded = options.IsTown && options.IsForOthers;
         try {
             var web = new GateWeb(options.Address, options.WebPort, options.Notices, traffic.Note, traffic.Detail, gate.Accounts, options.PagesPort) {
-                Gate = gate.Port, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery"
+                GatePort = gate.Port, Lists = ServerSettings.GetPath("delivery_folder") ?? "delivery"
             };
             traffic.Note($"the web services (sign-in, notices) are on port {web.Port}");
             traffic.Note($"what happens in games can be read on this machine at {web.EventsPage}");

@@ -25,7 +25,7 @@ sealed class AccountBook {
     readonly Dictionary<string, Account> all = [];
     readonly Dictionary<string, string> seals = [];     // of players whose accounts have other names, once one of these has a new password
     readonly HashSet<string> faces = [], reserved = []; // what others see of these names, and of those by which others speak
-    readonly Shares newNames = new(900, 0.05);          // each is kept until it is closed, and so is all that is done by it
+    readonly Shares newNames = new(most: 900, inASecond: 0.05);          // each is kept until it is closed, and so is all that is done by it
     readonly Passwords passwords = new();
     readonly IPlayerStore? store;
 
@@ -229,7 +229,7 @@ sealed class AccountBook {
     public string TicketOf(string player) => LoginTickets.TicketOf(player, KeyOf(player));
 
     /// <summary>Whose ticket it is; none if it is nobody's.</summary>
-    public string? CheckTicket(string? ticket) => ticket == LoginTickets.Ticket && !TrustsNames ? null : LoginTickets.CheckTicket(ticket, KeyOf);
+    public string? CheckTicket(string? ticket) => ticket == LoginTickets.PracticeTicket && !TrustsNames ? null : LoginTickets.CheckTicket(ticket, KeyOf);
 
     /// <summary>Who is played with that ticket; none if it is nobody's.</summary>
     public string? PlayerWith(string? ticket) => CheckTicket(ticket) is { } name ? PlayerOf(name) : null;
@@ -253,7 +253,7 @@ sealed class AccountBook {
     /// <summary>A name that somebody has taken.</summary>
     sealed class Account(string name, string key, string password) {
         readonly Tries own = new();
-        readonly Shares strangers = new(Shares.Small * MostTries, 1 / afterTries.TotalSeconds);
+        readonly Shares fromElsewhere = new(Shares.Small * MostTries, 1 / afterTries.TotalSeconds);
 
         public string Name => name;
         public string Key => key;
@@ -275,7 +275,7 @@ sealed class AccountBook {
         public string? Home;
 
         /// <summary>Nobody has to wait for those who guess elsewhere: least of all where she has signed in last.</summary>
-        public bool MayTry(IPAddress from) => IsHome(from) ? own.Take() : strangers.Take(from);
+        public bool MayTry(IPAddress from) => IsHome(from) ? own.Take() : fromElsewhere.Take(from);
 
         public void GiveBack(IPAddress from) {
             if (IsHome(from)) own.GiveBack();

@@ -14,15 +14,15 @@ sealed class GateAccounts(AccountBook book) {
     /// <summary>The answer to a request of the platform's services; none when it isn't one.</summary>
     public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language, IPAddress from) {
         try {
-            return await Find(path, form, token, language, from);
+            return await Handle(path, form, token, language, from);
         } catch (TimeoutException) {
-            return Answer(503, "too many sign in, or take a name", new JsonObject());
+            return Result(503, "too many sign in, or take a name", new JsonObject());
         }
     }
 
-    async Task<JsonObject?> Find(string path, Dictionary<string, string> form, string token, string language, IPAddress from) => path switch {
+    async Task<JsonObject?> Handle(string path, Dictionary<string, string> form, string token, string language, IPAddress from) => path switch {
         "/sdk/login" => await SignIn(form, token, from),
-        "/sdk/register" => book.Has(form.GetValueOrDefault("identity", "")) ? Answer(409, "this name is taken", new JsonObject())
+        "/sdk/register" => book.Has(form.GetValueOrDefault("identity", "")) ? Result(409, "this name is taken", new JsonObject())
             : await SignIn(form, token, from),
         "/sdk/bind" => await Bind(form, token, from),
         "/sdk/user/login-channels" => Ways(book.PlayerWith(token)),
@@ -31,7 +31,7 @@ sealed class GateAccounts(AccountBook book) {
         }),
         "/sdk/anti-addiction/report/online" => Ok(ages.Of(book.PlayerWith(token) ?? "", language)),
         "/sdk/idcard/check-with-token" => book.PlayerWith(token) is { } user ? Verify(form, user, language) : Refusal(),
-        "/sdk/region-code" => Answer(200, "", JsonValue.Create("practice")),
+        "/sdk/region-code" => Result(200, "", JsonValue.Create("practice")),
         "/sdk/region-agreement/save" or "/sdk/sms-code" or "/sdk/send-code/forget-pwd" or "/sdk/forget-pwd" or "/sdk/message/token/register" => Ok([]),
         _ => null
     };
@@ -64,13 +64,13 @@ sealed class GateAccounts(AccountBook book) {
         }, way);
     }
 
-    static JsonObject Refusal() => Answer(401, "this account has another password", new JsonObject());
+    static JsonObject Refusal() => Result(401, "this account has another password", new JsonObject());
 
     // ---- ways to sign in
 
     async Task<JsonObject> Bind(Dictionary<string, string> form, string token, IPAddress from) {
         if (book.PlayerWith(token) is not { } player || await Who(form, "", from) is not (not null and var identity, var way)) return Refusal();
-        if (!book.Bind(identity, player, way)) return Answer(409, "this account belongs to somebody else", new JsonObject());
+        if (!book.Bind(identity, player, way)) return Result(409, "this account belongs to somebody else", new JsonObject());
         await book.Kept(identity);
         return Ok(new JsonObject { ["channel_id"] = way.ToString(), ["account_name"] = identity });
     }
@@ -90,7 +90,7 @@ sealed class GateAccounts(AccountBook book) {
         bool isReal = ages.Verify(user, form.GetValueOrDefault("name", ""), form.GetValueOrDefault("id_num", ""));
         JsonObject age = ages.Of(user, language);
         (age["status"], age["pi"], age["force_logout"]) = (isReal ? 0 : 1, "", false);
-        return Answer(200, isReal ? "" : language.StartsWith("zh") ? "姓名与证件号码不符" : "Name and number don't belong together", age);
+        return Result(200, isReal ? "" : language.StartsWith("zh") ? "姓名与证件号码不符" : "Name and number don't belong together", age);
     }
 
     static string Agreement(string language) => language.StartsWith("zh")
@@ -98,9 +98,9 @@ sealed class GateAccounts(AccountBook book) {
         : Client.Game.Product.Name + " keeps your name and what you have done there, so that you can go on the next time.\n\n" +
             "Under \"Account\" you can close your account whenever you like. Then all of it is deleted.";
 
-    static JsonObject Ok(JsonObject data) => Answer(200, "", data);
+    static JsonObject Ok(JsonObject data) => Result(200, "", data);
 
-    static JsonObject Answer(int code, string message, JsonNode data) => new() {
+    static JsonObject Result(int code, string message, JsonNode data) => new() {
         ["code"] = code, ["message"] = message, ["current_time"] = DateTimeOffset.UtcNow.ToUnixTimeSeconds(), ["data"] = data
     };
 }

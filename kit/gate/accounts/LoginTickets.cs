@@ -15,10 +15,10 @@ namespace Gate;
 /// account is part of the signature: what an earlier owner of the name has is worth nothing.
 /// </summary>
 static class LoginTickets {
-    /// <summary>Stands in for a ticket of the platform's SDK.</summary>
-    public const string Ticket = "practice-ticket", TicketUser = "ada";
+    /// <summary>Stands in for a ticket of the platform's SDK at practice gates, where it is that of one player.</summary>
+    public const string PracticeTicket = "practice-ticket";
 
-    const string SecretSetting = "login_secret";
+    const string PracticePlayer = "ada", SecretSetting = "login_secret";
     const int LongestTicket = 2000;
 
     /// <summary>Whether what is signed here can't be made by anybody else.</summary>
@@ -53,7 +53,7 @@ static class LoginTickets {
 
     /// <summary>Whose ticket it is; none if it is nobody's.</summary>
     public static string? CheckTicket(string? ticket, Func<string, string> keyOf) {
-        if (ticket == Ticket && !HasOwnSecret) return TicketUser;
+        if (ticket == PracticeTicket && !HasOwnSecret) return PracticePlayer;
         if (NameIn(ticket) is not { } name) return null;
         int end = ticket!.LastIndexOf('.');
         return ticket[(end + 1)..] == Sign(keyOf(name), "ticket", ticket[..end]) ? name : null;

@@ -11,7 +11,7 @@ namespace Gate;
 sealed class Passwords {
     const int Rounds = 200_000, SaltSize = 16, HashSize = 32, MostWaiting = 50;
 
-    readonly Shares done = new(1500, 3);                // a school can sign in at once
+    readonly Shares done = new(most: 1500, inASecond: 3);                // a school can sign in at once
     readonly Rounds work;
 
     public Passwords() => work = new(MostWaiting, had: done.HadBy);

@@ -13,7 +13,7 @@ namespace Gate;
 /// </summary>
 sealed class GateServer : IDisposable {
     /// <summary>So many may be connected who haven't logged in: players need a moment for that.</summary>
-    public const int Strangers = 400;
+    public const int MostStrangers = 400;
 
     /// <summary>By this number clients know it among servers.</summary>
     public const int Cluster = 1;
@@ -24,7 +24,7 @@ sealed class GateServer : IDisposable {
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1), betweenLooks = TimeSpan.FromSeconds(5), betweenCounts = TimeSpan.FromSeconds(0.1);
 
     readonly List<Session> sessions = [];
-    readonly Rounds keys = new(Strangers);
+    readonly Rounds keys = new(MostStrangers);
     readonly Socket listener;
     readonly KcpListener kcp;
     readonly SemaphoreSlim door = new(MostAtTheDoor);   // for connections that the gate hasn't looked at yet; the system keeps the others
@@ -77,7 +77,7 @@ sealed class GateServer : IDisposable {
     public AccountBook Accounts { get; init; } = new();
 
     /// <summary>Whoever is connected and isn't in: more of them would take the memory and the open files that the rest lives on.</summary>
-    public Crowd<Session> Doorstep { get; init; } = new(Strangers);
+    public Crowd<Session> Doorstep { get; init; } = new(MostStrangers);
 
     /// <summary>So many may play, and each needs some memory for her lines.</summary>
     public int MostPlayers { get; init; }

@@ -26,14 +26,14 @@ sealed class GateServices(GateServer gate, string? chatFile, IReadOnlyCollection
     /// <summary>None when the gate has no such service, or can't read what it is asked; then the caller waits in vain, as with a real one.</summary>
     public byte[]? Answer(Session session, MsRequest request) {
         try {
-            return Find(session, request);
+            return Handle(session, request);
         } catch (MessagePackSerializationException e) {
             session.Note($"asks {request.Service}.{request.Method} for something that can't be read: {e.GetBaseException().Message}");
             return null;
         }
     }
 
-    byte[]? Find(Session session, MsRequest request) {
+    byte[]? Handle(Session session, MsRequest request) {
         ReadOnlyMemory<byte> data = request.Params.Memory;
         switch (request.Service, request.Method) {
             case ("LoginService", "verifySdk"):
@@ -88,7 +88,7 @@ sealed class GateServices(GateServer gate, string? chatFile, IReadOnlyCollection
             ? $"her game says that she is {name}, by a sign-in of another town or from before she had a new password"
             : "her game shows no account or guest of this town";
         session.Note($"at {session.Address} isn't let in: {why}");
-        return player == null ? $"tickets come from /sdk/login; without it, the only one here is {LoginTickets.Ticket}" : LoginAgent.Banned;
+        return player == null ? $"tickets come from /sdk/login; without it, the only one here is {LoginTickets.PracticeTicket}" : LoginAgent.Banned;
     }
 
     static byte[] LogIn(Session session, string player) {

@@ -4,9 +4,10 @@ namespace Gate;
 
 /// <summary>One client's conversation. The protocol does the work; this brings it datagrams and the time.</summary>
 sealed class KcpLink : Link {
-    const uint HoldUp = 1000;                           // milliseconds
+    const uint HoldUp = 1000, Silence = 1000, BetweenQuestions = 500;          // milliseconds
+    const int DatagramSize = 996, Window = 64, Interval = 10, ResendAfter = 2;  // as clients have it; the third in milliseconds
 
-    static readonly TimeSpan interval = TimeSpan.FromMilliseconds(10), patience = TimeSpan.FromSeconds(6),
+    static readonly TimeSpan interval = TimeSpan.FromMilliseconds(Interval), patience = TimeSpan.FromSeconds(6),
         patienceOfTheSilent = TimeSpan.FromSeconds(60), lastWords = TimeSpan.FromSeconds(5);
 
     /// <summary>There is no such conversation, or no more.</summary>
@@ -25,7 +26,7 @@ sealed class KcpLink : Link {
 
     public KcpLink(uint conv, Loop loop, Action<byte[]> send, Action released) : base(loop) {
         (this.loop, this.send, this.released) = (loop, send, released);
-        kcp = new Kcp(conv, 996, 64, 64, 10, 2, datagram => {
+        kcp = new Kcp(conv, DatagramSize, Window, Window, Interval, ResendAfter, datagram => {
             if (!Silent) this.send(datagram.ToArray());
         });
         this.loop.Post(Update);
@@ -83,7 +84,7 @@ sealed class KcpLink : Link {
 
     /// <summary>Clients close without a word, so one that says nothing is asked, until it answers or is given up.</summary>
     void AskIfSilent() {
-        if (Silent || Time - heard < 1000 || Time - asked < 500) return;
+        if (Silent || Time - heard < Silence || Time - asked < BetweenQuestions) return;
         asked = Time;
         kcp.AskWindow();
     }

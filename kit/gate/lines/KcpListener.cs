@@ -73,8 +73,7 @@ sealed class KcpListener : IDisposable {
 
     /// <summary>
     /// The same offer for as long as a client asks, so that late and repeated questions do no harm, and another one once it is taken. It is made anew
-    /// each time:
-    /// those who only ask, from however many ports, take nobody's room.
+    /// each time: those who only ask, from however many ports, take nobody's room.
     /// </summary>
     byte[] Offer(EndPoint client, long time) {
         string what = $"{client} {time} {Convert.ToHexString(links.GetValueOrDefault(client).Offer ?? [])}";

@@ -152,9 +152,8 @@ sealed class Session : RpcChannel {
     }
 
     void Do(MethodDescriptor method, IMessage message) {
-        if (gate.Script.Find(method.Name, message) is { } block) Run(block.Commands, message);
-        else if (gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
-        if (message is ConnectServerReq) StartTimers();
+        if (!gate.Script.Answer(gate, this, method.Name, message) && gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
+        if (message is ConnectServerReq) gate.Script.Begin(gate, this);
     }
 
     /// <summary>What a gate says by itself, so that a client gets somewhere without a script.</summary>
@@ -212,26 +211,6 @@ sealed class Session : RpcChannel {
             then();
         });
     }
-
-    public void Run(IReadOnlyList<Command> commands, IMessage? call, int from = 0) {
-        for (int i = from; i < commands.Count && link.IsOpen; i++) {
-            if (commands[i].Wait > TimeSpan.Zero) {
-                gate.Loop.Post(commands[i].Wait, () => Run(commands, call, i + 1));
-                return;
-            }
-            commands[i].Run(gate, this, call);
-        }
-    }
-
-    void StartTimers() {
-        foreach (Block block in gate.Script.Blocks.Where(block => block.Method == "")) Schedule(block);
-    }
-
-    void Schedule(Block block) => gate.Loop.Post(block.Time, () => {
-        if (!link.IsOpen) return;
-        Run(block.Commands, null);
-        if (block.Repeats) Schedule(block);
-    });
 
     /// <summary>Calls a method of the client's player.</summary>
     public void Call(string method, params object?[] arguments) {

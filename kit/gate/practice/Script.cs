@@ -31,7 +31,32 @@ sealed partial class Script {
 
     public List<Block> Blocks { get; } = [];
 
-    public Block? Find(string method, IMessage call) => Blocks.Find(block => block.Answers(method, call));
+    /// <summary>False when no block says what to do about that call.</summary>
+    public bool Answer(GateServer gate, Session session, string method, IMessage call) {
+        if (Blocks.Find(block => block.Answers(method, call)) is not { } block) return false;
+        Run(gate, session, block.Commands, call);
+        return true;
+    }
+
+    /// <summary>The client has got in: its time runs from now on.</summary>
+    public void Begin(GateServer gate, Session session) {
+        foreach (Block block in Blocks.Where(static block => block.Method == "")) Schedule(gate, session, block);
+    }
+
+    static void Schedule(GateServer gate, Session session, Block block) => session.After(block.Time, () => {
+        Run(gate, session, block.Commands, null);
+        if (block.Repeats) Schedule(gate, session, block);
+    });
+
+    static void Run(GateServer gate, Session session, IReadOnlyList<Command> commands, IMessage? call, int from = 0) {
+        for (int i = from; i < commands.Count && session.IsOpen; i++) {
+            if (commands[i].Wait > TimeSpan.Zero) {
+                session.After(commands[i].Wait, () => Run(gate, session, commands, call, i + 1));
+                return;
+            }
+            commands[i].Run(gate, session, call);
+        }
+    }
 
     public static Script Parse(string text) {
         var script = new Script();

@@ -95,7 +95,7 @@ sealed class SessionConsole {
         switch (verb) {
             case "login":
                 bool? verified = null;
-                if (rest == "") client.VerifyWithSDK(LoginTickets.Ticket, (success, _) => verified = success);
+                if (rest == "") client.VerifyWithSDK(LoginTickets.PracticeTicket, (success, _) => verified = success);
                 else client.VerifyWithoutSDK(rest, (success, _) => verified = success);
                 return Until(() => verified != null) && verified == true;
             case "connect": return Until("account created", () => client.ConnectToServer(GateServer.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));

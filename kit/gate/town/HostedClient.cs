@@ -16,18 +16,18 @@ namespace Gate;
 /// way: in a crowd, or over a slow line, whoever is farther away comes less often.
 /// </summary>
 sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender {
-    const int MostPlaces = 64;
+    const int MostMoves = 64;
     const byte SystemMessage = 8;
     const long MostWaiting = 1 << 20;
     static readonly TimeSpan quickest = TimeSpan.FromMilliseconds(50), slowestPace = TimeSpan.FromSeconds(1);
 
     readonly List<(string Method, IMessage Message)> news = [];
-    readonly TokenBucket turns = new(300, 60);
-    readonly Dictionary<string, Place> places = []; // by entities that have moved since their last news
+    readonly TokenBucket turns = new(most: 300, inASecond: 60);
+    readonly Dictionary<string, Move> moves = []; // by entities that have moved since their last news
     ChannelSC? channel;
     bool hasLeft;
-    volatile bool isUnderWay; // the last places, on the gate's thread
-    long lastPlaces;
+    volatile bool isUnderWay; // the last moves, on the gate's thread
+    long lastMoves;
     TimeSpan pace = quickest;
 
     public string SessionId { get; } = IdManager.GenerateId();
@@ -67,38 +67,38 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
 
     /// <summary>Sends what has happened since the last time. The game calls it again and again.</summary>
     public void Deliver() {
-        bool hasPlaces = places.Count > 0 && !isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(lastPlaces) > pace;
-        if (hasPlaces) TakePlaces();
+        bool hasMoves = moves.Count > 0 && !isUnderWay && session.Waiting < MostWaiting && Stopwatch.GetElapsedTime(lastMoves) > pace;
+        if (hasMoves) SendMoves();
         if (news.Count == 0) return;
         (string, IMessage)[] told = [.. news];
         news.Clear();
         session.After(TimeSpan.Zero, () => {
-            if (hasPlaces) pace = PaceAfter(Stopwatch.GetElapsedTime(lastPlaces));
+            if (hasMoves) pace = PaceAfter(Stopwatch.GetElapsedTime(lastMoves));
             session.Send(told);
-            if (hasPlaces) isUnderWay = false;
+            if (hasMoves) isUnderWay = false;
         });
     }
 
-    /// <summary>Places that had to wait for the gate's thread come less often, so that answers needn't wait behind them.</summary>
+    /// <summary>Moves that had to wait for the gate's thread come less often, so that answers needn't wait behind them.</summary>
     TimeSpan PaceAfter(TimeSpan wait) {
         TimeSpan next = wait > quickest ? pace * 1.5 : pace * 0.9;
         return next < quickest ? quickest : next > slowestPace ? slowestPace : next;
     }
 
-    void TakePlaces() {
-        (isUnderWay, lastPlaces) = (true, Stopwatch.GetTimestamp());
+    void SendMoves() {
+        (isUnderWay, lastMoves) = (true, Stopwatch.GetTimestamp());
         Vector3 here = (Owner as ArenaEntity)?.Position ?? default;
-        IEnumerable<KeyValuePair<string, Place>> first = places.Count <= MostPlaces ? places
-            : places.OrderBy(place => place.Value.Distance(here) / ++place.Value.Waits).Take(MostPlaces);
+        IEnumerable<KeyValuePair<string, Move>> first = moves.Count <= MostMoves ? moves
+            : moves.OrderBy(move => move.Value.Distance(here) / ++move.Value.Waits).Take(MostMoves);
         // Always in one order: so they are much like the last ones, and pack well.
-        foreach ((string entity, Place place) in first.OrderBy(static place => place.Key, StringComparer.Ordinal)) {
-            places.Remove(entity);
-            Sync(entity, 0, place.OpType, ByteString.CopyFrom(place.Bytes), ByteString.Empty);
+        foreach ((string entity, Move move) in first.OrderBy(static move => move.Key, StringComparer.Ordinal)) {
+            moves.Remove(entity);
+            Sync(entity, 0, move.OpType, ByteString.CopyFrom(move.Bytes), ByteString.Empty);
         }
     }
 
-    /// <summary>Where an entity is, and how often others have gone before it.</summary>
-    sealed class Place {
+    /// <summary>Where an entity has gone, and how often others have gone before it.</summary>
+    sealed class Move {
         public byte[] Bytes = [];
         public byte OpType;
         public int Waits;
@@ -130,7 +130,7 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
         Sync(ownerEntityId, propertyId, opType, ByteString.CopyFrom(propertyData.Span), ByteString.Empty);
 
     public void SyncArenaRpcToClient(string ownerEntityId, string methodName, byte opType, ReadOnlyMemory<byte> data) {
-        if (methodName == "DelegateDestroyEntity" && new MessagePackReader(data).ReadString() is { } gone) places.Remove(gone);
+        if (methodName == "DelegateDestroyEntity" && new MessagePackReader(data).ReadString() is { } gone) moves.Remove(gone);
         Sync(ownerEntityId, 0, opType, Text(methodName), ByteString.CopyFrom(data.Span));
     }
 
@@ -139,8 +139,8 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
             Sync(ownerEntityId, 0, opType, ByteString.CopyFrom(data.Span), ByteString.Empty);
             return;
         }
-        if (!places.TryGetValue(ownerEntityId, out Place? place)) places[ownerEntityId] = place = new Place { Bytes = new byte[data.Length], OpType = opType };
-        data.Span.CopyTo(place.Bytes);
+        if (!moves.TryGetValue(ownerEntityId, out Move? move)) moves[ownerEntityId] = move = new Move { Bytes = new byte[data.Length], OpType = opType };
+        data.Span.CopyTo(move.Bytes);
     }
 
     void Sync(string ownerEntityId, uint propertyId, byte opType, ByteString name, ByteString value) =>

@@ -39,7 +39,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     readonly HashSet<string> waiting = []; // until there is room: their games ask again and again, and the log says it once
     readonly Arrivals arriving = new(MostWaiting); // however many come at once, those who play go on
     readonly Places places;
-    readonly Shares newcomers = new(600, 0.5);
+    readonly Shares newcomers = new(most: 600, inASecond: 0.5);
     readonly Dictionary<string, IPAddress> unkept = []; // guests for whom there was no room: they are forgotten when they leave
     readonly Action<string> told;
     readonly Thread thread;

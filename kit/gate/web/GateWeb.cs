@@ -59,7 +59,7 @@ sealed class GateWeb : IDisposable {
     public string EventsPage => ownServer.Address + "/analytics";
 
     /// <summary>The port of the game server that stands in the list of servers; none without it.</summary>
-    public int Gate { get; init; }
+    public int GatePort { get; init; }
 
     /// <summary>The folder in which the delivery tool has put signed lists.</summary>
     public string? Lists { get; init; }
@@ -99,7 +99,7 @@ sealed class GateWeb : IDisposable {
         try {
             byte[] body = await Read(request.Body, path == "/analytics" ? int.MaxValue : Short);
             answer = path == "/analytics" ? request.Method == "POST" ? await reading.Do(AddressOf(request), () => Take(body)) : null
-                : path == "/serverlist/v2/168/serverlist.json" && Gate > 0 ? Servers(context.Connection.LocalIpAddress!)
+                : path == "/serverlist/v2/168/serverlist.json" && GatePort > 0 ? Servers(context.Connection.LocalIpAddress!)
                 : await Answer(path, Fields(request.QueryString.Value!.TrimStart('?')), Fields(Encoding.UTF8.GetString(body)), request);
         } catch (TimeoutException) {                    // too much at once
             context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
@@ -152,7 +152,7 @@ sealed class GateWeb : IDisposable {
     // Whoever reaches this reaches the game server at the same address.
     byte[] Servers(IPAddress here) => Json(new JsonObject {
         ["servers"] = new JsonArray(new JsonObject {
-            ["name"] = Client.Game.Product.Name, ["address"] = new IPEndPoint(WebServer.Plain(here), Gate).ToString(), ["status"] = "ready"
+            ["name"] = Client.Game.Product.Name, ["address"] = new IPEndPoint(WebServer.Plain(here), GatePort).ToString(), ["status"] = "ready"
         })
     });
 
