@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Text.RegularExpressions;
 using GateChat;
 using Google.Protobuf;
@@ -6,13 +5,14 @@ using Kestrix.Common.Micro;
 using Kestrix.Core;
 using Kestrix.Protocol;
 using Kit;
+using static Gate.Talk;
 using ByteString = Google.Protobuf.ByteString;
 
 namespace Gate;
 
 /// <summary>
 /// The chat behind the gate: groups that anybody may join, letters between two, and what was said before. It begins with the
-/// text in chat/harbour.txt, and without a file forgets the rest when the gate ends. Lives on the gate's loop.
+/// text in chat/harbour.txt. Lives on the gate's loop.
 /// </summary>
 sealed class ChatServer : IDisposable {
     public const string Service = "ChatService";
@@ -22,51 +22,37 @@ sealed class ChatServer : IDisposable {
 
     // What clients are told, as their own numbers say it.
     const int Done = 0, BadLogin = 2, BadRequest = 3, NotThere = 5, BadWord = 80001;
-    const uint ToPlayer = 1, ToGroup = 2, Text = 0, Voice = 2;                 // kinds of what is said, and of its parts
-    const int MostKept = 200, MostVoices = 100, LongestText = 500, LongestExtra = 200,
-        LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, MostFields = 200, LongestHistory = 1 << 16;
+    const int LongestText = 500, LongestExtra = 200, LongestId = 64, MostParts = 4, LongestVoice = 1 << 20, MostGroups = 50, MostAway = 2000, MostFields = 200;
     const int BytesOfOne = 200, BytesOfVoice = 4096;                           // what is longer counts as several: all hear the text, but few a voice
-    const long MostTalks = 16 << 20, MostVoice = 32 << 20;                      // bytes of memory
 
     static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
     static readonly Google.Protobuf.MessageParser<Ask> asks = Ask.Parser.WithDiscardUnknownFields(true);  // what came with it would be sent to everybody
 
     readonly GateServer gate;
+    readonly Talks talks;
     readonly Dictionary<Session, string> players = [];
-    readonly HashSet<string> known = [];                                       // who can get letters while she is away
-    readonly Shares newcomers = new(600, 0.5);                                 // of these
+    readonly HashSet<string> known;                                            // who can get letters while she is away
+    readonly Shares newcomers = new(most: 600, inASecond: 0.5);                // of these
     readonly Dictionary<string, HashSet<string>> groups = [];                  // by players: where each is in
-    readonly Dictionary<Talk.With, LinkedListNode<Talk>> talks = [];              // by who talks: two players, or a group
-    readonly LinkedList<Talk> order = [];                                      // the one that was silent for longest comes first
     readonly Dictionary<Session, TokenBucket> turns = [];
-    readonly Shares room = new(1000, 150, part: 1, slower: 30);                // how much may be said, since many hear it and it is kept
-    readonly Shares lines = new(30, 15, part: 1, slower: 30);                  // in groups, where nobody gets a word in otherwise
-    readonly ConditionalWeakTable<Said, string[]> homes = [];                  // in which networks each was said
-    readonly Dictionary<string, List<Said>> letters = [];                      // to players who are away
+    readonly Shares room = new(most: 1000, inASecond: 150, part: 1, slower: 30);  // how much may be said, since many hear it and it is kept
+    readonly Shares lines = new(most: 30, inASecond: 15, part: 1, slower: 30);    // in groups, where nobody gets a word in otherwise
     readonly Dictionary<string, string> answers = [];
     readonly List<Regex> refused = [];                                         // the chat filter: nobody hears what has one of these rude words
-    readonly List<(string Url, Said Said, ByteString File)> voices = [];
-    readonly ChatJournal? journal;
-    Task forgetting = Task.CompletedTask;
-    ulong last;
-    readonly Dictionary<(string Home, string Sender), long> weights = [];      // of what each has said
-    long weight, voiceWeight;
 
     /// <param name="people">Who lives there; nobody else has ever said anything, or answers. Without them it is everybody of that text.</param>
     public ChatServer(GateServer gate, string? file, IReadOnlyCollection<string>? people = null) {
         this.gate = gate;
-        ChatJournal? opened = file == null ? null : new(file, Everything, gate.Loop, gate.Traffic.Note);
-        List<Entry> before = opened?.Read() ?? [];
-        foreach (Entry happened in before) Recall(happened);
+        talks = new(file, gate.Loop, gate.Traffic.Note);
+        known = [.. talks.Players];
         foreach ((string[] words, string text) in Script) {
             if (words[0] is "said" or "answers" && people?.Contains(words[^1]) == false) continue;
             if (words[0] == "said") {
-                if (before.Count == 0) Keep(New(words[2], words[1], ToGroup, text));
+                if (talks.IsNew) talks.Keep(New(words[2], words[1], ToGroup, text));
             } else if (words[0] == "answers") answers[words[1]] = text;
             else if (words[0] == "never") refused.Add(Refused(words[1]));
         }
-        journal = opened;
-        _ = journal?.WriteAll();
+        talks.Begin();
     }
 
     // Lines such as "said harbour fisher | The third plank is mended."
@@ -92,13 +78,11 @@ sealed class ChatServer : IDisposable {
     /// <summary>Whoever has one of these in her name is taken for whoever runs the town.</summary>
     public static IEnumerable<string> MastersNames => Script.Where(static line => line.Words[0] == "master").SelectMany(static line => line.Words[1..]);
 
-    static ulong Now => (ulong)DateTimeOffset.UtcNow.ToUnixTimeSeconds();
-
-    string NewId => $"{Now}-{++last}";
-
-    Said New(string sender, string target, uint kind, string text) => new() {
-        Id = NewId, Sender = sender, Target = target, Kind = kind, Time = Now, Parts = { new Part { Kind = Text, Text = text } }
-    };
+    Said New(string sender, string target, uint kind, string text) {
+        var said = new Said { Target = target, Kind = kind, Parts = { new Part { Kind = Text, Text = text } } };
+        talks.Sign(said, sender);
+        return said;
+    }
 
     public byte[] Handle(Session session, string method, byte[] request) {
         try {
@@ -136,12 +120,12 @@ sealed class ChatServer : IDisposable {
             // All others hear each of them, or wait for it.
             case "send" or "history" or "fetch" when !TurnsOf(session).Take(Loop.Seconds): return new() { Code = BadRequest };
             case "send": return Send(player, ask.Message, session);
-            case "history": return History(player, ask);
+            case "history" when ask.Kind == ToGroup && !IsIn(player, ask.Target): return new() { Code = NotThere };
+            case "history": return new() { Messages = { talks.History(player, ask.Target, ask.Kind, ask.Count) } };
             case "clear":
-                Clear(player, ask.Target, ask.Kind);
-                journal?.Add(new() { Player = player, Target = ask.Target, Kind = ask.Kind });
+                talks.Clear(player, ask.Target, ask.Kind);
                 return new();
-            case "fetch": return voices.Find(voice => voice.Url == ask.Url).File is { } file ? new() { File = file } : new() { Code = NotThere };
+            case "fetch": return talks.VoiceAt(ask.Url) is { } file ? new() { File = file } : new() { Code = NotThere };
             default: return new() { Code = BadRequest };
         }
     }
@@ -161,9 +145,9 @@ sealed class ChatServer : IDisposable {
         session.LogIn(player);
         if (!known.Contains(player) && newcomers.Take(session.Address)) known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
-        if (letters.Remove(player, out List<Said>? waiting)) gate.Loop.Post(() => {
+        if (talks.TakeLetters(player) is { } waiting) gate.Loop.Post(() => {
             Push(session, player, "said", new() { Messages = { waiting } });
-            journal?.Add(new() { Player = player });
+            talks.NoteDelivery(player);
         });
         return Done;
     }
@@ -174,7 +158,7 @@ sealed class ChatServer : IDisposable {
         turns.Remove(session);
     }
 
-    TokenBucket TurnsOf(Session session) => turns.TryGetValue(session, out TokenBucket? its) ? its : turns[session] = new(20, 4);
+    TokenBucket TurnsOf(Session session) => turns.TryGetValue(session, out TokenBucket? its) ? its : turns[session] = new(most: 20, inASecond: 4);
 
     int Join(string player, string group) {
         if (group.Length is 0 or > LongestId) return BadRequest;
@@ -200,11 +184,7 @@ sealed class ChatServer : IDisposable {
     public void Announce(string text) {
         HashSet<string> told = ["harbour"];
         foreach (HashSet<string> hers in groups.Values) if (!hers.Overlaps(told)) told.Add(hers.First());
-        foreach (string group in told) {
-            Said said = New(Operator, group, ToGroup, text);
-            Deliver(said);
-            Keep(said);
-        }
+        foreach (string group in told) Deliver(New(Operator, group, ToGroup, text));
     }
 
     Answer Send(string player, Said? said, Session session) {
@@ -216,18 +196,13 @@ sealed class ChatServer : IDisposable {
         if (!isThere) return new() { Code = NotThere };
         int voice = said.Parts.Sum(static part => part.File.Length), size = 1 + (said.CalculateSize() - voice) / BytesOfOne + voice / BytesOfVoice;
         if (said.Kind == ToGroup && !lines.Take(session.Address) || !room.Take(session.Address, size)) return new() { Code = BadRequest };
-        (said.Id, said.Sender, said.Time) = (NewId, player, Now);
-        homes.Add(said, session.Home);
+        talks.Sign(said, player, session.Home);
         if (said.Parts.Any(part => refused.Exists(word => word.IsMatch(part.Text))))
             return new() { Code = BadWord, Messages = { said } };
-        foreach (Part part in said.Parts) Store(part, said);
+        talks.KeepVoices(said);
         Deliver(said);
-        Keep(said);
-        if (said.Kind == ToPlayer && answers.TryGetValue(said.Target, out string? answer)) gate.Loop.Post(pause, () => {
-            Said letter = New(said.Target, player, ToPlayer, answer);
-            Deliver(letter);
-            Keep(letter);
-        });
+        if (said.Kind == ToPlayer && answers.TryGetValue(said.Target, out string? answer))
+            gate.Loop.Post(pause, () => Deliver(New(said.Target, player, ToPlayer, answer)));
         return new() { Messages = { said } };
     }
 
@@ -237,60 +212,13 @@ sealed class ChatServer : IDisposable {
         _ => false
     };
 
-    /// <summary>Without one, only who has said it.</summary>
-    string[] HomeOf(Said said) => homes.TryGetValue(said, out string[]? its) ? its : [said.Sender];
-
-    /// <summary>
-    /// Which of these has to go when there are too many, from the oldest to the newest: whoever says one thing after the other takes the room from her
-    /// own, and the players of one network from each other.
-    /// </summary>
-    int TooMuch<T>(IReadOnlyList<T> all, Func<T, Said> said, Func<T, double> size) {
-        IEnumerable<int> ordered = Networks.InTurns(Enumerable.Range(0, all.Count).Reverse(), one => [said(all[one]).Sender], one => size(all[one]));
-        return Networks.InTurns(ordered, one => HomeOf(said(all[one])), one => size(all[one])).Last();
-    }
-
-    int TooMuch(IReadOnlyList<Said> all) => TooMuch(all, static one => one, static _ => 1);
-
-    void Store(Part part, Said said) {
-        part.Url = "";
-        if (part.Kind != Voice) return;
-        part.Url = $"voice/{Guid.NewGuid():N}";
-        TakeVoice(part, said);
-    }
-
-    void TakeVoice(Part part, Said said) {
-        voices.Add((part.Url, said, part.File));
-        voiceWeight += part.File.Length;
-        part.File = ByteString.Empty;
-        while (voices.Count > MostVoices || voiceWeight > MostVoice)
-            DropVoice(TooMuch(voices, static voice => voice.Said, static voice => voice.File.Length + MostVoice / MostVoices));
-    }
-
-    void DropVoice(int at) {
-        if (at < 0) return;                             // others have taken its room
-        voiceWeight -= voices[at].File.Length;
-        voices.RemoveAt(at);
-    }
-
-    /// <summary>Whoever says it gets it as the answer. Letters wait for those who are away.</summary>
+    /// <summary>Whoever says it gets it as the answer. Letters wait for those who are away, and all of it is kept.</summary>
     void Deliver(Said said) {
         var news = new Answer { Messages = { said } };
         foreach ((Session session, string player) in players)
             if (player != said.Sender && (said.Kind == ToPlayer ? player == said.Target : IsIn(player, said.Target))) Push(session, player, "said", news);
-        if (said.Kind == ToPlayer && !players.ContainsValue(said.Target) && !answers.ContainsKey(said.Target)) Hold(said);
-    }
-
-    void Hold(Said letter) {
-        if (!letters.TryGetValue(letter.Target, out List<Said>? waiting)) letters[letter.Target] = waiting = [];
-        waiting.Add(letter);
-        if (waiting.Count > MostKept) waiting.RemoveAt(TooMuch(waiting));
-    }
-
-    /// <summary>A letter that nobody keeps any more waits for nobody.</summary>
-    void Withdraw(Said letter) {
-        if (letter.Kind != ToPlayer || !letters.TryGetValue(letter.Target, out List<Said>? waiting)) return;
-        waiting.Remove(letter);
-        if (waiting.Count == 0) letters.Remove(letter.Target);
+        if (said.Kind == ToPlayer && !players.ContainsValue(said.Target) && !answers.ContainsKey(said.Target)) talks.Hold(said);
+        talks.Keep(said);
     }
 
     static void Push(Session session, string player, string method, Answer news) {
@@ -302,130 +230,14 @@ sealed class ChatServer : IDisposable {
         session.Send("MicroServicePush", push);
     }
 
-    // ---- what was said
-
-    Talk? Between(string player, string target, uint kind) => talks.GetValueOrDefault(Talk.With.Of(player, target, kind == ToGroup))?.Value;
-
-    void Keep(Said said) {
-        Add(said);
-        journal?.Add(EntryOf(said, IsWaiting(said)));
-    }
-
-    /// <summary>All talks together have an end: what goes is the oldest of whoever has said most where most was said, and never the words of others.</summary>
-    void Add(Said said) {
-        Talk.With name = Talk.With.Of(said.Sender, said.Target, said.Kind == ToGroup);
-        if (talks.TryGetValue(name, out LinkedListNode<Talk>? talk)) order.Remove(talk);
-        else talks[name] = talk = new(new(name));
-        order.AddLast(talk);
-        talk.Value.All.Add(said);
-        Weigh(said, Talk.Weight(said));
-        if (talk.Value.All.Count > MostKept) Drop(talk.Value, TooMuch(talk.Value.All));
-        while (weight > MostTalks) {
-            var loudest = weights.GroupBy(static one => one.Key.Home).MaxBy(static all => all.Sum(static one => one.Value))!.MaxBy(static one => one.Value).Key;
-            Talk silent = order.First(talk => talk.All.Exists(said => SourceOf(said) == loudest));
-            Drop(silent, silent.All.FindIndex(said => SourceOf(said) == loudest));
-            if (silent.All.Count == 0) End(silent);
-        }
-    }
-
-    (string Home, string Sender) SourceOf(Said said) => (HomeOf(said)[^1], said.Sender);
-
-    void Weigh(Said said, long more) {
-        var source = SourceOf(said);
-        weight += more;
-        if ((weights[source] = weights.GetValueOrDefault(source) + more) == 0) weights.Remove(source);
-    }
-
-    void Drop(Talk talk, int message) {
-        Said said = talk.All[message];
-        talk.All.RemoveAt(message);
-        Weigh(said, -Talk.Weight(said));
-        foreach (Part part in said.Parts) if (part.Kind == Voice) DropVoice(voices.FindIndex(voice => voice.Url == part.Url));
-        Withdraw(said);
-    }
-
-    void End(Talk talk) {
-        for (int i = talk.All.Count - 1; i >= 0; i--) Drop(talk, i);
-        order.Remove(talks[talk.Name]);
-        talks.Remove(talk.Name);
-    }
-
-    void Clear(string player, string target, uint kind) {
-        if (Between(player, target, kind) is { All: [.., var newest] } talk) talk.Cleared[player] = newest.Id;
-    }
-
-    /// <summary>The last ones, the oldest first; as many as fit into an answer.</summary>
-    Answer History(string player, Ask ask) {
-        if (ask.Kind == ToGroup && !IsIn(player, ask.Target)) return new() { Code = NotThere };
-        if (Between(player, ask.Target, ask.Kind) is not { } talk) return new();
-        List<Said> all = talk.All;
-        int from = talk.Cleared.TryGetValue(player, out string? seen) ? all.FindIndex(said => said.Id == seen) + 1 : 0;
-        int first = Math.Max(from, all.Count - (int)Math.Min(ask.Count, MostKept)), next = all.Count;
-        for (int size = 0; next > first && (size += all[next - 1].CalculateSize()) < LongestHistory; next--) { }
-        return new() { Messages = { all.Skip(next) } };
-    }
-
     /// <summary>Nothing that she has said, or that was said to her alone, is left when this is done.</summary>
     public Task Forget(string player) {
-        bool hasSaid = false;
-        foreach (Talk talk in order.ToArray()) {
-            hasSaid |= talk.Name.IsPrivateOf(player) || talk.Cleared.Remove(player);
-            if (talk.Name.IsPrivateOf(player)) End(talk);
-            else for (int i = talk.All.Count - 1; i >= 0; i--) if (talk.All[i].Sender == player) {
-                Drop(talk, i);
-                hasSaid = true;
-            }
-        }
         foreach (Session session in players.Where(entry => entry.Value == player).Select(static entry => entry.Key).ToArray()) Leave(session);
         known.Remove(player);
         groups.Remove(player);
-        if ((hasSaid || forgetting.IsFaulted) && journal != null) forgetting = journal.WriteAll();
-        return forgetting;                              // also for whoever asks once more
-    }
-
-    // ---- from one run to the next
-
-    bool IsWaiting(Said said) => said.Kind == ToPlayer && letters.TryGetValue(said.Target, out List<Said>? waiting) && waiting.Contains(said);
-
-    // In the file a message has its voices with it. What was said never changes, so the file may be written beside.
-    Entry EntryOf(Said said, bool isWaiting) {
-        string[] home = homes.TryGetValue(said, out string[]? its) ? its : [];
-        if (said.Parts.Any(static part => part.Kind == Voice)) {
-            said = said.Clone();
-            foreach (Part part in said.Parts) if (part.Kind == Voice) part.File = voices.Find(voice => voice.Url == part.Url).File ?? ByteString.Empty;
-        }
-        return new() { Said = said, IsWaiting = isWaiting, Home = { home } };
-    }
-
-    void Recall(Entry happened) {
-        if (happened.Said is not { } said) {
-            if (happened.Target == "") letters.Remove(happened.Player);        // she has got them
-            else Clear(happened.Player, happened.Target, happened.Kind);
-            return;
-        }
-        if (happened.Home.Count > 0) homes.Add(said, [.. happened.Home]);
-        foreach (Part part in said.Parts) if (!part.File.IsEmpty) TakeVoice(part, said);
-        last++;
-        known.Add(said.Sender);
-        if (said.Kind == ToPlayer) known.Add(said.Target);
-        if (happened.IsWaiting) Hold(said);
-        Add(said);
-    }
-
-    List<Entry> Everything() {
-        var all = new List<Entry>();
-        HashSet<Said> held = new(letters.Values.SelectMany(static hers => hers), ReferenceEqualityComparer.Instance);
-        foreach (Talk talk in order) {
-            ILookup<string, string>? cleared = talk.Cleared.Count == 0 ? null : talk.Cleared.ToLookup(static pair => pair.Value, static pair => pair.Key);
-            foreach (Said said in talk.All) {
-                all.Add(EntryOf(said, held.Contains(said)));
-                foreach (string player in cleared?[said.Id] ?? [])
-                    all.Add(new() { Player = player, Target = said.Kind == ToPlayer && said.Target == player ? said.Sender : said.Target, Kind = said.Kind });
-            }
-        }
-        return all;
+        return talks.Forget(player);
     }
 
     /// <summary>The loop has ended by then.</summary>
-    public void Dispose() => journal?.Dispose();
+    public void Dispose() => talks.Dispose();
 }

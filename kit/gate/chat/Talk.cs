@@ -4,6 +4,9 @@ namespace Gate;
 
 /// <summary>What was said in a group, or between two players.</summary>
 sealed class Talk(Talk.With with) {
+    /// <summary>What kind of target something is said to, and of which kind each of its parts is.</summary>
+    public const uint ToPlayer = 1, ToGroup = 2, Text = 0, Voice = 2;
+
     const int Overhead = 300; // bytes that each message takes beside its text
 
     /// <summary>From the oldest to the newest.</summary>
