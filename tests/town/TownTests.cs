@@ -223,6 +223,17 @@ public sealed class TownTests : IDisposable {
                     end)
                 end
             end
+            local rock = SceneObject 'Rock'                                      -- on the quay; she goes up as steeply as the map of ways
+            rock.layer = UT_Layer.ID_GROUND
+            rock:add(BoxCollider).size = { 6, 6, 6 }
+            for _, steep in ipairs { 44, 54 } do
+                local s, c = math.sin(math.rad(steep)), math.cos(math.rad(steep))
+                rock.transform.position, rock.transform.eulerAngles = { 1 + 3 * c + 3 * s, 1.2 + 3 * s - 3 * c, 2 }, { 0, 0, steep }
+                local highest = 0
+                walk(0, 1.3, 2, math.pi / 2, function() highest = math.max(highest, hero.y) end)
+                assert((highest > 3) == (steep == 44), ('%d degrees lead up to %.2f'):format(steep, highest))
+            end
+            rock:destroyNow()
             local isThere, _, y = TqSpace.FindReachable(Vector3(2, 1.25, 2), Vector3(9.5, 5.6, 9), 150)
             assert(isThere and y < 5, 'a way leads up to ' .. y)
             """);

@@ -38,6 +38,16 @@ function ground.below(x, y, z, depth, isWithoutBoats)
     return top, on and on.collider.name, on ~= nil and on.normal.y <= (least < top - ground.step and flat or steep)
 end
 
+-- Whether a foot finds hold on a step up: there or a little farther on, no more than a step higher. The map of ways knows no steeper ground, either.
+local firm <const>, reach <const> = 0.66, 0.4           -- how much ground looks up at least; metres
+function ground.hasHold(x, y, z, dx, dz)
+    for far = 0, reach, reach / 2 do
+        local height, hit = touch(x + dx * far, y + ground.step, z + dz * far, 2 * ground.step, solid)
+        if height and hit.normal.y >= firm then return true end
+    end
+    return false
+end
+
 -- Her body, from what is too high for a foot up to the chest. Where something has come too close to that, only her very middle counts.
 local upright <const>, middle <const>, wide <const>, gap <const> = Quaternion(0, 0, 0, 1), 1, 0.25, 0.02        -- metres; the gap stays free before a wall
 local body <const> = Probe(Vector3(0, 0.25, 0), wide, upright)

@@ -188,6 +188,13 @@ local function isTooNarrow(x, floor, z)
     return floor and floor > from + 0.1 and not ground.hasRoom(x, floor, z) and ground.hasRoom(hero.x, from, hero.z)
 end
 
+-- Whether it goes up there as steeply as a rock face, which only a jump gets onto.
+local function isTooSteep(x, floor, z)
+    local dx, dz, from = x - hero.x, z - hero.z, sole()
+    local long = math.sqrt(dx * dx + dz * dz)
+    return vy == 0 and floor ~= nil and floor > from + 0.001 and long > 0 and not ground.hasHold(x, from, z, dx / long, dz / long)
+end
+
 -- Who steps off an edge comes clear of the wall below it before she falls; without room for that she stays.
 local function overEdge(x, z)
     local outX, outZ, y = 0, 0, sole()
@@ -228,7 +235,7 @@ local function stepTo(x, z)
             floor = x and ground.below(x, sole() + ground.step, z, 60)
         end
         local isOver = x and (isTooDeep(floor) or not hangs and vy == 0 and select(3, inland(x, z)))
-        if x and not isOver and not isTooNarrow(x, floor, z) then
+        if x and not isOver and not isTooNarrow(x, floor, z) and not isTooSteep(x, floor, z) then
             hero.x, hero.z = x, z
             return
         end
