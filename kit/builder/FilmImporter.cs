@@ -15,7 +15,7 @@ sealed class FilmImporter : IImporter {
 
     internal static readonly string[] Names = ["shows", "width"];
 
-    public int Version => 3;
+    public int Version => 4;
 
     public bool Takes(string path) =>
         path.EndsWith(Text, StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".mp4" or ".webm" or ".mkv" or ".avi" or ".ogv";

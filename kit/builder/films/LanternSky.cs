@@ -5,7 +5,8 @@ namespace Builder;
 /// <summary>A night on the water, all round: paper lanterns rise over the bay, and are seen again in the sea. It begins where it ends.</summary>
 static class LanternSky {
     const int Rate = 10, Pictures = 160, Count = 46;
-    const int Sky = 0, Sea = 80, Far = 130, Near = 131, Star = 132, Moon = 133, Window = 134, Sail = 135, Hull = 136, Glow = 140, Shine = 156, Steps = 12;
+    const int Sky = 0, Sea = 80, Far = 130, Near = 131, Star = 132, Moon = 133, Window = 134, Sail = 135, Hull = 136;
+    const int Glow = 140, Shine = 156, Rim = 168, Steps = 12;
 
     // Where a lantern rises, how large it is, and when.
     static readonly (float Yaw, float Size, float Phase, float Top)[] lanterns = [.. Enumerable.Range(0, Count).Select(static i =>
@@ -41,6 +42,7 @@ static class LanternSky {
         for (int i = 0; i < things.Length; i++) Set(Far + i, Colour.Parse(things[i]));
         Blend(Glow, Steps, "#C8563C", "#FFB45A", "#FFF0C8");
         Blend(Shine, Steps, "#6A4260", "#E0885A");
+        Blend(Rim, Steps, "#FFF3DC", "#2D3062");        // from the moon to the sky round it: a hard edge of pixels is a square with round corners
         return all;
     }
 
@@ -65,7 +67,7 @@ static class LanternSky {
             float up = 0.3f + 1.2f * Hash(i, 5);
             pixels[(height / 2 + (int)(up / MathF.PI * height)) * width + (int)(Hash(i, 6) * (width - 1))] = Star;
         }
-        Disc(pixels, width, 2.6f, 0.62f, 0.055f, static d => Moon);
+        Disc(pixels, width, 2.6f, 0.62f, 0.062f, static d => d < 0.8f ? Moon : Rim + (int)((d - 0.8f) * 5 * (Steps - 1)));
         return pixels;
     }
 
