@@ -40,6 +40,9 @@ void main() {
     vec3 ground = toLinear(vec3(unpackHalf2x16(rest.x), unpackHalf2x16(rest.y).x));
     float bare = 1 - smoothstep(-0.03, 0.05, ground.g - ground.r);
     size *= 1 - 0.7 * bare;
+    normal = vec3(unpackHalf2x16(rest.z), unpackHalf2x16(rest.w).x);
+    float snow = light._SnowTransition.x > 0 ? snowOn(root, normal, 1) : 0;     // only the tips look out of it
+    size *= 1 - 0.6 * snow;
     vec4 point = vec4(vertexPosition * size, 1);
     place = vec3(dot(x, point), dot(y, point), dot(z, point));
     float tall = max(place.y - root.y, 0);
@@ -54,7 +57,6 @@ void main() {
     place += vec3(aside.x, 0, aside.y) / max(length(aside), 0.05) * pressed * tall * 0.9;
     place.y -= pressed * tall * 0.65;
 
-    normal = vec3(unpackHalf2x16(rest.z), unpackHalf2x16(rest.w).x);
     ground = mix(ground, dot(ground, vec3(0.3, 0.6, 0.1)) * vec3(1.5, 1.9, 0.6), bare);
     tint = mix(vertexColour.rgb, ground * vertexColour.rgb * (1.25 + tall * 0.5), vertexColour.a);        // at its foot as light as the ground is drawn
     tint *= 1 + pressed * min(tall * 3, 1) * 0.8;       // what lies down turns its shining side up

@@ -12,7 +12,15 @@ local stores <const> = {                                -- of the lighthouse, on
 }
 local lights <const> = { { -423.8, 3.8, -12 }, { -320.8, 100.2, 509.5 }, { 622, 55.4, -176 }, { 756.9, 4.5, 210.3 } }           -- cove, tower, shrine, bridge
 local sinks <const> = 0.25                              -- metres into the slope, or its lower edge would be over the grass
+local shades <const> = { anchor = 2.4, buoy = 2.3, creel = 2.1, bush = 2.8 }          -- metres across, and soft towards the edge
 local wait, isOpen = 0, false                           -- one goes ahead, the others follow when it has come
+
+-- Without it things would float where the sun casts no shadow: at the simplest grades, and in snow.
+local function shade(store, normal)
+    local spot, wide = Asset.load("effects/contact", ObjectTemplate):instantiate(store.transform).transform, shades[store.name]
+    spot.localPosition, spot.localScale = { 0, (sinks + 0.03) / (store.size or 1), 0 }, { wide, wide, 1 }
+    spot.forward = normal
+end
 
 local function stand(store, object)
     local x, z, turn = store[1], store[2], store[3]
@@ -20,6 +28,7 @@ local function stand(store, object)
     store.transform, store.age = object.transform, 0
     store.transform.position = { x, (hit and hit.point.y or 4.8) - sinks + (store.up or 0), z }
     store.transform.eulerAngles = { 0, turn, 0 }
+    if hit and not store.up then shade(store, hit.normal) end
     store.transform.localScale = { 0.01, 0.01, 0.01 }
 end
 

@@ -401,24 +401,33 @@ float runsDown(vec3 place, vec3 n) {
 // Seen from above: how far below the top of a cube the highest roof lies, as a part of its side. Its middle is known along x and z, then 1 / its side and its top.
 uniform sampler2D _SnowRoofTex = white;
 
-// How much of the snow, or of the rain, comes down to a place.
+// How much of the snow, or of the rain, comes down to a place. What each pixel hides is mixed, not how high the roofs are: that would give edges like stairs.
 float fallsOn(vec3 place) {
     vec4 cube = light._SnowRoofs;
     vec3 at = vec3(place.xz - cube.xy, cube.w - place.y) * cube.z;
     if (cube.z <= 0 || max(abs(at.x), abs(at.y)) > 0.5) return 1;
-    return smoothstep(0.9, 0.4, (at.z - texture(_SnowRoofTex, at.xy + 0.5).r) / cube.z);           // metres
+    vec2 size = vec2(textureSize(_SnowRoofTex, 0)), pixel = (at.xy + 0.5) * size - 0.5, part = fract(pixel);
+    vec4 weight = vec4(1 - part.x, part.x, part.x, 1 - part.x) * vec4(part.yy, 1 - part.yy);
+    return dot(clamp((textureGather(_SnowRoofTex, (floor(pixel) + 1) / size, 0) - at.z) / cube.z * 2 + 1.8, 0, 1), weight);      // from 0.4 to 0.9 metres below
 }
 
+// How much snow lies on what faces a way, if it comes down there. Grown: 1 for what grows, where it comes later.
+float snowOn(vec3 place, vec3 n, float grown) {
+    float snow = light._SnowTransition.x;
+    float early = patchesAt(place.xz) * 0.25 + patchesAt(place.zx * 4.7) * 0.15 + mix(light._SnowTerrainBlend.x, light._SnowGrassBlend.x, grown);
+    return smoothstep(0, 0.2, n.y * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow));
+}
+vec3 snowed(vec3 colour, float lies) { return mix(colour, vec3(0.9, 0.95, 1) * light._SnowBrightness.x, lies); }
+
 // The light that a surface of a colour sends back: rain makes it dark and bright with what it mirrors, snow lies on what faces up.
-// Grown: 1 for what grows, where snow comes later.
 vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
     vec3 n = normalize(normal), lit = lightAt(place, n);        // worked out in one place: drivers put every call in anew
 #ifndef SKINNED
-    float wet = light._isRain.x * light._RainMaskIntensity.x, snow = light._SnowTransition.x;
-    if (snow > 0) {
-        float early = patchesAt(place.xz) * 0.25 + patchesAt(place.zx * 4.7) * 0.15 + mix(light._SnowTerrainBlend.x, light._SnowGrassBlend.x, grown);
-        float lies = smoothstep(0, 0.2, n.y * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow)) * fallsOn(place);
-        colour = mix(colour, vec3(0.9, 0.95, 1) * light._SnowBrightness.x, lies);
+    float wet = light._isRain.x * light._RainMaskIntensity.x;
+    if (light._SnowTransition.x > 0) {
+        float lies = snowOn(place, n, grown);
+        if (lies > 0) lies *= fallsOn(place);
+        colour = snowed(colour, lies);
         wet *= 1 - lies;
     }
     if (wet > 0 && n.y > -0.2) {

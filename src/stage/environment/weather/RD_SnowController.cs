@@ -12,7 +12,7 @@ namespace Client.Stage;
 /// <summary>Snow: flakes round the camera, a cover that grows and melts, ice on the water.</summary>
 public sealed partial class RD_SnowController : Component {
     const float Jump = 10;                              // metres from one frame to the next
-    const int RoofPixels = 256;                         // a side: few enough for a soft edge
+    const int RoofPixels = 1024;                        // a side: enough that nobody sees them along a wall
 
     static readonly ValueName
         isIceName = "isIce", isSnowName = "isSnow", isRain = "_isRain", normalOffset = "_NormalYOffset", transition = "_SnowTransition",
