@@ -19,7 +19,7 @@ namespace Client.Hud;
 /// take part, and small pictures come last, but step over signs. What has gone comes back once there has been room for a while.
 /// </summary>
 sealed unsafe class PlateRoom : IDisposable {
-    const float FadesPerSecond = 5, StepsPerSecond = 12, Margin = 12, Gap = 4;
+    const float FadesPerSecond = 5, StepsPerFade = 2.4f, Margin = 12, Gap = 4;
     const float Rests = 0.6f;                            // seconds that there must be room for what comes back
     const int MostFaces = 10;                            // that words keep off: with each more it takes far longer to find their place
     // Metres from the head's anchor down to the middle of the face, and half of the face; down to hat and hips, and half of the shoulders.
@@ -59,19 +59,31 @@ sealed unsafe class PlateRoom : IDisposable {
     NativeList<int> order;
     JobHandle job;
 
-    /// <summary>Takes over what the last job found, and starts the next one.</summary>
     public void Update(in DrawView view, Camera eye, KeptPlaces kept) {
+        var ahead = eye.Transform.Forward;
+        bool isCut = Vector3.DistanceSquared(view.MainCameraPos, cutFrom) > Jump * Jump || Vector3.Dot(ahead, lastAhead) < Turn;
+        (cutFrom, lastAhead, sees) = (view.MainCameraPos, ahead, isCut ? 0 : 1 / FadesPerSecond + 2 * Time.RealDelta);
+        float step = Time.RealDelta * FadesPerSecond;
+        if (!isCut && step < 1) {
+            Look(view, eye, kept, Time.RealDelta, step);
+            return;
+        }
+        // What was seen before tells little of this picture, which stands for long or is the first one from there. So all is settled in it: what is there,
+        // what hides it, and who gives way.
+        for (int i = 0; i < 3; i++) Look(view, eye, kept, i == 0 ? Time.RealDelta : 0, 1);
+    }
+
+    // Takes over what the last job found, and starts the next one.
+    void Look(in DrawView view, Camera eye, KeptPlaces kept, float delta, float step) {
         if (!order.IsCreated) (plates, order) = (new(64), new(64));
         job.Wait();
         for (int i = 0; i < owners.Count; i++) (owners[i].Wanted, owners[i].Rest) = (plates.Pointer[i].Wanted, plates.Pointer[i].Rest);
         owners.Clear();
         plates.Clear();
-        LookForWalls(view.MainCameraPos);
+        LookForWalls(view.MainCameraPos, step);
         inPicture.Clear();
-        float step = Time.RealDelta * FadesPerSecond, unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
+        float unitsPerMetre = view.HalfCanvasSize.Y * eye.Projection.C1.Y;
         var ahead = eye.Transform.Forward;
-        bool isCut = Vector3.DistanceSquared(view.MainCameraPos, cutFrom) > Jump * Jump || Vector3.Dot(ahead, lastAhead) < Turn;
-        (cutFrom, lastAhead, sees) = (view.MainCameraPos, ahead, isCut ? 0 : 1 / FadesPerSecond + 2 * Time.RealDelta);
         var player = NameDistance > 0 ? LC_WorldManager.Instance.GetPlayer() : null;
         LookWhoTalks(view, eye, unitsPerMetre);
         foreach (var one in HUD_Helper.Live) {
@@ -81,7 +93,7 @@ sealed unsafe class PlateRoom : IDisposable {
                 var spot = view.ToCanvas(over);
                 var mark = picture.Extent * view.ScaleAt(over) + new Vector4(spot, spot.X, spot.Y);
                 float up = StepOver(mark);
-                picture.Shift.Y += (up - picture.Shift.Y) * Math.Min(1, Time.RealDelta * StepsPerSecond);
+                picture.Shift.Y += (up - picture.Shift.Y) * Math.Min(1, step * StepsPerFade);
                 mark += new Vector4(0, up, 0, up);
                 inPicture.Add((picture, over, over - new Vector3(0, HeadTop, 0)));
                 Add(picture, picture.HeadHUDTransform ?? (object)picture, new() {
@@ -146,7 +158,7 @@ sealed unsafe class PlateRoom : IDisposable {
         order.SetCount(owners.Count);
         for (int i = 0; i < owners.Count; i++) order.Pointer[i] = i;
         var sorted = Job.Sort(order.Array, new NearestFirst { Plates = plates.Pointer });
-        job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count, Delta = Time.RealDelta }, owners.Count, sorted);
+        job = Job.Run(new GiveWay { Plates = plates.Pointer, Order = order.Pointer, Count = owners.Count, Delta = delta }, owners.Count, sorted);
     }
 
     /// <summary>Where words find no place but on somebody's body, they keep off the faces.</summary>
@@ -190,13 +202,13 @@ sealed unsafe class PlateRoom : IDisposable {
         return up;
     }
 
-    // A few in each frame, in turn.
-    void LookForWalls(Vector3 eye) {
+    // A few in each frame, in turn; all while something could fade.
+    void LookForWalls(Vector3 eye, float step) {
         if (!OnlyWhole) {
             foreach (var (one, _, _) in inPicture) one.IsBehindWall = false;
             return;
         }
-        int looks = Vector3.DistanceSquared(eye, lastEye) < 1e-6f ? LooksAtRest : LooksPerFrame;
+        int looks = Math.Max(Vector3.DistanceSquared(eye, lastEye) < 1e-6f ? LooksAtRest : LooksPerFrame, (int)MathF.Ceiling(inPicture.Count * step));
         lastEye = eye;
         for (int i = Math.Min(looks, inPicture.Count); i > 0; i--) {
             var (one, a, b) = inPicture[nextLook++ % inPicture.Count];

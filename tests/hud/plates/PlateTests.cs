@@ -439,6 +439,21 @@ public sealed class PlateTests : EngineTest {
         Assert.Equal(1, near.Shown);
     }
 
+    /// <summary>What stands in one line from there has room elsewhere.</summary>
+    [Theory]
+    [InlineData(3, 60), InlineData(1.9f, 3)]             // metres that the eye goes at once, and frames in a second
+    public void In_the_first_picture_from_elsewhere_no_names_lie_over_each_other(float aside, int rate) {
+        stage.Arrive();
+        var near = HUD_Helper.GetRoleHUDComp(stage.Show(PlateStage.At(0, 0, 10), "near"))!;
+        var far = HUD_Helper.GetRoleHUDComp(stage.Show(PlateStage.At(aside, 0, 20), "far"))!;
+        stage.Settle();
+        Assert.Equal((1f, 1f), (near.Shown, far.Shown));
+        stage.Eye.Transform.Position -= new Vector3(aside, 0, 0);
+        App.RunFrames(1, 1f / rate);
+        stage.Frame();
+        Assert.Equal((1f, 0f), (near.Shown, far.Shown));
+    }
+
     [Fact]
     public void Nobody_is_named_through_a_wall_but_who_is_selected() {
         stage.Arrive();
