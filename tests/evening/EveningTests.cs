@@ -200,7 +200,7 @@ public sealed class EveningTests : IDisposable {
         Holds("evening.isLit 'lamplighter'", "not folk.of.lamplighter.burns");
         Until("eye.isListening", "she listens to him");
         Do("evening.places.lamplighter.body:use()");    // another greeting doesn't come before the light, and nothing ends that
-        Until("eye.isElsewhere()", "she sees the lantern");
+        Until("eye.isElsewhere() and not sight.isInTalk", "she sees the lantern, and the key says goodbye to nobody");
         Do("eye.goOn()");
         Until($"folk.of.lamplighter.burns and {Away("folk.of.lamplighter.lantern")} < 10", "the lantern burns while she sees it");
         Until($"{Away("hero")} < 10", "she is seen again");
@@ -312,10 +312,14 @@ public sealed class EveningTests : IDisposable {
         SoonRests();
         GreetAngler();
         Soon("evening.places.angler.body.plate.speech <= 0", "he has said all");
-        for (double since = Time.Game; Time.Game - since < 2;) {
-            Press(Key.E);
-            Assert.False(Is("evening.places.angler.body.plate.speech > 0"), "a late goodbye greets him once more");
-        }
+        double since = Time.Game;
+        Soon($"Time.game > {since + 4}");                // however slow she is
+        Press(Key.E);
+        Assert.False(Is("evening.places.angler.body.plate.speech > 0"), "a late goodbye greets him once more");
+        Soon("sight.next == evening.places.angler.body", "the hint says that he can be greeted");
+        Press(Key.E);
+        Holds("evening.places.angler.body.plate.speech > 0");
+        Press(Key.E);
 
         Do("""
             used = ''
@@ -335,6 +339,13 @@ public sealed class EveningTests : IDisposable {
         Press(Key.E);
         Assert.Equal("bell", Ask("used")[0]);
         Soon("passer.isNear");
+
+        // What lies out of the picture she can use when she faces it.
+        Do("things.remove(bell) things.remove(passer) eye.turnTo(-90, 0, 2.4) hero.turnTo(-90) bell = put('bell', 0.01, 1.5)");
+        SoonRests();
+        Holds("not bell.isNear", "not bell.isInView");
+        Do("hero.turnTo(90)");
+        Soon("bell.isNear", "she faces the bell");
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -260,7 +260,7 @@ local function tell()
         -- Neither the sky tells anything, nor whoever has given way.
         if not MyInput.m_bIsHoverOnUnit or over and over.figure and not over.figure:isVisible() then over = nil end
     end
-    local isTold = over and (over.isNear or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
+    local isTold = over and (over == sight.next or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
     local says = over and not isTold and (over.plate or not sight.isInTalk) and words[over:says()] or ""
     if says ~= "" then says = words.click:format(says) end
     sign.set(isPerson() and not isTold and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)

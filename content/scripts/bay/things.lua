@@ -2,7 +2,7 @@
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
 local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
 local ground, day, account = require "bay.ground", require "bay.day", require "bay.account"
-local view, ways = require "bay.view", require "bay.ways"
+local view, ways, bearing = require "bay.view", require "bay.ways", require "bay.bearing"
 
 local things = {}
 local wide <const> = 155                                -- degrees of an open door
@@ -22,9 +22,13 @@ local framesBetweenLooks <const>, frame = 4, 0          -- in so many frames it 
 local lively = turns.new(framesBetweenLooks)            -- those with an "update": it tells whether they need the next frame, too
 local hint
 local bells <const> = {}
-local speaker, spoke = nil, -math.huge                  -- the plate of whoever has spoken to her last, and when he still did
-local pause <const>, late <const> = 2.5, 1              -- seconds after that in which a press that comes too late begins no other talk, and nothing else
-local canLeave, untilFree = false, 0                    -- whether the key says goodbye now; and until when it does nothing else, since he fell silent first
+local speaker, canLeave                                 -- the plate of whoever has spoken to her last; whether the key says goodbye now
+-- How a talk has left her, until she does anything else: where she stood, how far the view was turned since, and whether he fell silent first. Then the key
+-- may still be meant for the talk, and offers nothing.
+local parting
+local stirs <const>, looks <const> = 0.5, 20            -- metres that she goes, or degrees that the player looks round, to do anything else
+local arm <const>, ahead <const> = 1.6, 60              -- metres and degrees: what lies so before her she can use without seeing it in the picture
+local foot <const> = 0.8                                -- metres: and what lies at her feet
 
 -- How far she is from it, squared; far too far from another storey.
 local function away(thing)
@@ -163,31 +167,45 @@ function things.recall(isOpen)
     bar()
 end
 
-function things.listen(plate) speaker, spoke = plate, Time.game end
+function things.listen(plate) speaker, parting = plate, nil end
 
 local function isSpeaking() return speaker ~= nil and speaker:alive() and speaker.speech > 0 end
 
--- Whether it is he who speaks, or has only just done so. With news, such as what he misses, she comes again at once.
-local function isHeard(thing) return thing.plate ~= nil and thing.plate == speaker and not thing.weight and Time.game - spoke < pause end
+-- With news, such as what he misses, she comes again at once.
+local function isPartner(thing) return thing.plate ~= nil and thing.plate == speaker and not thing.weight end
 
-local function part()
-    canLeave = false
-    if isSpeaking() then speaker:hush() end
+local function part(isHis)
+    canLeave, parting = false, { x = hero.x, z = hero.z, yaw = eye.yaw, turned = 0, isHis = isHis }
+end
+
+local function leave()
+    local speaks = isSpeaking()
+    if speaks then speaker:hush() end
+    if speaks or parting then part(false) end
     return eye.goOn()
 end
 
--- Takes leave of somebody; false if there was no talk to end.
+-- Takes leave of somebody; false if there was no talk to end. It is one until the camera is back from it.
 function things.leave(thing)
-    if not isHeard(thing) then return false end
-    part()
+    if not isPartner(thing) or not isSpeaking() and eye.isHers() then return false end
+    leave()
     return true
+end
+
+-- Whether the key may still be meant for a talk that has ended, and not for this.
+local function isLate(thing) return parting ~= nil and (parting.isHis or isPartner(thing)) end
+
+local function goOn()
+    if eye.untouched == 0 then parting.turned = parting.turned + math.abs(eye.yaw - parting.yaw) end
+    parting.yaw = eye.yaw
+    if parting.turned > looks or (hero.x - parting.x) ^ 2 + (hero.z - parting.z) ^ 2 > stirs ^ 2 then parting = nil end
 end
 
 -- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does.
 function things.use()
-    if eye.isListening then return part() end
-    if Time.game < untilFree then return end            -- it was meant for the talk
+    if eye.isListening then return leave() end
     local thing = Time.game - last.since < (near and math.max(reflex, 2 * Time.delta) or remembers) and last.thing or near
+    if parting and (parting.isHis or thing and isLate(thing)) then parting = nil; return end        -- from now on it is for what the hint says next
     if not thing or away(thing) >= (thing.reach + passes) ^ 2 then return sight.meetPointed() end
     if thing.plate then ways.stop() end                 -- she stays to listen, wherever she was bound
     used = thing
@@ -219,6 +237,12 @@ local function findInPicture(thing)
     return thing.isInView, at
 end
 
+-- What isn't in the picture she can use only where she stands at it.
+local function isAtHand(thing, far)
+    if far < foot ^ 2 then return true end
+    return far < arm ^ 2 and math.abs(bearing(hero.face, math.deg(math.atan(thing.place.x - hero.x, thing.place.z - hero.z)))) < ahead
+end
+
 -- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera. What the player sees comes first.
 -- Who has news can be greeted wherever he stands. In a talk others give way, and can be greeted next; while she stays with somebody who speaks,
 -- the key means him.
@@ -241,7 +265,8 @@ local function findNearest()
             if not isSeen and not thing.weight then counts = counts * unseen end
             if thing == before and isSeen and stays then counts = -1 end
             if thing.plate == partner then counts = -2 end
-            if far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
+            local isThere = isSeen or thing.figure or isAtHand(thing, far)
+            if isThere and far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end
     if not eye.isListening then figure.keepSeen(hero, near and near.figure and near.place) end
@@ -264,15 +289,14 @@ function things.update(delta, isPlaying)
     if before and before ~= near and hint.text ~= "" then last.thing, last.since = before, Time.game end
     local isSeen = near and (not near.figure or near.isInView and near.figure:isVisible())
     local speaks = isSpeaking()
-    if speaks or eye.isListening then spoke = Time.game end
-    if canLeave and not speaks then untilFree = Time.game + late end
-    local isShown = isPlaying and near and not eye.isListening and (speaks or not isHeard(near)) and isSeen and Time.game >= untilFree
+    if canLeave and not speaks then part(true) elseif parting then goOn() end
+    local isShown = isPlaying and near and not eye.isListening and isSeen and not isLate(near)
     -- Whoever would answer now; by night as much light would make a ghost of him.
     quality.light(isShown and near.figure and near.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
     local says = near and (near.plate and words.greetWhom:format(near.plate:name())
         or words[near:says()])
     sight.next = isShown and near or nil
-    canLeave = isPlaying and speaks and (eye.isListening or isShown and isHeard(near))
+    canLeave = isPlaying and speaks and not eye.isElsewhere() and (eye.isListening or isShown and isPartner(near))
     sight.isInTalk = canLeave
     hint.set(things.isMute and not ui.phone and "" or canLeave and keys.sign "Use" .. words.goodbye or isShown and keys.sign "Use" .. says or "")
 end
