@@ -5,7 +5,6 @@ using System.Security.Cryptography;
 using Kestrix.Common;
 using Kestrix.Common.Micro;
 using Kestrix.Core;
-using Kestrix.GameHost;
 using Kestrix.Protocol;
 using Kestrix.Rpc;
 using Kit;
