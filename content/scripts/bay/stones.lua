@@ -5,12 +5,14 @@ local alive, plates, quality = require "bay.alive", require "bay.plates", requir
 
 local stones = { isAiming = false }
 local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
+local beside <const> = 0.7                              -- metres to her side from which one looks at where it goes
 local short <const> = 0.02                              -- seconds of a flight between two looks whom it hits
 local solid <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local none <const> = Vector3(0, 0, 0)
 local line, mark, ring, water
 local flying, held = {}, 0                              -- held: seconds that she has been aiming
 local inHand, swings = nil, 0                           -- the stone before it flies; seconds that her arm still swings
+local follows <const>, watches = 2.5, 0                 -- seconds that the view stays past her shoulder, or her back would hide how it flies; and those left
 
 function stones.init()
     line = SceneObject("Throw"):add(LC_Parabola)
@@ -54,8 +56,8 @@ local function aimThrow()
 end
 
 local function beginAim()
-    stones.isAiming = true
-    eye.lookPast(0.7)
+    stones.isAiming, watches = true, 0
+    eye.lookPast(beside)
     hero.pose "Aim"
     inHand = Asset.load("town/stone", ObjectTemplate):instantiate(hero.figure:grip() or hero.transform)
     inHand:get(TrailRenderer).enabled = false
@@ -69,7 +71,8 @@ end
 local function throwStone(from, way)
     local stone = Asset.load("town/stone", ObjectTemplate):instantiate().transform
     flying[#flying + 1] = { transform = stone, p = from, v = way * speed, age = 0 }
-    swings = 0.45
+    swings, watches = 0.45, follows
+    eye.lookPast(beside)
     hero.pose "Throw"
 end
 
@@ -145,6 +148,10 @@ local function flyOn(stone, delta)
 end
 
 function stones.update(delta)
+    if watches > 0 then
+        watches = hero.speed > 0.5 and 0 or watches - delta
+        if watches <= 0 and eye.aside == beside then eye.lookPast(0) end
+    end
     swings = swings - delta
     if swings <= 0 and hero.act == "Throw" then hero.pose(nil) end
     for i = #flying, 1, -1 do
