@@ -110,7 +110,7 @@ public sealed class TownTests : IDisposable {
         SimulatedInput.Press(Key.Q);
         SimulatedInput.Release(Key.Q);
         App.RunFrames(3, 0.1f);
-        Assert.Equal([false, "Throw"], Ask("stones.isAiming, hero.act"));
+        Assert.Equal([false, "Throw", true], Ask("stones.isAiming, hero.act, eye.aside > 0"));       // her back doesn't hide how it flies
         SimulatedInput.Press(Key.W);
         App.RunFrames(3, 0.25f);
         Assert.True(Hero.Y > 1, "she walks off the pier");
@@ -236,6 +236,7 @@ public sealed class TownTests : IDisposable {
             rock:destroyNow()
             local isThere, _, y = TqSpace.FindReachable(Vector3(2, 1.25, 2), Vector3(9.5, 5.6, 9), 150)
             assert(isThere and y < 5, 'a way leads up to ' .. y)
+            assert(TqSpace.FindReachable(Vector3(-309, 87, 492.5), Vector3(-318, 87.8, 510), 150), 'no way leads into the old tower')
             """);
         run.End();
         Assert.Empty(run.Errors);

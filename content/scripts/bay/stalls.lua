@@ -27,6 +27,8 @@ function stalls.init()
     local thing = stand(at.x, at.y, at.z, "drawer", bag.takeShells)
     thing.reach = 3.2                                   -- also from the end of the bridge
     sight.addThing(thing, drawers, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
+    -- Whoever clicks on the door beside them means them, too: it has nothing else to do.
+    sight.addThing(setmetatable({}, { __index = thing }), Scene.findObject "Lighthouse", { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
 end
 
 return stalls
