@@ -220,6 +220,7 @@ function LateUpdate()
     if not isReady or not Camera.main then return end
     if roles.isOpen then safely(roles.watch, Time.delta)
     elseif not tools.isFlying then safely(eye.move, Time.delta, isPlaying and not arrival.isAwaited) end
+    safely(plates.follow)
     safely(things.follow)
     safely(sight.follow)
     local place = eye.isGazing() and "town" or coast.goal           -- which is seen when it is no longer dark

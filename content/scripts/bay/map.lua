@@ -293,10 +293,16 @@ local function spread()
     end
 end
 
--- One after the other: below its mark if there is room, else beside or above it. Gives their signs, and who has found no place.
+-- One after the other: below its mark if there is room, else beside or above it, where the edge of the map doesn't cut it. Gives their signs, and who has
+-- found no place.
 local function findPlaces(all, marks)
     local taken, signs, left = table.move(marks, 1, #marks, 1, {}), {}, {}
+    local half = parts:GetRectTransform(1).size / 2
+    local function isWhole(x, y, wide, tall)
+        return math.abs(x - middleX * zoom) + wide / 2 <= half.x and math.abs(y - middleZ * zoom) + tall / 2 <= half.y
+    end
     local function isFree(x, y, wide)
+        if not isWhole(x, y, wide, nameHeight) then return false end
         for _, other in ipairs(taken) do
             if math.abs(x - other.x) < (wide + other.wide) / 2 + gap and math.abs(y - other.y) < (nameHeight + other.tall) / 2 then return false end
         end
@@ -314,7 +320,7 @@ local function findPlaces(all, marks)
                 break
             end
         end
-        if not signs[mark] then left[#left + 1] = mark end
+        if not signs[mark] and isWhole(mark.x * zoom, mark.z * zoom, 0, 0) then left[#left + 1] = mark end
     end
     return signs, left
 end

@@ -171,8 +171,6 @@ local function tell(one, delta)
 end
 
 function plates.update(delta)
-    -- None lie over a menu, nor over a lantern that is shown on its own.
-    LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole() and not eye.isElsewhere()
     if isQuiet ~= (eye.isListening or windows.isOpen) then
         isQuiet = eye.isListening or windows.isOpen
         HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk and beside a window nobody else is named
@@ -183,6 +181,9 @@ function plates.update(delta)
     end
     telling:each(delta, tell)
 end
+
+-- None lie over a menu or the map, not even in the picture in which it opens, nor over a lantern that is shown on its own. The signs over places go, too.
+function plates.follow() LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole() and not eye.isElsewhere() end
 
 function plates.close()
     for one in pairs(all) do one:close() end
