@@ -381,6 +381,20 @@ public sealed class TownTests : IDisposable {
         Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main!.Transform.Position) > 1.8f, "it is too close to her");
         Assert.InRange(Camera.Main.Transform.EulerAngles.X, 0, 50);                  // nobody looks down on her head
 
+        // Round the lighthouse, which is behind her all at once: the camera comes round before it is pushed into her.
+        foreach (string from in (ReadOnlySpan<string>)["26.73, 6.2, 41.01, 335", "26.35, 6.2, 40.94, 345", "25.84, 6.2, 41.95, 358"]) {
+            Do($"hero.stand({from}) eye.turnTo(hero.face, 4)");
+            App.RunFrames(20, 1 / 30f);
+            foreach (var key in (ReadOnlySpan<Key>)[Key.W, Key.D]) {
+                SimulatedInput.Press(key);
+                for (int i = 0; i < 30; i++) {
+                    App.RunFrames(1, 1 / 30f);
+                    Assert.True(Is("eye.shown.away > 1.2"), $"from {from} she isn't seen at {Hero}");
+                }
+                SimulatedInput.Release(key);
+            }
+        }
+
         // Below the bridge, by whoever looks straight down and goes on turning the view.
         foreach (int yaw in (ReadOnlySpan<int>)[45, 90, 315]) {
             Do($"hero.stand(2, 1.35, -9, 0) eye.turnTo(nil, 4)");

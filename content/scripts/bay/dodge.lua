@@ -72,10 +72,19 @@ end
 local settles <const>, swings <const> = 0.3, 150        -- seconds after the player has turned the view, and degrees a second
 local late <const>, close <const> = 0.15, 1.2           -- it comes round after so many seconds that it has been so near that she isn't seen,
 local lost <const> = 0.5                                -- and after so many also while the player turns it
+local soon <const> = 0.4                                -- or so many seconds before she walks to where a wall would push it into her
 local attempts <const> = 4                              -- from one place: else it would swing to and fro where none of them helps
 -- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds it has been too near. Tries: how often it has
 -- looked for room since she was at x and z, and since the player has turned the view.
-local round = { to = nil, isSearch = false, unseen = 0, tries = 0, x = 0, z = 0 }
+local round = { to = nil, isSearch = false, unseen = 0, tries = 0, x = 0, z = 0, untilLook = 0 }
+
+-- Where she is about to be, if there is no room for the camera behind that.
+local function cutOff(eye)
+    local way = view.towards(hero.face, 0)
+    local hit = Physics.hit(Ray(her(), way), hero.speed * soon + 0.3, sides)
+    local at = her() + way * math.max(0, hit and hit.distance - 0.3 or hero.speed * soon)
+    return not select(2, findHeight(at, eye.yaw, eye.pitch, eye.away, false)) and at or nil
+end
 
 -- With her back to a wall no height helps: it comes round to where there is room, unless the player turns it, or leads her and sees her.
 -- Gives by how many degrees in this frame.
@@ -84,12 +93,18 @@ function dodge.swing(delta, eye, isLed)
     round.isSearch = round.isSearch and round.to ~= nil or round.unseen > late
     local isTurned = eye.untouched < settles and round.unseen < lost
     if isTurned or (hero.x - round.x) ^ 2 + (hero.z - round.z) ^ 2 > 0.3 ^ 2 then round.tries, round.x, round.z = 0, hero.x, hero.z end
-    if isTurned or isLed and not round.isSearch or up.hasRoom ~= false and not round.to then round.to = nil return 0 end
+    round.untilLook = isLed and round.untilLook - delta or 0
+    local ahead
+    if isLed and not isTurned and not round.to and round.untilLook <= 0 then
+        round.untilLook, ahead = again, cutOff(eye)
+        round.isSearch = round.isSearch or ahead ~= nil
+    end
+    if isTurned or isLed and not round.isSearch or up.hasRoom ~= false and not round.to and not ahead then round.to = nil return 0 end
     if not round.to then round.tries = round.tries + 1 end
     for off = 20, round.tries <= attempts and 160 or 0, 20 do
         for side = -1, 1, 2 do
             if round.to then break end
-            local _, hasRoom = findHeight(her(), eye.yaw + off * side, eye.pitch, eye.away, true)
+            local _, hasRoom = findHeight(ahead or her(), eye.yaw + off * side, eye.pitch, eye.away, ahead == nil)
             if hasRoom then round.to = eye.yaw + off * side end
         end
     end
