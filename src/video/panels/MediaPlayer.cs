@@ -49,6 +49,8 @@ public partial class MediaPlayer : Component, IRenewed {
     public string Url => m_Url;
     public libvlc_state_t CurrentMediaState => m_Player?.State ?? m_CurrentMediaState;
     public bool IsPlaying => m_Player?.IsPlaying() ?? false;
+    /// <summary>It shows something of the film that was set last.</summary>
+    internal bool IsSeen { get; private set; }
 
     // ---- playing ----
 
@@ -73,7 +75,7 @@ public partial class MediaPlayer : Component, IRenewed {
     // Whatever became of the last film, what becomes of this one is told.
     void Begin(VlcMediaPlayer player) {
         player.UpdateUrl(m_Url);
-        (m_CurrentMediaState, hasNext) = (libvlc_state_t.libvlc_NothingSpecial, false);
+        (m_CurrentMediaState, hasNext, IsSeen) = (libvlc_state_t.libvlc_NothingSpecial, false, false);
     }
 
     /// <summary>The film that was set isn't the one that the player has.</summary>
@@ -112,7 +114,7 @@ public partial class MediaPlayer : Component, IRenewed {
 
     void CreatePlayer() {
         m_Player = NewPlayer();
-        (m_CurrentMediaState, hasNext) = (libvlc_state_t.libvlc_NothingSpecial, false);
+        (m_CurrentMediaState, hasNext, IsSeen) = (libvlc_state_t.libvlc_NothingSpecial, false, false);
         TakeSound();                                    // players of the pool come back as if they were new
         if (rate != 1) m_Player.SetRate(rate);
         if (m_Texture == null) CreateTexture();
@@ -144,7 +146,9 @@ public partial class MediaPlayer : Component, IRenewed {
     protected override void OnUpdate() {
         if (m_Player is not { } player || !player.CheckForImageUpdate(out var image)) return;
         if (m_Texture == null || m_Texture.Width != player.Width || m_Texture.Height != player.Height) CreateTexture();
-        if (m_Texture != null) PlayerPictures.Put(image!, m_Texture, turn: false);
+        if (m_Texture == null) return;
+        PlayerPictures.Put(image!, m_Texture, turn: false);
+        IsSeen = true;
     }
 
     // ---- what becomes of it ----

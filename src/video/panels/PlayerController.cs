@@ -29,7 +29,7 @@ public sealed partial class PlayerController : Component, IRenewed {
     /// <summary>How fast the slider follows the film.</summary>
     [Stored] public float animationSpeed = 4;
 
-    bool isDraggingSlider, isLiveStream, isStarted, isShowing;
+    bool isDraggingSlider, isLiveStream, isStarted, isShowing, isLoading;
     PointerTriggerEntry[] sliderHolds = [];
     string currentMediaUrl = "";
     Routine? progressUpdateCoroutine, liveCheck;
@@ -153,7 +153,8 @@ public sealed partial class PlayerController : Component, IRenewed {
         ShowProgress(0);
         if (progressSlider.Alive()) (progressSlider.Interactable, progressSlider.SceneObject.Active) = (true, true);
         if (timeDisplayText.Alive()) (timeDisplayText.Text, timeDisplayText.SceneObject.Active) = ("00:00 / 00:00", true);
-        if (resolutionText.Alive()) resolutionText.Text = "Loading...";
+        isLoading = resolutionText.Alive();
+        if (isLoading) resolutionText!.Text = "Loading...";
         Show(bufferingIndicator, false);
         Show(liveIndicator, false);
     }
@@ -166,7 +167,10 @@ public sealed partial class PlayerController : Component, IRenewed {
     }
 
     // The film begins and holds some frames after it was told to.
-    protected override void OnUpdate() => UpdatePlayPauseButton();
+    protected override void OnUpdate() {
+        UpdatePlayPauseButton();
+        if (isLoading && mediaPlayer is { IsSeen: true }) isLoading = !ShowResolution();
+    }
 
     void UpdatePlayPauseButton() {
         if (!playPauseButton.Alive() || playPauseButton.SceneObject.Get<Image>() is not { } image) return;
@@ -254,7 +258,14 @@ public sealed partial class PlayerController : Component, IRenewed {
 
     IEnumerator CheckResolution() {
         yield return Wait.Seconds(2);
-        if (resolutionText.Alive() && extendedPlayer is { } player) resolutionText.Text = player.GetResolutionDescription();
+        ShowResolution();
+    }
+
+    // Whether there is anything to tell.
+    bool ShowResolution() {
+        if (!resolutionText.Alive() || extendedPlayer is not { } player) return false;
+        resolutionText.Text = player.GetResolutionDescription();
+        return resolutionText.Text.Length > 0;
     }
 
     // ---- life ----

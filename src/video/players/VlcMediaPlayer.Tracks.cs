@@ -10,7 +10,7 @@ public sealed partial class VlcMediaPlayer {
     libvlc_video_track_t? _videoTrack;
 
     /// <summary>None until it is known, and for a film without pictures.</summary>
-    public libvlc_video_track_t? VideoTrack { get { lock (handles) return _videoTrack; } }
+    public libvlc_video_track_t? VideoTrack { get { lock (handles) return _videoTrack ??= _media == 0 ? null : GetVideoTrack(_media); } }
 
     async Task TrackReader(int number) {
         await Task.Delay(1000);

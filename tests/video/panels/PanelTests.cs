@@ -16,7 +16,10 @@ public sealed class PanelTests : VideoTest {
         var controls = new SceneObject("controls").Add<PlayerController>();
         (controls.mediaPlayer, controls.playUrl, controls.enableLooping) = (player, Save("a.avi", Film(40)), true);
         (controls.progressSlider, controls.volumeSlider) = (new SceneObject("progress").Add<Slider>(), new SceneObject("volume").Add<Slider>());
-        controls.timeDisplayText = new SceneObject("time").Add<Label>();
+        (controls.timeDisplayText, controls.resolutionText) = (new SceneObject("time").Add<Label>(), new SceneObject("size").Add<Label>());
+        Assert.True(Until(() => player.SceneObject.Get<RawImage>()!.Texture != null));
+        App.RunFrames(2);
+        Assert.Matches("^[0-9]+", controls.resolutionText.Text);        // it loads no longer
         Assert.True(Until(() => Told.Contains("play") && controls.progressSlider.Value > 0.1f));
         Assert.EndsWith("/ 00:04", controls.timeDisplayText.Text);
         controls.volumeSlider.Value = 0.8f;
