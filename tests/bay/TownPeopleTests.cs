@@ -71,6 +71,28 @@ public sealed class TownPeopleTests {
         Assert.Equal((true, true, true), (hasStopped, hasParted, hasLeft));
     }
 
+    /// <summary>Nor does anybody walk into a mount; and none of them waits for ever.</summary>
+    [Fact]
+    public void Nobody_rides_into_others() {
+        using var world = LocalWorld.Start(Town.Of("""
+            gardener 0 1 0 0 0 > 20 0 0
+                wears top vest_green, mount donkey_grey
+            porter 0 1 20 0 0 > 0 0 0
+            sailor 0 1 10 0 0
+            """));
+        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
+        var people = world.Server.GetEntity<Town>(nameof(Town))!.GetEntities<Townsperson>().ToList();
+        float before = people[0].Position.X;
+        bool hasLeft = false;
+        for (int i = 0; i < 1200; i++) {
+            world.Update(0.1f);
+            foreach (var other in people.Skip(1)) Assert.True(Vector3.Distance(people[0].Position, other.Position) > 1.2f, $"it rides into the {other.Who}");
+            hasLeft |= people[0].Speed > 0 && people[0].Position.X < before;
+            before = people[0].Position.X;
+        }
+        Assert.True(hasLeft, "it waits for ever");
+    }
+
     [Fact]
     public void Who_is_on_his_way_waits_while_somebody_comes_to_greet_him() {
         using var world = LocalWorld.Start(Town.Of("sailor 0 1 10 0 0 > 90 0 0"));

@@ -7,24 +7,33 @@ namespace Bay;
 /// <summary>
 /// One of the town's people, as a line of text: who it is, where it looks when it has nothing to do, how fast it walks, and its places, up
 /// and down: "sailor 90 1.1 -21 1.2 2.2 > 4.5 1.2 1.7". With a | between them they are errands: it goes to one after another as it likes, and finds
-/// its ways. What follows a # is for readers; indented lines below it are for those who show the town.
+/// its ways. What follows a # is for readers; indented lines below it are for those who show the town, but for the mount that it may have among its clothes.
 /// </summary>
 public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vector3> Way, bool HasErrands = false) {
     /// <summary>Which of those of a kind it is, in the order of their lines, from 1.</summary>
     public int Which { get; init; } = 1;
 
+    /// <summary>It needs more room before it than whoever walks.</summary>
+    public bool Rides { get; init; }
+
     /// <summary>A line that can't be read is told in the log, and nobody comes for it.</summary>
     public static List<Folk> ReadAll(string text) {
         List<Folk> all = [];
         int number = 0;
+        bool isRead = false;
         foreach (string line in text.Split('\n')) {
             number++;
-            if (line.StartsWith(' ') || line.StartsWith('\t')) continue;
             string told = line.Split('#')[0].Trim();
+            if (line.StartsWith(' ') || line.StartsWith('\t')) {
+                if (isRead && told.StartsWith("wears ", StringComparison.Ordinal) && told.Contains(" mount ")) all[^1] = all[^1] with { Rides = true };
+                continue;
+            }
             if (told == "") continue;
+            isRead = false;
             try {
                 Folk one = Read(told);
                 all.Add(one with { Which = 1 + all.Count(other => other.Who == one.Who) });
+                isRead = true;
             } catch (FormatException e) {
                 Log.Error($"one of the town's people is missing, in line {number}: {e.Message}");
             }

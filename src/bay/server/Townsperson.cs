@@ -11,6 +11,7 @@ namespace Bay;
 public partial class Townsperson(string? id) : ArenaEntity(id) {
     const float WaitSeconds = 1.5f;                 // for a guest who says again and again that he is on the way
     const float Near = 3.3f, Talks = 7, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
+    const float Muzzle = 1.5f, Flank = 0.6f;        // metres between a rider and whoever is before him, and beside him
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
@@ -63,7 +64,8 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
             Vector3 left = way[next] - place;
             float step = folk.Speed * seconds;
             (face, speed) = (Towards(left), folk.Speed);
-            if (near != null && IsInWay(near.Position - place, left) || !folk.HasErrands && ways != null && IsClosed(place, left, ways)) {
+            bool isBarred = !folk.HasErrands && ways != null && IsClosed(place, left, ways);
+            if (near != null && IsInWay(near.Position - place, left) || MeetsMount(place, left, people) || isBarred) {
                 speed = 0;
                 rest += seconds;
                 if (rest > LeastRest) GoElsewhere();
@@ -100,6 +102,18 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         foreach (Townsperson other in people) {
             if (other == this) comesLater = false;
             else if ((comesLater || other.folk.Way.Count < 2) && Vector3.DistanceSquared(other.Position, place) < Room * Room) return true;
+        }
+        return false;
+    }
+
+    /// <summary>Somebody is before it, and one of them rides: a mount's head is in nobody's arms.</summary>
+    bool MeetsMount(Vector3 place, Vector3 left, List<Townsperson> people) {
+        float far = MathF.Sqrt(left.X * left.X + left.Z * left.Z);
+        foreach (Townsperson other in people) {
+            if (other == this || !folk.Rides && !other.folk.Rides) continue;
+            Vector3 to = other.Position - place;
+            float along = to.X * left.X + to.Z * left.Z, aside = to.X * left.Z - to.Z * left.X;
+            if (along > 0 && along < Muzzle * far && MathF.Abs(aside) < Flank * far && MathF.Abs(to.Y) < SameFloor) return true;
         }
         return false;
     }
