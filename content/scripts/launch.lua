@@ -13,6 +13,8 @@ Launch = {}
 local longestStep <const> = 0.05                        -- seconds that she goes on a way before she looks again where it leads
 local brink <const> = 0.6                               -- seconds that she hesitates where the sea begins, before she jumps in
 local veil, goal, dark = nil, nil, 0                    -- dark: how much of the picture is hidden
+-- Seconds that it stays so until all are there whom she will see, and in which it is seen again at the soonest; and since when it could be.
+local patience <const>, opens <const>, since = 2, 0.35, 0
 local isReady, isPlaying = false, false
 local soon                                              -- what the next frame begins with
 
@@ -225,7 +227,10 @@ function LateUpdate()
     safely(sight.follow)
     local place = eye.isGazing() and "town" or coast.goal           -- which is seen when it is no longer dark
     goal.text, goal.alpha = place and words[place] or goal.text, eye.isGazing() and arrival.veil or coast.veil
-    dark = math.max(hero.veil, coast.veil, arrival.veil)
+    local wanted = math.max(hero.veil, coast.veil, arrival.veil)
+    since = wanted == 1 and 0 or since + Time.delta
+    if dark == 1 and since < patience and not isWhole() then wanted = 1 end
+    dark = math.max(wanted, dark - Time.delta / opens)
     if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels
     if dark > 0 then veil.colour, veil.pointerTarget = Colour(0.08, 0.1, 0.16, dark), coast.isAway() end         -- no click gets through to what it hides
 end

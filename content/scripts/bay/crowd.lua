@@ -5,7 +5,7 @@
 --                                                      isFirm in what it gives: he has no room to step aside
 --     feast:invite(12, 1.2, 40, 180, "wave", look)     somebody whom the player knows, in his own clothes: he never is a mere picture
 --     feast:call(true)                                 these have bodies from now on, wherever the camera is, until they are called no longer
---     feast:isWhole()                                  whether all of them can be seen
+--     feast:isWhole()                                  whether these can be seen, and nobody else is still missing before the camera
 --     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place, and seen from there
 --     feast:letPass(hero, delta)                       -- those with bodies step aside for her, and don't hide her; she keeps off them in turn
 --     feast:close()
@@ -43,6 +43,7 @@ local room <const>, touch <const>, sees <const>, steps <const> = 0.8, 0.44, 0.5,
 local yields <const> = 2.5                              -- metres from her up to which a crowd moves closer together, so that nobody steps into others
 local tight <const> = 1.2                               -- metres within which they hold her up, three of them as much as a crowd can
 local named <const> = 10                                -- metres from her within which somebody's name is seen
+local leap <const>, looks <const> = 2, 2                -- metres that nobody's eye moves in a frame; looks at everybody until all are known who are near then
 local rests <const>, spare <const> = 2, 5               -- seconds without a look while all are far away, and metres that are walked meanwhile
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
@@ -52,7 +53,7 @@ function crowd.open(meet)
     host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
     return setmetatable({
         meet = meet, host = host, people = {}, known = {}, next = 0, beside = {}, due = {}, pictured = {}, embodied = {}, closest = math.huge,
-        untilLook = 0, turn = 0,
+        untilLook = 0, turn = 0, looked = 0, eyeX = 0, eyeZ = 0,
     }, crowd)
 end
 
@@ -135,9 +136,12 @@ function crowd:call(isCalled)
     end
 end
 
+local function isThere(person) return person.figure and person.figure.isReady end
+
 function crowd:isWhole()
-    for _, person in ipairs(self.known) do if not person.figure or not person.figure.isReady then return false end end
-    return true
+    for _, person in ipairs(self.known) do if not isThere(person) then return false end end
+    for _, person in ipairs(self.pictured) do if person.isAway and not isThere(person) then return false end end
+    return self.looked >= looks
 end
 
 -- Shows the picture of somebody, or puts it away.
@@ -177,6 +181,8 @@ function crowd:rest(x, z)
 end
 
 function crowd:update(x, z, delta)
+    if (x - self.eyeX) ^ 2 + (z - self.eyeZ) ^ 2 > leap ^ 2 then self.looked = 0 end
+    self.eyeX, self.eyeZ = x, z
     if Time.game < self.untilLook and (x - self.restX) ^ 2 + (z - self.restZ) ^ 2 < self.room then return end
     local people, beside, closest = self.people, self.beside, self.closest
     local last = math.min(self.next + math.ceil(looksAt * delta), #people)
@@ -198,6 +204,7 @@ function crowd:update(x, z, delta)
     if self.next >= #people then                        -- whoever has come nearer meanwhile goes before those who still wait
         self:choose()
         self:rest(x, z)
+        self.looked = self.looked + 1
     end
 end
 

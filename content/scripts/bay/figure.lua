@@ -25,6 +25,7 @@ local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
 local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- metres up to a face, beside her middle, and up to the top of her head
 -- Whoever was in the way comes back after so many seconds, and so many metres beside it: he doesn't come and go. And a step of a fade that is no fade any more.
 local rests <const>, spare <const>, coarse <const> = 0.2, 0.12, 0.4
+local thin <const> = 0.4                                -- what is left of who only stands before her: nobody vanishes where the player looks
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local last = 0
 local asked = {}                                        -- who has ever been asked to give way, until he is closed
@@ -290,7 +291,7 @@ function figure:giveWay(delta, place, eye, mayHide)
     elseif first and not first.isAway then
         local far = away(first, eye)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
-        cuts = far < sees and place ~= first and place ~= shown[2] and away(place, eye) < far - apart and isCut(place, self.alpha > 0.5)
+        cuts = far < sees and place ~= first and place ~= shown[2] and away(place, eye) < far - apart and isCut(place, self.alpha >= thin)
     end
     local isNear = away(place, from or eye) < least + room or from and (away(place, eye) < close or shown[2] and figure.isBetween(place, first, shown[2]))
     self.isClose = isNear and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
@@ -300,8 +301,10 @@ function figure:giveWay(delta, place, eye, mayHide)
     local hides, hidesFirst = false, false
     if mayHide then hides, hidesFirst = figure.isBefore(place, eye, room) end
     self.isInWay = self.isClose or hidesFirst
-    self.free = not (self.isClose or cuts or hides) and (self.free or rests) + delta or 0
-    local wanted, step = self.free < rests and 0 or 1, delta * 15
+    local isOut = self.isClose or cuts
+    self.free = not (isOut or hides) and (self.free or rests) + delta or 0
+    if self.free == 0 then self.least = hides and not isOut and not from and thin or 0 end
+    local wanted, step = self.free < rests and self.least or 1, delta * 15
     if step > coarse then step = 1 end                  -- few pictures in a second: each of them would show him dotted
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
     local plate = self.plate
