@@ -68,9 +68,14 @@ function person:says() return "greet" end
 -- She is on her way to him.
 function person:askToWait() self.world:Approach(self.neighbour) end
 
+-- While he speaks, that is a goodbye.
 function person:use()
     if evening.owesLight() and eye.isListening then return eye.goOn() end
-    if things.leave(self) then return end
+    if not things.leave(self) then self:greet() end
+end
+
+-- Also what she does when she has come to him for that, whatever he still says.
+function person:greet()
     hero.wave(self.place)
     self.world:Greet(self.neighbour)
     if self.isPlayer then return moments.listen(self.place, 3) end           -- another player may not answer

@@ -188,7 +188,7 @@ local function away(body) return math.sqrt((body.place.x - hero.x) ^ 2 + (body.p
 function sight.visit(where)
     return ways.follow(where, 1.9, function()
         local at = where()
-        if at and at.body then at.body:use() end
+        if at and at.body then at.body:greet() end
     end)
 end
 
@@ -200,7 +200,7 @@ function sight.meet(thing)
         ways.stop()
         return thing:use()
     end
-    ways.tell(ways.follow(function() return targets[thing] and thing.place end, thing.reach * 0.8, function() thing:use() end))
+    ways.tell(ways.follow(function() return targets[thing] and thing.place end, thing.reach * 0.8, function() (thing.greet or thing.use)(thing) end))
 end
 
 -- To what has a sign because the mouse is over it.
