@@ -12,21 +12,21 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
 
     /// <summary>All of them. The help and the operators' page are made of this, and names are completed as it says.</summary>
     static readonly Entry[] commands = [
-        new("who", "", "the names of all who are in the town", static (desk, _) => desk.Count()),
+        new("who", "", "the names of all who are in the town, and those of accounts that guests have", static (desk, _) => desk.Count()),
         new("say", "TEXT", """
             everybody who is there reads it in the chat, such as "The town ends in five minutes, and is back at eight"
             """, static (desk, text) => desk.Say(text)),
-        new("home", AnyName, "sends a player home; she can come back", static (desk, player) => desk.SendHome(player)),
+        new("home", "sends a player home; she can come back", static (desk, name, player) => desk.SendHome(name, player)),
         new("home", Everyone, "sends all home, and lets nobody in until they have gone", static (desk, _) => desk.SendAllHome()),
-        new("ban", AnyName, """
+        new("ban", """
             sends a player home, and lets her in no more. A guest can come back as another one: her address is
             in the log, for your firewall
-            """, static (desk, player) => desk.Ban(player)),
-        new("unban", AnyName, "lets her in again", static (desk, player) => desk.Unban(player)),
-        new("password", AnyName, """
+            """, static (desk, name, player) => desk.Ban(name, player)),
+        new("unban", "lets her in again", static (desk, name, player) => desk.Unban(name, player)),
+        new("password", """
             gives an account another password, for whoever has lost hers, and tells you which. Without a terminal
             that stands in the file password.txt. Whoever has played by the old one is sent away
-            """, static (desk, player) => desk.RenewPassword(player)),
+            """, static (desk, name, player) => desk.RenewPassword(name, player)),
         new("hotfix", "NUMBER", """
             everybody's game runs this script, also after a restart, until you say "hotfix 0". It is made and
             brought here like a patch, by: maker/delivery hotfix NUMBER SCRIPT.lua
@@ -38,11 +38,19 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
     /// <param name="Follows">What is typed behind it. Capitals stand for something, all else is typed as it is here.</param>
     /// <param name="Do">Has what was typed there, and gives the answer.</param>
     sealed record Entry(string Name, string Follows, string Help, Func<TownConsole, string, string> Do) {
+        /// <summary>One about somebody, who is told by her name and by that of her player.</summary>
+        public Entry(string name, string help, Func<TownConsole, string, string, string> about) : this(name, AnyName, help, (desk, typed) => {
+            (string its, string player) = desk.Find(typed);
+            return about(desk, its, player);
+        }) { }
+
         public bool Takes(string typed) => Follows is not "" && char.IsUpper(Follows[0]) ? typed != "" : typed == Follows;
     }
 
-    public static string Help => string.Join('\n', commands.Select(static one =>
-        $"  {one.Name + " " + one.Follows,-15}  {one.Help.ReplaceLineEndings("\n" + new string(' ', 19))}"));
+    public static string Help => string.Join('\n', commands.Select(static one => {
+        string start = $"  {one.Name + " " + one.Follows,-15}  ";
+        return start + one.Help.ReplaceLineEndings("\n" + new string(' ', start.Length));
+    }));
 
     /// <summary>Throws a <see cref="NotationException"/> that says why it can't be done.</summary>
     public void Do(string line) {
@@ -50,21 +58,29 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
         // "home all" fits twice, and says itself which it is.
         Entry command = commands.Where(one => one.Name == name && one.Takes(rest)).MaxBy(one => one.Follows == rest)
             ?? throw new NotationException($"'{line}' is not understood. There are:\n{Help}");
-        if (command.Follows == AnyName) rest = NameLike(rest);
         if (command.Do(this, rest) is { Length: > 0 } answer) traffic.Answer(answer);
     }
 
-    /// <summary>Whose name that is, however it was typed. It stays as it is when nobody has one like it.</summary>
-    string NameLike(string typed) {
+    /// <summary>
+    /// Whose name that is, however it was typed, and who is played by it: an account may be that of a player with another name. It stays as it is when nobody
+    /// has one like it.
+    /// </summary>
+    (string Name, string Player) Find(string typed) {
         HashSet<string> names = [.. gate.Accounts.Names, .. gate.Accounts.Bans.Names, .. town.Known().Result, .. town.Players().Result];
-        if (names.Contains(typed)) return typed;
-        string[] faces = Faces.Of(typed), found = [.. names.Where(name => Faces.Of(name).Intersect(faces).Any())];
-        return found.Length < 2 ? found.FirstOrDefault(typed) : throw new NotationException($"Which one is meant: {string.Join(", ", found)}?");
+        string[] faces = Faces.Of(typed), found = names.Contains(typed) ? [typed] : [.. names.Where(name => Faces.Of(name).Intersect(faces).Any())];
+        if (found.Length > 1) throw new NotationException($"Which one is meant: {string.Join(", ", found)}?");
+        string name = found.FirstOrDefault(typed);
+        return (name, gate.Accounts.PlayerOf(name));
     }
 
     string Count() {
-        string[] players = town.Players().Result;
+        string[] players = [.. town.Players().Result.Select(WithAccounts)];
         return players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}";
+    }
+
+    string WithAccounts(string player) {
+        (string Name, int)[] accounts = gate.Accounts.Bound(player);
+        return accounts.Length == 0 ? player : $"{player} ({string.Join(", ", accounts.Select(static one => one.Name))})";
     }
 
     string Say(string text) {
@@ -72,33 +88,37 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
         return "All who are there read it.";
     }
 
-    string SendHome(string player) => town.SendHome(player).Result ? $"{player} goes home." : $"Nobody called {player} is in the town. Type who.";
+    string SendHome(string name, string player) =>
+        town.SendHome(player).Result ? $"{name} goes home." : $"Nobody called {name} is in the town. Type who.";
 
     string SendAllHome() {
         town.SendAllHome();
         return "All go home, and nobody comes in until they have gone.";
     }
 
-    string Ban(string name) {
+    string Ban(string name, string player) {
         if (!gate.Accounts.Has(name) && !town.Knows(name).Result) throw new NotationException($"Nobody called {name} has been here. Type who.");
-        string player = gate.Accounts.PlayerOf(name);                    // an account may be that of a player with another name
-        string? notNoted = null;
-        try {
-            gate.Accounts.Bans.Set(player, true);
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { notNoted = e.Message; }
+        string answer = SetBan(name, player, true);
         Expel(player);
-        return notNoted == null ? $"{player} is banned."
-            : $"{player} is banned until the town ends. It can't be noted for later, so say it again then: {notNoted}";
+        return answer;
     }
 
-    string Unban(string name) {
-        bool mayReturn = gate.Accounts.Bans.Set(name, false) || gate.Accounts.Bans.Set(gate.Accounts.PlayerOf(name), false);
-        return mayReturn ? $"{name} can come in again." : $"{name} is not banned.";
+    // Where the name itself is on the list, it was banned before it became an account of another player.
+    string Unban(string name, string player) => SetBan(name, gate.Accounts.Bans.Has(player) ? player : name, false);
+
+    /// <summary>It counts at once, also when it can't be noted.</summary>
+    string SetBan(string name, string player, bool isBanned) {
+        string outcome = isBanned ? $"{name} is banned" : $"{name} can come in again";
+        try {
+            return gate.Accounts.Bans.Set(player, isBanned) || isBanned ? $"{outcome}." : $"{name} is not banned.";
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+            return $"{outcome} until the town ends. It can't be noted for later, so say it again then: {e.Message}";
+        }
     }
 
-    string RenewPassword(string name) {
+    string RenewPassword(string name, string player) {
         string password = gate.Accounts.Renew(name).GetAwaiter().GetResult() ?? throw new NotationException($"{name} has no account.");
-        Expel(gate.Accounts.PlayerOf(name));                             // whoever is in by the old one
+        Expel(player);                                                   // whoever is in by the old one
         return $"The password of {name} is now {(Console.IsOutputRedirected ? "in " + Hide(password) : password)}";
     }
 

@@ -11,12 +11,14 @@ using MessagePack;
 
 namespace Kestrix.Tests.Gate;
 
-/// <summary>A town whose guests want more than there is for each of them.</summary>
+/// <summary>A town whose guests want more than there is for each of them, and whoever runs it.</summary>
 public sealed class TownLimitTests : IDisposable {
     readonly HostedGame town = new(Town.Of("fisher 0 0 0 0 0"), "", new LogCapture(), static _ => { });
     readonly GateServer gate;
 
-    public TownLimitTests() => gate = new(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null)) { Game = town };
+    public TownLimitTests() => gate = new(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null)) {
+        Game = town, Accounts = new() { Bans = new(Path.Combine(Path.GetTempPath(), Path.GetRandomFileName(), "banned")) }
+    };
 
     public void Dispose() {
         gate.Dispose();
@@ -77,5 +79,26 @@ public sealed class TownLimitTests : IDisposable {
             Assert.True(await town.SendHome(player));
         }
         Waiting.Until(() => town.Known().Result.Length == 20);
+    }
+
+    /// <summary>An account may be that of a guest. Here the list of those who are banned can't be written: what is typed counts all the same.</summary>
+    [Fact]
+    public async Task Whoever_runs_it_finds_a_guest_by_her_account_and_reads_what_has_become_of_her() {
+        const string player = "Guest 0000000001";
+        await gate.Accounts.Open("Olga", "lantern");
+        Assert.True(gate.Accounts.Bind("Olga", player, 1));
+        using NetworkStream line = await Enter(player);
+        foreach ((string typed, string answer, bool isBanned) in ((string, string, bool)[])[
+            ("who", $"1 in the town: {player} (Olga)", false),
+            ("home olga", "Olga goes home.", false),
+            ("home olga", "Nobody called Olga is in the town.", false),
+            ("unban olga", "Olga is not banned.", false),
+            ("ban olga", "Olga is banned until the town ends. It can't be noted", true),
+            ("unban olga", "Olga can come in again until the town ends. It can't be noted", false)]) {
+            var told = new SharedText();
+            new TownConsole(gate, town, new Traffic(told), static () => { }).Do(typed);
+            Assert.Contains(answer, told.ToString());
+            Assert.Equal(isBanned, gate.Accounts.Bans.Has(player));
+        }
     }
 }
