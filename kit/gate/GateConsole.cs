@@ -96,10 +96,10 @@ sealed class GateConsole(GateOptions options) {
         int most = town == null ? 0 : options.MostPlayers;
         GateServer gate;
         try {
-            Script script = options.ScriptFile == null ? new Script() : ReadScript(options.ScriptFile);
-            gate = new GateServer(options.Port, script, options.Network, traffic, options.Address, options.Beside(".chat"), people) {
+            Script? script = options.ScriptFile == null ? null : ReadScript(options.ScriptFile);
+            gate = new GateServer(options.Port, options.Network, traffic, options.Address, options.Beside(".chat"), people) {
                 Accounts = accounts, LetsPlayersPush = town == null, MostPlayers = most, Doorstep = new(PlayerLines.OfGame * most + GateServer.MostStrangers),
-                Game = town ?? practice
+                Game = town ?? practice, Script = script
             };
         } catch (SocketException e) {
             throw new NotationException($"Port {options.Port} cannot be used: {e.Message}. " +
@@ -109,8 +109,8 @@ sealed class GateConsole(GateOptions options) {
         }
         // Both were there before the gate.
         accounts.Forgets = gate.Forget;
-        town?.WhoIsGuest = accounts.WhoIsGuest;
-        town?.Left = player => gate.Loop.Post(() => gate.Lines.Dismiss(player));
+        town?.Guests.WhoIsGuest = accounts.WhoIsGuest;
+        town?.Freed = player => gate.Loop.Post(() => gate.Lines.Dismiss(player));
         return gate;
     }
 

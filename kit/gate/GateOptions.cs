@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Net;
 using Kit;
 
@@ -56,10 +55,10 @@ sealed record GateOptions {
         var options = new GateOptions {
             Port = port, Address = WebServer.Listeners(Setting("--listen", "listen") ?? "local"), ScriptFile = file,
             Network = new BadNetwork {
-                Loss = Script.ParseShare(arguments.Option("--loss") ?? "0"),
-                Reorder = Script.ParseShare(arguments.Option("--reorder") ?? "0"),
-                Bad = Script.ParseShare(arguments.Option("--bad") ?? "0"),
-                Delay = Script.ParseTime(arguments.Option("--delay") ?? "0s")
+                Loss = Typed.Share(arguments.Option("--loss") ?? "0"),
+                Reorder = Typed.Share(arguments.Option("--reorder") ?? "0"),
+                Bad = Typed.Share(arguments.Option("--bad") ?? "0"),
+                Delay = Typed.Time(arguments.Option("--delay") ?? "0s")
             },
             IsQuiet = arguments.Flag("--quiet"), TellsCalls = arguments.Flag("--calls"), Markers = arguments.Option("--markers") ?? "LanternBoat",
             HasPracticeGame = game, People = people, Storage = arguments.Option("--store") ?? ServerSettings.GetPath("store"),
@@ -69,12 +68,9 @@ sealed record GateOptions {
             MostPlayers = int.TryParse(Setting("--most", "most_players") ?? "300", out int most) && most is >= 1 and <= MostPossible ? most
                 : throw new NotationException($"--most, or \"most_players\" in the settings, is a number of players up to {MostPossible}"),
             Notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices"),
-            Hotfix = Number(Setting("--hotfix", "hotfix") ?? "0"), IsAttached = arguments.Flag("--attached")
+            Hotfix = Typed.Number(Setting("--hotfix", "hotfix") ?? "0"), IsAttached = arguments.Flag("--attached")
         };
         arguments.End();
         return options;
     }
-
-    public static int Number(string text) =>
-        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : throw new NotationException($"'{text}' is no number");
 }

@@ -20,7 +20,7 @@ public sealed class GateChatTests : ChatTest {
     }
 
     static GateServer OpenGate(int port, string? file = null, Script? script = null) =>
-        new(port, script ?? new Script(), new BadNetwork(), new Traffic(TextWriter.Null) { Quiet = true }, null, file);
+        new(port, new BadNetwork(), new Traffic(TextWriter.Null) { Quiet = true }, null, file) { Script = script };
 
     public override void Dispose() {
         foreach (var talker in talkers) talker.Dispose();

@@ -9,7 +9,7 @@ sealed class GateAccounts(AccountBook book) {
 
     static readonly int[] ways = [Guest, Account, Publisher];
 
-    readonly PracticeAges ages = new();
+    readonly Ages ages = new();
 
     /// <summary>The answer to a request of the platform's services; none when it isn't one.</summary>
     public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language, IPAddress from) {

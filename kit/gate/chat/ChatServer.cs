@@ -45,7 +45,7 @@ sealed class ChatServer : IDisposable {
         this.gate = gate;
         talks = new(file, gate.Loop, gate.Traffic.Note);
         known = [.. talks.Players];
-        foreach ((string[] words, string text) in Script) {
+        foreach ((string[] words, string text) in HarbourText) {
             if (words[0] is "said" or "answers" && people?.Contains(words[^1]) == false) continue;
             if (words[0] == "said") {
                 if (talks.IsNew) talks.Keep(New(words[2], words[1], ToGroup, text));
@@ -56,7 +56,7 @@ sealed class ChatServer : IDisposable {
     }
 
     // Lines such as "said harbour fisher | The third plank is mended."
-    static IEnumerable<(string[] Words, string Text)> Script {
+    static IEnumerable<(string[] Words, string Text)> HarbourText {
         get {
             using var text = new StreamReader(typeof(ChatServer).Assembly.GetManifestResourceStream("harbour.txt")!);
             while (text.ReadLine() is { } line) if (line.Split(" | ") is var halves && line[0] != '#') yield return (halves[0].Split(' '), halves[^1]);
@@ -73,10 +73,10 @@ sealed class ChatServer : IDisposable {
 
     /// <summary>The groups that are there from the beginning, and who speaks in them.</summary>
     public static IEnumerable<string> Names =>
-        Script.Where(static line => line.Words[0] is not ("never" or "master")).SelectMany(static line => line.Words[1..]).Distinct();
+        HarbourText.Where(static line => line.Words[0] is not ("never" or "master")).SelectMany(static line => line.Words[1..]).Distinct();
 
     /// <summary>Whoever has one of these in her name is taken for whoever runs the town.</summary>
-    public static IEnumerable<string> MastersNames => Script.Where(static line => line.Words[0] == "master").SelectMany(static line => line.Words[1..]);
+    public static IEnumerable<string> MastersNames => HarbourText.Where(static line => line.Words[0] == "master").SelectMany(static line => line.Words[1..]);
 
     Said New(string sender, string target, uint kind, string text) {
         var said = new Said { Target = target, Kind = kind, Parts = { new Part { Kind = Text, Text = text } } };

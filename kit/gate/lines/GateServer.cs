@@ -8,8 +8,8 @@ using Kit;
 namespace Gate;
 
 /// <summary>
-/// Plays the server's side of the gate protocol on one port, over TCP and KCP. Everything runs on one thread of its own, so it lives
-/// happily in the same process as the client that it is tried with.
+/// The gate of a town, or one to practise with: all clients connect to its one port, over TCP or KCP. Their sessions belong to its loop;
+/// connections are accepted and keys are read beside that.
 /// </summary>
 sealed class GateServer : IDisposable {
     /// <summary>So many may be connected who haven't logged in: players need a moment for that.</summary>
@@ -21,7 +21,8 @@ sealed class GateServer : IDisposable {
     const int MostAtTheDoor = 100;
     const long MostHeld = 64 << 20, HeldForPlayer = 512 << 10;                 // bytes, the second for each who may be in
 
-    static readonly TimeSpan pause = TimeSpan.FromSeconds(1), betweenLooks = TimeSpan.FromSeconds(5), betweenCounts = TimeSpan.FromSeconds(0.1);
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1), betweenLooks = TimeSpan.FromSeconds(5), betweenCounts = TimeSpan.FromSeconds(0.1),
+        farewell = TimeSpan.FromMilliseconds(50);                              // until clients have been told that it ends
 
     readonly List<Session> sessions = [];
     readonly Rounds keys = new(MostStrangers);
@@ -37,9 +38,9 @@ sealed class GateServer : IDisposable {
     /// <param name="chatFile">Where the chat keeps what was said; without one, nowhere.</param>
     /// <param name="people">Who lives in its town, and may speak there.</param>
     public GateServer(
-        int port, Script script, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null,
+        int port, BadNetwork network, Traffic traffic, IPAddress? address = null, string? chatFile = null,
         IReadOnlyCollection<string>? people = null) {
-        (Script, BadNetwork, Traffic) = (script, network, traffic);
+        (BadNetwork, Traffic) = (network, traffic);
         (listener, Socket udp) = Ports.Open(address ?? IPAddress.Loopback, port);
         listener.Listen();
         Port = ((IPEndPoint)listener.LocalEndPoint!).Port;
@@ -55,7 +56,8 @@ sealed class GateServer : IDisposable {
 
     public IReadOnlyList<Session> Sessions => sessions;
 
-    public Script Script { get; }
+    /// <summary>What a practice gate says in place of all else. A town has none.</summary>
+    public Script? Script { get; init; }
 
     public BadNetwork BadNetwork { get; }
 
@@ -85,11 +87,11 @@ sealed class GateServer : IDisposable {
     /// <summary>Those of each player who has logged in.</summary>
     public PlayerLines Lines => field ??= new(Doorstep);
 
-    /// <summary>For what strangers cause.</summary>
-    public LineLimit LinesOfStrangers { get; } = new(10);
+    /// <summary>For the log, about what strangers cause.</summary>
+    public LineLimit NotesOfStrangers { get; } = new(10);
 
-    /// <summary>For what all clients cause together: each may have few lines, but there can be many of them.</summary>
-    public LineLimit LinesOfAll { get; } = new(50);
+    /// <summary>For the log, about what all clients cause together: each may cause few notes, but there can be many of them.</summary>
+    public LineLimit NotesOfAll { get; } = new(50);
 
     /// <summary>Reads what was written with the gate's public key, and tells it on the loop; none when it wasn't.</summary>
     public async void Decrypt(byte[] secret, IPAddress from, Action<byte[]?> told) {
@@ -224,7 +226,7 @@ sealed class GateServer : IDisposable {
             listener.Dispose();
             BadNetwork.Clear();
             foreach (Session session in sessions.ToArray()) session.Close();
-            Loop.Post(TimeSpan.FromMilliseconds(50), () => Ended.TrySetResult());
+            Loop.Post(farewell, () => Ended.TrySetResult());
         });
         Ended.Task.Wait(TimeSpan.FromSeconds(5));
         kcp.Dispose();

@@ -19,12 +19,12 @@ sealed class Session : RpcChannel {
     static readonly ServiceDescriptor client = ClientGateReflection.Descriptor.Services[0];
     static readonly ServiceDescriptor protocol = ClientGateReflection.Descriptor.Services[1];
 
-    const int MostLines = 5, MostUnpacked = 1 << 17, MostFramesAtOnce = 1500; // a block of 4 kB has half of that, unless it is packed to hold up the others
+    const int MostNotes = 5, MostUnpacked = 1 << 17, MostFramesAtOnce = 1500; // a block of 4 kB has half of that, unless it is packed to hold up the others
 
     readonly GateServer gate;
     readonly Link link;
     readonly int number;
-    readonly LineLimit lines = new(MostLines);
+    readonly LineLimit notes = new(MostNotes);
     long token, asked;
     int frames;
     bool hasSentKey, isTakingKey;
@@ -151,8 +151,8 @@ sealed class Session : RpcChannel {
     }
 
     void Do(MethodDescriptor method, IMessage message) {
-        if (!gate.Script.Answer(gate, this, method.Name, message) && gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
-        if (message is ConnectServerReq) gate.Script.Begin(gate, this);
+        if (gate.Script?.Answer(gate, this, method.Name, message) != true && gate.Game?.Answer(this, message) != true) Answer(method.Name, message);
+        if (message is ConnectServerReq) gate.Script?.Begin(gate, this);
     }
 
     /// <summary>What a gate says by itself, so that a client gets somewhere without a script.</summary>
@@ -236,7 +236,7 @@ sealed class Session : RpcChannel {
 
     /// <summary>A line for the operator. Whoever hasn't logged in shares so many a second with all others of that kind.</summary>
     public void Note(string text) =>
-        (IsLoggedIn ? lines : gate.LinesOfStrangers).Note(line => gate.LinesOfAll.Note(gate.Traffic.Note, line), $"{Name} {text}");
+        (IsLoggedIn ? notes : gate.NotesOfStrangers).Note(note => gate.NotesOfAll.Note(gate.Traffic.Note, note), $"{Name} {text}");
 
     public void Send(string method, IMessage message) {
         if (link.Silent || !link.IsOpen) return;

@@ -69,13 +69,13 @@ static class ClientConsole {
                 continue;
             }
             try {
-                (string verb, string rest) = Script.Split(line.Trim());
+                (string verb, string rest) = Typed.Split(line.Trim());
                 switch (verb) {
                     case "": break;
                     case "quit": return good;
                     case "help": Console.WriteLine(Help); break;
                     case "send": client.Send(rest); break;
-                    case "wait": busyUntil = Loop.In(Script.ParseTime(rest)); break;
+                    case "wait": busyUntil = Loop.In(Typed.Time(rest)); break;
                     case "trade" when int.TryParse(rest, out int count) && count > 0: trade = client.StartTrade(count); break;
                     default: throw new NotationException($"'{line}' is not understood; type help.");
                 }

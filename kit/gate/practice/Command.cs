@@ -22,21 +22,21 @@ sealed record Command(Action<GateServer, Session?, IMessage?> Run, bool ForClien
 
     /// <summary>Finds mistakes now, not when the command runs.</summary>
     public static Command Parse(string line, MessageDescriptor? call) {
-        (string verb, string rest) = Script.Split(line);
+        (string verb, string rest) = Typed.Split(line);
         switch (verb) {
             case "send":
-                (string name, string fields) = Script.Split(rest);
+                (string name, string fields) = Typed.Split(rest);
                 MethodDescriptor method = Script.Find(ClientGateReflection.Descriptor.Services[1], name, "a gate");
                 NotationReader.Read(method.InputType, fields, call?.Parser.ParseFrom([]));
                 return ForOne((session, message) => session.Send(name, NotationReader.Read(method.InputType, fields, message)));
             case "push":
-                (string push, string arguments) = Script.Split(rest);
+                (string push, string arguments) = Typed.Split(rest);
                 byte[] values = NotationReader.Bytes(arguments);
                 return new Command((gate, _, _) => gate.Push(PushType.PUSH_ORG_TYPE_WORLD, [], "PracticeGate", push, values));
             case "echo" when call != null && ClientGateReflection.Descriptor.Services[1].Methods.FirstOrDefault(method => method.InputType == call) is { } same:
                 return ForOne((session, message) => session.Send(same.Name, message!));
             case "echo": throw new NotationException("There is no call here that could go back as it came.");
-            case "wait": return new Command((_, _, _) => { }, true, Script.ParseTime(rest));
+            case "wait": return new Command((_, _, _) => { }, true, Typed.Time(rest));
             case "close": return ForOne((session, _) => session.Close());
             case "silent": return ForOne((session, _) => session.FallSilent());
             case "die": return new Command((gate, _, _) => gate.Die());
@@ -45,7 +45,7 @@ sealed record Command(Action<GateServer, Session?, IMessage?> Run, bool ForClien
             case "bad" when Array.Find(BadFrame.All, bad => bad.Name == rest) is { } bad: return ForOne((session, _) => session.SendBad(bad));
             case "bad": return Share(rest, (network, share) => network.Bad = share);
             case "delay":
-                TimeSpan delay = Script.ParseTime(rest);
+                TimeSpan delay = Typed.Time(rest);
                 return ForNetwork(network => network.Delay = delay);
             default: throw new NotationException($"There is no command '{verb}'. There are:\n{Help}");
         }
@@ -54,7 +54,7 @@ sealed record Command(Action<GateServer, Session?, IMessage?> Run, bool ForClien
     static Command ForOne(Action<Session, IMessage?> run) => new((_, session, call) => run(session!, call), true);
 
     static Command Share(string text, Action<BadNetwork, double> set) {
-        double share = Script.ParseShare(text);
+        double share = Typed.Share(text);
         return ForNetwork(network => set(network, share));
     }
 

@@ -96,7 +96,7 @@ sealed class PracticeClient(Traffic traffic) : IGateClientService<IClientGateSer
 
     /// <summary>Sends a call as typed: <c>entityMessage methodName="Hello" parameters=pack(1)</c>.</summary>
     public void Send(string line) {
-        (string name, string fields) = Script.Split(line);
+        (string name, string fields) = Typed.Split(line);
         MethodDescriptor method = Script.Find(client, name, "a client");
         IMessage message = NotationReader.Read(method.InputType, fields, null);
         int index = client.Methods.ToList().IndexOf(method) + 1;

@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Reflection;
 using System.Text.RegularExpressions;
 using Kestrix.Protocol;
@@ -77,15 +76,15 @@ sealed partial class Script {
 
     static Block ParseHead(string line, out MessageDescriptor? call) {
         call = null;
-        (string word, string rest) = Split(line);
+        (string word, string rest) = Typed.Split(line);
         switch (word) {
             case "on":
-                (string name, string fields) = Split(rest);
+                (string name, string fields) = Typed.Split(rest);
                 MethodDescriptor method = Find(ClientGateReflection.Descriptor.Services[0], name, "a client");
                 call = method.InputType;
                 return new Block(name, NotationReader.Read(call, fields, null), default, false);
             case "after" or "every":
-                TimeSpan time = ParseTime(rest);
+                TimeSpan time = Typed.Time(rest);
                 if (word == "every" && time < shortestPeriod)
                     throw new NotationException($"'every {rest}' would leave no time for anything else. Write every 1ms or more.");
                 return new Block("", null, time, word == "every");
@@ -96,23 +95,6 @@ sealed partial class Script {
     public static MethodDescriptor Find(ServiceDescriptor service, string name, string who) =>
         service.Methods.FirstOrDefault(method => method.Name == name)
         ?? throw new NotationException($"There is no call '{name}'. What {who} can say: {string.Join(", ", service.Methods.Select(method => method.Name))}.");
-
-    public static (string Word, string Others) Split(string line) {
-        int space = line.IndexOf(' ');
-        return space < 0 ? (line, "") : (line[..space], line[space..].Trim());
-    }
-
-    public static TimeSpan ParseTime(string text) {
-        (string number, double unit) = text.EndsWith("ms", StringComparison.Ordinal) ? (text[..^2], 0.001) : text.EndsWith('s') ? (text[..^1], 1) : ("", 0);
-        return double.TryParse(number, NumberStyles.Float, CultureInfo.InvariantCulture, out double value) && value is >= 0 and < 1e6
-            ? TimeSpan.FromSeconds(value * unit)
-            : throw new NotationException($"'{text}' is no time. Write 150ms or 2s.");
-    }
-
-    public static double ParseShare(string text) =>
-        double.TryParse(text.TrimEnd('%'), NumberStyles.Float, CultureInfo.InvariantCulture, out double value) && value is >= 0 and <= 100
-            ? value / 100
-            : throw new NotationException($"'{text}' is no share. Write 20%.");
 
     // From a # that stands in no "text" to the end of the line.
     [GeneratedRegex("""^((?:[^"#]|"(?:\\.|[^"\\])*")*)#.*$""")]

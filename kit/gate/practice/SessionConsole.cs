@@ -42,7 +42,7 @@ sealed class SessionConsole {
         heard++;
     }
 
-    GateServer OpenGate(int port) => new(port, Script.Parse(""), new BadNetwork(), traffic) { Game = new PracticeGame() };
+    GateServer OpenGate(int port) => new(port, new BadNetwork(), traffic) { Game = new PracticeGame() };
 
     public static int Run(Arguments arguments) {
         bool log = arguments.Flag("--log"), kcp = arguments.Flag("--kcp");
@@ -91,7 +91,7 @@ sealed class SessionConsole {
 
     /// <summary>False when what the step waits for doesn't come.</summary>
     bool Do(string line) {
-        (string verb, string rest) = Script.Split(line);
+        (string verb, string rest) = Typed.Split(line);
         switch (verb) {
             case "login":
                 bool? verified = null;
@@ -101,12 +101,12 @@ sealed class SessionConsole {
             case "connect": return Until("account created", () => client.ConnectToServer(GateServer.Cluster, "practice", [$"127.0.0.1:{gate.Port}"], 10000));
             case "enter": return Until("services know the player", () => client.SendMsg(PracticeGame.EnterWorld, default));
             case "say":
-                (string id, string body) = Script.Split(rest);
+                (string id, string body) = Typed.Split(rest);
                 if (!uint.TryParse(id, out uint type)) throw new NotationException($"'{id}' is no number of a message.");
                 return Until("message", () => client.SendMsg(type, NotationReader.Bytes(body)));
             case "service":
-                (string service, string call) = Script.Split(rest);
-                (string method, string parameters) = Script.Split(call);
+                (string service, string call) = Typed.Split(rest);
+                (string method, string parameters) = Typed.Split(call);
                 bool answered = false;
                 client.CallService(service, method, NotationReader.Bytes(parameters), (_, _) => answered = true);
                 return Until(() => answered);

@@ -32,9 +32,9 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
 
     public string SessionId { get; } = IdManager.GenerateId();
     public ByteString BinarySessionId => field ??= ByteString.CopyFrom(IdManager.StrToBin(SessionId));
-    public string GateId => "practice";
+
+    /// <summary>No address, since the game keeps it: what <see cref="LoginTickets.HomeOf"/> makes of the networks that she comes from.</summary>
     public string Ip => string.Join(' ', session.Home);
-    public int Port => 0;
 
     /// <summary>By which name its player is in the town.</summary>
     public required string Player { get; init; }
@@ -173,6 +173,8 @@ sealed class HostedClient(Session session) : IClientProxy, IChannelMessageSender
     public void LoseConnection() => session.After(TimeSpan.Zero, session.Close);
 
     // This gate has no broadcasts, and no other server behind it.
+    public string GateId => "";
+    public int Port => 0;
     public void SetFilterKvs(Dictionary<string, object?> values) { }
     public void UnsetFilterKeys(IReadOnlyCollection<string> keys) { }
     public IGateHandler GateHandler => throw new NotSupportedException();

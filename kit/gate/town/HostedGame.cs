@@ -26,27 +26,22 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     const string AccountRecords = "accounts";
     const int MostValues = 4096;                        // in a call: all that is kept of a guest has fewer
     const int MostAtOnce = 32, MostArrivals = 4, MostWaiting = 1000;
-    const long MostOfGuests = 50 << 20, ShareOfHome = 1 << 17;              // bytes of all that is kept of those without an account
-    const long RoomForNew = MostOfGuests / 4;        // else nobody new could be remembered once that is full
-    const long Evening = 1 << 13;                       // bytes: more than one evening takes
     const float LongestStep = 1;                            // seconds, also after the machine has slept
     static readonly long longestTurn = Loop.Ticks(TimeSpan.FromMilliseconds(10)), turnOfOne = Loop.Ticks(TimeSpan.FromMilliseconds(2)),
         busyFor = Loop.Ticks(TimeSpan.FromSeconds(1));
     static readonly TimeSpan rest = TimeSpan.FromMilliseconds(5), calm = TimeSpan.FromSeconds(5), betweenVisits = TimeSpan.FromSeconds(0.5),
-        betweenLooks = TimeSpan.FromSeconds(0.25), betweenCounts = TimeSpan.FromSeconds(10), patience = TimeSpan.FromSeconds(10), trial = TimeSpan.FromDays(7);
+        betweenLooks = TimeSpan.FromSeconds(0.25), patience = TimeSpan.FromSeconds(10);
 
     readonly Dictionary<Session, HostedClient> clients = []; // of the game's thread, as is all that has no word about it
     readonly HashSet<string> waiting = []; // until there is room: their games ask again and again, and the log says it once
     readonly Arrivals arriving = new(MostWaiting); // however many come at once, those who play go on
     readonly Places places;
-    readonly Shares newcomers = new(most: 600, inASecond: 0.5);
-    readonly Dictionary<string, IPAddress> unkept = []; // guests for whom there was no room: they are forgotten when they leave
     readonly Action<string> told;
     readonly Thread thread;
     readonly bool isKept;
     volatile bool ends, isClosing; // closing: nobody comes in
     bool isEmptying;
-    long lastLook, lastCount, busyUntil;
+    long lastLook, busyUntil;
     long lastPlayed; // 0: nobody has been there since memory was given back
     LocalWorld world = null!;
     Exception? unsaved;
@@ -78,10 +73,10 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     public bool IsLosing => isKept && !world.IsKept;
 
     /// <summary>A player's place is free again; told from the game's own thread.</summary>
-    public Action<string>? Left { get => places.Left; set => places.Left = value; }
+    public Action<string>? Freed { get => places.Freed; set => places.Freed = value; }
 
-    /// <summary>See <see cref="AccountBook.WhoIsGuest"/>. Without it the game forgets nobody when they take too much room. Asked from its own thread.</summary>
-    public Func<Func<string, bool>>? WhoIsGuest { get; set; }
+    /// <summary>Which guests the town remembers. Of the game's thread.</summary>
+    public KeptGuests Guests { get; } = new();
 
     /// <summary>All have gone, and nothing is left of them.</summary>
     public Action? Emptied { get; init; }
@@ -211,7 +206,7 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>Whoever comes in again over the same connection leaves the figure that it had.</summary>
     void Enter(Session session, string player, ReqType request) {
-        RespType verdict = MayEnter(session, player);
+        RespType verdict = TakePlace(session, player);
         if (verdict == RespType.Connected && request == ReqType.SwitchToAccount) verdict = RespType.SwitchToAccount;     // there is only one figure to choose
         Tell(session, verdict, player);
         if (verdict is RespType.MaxConnections or RespType.Busy) return;
@@ -220,17 +215,18 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
         world.Enter(clients[session] = new HostedClient(session) { Player = player }, player);
     }
 
-    RespType MayEnter(Session session, string player) {
+    /// <summary>Gives her a place in the game, or says why she has none. When the town is full somebody else may have to go for her.</summary>
+    RespType TakePlace(Session session, string player) {
         KeptPlayer? known = world.Find(player);
         bool isNewGuest = known == null && AccountBook.IsGuest(player);
-        if (!places.MayCome(isNewGuest && !newcomers.Has(session.Address) ? session.Home[^1] : player)) return RespType.Busy;
+        if (!places.MayCome(isNewGuest && !Guests.HasRoom(session.Address) ? session.Home[^1] : player)) return RespType.Busy;
         if (isClosing || !places.Take(player, session.Address, known?.IsNew != false, out string? gone)) {
             if (waiting.Count == MostWaiting) waiting.Clear();
             if (waiting.Add(player)) session.Note($"at {session.Address} is {player}, who waits until there is room");
             return RespType.MaxConnections;
         }
         waiting.Remove(player);
-        if (isNewGuest && !newcomers.Take(session.Address)) unkept[player] = session.Address;
+        if (isNewGuest) Guests.Add(player, session.Address);
         if (gone != null) {
             session.Note($"is {player}, for whom {gone} has to go: the town is full");
             End(gone);
@@ -264,42 +260,12 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     /// <summary>A place is free once its player's figure has ended, and whoever stays on a line without one has nothing to do there.</summary>
     void LookRound(long now) {
         places.LookRound(world.Server);
-        if (unkept.Count > 0) KeepSome();
-        if (WhoIsGuest != null && Stopwatch.GetElapsedTime(lastCount, now) > betweenCounts) {
-            lastCount = now;
-            ForgetSome(WhoIsGuest());
-        }
+        Guests.LookRound(world, places, now);
         foreach ((Session session, HostedClient client) in clients) {
             client.Taken -= client.Taken / 4;
             if (client.Owner != null) client.LastOwned = now;
             else if (Stopwatch.GetElapsedTime(client.LastOwned, now) > patience) session.After(TimeSpan.Zero, session.Close);
         }
-    }
-
-    /// <summary>Guests who have come without room for them are kept once there is some. Their games know what those had who leave before that.</summary>
-    void KeepSome() {
-        Func<string, bool>? isGuest = null;
-        foreach ((string player, IPAddress from) in unkept) {
-            bool hasRoom = newcomers.Take(from);
-            if (!hasRoom && places.Has(player)) continue;
-            unkept.Remove(player);
-            if (!hasRoom && (isGuest ??= WhoIsGuest.Ask(static _ => true))(player)) world.Forget(player);       // some have taken a name meanwhile
-        }
-    }
-
-    /// <summary>Who has an account, too, counts as a guest for a week: accounts cost nothing, and with many of them somebody could write without end.</summary>
-    void ForgetSome(Func<string, bool> isGuest) => world.ForgetSome(one => isGuest(one.Player) || one.Known < trial, MostOfGuests, InOrder);
-
-    /// <summary>
-    /// Those who are new go first, but for the little room that they always have. Then it is whoever takes most, those whose home has more than its share, late
-    /// as they were here, and whoever has been away for longest.
-    /// </summary>
-    internal static IEnumerable<KeptPlayer> InOrder(IEnumerable<KeptPlayer> all) {
-        List<KeptPlayer> first = [], last = [];
-        long news = 0;
-        foreach (KeptPlayer one in Networks.InTurns(all, static one => one.Home?.Split(' ') ?? [one.Player], static one => one.Size, ShareOfHome)
-            .OrderBy(static one => one.Size / Evening)) (one.IsNew && (news += one.Size) > RoomForNew ? last : first).Add(one);
-        return first.Concat(last);
     }
 
     static T? Read<T>(ByteString bytes) where T : class {

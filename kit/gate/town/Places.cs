@@ -19,27 +19,27 @@ sealed class Places(int most) {
     readonly Crowd<Place> all = new(most) {
         Household = Math.Max(Family, most / School), Family = Family, NeighboursWait = true, GoesFirst = static one => one.IsNew
     };
-    readonly Crowd<Place> news = new(most);             // who of them is new
+    readonly Crowd<Place> newcomers = new(most);        // who of them is new
     readonly Dictionary<string, Place> players = [];
     readonly Dictionary<string, TokenBucket> visits = []; // also of those who have gone
 
     /// <summary>Hears whose place is free again.</summary>
-    public Action<string>? Left { get; set; }
+    public Action<string>? Freed { get; set; }
 
     /// <summary>Gives her one, or leaves her the one that she has. Somebody else may have to go for her, who isn't told by this.</summary>
     public bool Take(string player, IPAddress from, bool isNew, out string? gone) {
         gone = null;
         if (players.ContainsKey(player)) return true;
-        if (players.Count >= most && players.Values.Where(static one => one.IsAway).MinBy(static one => one.Left) is { } away) Free(gone = away.Player);
+        if (players.Count >= most && players.Values.Where(static one => one.IsAway).MinBy(static one => one.LostAt) is { } away) Free(gone = away.Player);
         var place = new Place(player, from, isNew);
         Place? crowded = all.Add(place, from);
         if (crowded == place) {
-            if (isNew || news.TakeCrowded() is not { } newcomer) return false;
+            if (isNew || newcomers.TakeCrowded() is not { } newcomer) return false;
             Free(gone = newcomer.Player);
             crowded = all.Add(place, from);
         }
         players.Add(player, place);
-        if (isNew) news.Add(place, from);
+        if (isNew) newcomers.Add(place, from);
         if (crowded != null) Free(gone = crowded.Player);
         return true;
     }
@@ -55,8 +55,8 @@ sealed class Places(int most) {
     public void Free(string player) {
         if (!players.Remove(player, out Place? place)) return;
         all.Remove(place, place.From);
-        news.Remove(place, place.From);
-        Left.Tell(player);
+        newcomers.Remove(place, place.From);
+        Freed.Tell(player);
     }
 
     /// <summary>Looks who is still there.</summary>
@@ -69,8 +69,8 @@ sealed class Places(int most) {
         foreach ((string player, TokenBucket turns) in visits) if (turns.Left(Loop.Seconds) == MostVisits) visits.Remove(player);
         foreach (Place place in players.Values.ToArray()) {
             if (!there.TryGetValue(place.Player, out bool isPlayed)) Free(place.Player);
-            else if (isPlayed) place.Left = 0;
-            else if (place.Left == 0) place.Left = Stopwatch.GetTimestamp();
+            else if (isPlayed) place.LostAt = 0;
+            else if (place.LostAt == 0) place.LostAt = Stopwatch.GetTimestamp();
         }
     }
 
@@ -80,9 +80,9 @@ sealed class Places(int most) {
         public bool IsNew => isNew;
 
         /// <summary>When her line was lost; 0 while she is there.</summary>
-        public long Left;
+        public long LostAt;
 
         /// <summary>For longer than it takes to come back. Others keep their place as long as their figure stands there.</summary>
-        public bool IsAway => isNew && Left != 0 && Stopwatch.GetElapsedTime(Left) > grace;
+        public bool IsAway => isNew && LostAt != 0 && Stopwatch.GetElapsedTime(LostAt) > grace;
     }
 }

@@ -54,7 +54,7 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
 
     /// <summary>Throws a <see cref="NotationException"/> that says why it can't be done.</summary>
     public void Do(string line) {
-        (string name, string rest) = Script.Split(line);
+        (string name, string rest) = Typed.Split(line);
         // "home all" fits twice, and says itself which it is.
         Entry command = commands.Where(one => one.Name == name && one.Takes(rest)).MaxBy(one => one.Follows == rest)
             ?? throw new NotationException($"'{line}' is not understood. There are:\n{Help}");
@@ -135,7 +135,7 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
     }
 
     string Mend(string typed) {
-        int number = GateOptions.Number(typed);
+        int number = Typed.Number(typed);
         if (number > 0 && !IsThere(number)) throw new NotationException(
             $"There is no hotfix {number} here: \"delivery hotfix {number} SCRIPT.lua\" makes it, and \"delivery take\" brings it");
         Mend(town, number, isNoted: true);

@@ -50,7 +50,7 @@ public sealed class HostileGateTests : IDisposable {
 
         var saw = new SharedText();
         string script = $"on requestEncryptToken\n  {answer}\non confirmEncryptKey\n  wait 0s";
-        using var stranger = new GateServer(0, Script.Parse(script), new BadNetwork(), new Traffic(saw));
+        using var stranger = new GateServer(0, new BadNetwork(), new Traffic(saw)) { Script = Script.Parse(script) };
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{stranger.Port}"], 60_000);
         run.Until("gate failed GateConnectFailed");
         NetworkStatus? services = null;
@@ -73,7 +73,7 @@ public sealed class HostileGateTests : IDisposable {
         client.VerifyWithoutSDK("ada", (success, _) => verified = success);
         run.Until(() => verified == true);
         Script refusal = Script.Parse("on requestEncryptToken\n  send disconnectClient reason=9 customData=0x07");
-        using var full = new GateServer(0, refusal, new BadNetwork(), new Traffic(new SharedText()));
+        using var full = new GateServer(0, new BadNetwork(), new Traffic(new SharedText())) { Script = refusal };
         client.ConnectToServer(1, "practice", [$"127.0.0.1:{full.Port}"], 60_000);
         run.Until("gate failed GateConnectFailed");
         Assert.Contains($"kicked {(DisconnectClientReason)9} 07", run.Heard);
@@ -89,7 +89,7 @@ public sealed class HostileGateTests : IDisposable {
               send bindSoul
               send responseEncryptToken
             """);
-        using var eager = new GateServer(0, early, new BadNetwork(), new Traffic(new SharedText()));
+        using var eager = new GateServer(0, new BadNetwork(), new Traffic(new SharedText())) { Script = early };
         NetworkStatus? services = null;
         run.Client([$"127.0.0.1:{eager.Port}"]).InitNetwork(1, status => services = status);
         run.Until(() => services != null);

@@ -31,7 +31,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
     }
 
     public void OpenGate(int port, string script = "") =>
-        Gate = new GateServer(port, Script.Parse(script), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
+        Gate = new GateServer(port, new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame(), Script = Script.Parse(script) };
 
     /// <summary>How often that stands in the traffic of the gate.</summary>
     public int Saw(string text) => traffic.ToString().Split(text).Length - 1;

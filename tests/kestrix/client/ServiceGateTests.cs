@@ -101,7 +101,7 @@ public sealed class ServiceGateTests : IDisposable {
     [InlineData("[::1]", NetworkProviderType.KcpDefault)]
     public void A_server_says_that_it_is_where_the_client_has_reached_it(string host, NetworkProviderType transport) {
         run.Start(transport);
-        using var gate = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), IPAddress.IPv6Any);
+        using var gate = new GateServer(0, new BadNetwork(), new Traffic(TextWriter.Null), IPAddress.IPv6Any);
         string address = $"{host}:{gate.Port}";
         GameClient client = new GameClient.Builder().SetMicroGateList([address]).UseMsDirService(true).Build();
         client.Start(false);

@@ -14,7 +14,7 @@ public class GateServerTests {
 
     GateServer Open(string script = "", BadNetwork? network = null) {
         Utils.GatePublicKey = GateKey.PublicPem;
-        return new GateServer(0, Script.Parse(script), network ?? new BadNetwork(), new Traffic(gateSaw));
+        return new GateServer(0, network ?? new BadNetwork(), new Traffic(gateSaw)) { Script = Script.Parse(script) };
     }
 
     PracticeClient Connect(Framework framework, GateServer gate, bool plain = false) {

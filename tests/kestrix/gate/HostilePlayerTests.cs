@@ -82,7 +82,7 @@ public sealed class HostilePlayerTests : IDisposable {
                     Said = new Said { Id = sender + number, Sender = sender, Target = "pier " + number, Kind = 2, Parts = { new Part { Text = text } } }
                 }.WriteDelimitedTo(said);
             }
-            new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file).Dispose();       // writes what it keeps
+            new GateServer(0, new BadNetwork(), new Traffic(TextWriter.Null), null, file).Dispose();       // writes what it keeps
             Assert.InRange(new FileInfo(file).Length, 10 << 20, 17 << 20);
             Assert.Contains("Remember this", File.ReadAllText(file));
         } finally { File.Delete(file); }
@@ -92,7 +92,7 @@ public sealed class HostilePlayerTests : IDisposable {
     public async Task Many_who_write_from_one_place_drive_out_nobody_elses_letters() {
         string file = Path.GetTempFileName();
         try {
-            using (var gate = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file)) {
+            using (var gate = new GateServer(0, new BadNetwork(), new Traffic(TextWriter.Null), null, file)) {
                 await Say("vera", 1);
                 for (int i = 0; i < 5; i++) await Say("ada", 1, "Dear Vera");
                 for (int i = 0; i < 220; i++) await Say("eve" + i, 66, "Buy this");
@@ -111,7 +111,7 @@ public sealed class HostilePlayerTests : IDisposable {
                     }
                 }
             }
-            new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file).Dispose();       // writes those that it has
+            new GateServer(0, new BadNetwork(), new Traffic(TextWriter.Null), null, file).Dispose();       // writes those that it has
             using FileStream written = File.OpenRead(file);
             List<string> waiting = [];
             while (written.Position < written.Length)
@@ -139,7 +139,7 @@ public sealed class HostilePlayerTests : IDisposable {
     public async Task Whoever_could_not_be_forgotten_may_ask_again() {
         string folder = Directory.CreateTempSubdirectory().FullName, file = folder + "/chat", inTheWay = file + ".new";
         try {
-            using var gate = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null), null, file);
+            using var gate = new GateServer(0, new BadNetwork(), new Traffic(TextWriter.Null), null, file);
             Waiting.Until(() => File.Exists(file), "the chat is on the disk");
             Directory.CreateDirectory(inTheWay);
             await Assert.ThrowsAsync<UnauthorizedAccessException>(() => gate.Forget("fisher"));
@@ -205,7 +205,7 @@ public sealed class HostilePlayerTests : IDisposable {
         Assert.True(Push("News", "truth"));
         run.Until("push News truth ");
         Assert.Single(run.Heard, line => line.StartsWith("push", StringComparison.Ordinal));
-        using var town = new GateServer(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null)) { LetsPlayersPush = false };
+        using var town = new GateServer(0, new BadNetwork(), new Traffic(TextWriter.Null)) { LetsPlayersPush = false };
         stranger = Stranger(town);
         stranger.VerifyWithoutSDK("eve", (success, _) => verified = success);
         run.Until(() => verified == true);

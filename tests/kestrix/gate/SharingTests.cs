@@ -114,7 +114,7 @@ public sealed class SharingTests {
         const int size = 32 << 10;
         IEnumerable<KeptPlayer> many = Enumerable.Range(0, 1770).Select(i => Guest($"greedy{i / 3}", i, 0)),
             before = Enumerable.Range(0, 600).Select(i => Guest($"home{i}", i, 3));
-        KeptPlayer[] order = [.. HostedGame.InOrder(many.Concat(before))];
+        KeptPlayer[] order = [.. KeptGuests.InOrder(many.Concat(before))];
         Assert.DoesNotContain(order.Skip((50 << 20) / size), static one => !one.IsNew);
         Assert.Contains(order.Take(600), static one => one.IsNew);
         Assert.True(Guest("home", 1, 3, saves: 10).IsNew);          // a short visit days ago is none
@@ -125,7 +125,7 @@ public sealed class SharingTests {
     public void Whoever_takes_most_is_forgotten_first() {
         IEnumerable<KeptPlayer> large = Enumerable.Range(0, 1800).Select(i => Guest($"greedy{i / 4}", i, 1 + i % 4)),
             small = Enumerable.Range(0, 60).Select(i => Guest($"home{i}", i, 30, 3000));
-        Assert.All(HostedGame.InOrder(large.Concat(small)).Take(60), static one => Assert.Equal(3000, one.Size));
+        Assert.All(KeptGuests.InOrder(large.Concat(small)).Take(60), static one => Assert.Equal(3000, one.Size));
     }
 
     [Fact]

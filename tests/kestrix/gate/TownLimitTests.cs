@@ -16,7 +16,7 @@ public sealed class TownLimitTests : IDisposable {
     readonly HostedGame town = new(Town.Of("fisher 0 0 0 0 0"), "", new LogCapture(), static _ => { });
     readonly GateServer gate;
 
-    public TownLimitTests() => gate = new(0, new Script(), new BadNetwork(), new Traffic(TextWriter.Null)) {
+    public TownLimitTests() => gate = new(0, new BadNetwork(), new Traffic(TextWriter.Null)) {
         Game = town, Accounts = new() { Bans = new(Path.Combine(Path.GetTempPath(), Path.GetRandomFileName(), "banned")) }
     };
 

@@ -70,7 +70,7 @@ public abstract class ScriptsOnline : EngineTest {
 
     protected static LuaEnv State => LA_LuaManager.Instance.GetLuaGlobalEnv()!;
 
-    GateServer OpenGate(int port) => new(port, new Script(), new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
+    GateServer OpenGate(int port) => new(port, new BadNetwork(), new Traffic(traffic)) { Game = new PracticeGame() };
 
     protected void Start(bool kcp = false) {
         GS_Debug.m_bShowLog = false;

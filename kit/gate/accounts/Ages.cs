@@ -3,10 +3,10 @@ using System.Text.Json.Nodes;
 namespace Gate;
 
 /// <summary>
-/// Plays the office that some publishers ask how old a player is: whose name begins with "young" must first tell who she is. In a town with keys of its own
-/// everybody is an adult. For any thread.
+/// What a game hears that asks how old its player is. In a town with keys of its own everybody is an adult. Elsewhere whose name begins with "young" must first
+/// tell who she is, as to the office that some publishers ask. For any thread.
 /// </summary>
-sealed class PracticeAges {
+sealed class Ages {
     readonly Lock access = new();
     readonly HashSet<string> adults = [], minors = [];
 
