@@ -123,8 +123,8 @@ function evening.onFeast()
     end
 end
 
-local function isWhole() return feast.isWhole() and people.isWhole() and market.isWhole() end
-coast.onThere, coast.isWhole, arrival.isWhole = sight.rehearse, isWhole, isWhole
+local function areAllThere() return feast.isWhole() and people.isWhole() and market.isWhole() end
+coast.onThere, coast.areAllThere, arrival.areAllThere = sight.rehearse, areAllThere, areAllThere
 windows.isAway = coast.isAway
 function sight.isDark() return dark > 0.5 end
 
@@ -229,7 +229,7 @@ function LateUpdate()
     goal.text, goal.alpha = place and words[place] or goal.text, eye.isGazing() and arrival.veil or coast.veil
     local wanted = math.max(hero.veil, coast.veil, arrival.veil)
     since = wanted == 1 and 0 or since + Time.delta
-    if dark == 1 and since < patience and not isWhole() then wanted = 1 end
+    if dark == 1 and since < patience and not areAllThere() then wanted = 1 end
     dark = math.max(wanted, dark - Time.delta / opens)
     if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels
     if dark > 0 then veil.colour, veil.pointerTarget = Colour(0.08, 0.1, 0.16, dark), coast.isAway() end         -- no click gets through to what it hides

@@ -35,7 +35,7 @@ local function buildBars()
 end
 
 -- Whether all who belong into the picture are there: nobody may appear in it after a cut.
-function arrival.isWhole() return true end
+function arrival.areAllThere() return true end
 
 -- The picture comes back at once, from behind a veil, and not on a flight through the town; and not before all are there. Calls just before.
 function arrival.cut(opens)
@@ -116,7 +116,7 @@ function arrival.update(delta)
         arrival.cut(beginCutscene)
     end
     if arrival.veil <= 0 or Time.frame < isCut + 2 then return end       -- the camera has gone there by then, however long a frame takes
-    if arrival.veil == 1 and not arrival.isWhole() and waited < patience then return end
+    if arrival.veil == 1 and not arrival.areAllThere() and waited < patience then return end
     if whenOpen then
         local call = whenOpen
         isCut, whenOpen = Time.frame, nil

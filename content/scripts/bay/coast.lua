@@ -11,7 +11,7 @@ local stops <const> = {
 }
 coast.stops = stops
 function coast.onThere() end                            -- all of it has come, and the splash screen goes next
-function coast.isWhole() return true end                -- whether those who are at a place have come, too
+function coast.areAllThere() return true end                -- whether those who are at a place have come, too
 local ahead <const>, fade <const> = 36, 0.35            -- metres, seconds
 local longest <const>, polite <const>, reads <const> = 10, 5, 2.5        -- seconds: the longest wait for a ground, and for those who stand on it; for a line
 local streams <const> = WS_WorldStreamProxy
@@ -112,7 +112,7 @@ local function ride(delta)
     elseif isThere then                                 -- the ground can be touched a moment after it is seen
         local floor = stop[4] and ground.below(stop[1], stop[4] + 1, stop[2], 4) or ground.below(stop[1], 400, stop[2], 450)
         waited = waited + math.min(delta, 0.1)          -- a machine that is slow has fewer chances in a second
-        if waited < least or not coast.isWhole() and waited < polite then return end
+        if waited < least or not coast.areAllThere() and waited < polite then return end
         if floor and hero.stand(stop[1], floor, stop[2], stop[3]) then
             getOut()
             local call = whenThere

@@ -81,7 +81,7 @@ local function lay(friend)
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
     object.name, object.transform.position = "Wanted by " .. friend.who, { at.x, at.y, at.z }
     friend.thing = {
-        place = at, height = 0.6, reach = 3.2, weight = 0.01, object = object, says = function() return "take" end, use = function() pickUp(friend) end
+        place = at, height = 0.6, reach = 3.2, comesFirst = true, object = object, says = function() return "take" end, use = function() pickUp(friend) end
     }
     local solid = finds.build(friend.wants, object.transform).transform
     local kind = friend.wants:match "^%a+"
@@ -201,7 +201,7 @@ end
 local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
     evening.isEve = isDue
-    if evening.ferry then evening.ferry.weight, evening.ferry.lamp.active = isDue and 0.02 or nil, isDue end
+    if evening.ferry then evening.ferry.comesFirst, evening.ferry.lamp.active = isDue, isDue end
     if isDue == (toFeast ~= nil) then return end
     if isDue then toFeast = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else

@@ -20,7 +20,7 @@ function guest:use()
     if self.plate then
         local says = tasks.greet(self.place.who, true) or words.bandSays
         local seconds = plates.timeFor(says)
-        people.listen(self.plate)
+        things.listen(self.plate)
         moments.listen(self.place, seconds + 0.2)
         self.plate:say(says, seconds)
     elseif self.place.act == "idle" then

@@ -9,9 +9,6 @@ local people = {}
 local world                                             -- the town
 local inSight = {}                                      -- of all who are in sight, by what the town tells of each: his "neighbour"
 
--- Others speak to her, too, as at the feast.
-people.listen = person.listen
-
 -- ---- their marks on the maps ----
 
 local marks = {}                                        -- by "keyOf": whoever lives here has one, wherever he is
@@ -70,7 +67,7 @@ end
 
 local apart <const> = 0.7                               -- metres between two who stand side by side
 local settles <const> = 3                               -- seconds in which she finds out that somebody stands where she has arrived
-local hasStepped, untilSettled = true, 0                -- since she arrived; what is left of those seconds, which each guest who comes begins anew
+local hasWalkedOn, untilSettled = true, 0                -- since she arrived; what is left of those seconds, which each guest who comes begins anew
 local letInAs                                           -- the name by which the town knows her
 local begunX, begunZ                                    -- where she stood before it did
 
@@ -93,9 +90,9 @@ local function stepAside()
 end
 
 local function settle(delta)
-    if hasStepped or coast.isAway() then return end
-    hasStepped = hero.speed > 0.5
-    if hasStepped or untilSettled <= 0 then return end
+    if hasWalkedOn or coast.isAway() then return end
+    hasWalkedOn = hero.speed > 0.5
+    if hasWalkedOn or untilSettled <= 0 then return end
     stepAside()                                         -- also in a frame that is longer than all of this
     untilSettled = untilSettled - delta
 end
@@ -111,7 +108,7 @@ local function arrive()
     deeds.recall()                                      -- she may have played elsewhere
     if letInAs == world.Name then return end            -- after a lost line the town hears where she is, and what she has done meanwhile
     local hasWalked = not letInAs and (hero.x - begunX) ^ 2 + (hero.z - begunZ) ^ 2 > 1          -- before the town has answered: she stays there
-    letInAs, hasStepped, untilSettled = world.Name, false, settles
+    letInAs, hasWalkedOn, untilSettled = world.Name, false, settles
     day.recall()
     recallLook()
     if world.IsKnown and not hasWalked then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
@@ -126,8 +123,9 @@ local function keepApart()
     hero.passPeople(others)
 end
 
--- Of several of a kind the first one counts, by whose name they go.
+-- Where they are whom she can help. Of several of a kind the first one counts, by whose name they go.
 local function keepPlace(who)
+    if not folk.of[who] then return end                 -- another player
     local first
     for _, body in pairs(inSight) do
         if body.who == who and (not first or body.plate.which < first.plate.which) then first = body end
@@ -177,7 +175,10 @@ end
 -- Somebody comes and goes, far below, before anybody looks: whatever happens for the first time takes several times as long.
 local function rehearse()
     local silent = { add = function() end, remove = function() end }
-    local passer = { Who = "hero", Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Which = 1, Waved = silent, Dressed = silent }
+    local passer = {
+        Who = "hero", Which = 1, Name = "", Look = "", X = hero.x, Y = hero.y - 50, Z = hero.z, Face = 0, Speed = 0, Changes = 0,
+        Waved = silent, Dressed = silent,
+    }
     addBody(passer)
     inSight[passer].figure:whenReady(function() if inSight[passer] then removeBody(passer) end end)
 end
@@ -214,7 +215,6 @@ local function tellTown(delta)
 end
 
 function people.update(delta)
-    person.endTalkFarAway()
     for _ = 1, math.ceil(#leaving / 10) do takeApart() end           -- of a crowd that leaves at once, nobody stands about for seconds
     tellTown(delta)
     settle(delta)
@@ -245,7 +245,7 @@ end
 
 -- Whoever is in sight waves.
 function people.cheer()
-    for _, body in pairs(inSight) do body:cheer() end
+    for _, body in pairs(inSight) do body:wave() end
 end
 
 -- Guests, or those who live here.

@@ -1,7 +1,6 @@
 -- Somebody in sight: one who lives in the town, or another player. His figure glides to where the town has him. To "bay.things" and "bay.sight" he is
 -- something that can be used and pointed at: she greets him, and he answers.
 --     local tom = person.new(neighbour, world, inSight)          what the town tells of him, the town, and all who are in sight
---     person.listen(plate)                                       somebody speaks to her now, and is the only one
 local hero, things, diary, figure = require "bay.hero", require "bay.things", require "bay.diary", require "bay.figure"
 local looks, sounds, plates, words = require "bay.looks", require "bay.sounds", require "bay.plates", require "bay.words"
 local eye, moments, bearing, ground = require "bay.eye", require "bay.moments", require "bay.bearing", require "bay.ground"
@@ -11,6 +10,8 @@ local person = {}
 person.__index = person
 
 local glideTime <const> = 0.2                           -- seconds that a figure glides to where the town says it is
+local waves <const> = 2.2                              -- seconds
+local walks <const>, runs <const> = 0.15, 2.2           -- metres a second, from which on his legs do
 local together <const>, aside <const> = 2, 45           -- metres between friends who sit together; degrees that a mount turns away
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- how tools are held during a talk
 local off <const> = 30                                  -- degrees that somebody turns from his work before he would hammer, sweep or fish in the air
@@ -21,7 +22,8 @@ local answers <const> = { keeper = "tea", friend = "note", child = "surprise", a
 -- Face: where his figure looks, in degrees; none before the first frame.
 -- Slope: degrees that the ground falls below his mount; tilt: those that it has taken on. TurnsAway: degrees that it turns while he speaks; reined: by now.
 -- Voice: how high it is, from 0 to 1, and always the same for those who are called the same.
--- "bay.things" notes here what it finds out: isNear, whether he would answer now; isInView, whether the player sees him; seen, when nothing hid him last.
+-- ComesFirst: he has news for her. "bay.things" goes by it, and notes here what it finds out: isNear, whether he would answer now; isInView, whether the
+-- player sees him; seen, when nothing hid him last.
 function person.new(neighbour, world, inSight)
     local who = neighbour.Who
     local isPlayer = who == "hero"
@@ -79,14 +81,14 @@ function person:greet()
     hero.wave(self.place)
     self.world:Greet(self.neighbour)
     if self.isPlayer then return moments.listen(self.place, 3) end           -- another player may not answer
-    self:speak(tasks.greet(self.who) or words.hero)
+    self:speak(tasks.greet(self.who) or words.politely)
     diary.talked(self.who)
     deeds.add("greeted", 1)
 end
 
--- To her alone: others see only that he answers.
+-- To her alone: others see only that he answers. The camera finds his lantern, if this lights it.
 function person:speak(says)
-    person.listen(self.plate)
+    things.listen(self.plate)
     self.place.beside = self:findFriend()
     local seconds = plates.timeFor(says)
     moments.listen(self.place, seconds + 0.2, evening.lantern(self.who))
@@ -112,17 +114,16 @@ end
 
 -- Somebody has greeted him, or her: all who are near see the answer.
 function person:answer()
-    if self.isPlayer then self.plate:say(words.hero) else self.plate:feel(answers[self.who] or "heart") end
-    self.pausesFor = math.max(2.2, self.plate.speech)   -- goes on with his work when he has spoken
+    if self.isPlayer then self.plate:say(words.politely) else self.plate:feel(answers[self.who] or "heart") end
     sounds.greet(self.object, self.voice)
-    if self.look.mount or self.look.rests == "Sitting" then return end
-    if self.look.right then self.figure:play("Idle") else self.figure:play("Wave", 1, true) end          -- nobody waves a rod or a broom
+    self:wave()
 end
 
-function person:cheer()
+-- Goes on with his work when he has waved, and spoken.
+function person:wave()
+    self.pausesFor = math.max(waves, self.plate.speech)
     if self.look.mount or self.look.rests == "Sitting" then return end
-    self.pausesFor = 2.2
-    self.figure:play("Wave", 1, true)
+    if self.look.right then self.figure:play("Idle") else self.figure:play("Wave", 1, true) end          -- nobody waves a rod or a broom
 end
 
 -- Nothing until it is there: what he works with reaches as far as her.
@@ -137,7 +138,7 @@ end
 -- Gives whether he needs the next frame, too. Most stand about, and are asked nothing else.
 function person:update(delta)
     local neighbour, hasPaused, known = self.neighbour, self.pausesFor > 0, self.lastChange
-    self.weight = evening.eager[self.who] and 0.02 or nil            -- also before the door that she stands at
+    self.comesFirst = evening.eager[self.who]
     self.plate.wish = evening.moods[self.who]
     self.pausesFor = math.max(0, self.pausesFor - delta)
     local isOff = self:turnsFromWork()
@@ -161,8 +162,8 @@ end
 
 function person:moveLegs(speed, isOff)
     local shown = self.figure
-    if speed > 2.2 then shown:play("Running0", speed / 4 / self.size)
-    elseif speed > 0.15 then shown:play("Walking", speed / 1.3 / self.size)
+    if speed > runs then shown:play("Running0", speed / 4 / self.size)
+    elseif speed > walks then shown:play("Walking", speed / 1.3 / self.size)
     elseif self.pausesFor == 0 then shown:play(not isOff and self.look.rests or "Idle", 1)
     elseif shown.state == "Walking" or shown.state == "Running0" then shown:play("Idle", 1) end          -- greeted in the middle of a step
 end
@@ -190,11 +191,11 @@ function person:follow(speed)
     local neighbour, goal = self.neighbour, self.goal
     local x, y, z = neighbour.X, neighbour.Y, neighbour.Z
     if x == goal.x and y == goal.townY and z == goal.z then return end
-    if speed > 0.15 then self:tread(x, y, z) end
+    if speed > walks then self:tread(x, y, z) end
     goal.x, goal.y, goal.z, goal.townY = x, y + self.lift, z, y
     if self.look.mount then self.slope, goal.y = slopeBelow(x, goal.y, z, neighbour.Face) end
     self.mover:Set(x, goal.y, z, glideTime)
-    self.glides = glideTime * 2
+    self.glides = glideTime * 2                         -- the frame in which he arrives counts, too
 end
 
 -- The town knows slopes, and no steps: "lift" is how much higher he really stands. And it is heard on what he walks.
@@ -233,26 +234,6 @@ function person:turn()
     self.face, angles[2] = face, face
     self.figure.transform.eulerAngles = angles
     return true
-end
-
--- ---- whom she listens to ----
-
-local hears <const> = 7                                 -- metres: whoever goes on hears no more of it
-local talker                                            -- the plate of whoever has spoken to her last
-
--- She listens to one at a time.
-function person.listen(plate)
-    if talker and talker ~= plate and talker:alive() then talker:hush() end
-    talker = plate
-    things.listen(plate)
-end
-
-function person.endTalkFarAway()
-    if not talker then return end
-    local at = talker:alive() and talker.speech > 0 and talker.head.position
-    if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then return end
-    if at then talker:hush() end
-    talker = nil
 end
 
 return person

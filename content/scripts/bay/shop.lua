@@ -9,14 +9,14 @@ local coin                                              -- the thing
 
 local function fill(row, number)
     local good, language = goods[number], words.number()
-    local isCheap = good.price <= bag.count "Coin"
+    local canPay = good.price <= bag.count "Coin"
     row.picture.sprite, row.picture.colour = good.thing.picture, good.thing.colour
     local has = bag.count(good.thing.key)
     row.name.text = good.thing.names[language]
     row.text.text = good.thing.texts[language] .. (has > 0 and "\n" .. words.owned:format(has) or "")
     row.says.text = words.price:format(good.price)
-    row.button.interactable = isCheap
-    ui.mark(row.button, row.says, isCheap, "#3A4563")
+    row.button.interactable = canPay
+    ui.mark(row.button, row.says, canPay, "#3A4563")
     row.coin.sprite, row.coin.colour, row.coin.sceneObject.active = coin.picture, coin.colour, true
     row.says.transform.anchoredPosition = { -16, 0 }
 end

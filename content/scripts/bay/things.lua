@@ -20,6 +20,9 @@ local over <const> = 1.9                                -- metres from her feet 
 local wares <const> = 1.4                               -- metres from where one uses something to the middle of what belongs to it
 local framesBetweenLooks <const>, frame = 4, 0          -- in so many frames it is found out once what is near
 local lively = turns.new(framesBetweenLooks)            -- those with an "update": it tells whether they need the next frame, too
+local hears <const> = 7                                 -- metres: whoever goes on hears no more of a talk
+-- So much of their distance counts: of people, and of people and things that come first, also before the door that she stands at.
+local person <const>, eager <const>, found <const> = 0.5, 0.02, 0.01
 local hint
 local bells <const> = {}
 local speaker, canLeave                                 -- the plate of whoever has spoken to her last; whether the key says goodbye now
@@ -139,7 +142,7 @@ function things.init()
     HUD_Helper.HUDKeepFree(hint.rect)
 end
 
--- Says: a key of "bay.words". Sign: one that hangs over it. Place and reach say from where it can be used.
+-- Says: a key of "bay.words". Sign: one that hangs over it. Place and reach say from where it can be used. ComesFirst: before all else there, as news do.
 function things.add(thing)
     thing.isInReach = thing.isInReach or isInReach
     if thing.number then check(thing) end
@@ -167,12 +170,22 @@ function things.recall(isOpen)
     bar()
 end
 
-function things.listen(plate) speaker, parting = plate, nil end
-
 local function isSpeaking() return speaker ~= nil and speaker:alive() and speaker.speech > 0 end
 
+-- Somebody speaks to her now. She listens to one at a time.
+function things.listen(plate)
+    if speaker ~= plate and isSpeaking() then speaker:hush() end
+    speaker, parting = plate, nil
+end
+
+local function endTalkFarAway()
+    if not isSpeaking() then return end
+    local at = speaker.head.position
+    if (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 > hears ^ 2 then speaker:hush() end
+end
+
 -- With news, such as what he misses, she comes again at once.
-local function isPartner(thing) return thing.plate ~= nil and thing.plate == speaker and not thing.weight end
+local function isPartner(thing) return thing.plate ~= nil and thing.plate == speaker and not thing.comesFirst end
 
 local function part(isHis)
     canLeave, parting = false, { x = hero.x, z = hero.z, yaw = eye.yaw, turned = 0, isHis = isHis }
@@ -243,6 +256,12 @@ local function isAtHand(thing, far)
     return far < arm ^ 2 and math.abs(bearing(hero.face, math.deg(math.atan(thing.place.x - hero.x, thing.place.z - hero.z)))) < ahead
 end
 
+-- Whoever stands beside somebody before a door means him.
+local function shareOf(thing)
+    if thing.comesFirst then return thing.plate and eager or found end
+    return thing.plate and person or 1
+end
+
 -- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera. What the player sees comes first.
 -- Who has news can be greeted wherever he stands. In a talk others give way, and can be greeted next; while she stays with somebody who speaks,
 -- the key means him.
@@ -256,13 +275,13 @@ local function findNearest()
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
-        local isOut = thing.figure and thing.figure.isInWay and not thing.weight and not eye.isListening and thing.plate ~= partner
+        local isOut = thing.figure and thing.figure.isInWay and not thing.comesFirst and not eye.isListening and thing.plate ~= partner
         if dx * dx + dz * dz < reach * reach and not isOut then         -- few are: only these are looked at closely
             local far = away(thing)
-            local counts = far * (thing.weight or thing.plate and 0.5 or 1)     -- whoever stands beside somebody before a door means him
+            local counts = far * shareOf(thing)
             if thing == before then counts = counts * keeps end
             local isSeen = findInPicture(thing)
-            if not isSeen and not thing.weight then counts = counts * unseen end
+            if not isSeen and not thing.comesFirst then counts = counts * unseen end
             if thing == before and isSeen and stays then counts = -1 end
             if thing.plate == partner then counts = -2 end
             local isThere = isSeen or thing.figure or isAtHand(thing, far)
@@ -274,19 +293,26 @@ end
 
 local function update(thing, delta) return thing:update(delta) end
 
+-- From what she could use until now to what she can use now.
+local function handOver(before)
+    if before then before.isNear = nil end
+    if before and before ~= near then
+        if before.plate then before.plate:choose(false) end
+        if hint.text ~= "" then last.thing, last.since = before, Time.game end
+    end
+    if not near then return end
+    near.isNear = true
+    if near.update then lively:wake(near) end
+    if near.plate then near.plate:choose(not eye.isListening) end
+end
+
 function things.update(delta, isPlaying)
+    endTalkFarAway()
     lively:each(delta, update)
     frame = frame + 1
     local before = near
     if frame % framesBetweenLooks == 0 then findNearest() end
-    if before then before.isNear = nil end
-    if near then
-        near.isNear = true
-        if near.update then lively:wake(near) end
-    end
-    if before and before.plate and before ~= near then before.plate:choose(false) end
-    if near and near.plate then near.plate:choose(not eye.isListening) end
-    if before and before ~= near and hint.text ~= "" then last.thing, last.since = before, Time.game end
+    handOver(before)
     local isSeen = near and (not near.figure or near.isInView and near.figure:isVisible())
     local speaks = isSpeaking()
     if canLeave and not speaks then part(true) elseif parting then goOn() end
