@@ -75,7 +75,7 @@ public sealed class EveningTests : IDisposable {
         Holds("evening.wants()[1] == folk.of.lamplighter");              // what was chosen comes first
         PickUp("lamplighter");
         Do("for _, who in ipairs(wishes()) do if say(who) == 'asks' then find(who) say(who) end end");
-        Do("evening.travel 'feast'");
+        Do("day.chooseWeather(#day.weathers) evening.travel 'feast'");
         Until("not coast.isAway()");
         const string friends =
             "(function() for _, who in ipairs(wishes()) do if not evening.guests[who].figure.isReady then return false end end return true end)()";
@@ -90,7 +90,7 @@ public sealed class EveningTests : IDisposable {
         Holds(friends);
         Do("arrival.leave()");
         Until("not eye.isElsewhere() and arrival.veil == 0", "she is back");
-        Holds("evening.isOver()", "not arrival.isOpen");
+        Holds("evening.isOver()", "not arrival.isOpen", "day.weather == day.weathers[#day.weathers]");
         Greet("keeper");
         Assert.Equal("feast", Answer);
         Greet("keeper");

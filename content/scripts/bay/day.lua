@@ -322,8 +322,10 @@ end
 -- Where lanterns are to be seen it is night, whatever the player has chosen, until "day.goOn"; one that has begun stays as it is.
 function day.darken() day.set(day.isNight() and day.hour or 20.6, "clear") end
 
--- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it.
+-- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it. Weather that the player
+-- wants to stay does.
 function day.clear(isUnseen)
+    if holdsWeather then return end
     change "clear"
     past, isDry = town and town.Weather or nil, not day.isShared
     if isUnseen then settle() end
