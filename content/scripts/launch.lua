@@ -52,7 +52,7 @@ local function lead(delta)
     local yaw = math.rad(eye.leads(right, ahead))
     local s, c = math.sin(yaw), math.cos(yaw)
     local x, z = ways.lead(math.min(delta, longestStep), right, ahead)
-    eye.trail(delta, x ~= nil)
+    eye.trail(delta, x and ways.ahead)
     while x and delta > longestStep do                  -- however slow the machine is, she sees the next corner in time
         hero.move(longestStep, x, z, keys.isDown "Stroll", false, keys.isDown "Hurry")
         delta = delta - longestStep
@@ -73,7 +73,7 @@ local function steer(delta, leads)
         local now, x, z = math.min(delta, longestStep), nil, nil
         if ways.goesOn then
             x, z = ways.lead(now, 0, 0)
-            eye.trail(now, x ~= nil)
+            eye.trail(now, x and ways.ahead)
         end
         if not x then now = delta end
         hero.move(now, x or 0, z or 0, false, false)

@@ -395,6 +395,15 @@ public sealed class TownTests : IDisposable {
             }
         }
 
+        // Down the upper stairs, and back between their wall and a house: there it comes after her.
+        Do("hero.stand(8, 8.81, 26, 270) eye.turnTo(270, 4) ways.go(Vector3(18.2, 4.95, 24.6))");
+        int unseen = 0;
+        Waiting.Until(static () => Is("#ways.points() == 0"), () => {
+            App.RunFrames(1, 1 / 30f);
+            if (Is("eye.shown.away < 1.2")) unseen++;
+        }, "she has come round the stairs");
+        Assert.InRange(unseen, 0, 10);                  // somebody may have pushed her to a wall
+
         // Below the bridge, by whoever looks straight down and goes on turning the view.
         foreach (int yaw in (ReadOnlySpan<int>)[45, 90, 315]) {
             Do($"hero.stand(2, 1.35, -9, 0) eye.turnTo(nil, 4)");

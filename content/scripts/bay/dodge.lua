@@ -1,5 +1,6 @@
 -- How the camera behind her dodges what stands round her. In its way, or before her: it rises and looks down over her, and comes nearer only where that isn't
--- enough; with her back to a wall it comes round. Beside her: it keeps away from walls, and in a crowd it is nearer. Once she rests, nothing fills the picture.
+-- enough; with her back to a wall it comes round, and through a passage it comes after her. Beside her: it keeps away from walls, and in a crowd it is nearer.
+-- Once she rests, nothing fills the picture.
 -- Each of these has a state of its own. "eye" is "bay.eye", of which they only read what the player wants, and what is shown.
 local hero, view, figure, fades, bearing = require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades", require "bay.bearing"
 local roomBehind <const>, placeOf <const>, head <const>, enough <const> = view.roomBehind, view.placeOf, view.head, view.enough
@@ -8,6 +9,7 @@ local dodge = {}
 local again <const> = 0.1                               -- seconds between two looks for room while nothing moves
 local sides <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND
 local walls <const> = sides | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT
+local settles <const> = 0.3                             -- seconds after the player has turned the view
 local near <const> = 0.75                               -- on which part of the way to her nothing may fill the picture
 
 local function her() return Vector3(hero.x, hero.y + head, hero.z) end
@@ -67,9 +69,56 @@ function dodge.rise(delta, from, yaw, pitch, away, isHers)
     return up.degrees, up.free
 end
 
+-- ---- along the way that she has come ----
+
+local crumb <const>, crumbs <const> = 0.25, 8           -- metres from one of her last places to the next, and how many are kept
+local early <const>, holds <const> = 0.8, 0.5           -- seconds before she comes to where there is no room behind her, and after it
+local tight <const>, leads <const> = 2.6, 0.5           -- metres that it is away from her then, and from her to where it looks along her way
+local follows <const>, eager <const> = 240, 14          -- degrees a second at the most, and how soon it has come round
+-- Her last places, the oldest first. Left: seconds that it still follows them; part: how near it has come for that, from 0 to 1.
+local trace = { places = {}, left = 0, part = 0, untilLook = 0 }
+
+local function keepPlace()
+    local places = trace.places
+    local last = places[#places]
+    local far = last and math.sqrt((hero.x - last.x) ^ 2 + (hero.z - last.z) ^ 2) or math.huge
+    if far < crumb then return end
+    if far > 2 then places = {} end                     -- she was elsewhere
+    places[#places + 1] = { x = hero.x, z = hero.z }
+    if #places > crumbs then table.remove(places, 1) end
+    trace.places = places
+end
+
+function dodge.isTracing() return trace.left > 0 end
+
+-- In a passage, and round its corners, there is room only where she was a moment ago: on a way that she finds alone the camera comes after her there.
+-- Gives by how many degrees it comes round in this frame, and nothing elsewhere. Ahead: tells where she will be after so many metres.
+local function follow(delta, eye, ahead)
+    trace.left, trace.untilLook = math.max(0, trace.left - delta), trace.untilLook - delta
+    local to = ahead and hero.speed > 0.5 and eye.untouched > settles and ahead(leads)
+    if not to then trace.left = 0 return end
+    if trace.untilLook <= 0 then
+        trace.untilLook = again
+        local next = ahead(hero.speed * early) + Vector3(0, head, 0)
+        if up.hasRoom == false or not select(2, findHeight(next, eye.yaw, eye.pitch, eye.away, false)) then trace.left = holds end
+    end
+    local from = trace.places[1]
+    if trace.left <= 0 or (hero.x - from.x) ^ 2 + (hero.z - from.z) ^ 2 < 1 then return end
+    local turn, most = bearing(eye.yaw, math.deg(math.atan(to.x - from.x, to.z - from.z))), follows * delta
+    return math.max(-most, math.min(most, turn * math.min(1, delta * eager)))
+end
+
+-- Gives from how far away it looks there.
+function dodge.closeUp(delta, away)
+    local wanted = trace.left > 0 and 1 or 0
+    trace.part = trace.part + (wanted - trace.part) * math.min(1, delta * 4)
+    if math.abs(wanted - trace.part) < 0.01 then trace.part = wanted end
+    return away + math.min(0, tight - away) * trace.part
+end
+
 -- ---- round her ----
 
-local settles <const>, swings <const> = 0.3, 150        -- seconds after the player has turned the view, and degrees a second
+local swings <const> = 150                              -- degrees a second
 local late <const>, close <const> = 0.15, 1.2           -- it comes round after so many seconds that it has been so near that she isn't seen,
 local lost <const> = 0.5                                -- and after so many also while the player turns it
 local soon <const> = 0.4                                -- or so many seconds before she walks to where a wall would push it into her
@@ -87,24 +136,28 @@ local function cutOff(eye)
 end
 
 -- With her back to a wall no height helps: it comes round to where there is room, unless the player turns it, or leads her and sees her.
--- Gives by how many degrees in this frame.
-function dodge.swing(delta, eye, isLed)
+-- Gives by how many degrees in this frame. Ahead: for "follow", while she goes alone.
+function dodge.swing(delta, eye, isLed, ahead)
     round.unseen = eye.shown.away < close and round.unseen + delta or 0
+    keepPlace()
+    local turn
+    if round.unseen > late then trace.left = 0 else turn = follow(delta, eye, ahead) end
+    if turn then round.to = nil return turn end
     round.isSearch = round.isSearch and round.to ~= nil or round.unseen > late
     local isTurned = eye.untouched < settles and round.unseen < lost
     if isTurned or (hero.x - round.x) ^ 2 + (hero.z - round.z) ^ 2 > 0.3 ^ 2 then round.tries, round.x, round.z = 0, hero.x, hero.z end
     round.untilLook = isLed and round.untilLook - delta or 0
-    local ahead
+    local cut
     if isLed and not isTurned and not round.to and round.untilLook <= 0 then
-        round.untilLook, ahead = again, cutOff(eye)
-        round.isSearch = round.isSearch or ahead ~= nil
+        round.untilLook, cut = again, cutOff(eye)
+        round.isSearch = round.isSearch or cut ~= nil
     end
-    if isTurned or isLed and not round.isSearch or up.hasRoom ~= false and not round.to and not ahead then round.to = nil return 0 end
+    if isTurned or isLed and not round.isSearch or up.hasRoom ~= false and not round.to and not cut then round.to = nil return 0 end
     if not round.to then round.tries = round.tries + 1 end
     for off = 20, round.tries <= attempts and 160 or 0, 20 do
         for side = -1, 1, 2 do
             if round.to then break end
-            local _, hasRoom = findHeight(ahead or her(), eye.yaw + off * side, eye.pitch, eye.away, ahead == nil)
+            local _, hasRoom = findHeight(cut or her(), eye.yaw + off * side, eye.pitch, eye.away, cut == nil)
             if hasRoom then round.to = eye.yaw + off * side end
         end
     end

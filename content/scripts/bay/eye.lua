@@ -32,6 +32,7 @@ end
 
 -- ---- the player's hand ----
 
+local wayAhead                                          -- where she goes alone: "eye.trail"
 local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
 local cameRound, heldRight, heldAhead = 0, 0, 0         -- degrees, while the player has held the same way
 
@@ -50,9 +51,10 @@ end
 function eye.drag(by) eye.turn(by.x / Screen.width * (LC_OnHookHelper.IsMobile() and 320 or 200), by.y / Screen.width * 200, 0) end
 
 -- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
-function eye.trail(delta, isAlone)
-    rested = isAlone and rested + delta or 0
-    if rested == 0 then return end
+-- Ahead: tells where she will be after so many metres; nothing while the player leads her.
+function eye.trail(delta, ahead)
+    rested, wayAhead = ahead and rested + delta or 0, ahead
+    if rested == 0 or dodge.isTracing() then return end
     local most = 70 * math.max(0, math.min(1, rested - 0.5))
     eye.yaw = eye.yaw + math.max(-most, math.min(most, bearing(eye.yaw, hero.face) * 1.5)) * delta
 end
@@ -239,11 +241,12 @@ end
 local function followHer(delta, follows)
     if follows then
         eye.untouched = eye.untouched + delta
-        local turn = dodge.swing(delta, eye, rested == 0 and hero.speed > 0.5)
+        local turn = dodge.swing(delta, eye, rested == 0 and hero.speed > 0.5, wayAhead)
         eye.yaw = eye.yaw + turn
         if hero.speed > 0.5 then cameRound = cameRound + turn end
     end
     local pitch, away = dodge.crowd(delta, eye)
+    away = dodge.closeUp(delta, away)
     if follows then pitch, away = dodge.settle(delta, eye, pitch, away, not flight) end
     return hero.x, hero.y + head, hero.z, eye.yaw, pitch, away
 end

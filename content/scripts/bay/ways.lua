@@ -212,6 +212,20 @@ function ways.points()
     return left
 end
 
+-- Where she will be after so many metres; nothing when she goes nowhere.
+function ways.ahead(metres)
+    if not goal then return end
+    local x, y, z = hero.x, hero.y, hero.z
+    for i = at, points[1] do
+        local dx, dy, dz = points[4 * i - 2] / 100 - x, points[4 * i - 1] / 100 - y, points[4 * i] / 100 - z
+        local long = math.sqrt(dx * dx + dz * dz)
+        local part = math.min(1, metres / math.max(0.01, long))
+        x, y, z, metres = x + dx * part, y + dy * part, z + dz * part, metres - long
+        if metres <= 0 then break end
+    end
+    return Vector3(x, y, z)
+end
+
 -- Round somebody who stands in the way, on the other side than last time; never off a terrace.
 local function dodge(toX, toZ)
     for _ = 1, 2 do
