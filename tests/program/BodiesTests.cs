@@ -57,8 +57,8 @@ public sealed class BodiesTests : IDisposable {
             var box = one.Bounds;
             float wide = MathF.Max(box.Size.X, box.Size.Z);
             if (box.Size.Y < Low || wide is < Thin or > Huge || Vector3.Distance(box.Centre, hero) > Sees) continue;
-            bool lies = one.Mesh.Name == "Quad" && MathF.Abs(one.Transform.Forward.Y) > 0.7f;          // on a slope, as a shade does
-            if (!lies && !GivesWay(one.Transform) && StandsOnAWay(box, wide) && !HasBody(one.SceneObject)) found.Add($"{one.Mesh.Name} ({one.SceneObject.Name})");
+            if (one.Mesh.Name == "Quad" && MathF.Abs(one.Transform.Forward.Y) > 0.7f) continue;          // lies on a slope, as a shade does
+            if (!GivesWay(one.Transform) && StandsOnAWay(box, wide) && !HasBody(one.SceneObject)) found.Add($"{one.Mesh.Name} ({one.SceneObject.Name})");
         }
         return found;
     }

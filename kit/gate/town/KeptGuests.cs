@@ -6,8 +6,8 @@ using Kit;
 namespace Gate;
 
 /// <summary>
-/// Which guests the town remembers: there is only so much room for those without an account, and for new ones of each household. The others play all the same, and
-/// only their own games know what they have. Of the game's thread.
+/// Which guests the town remembers: there is only so much room for those without an account, and for new ones of each household. The others play all the
+/// same, and only their own games know what they have. Of the game's thread.
 /// </summary>
 sealed class KeptGuests {
     const long MostOfGuests = 50 << 20, ShareOfHome = 1 << 17;              // bytes of all that is kept of them
