@@ -7,7 +7,7 @@
 --     mira:close()
 local quality, safely = require "bay.quality", require "safely"
 
-local figure = {}
+local figure = { thin = 0.4 }                            -- what is left of who only stands before her: nobody vanishes where the player looks
 figure.__index = figure
 
 -- What can be worn, and where the pool puts it.
@@ -25,7 +25,7 @@ local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
 local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- metres up to a face, beside her middle, and up to the top of her head
 -- Whoever was in the way comes back after so many seconds, and so many metres beside it: he doesn't come and go. And a step of a fade that is no fade any more.
 local rests <const>, spare <const>, coarse <const> = 0.2, 0.12, 0.4
-local thin <const> = 0.4                                -- what is left of who only stands before her: nobody vanishes where the player looks
+local thin <const> = figure.thin
 local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
 local last = 0
 local asked = {}                                        -- who has ever been asked to give way, until he is closed

@@ -293,9 +293,19 @@ end
 
 local function update(thing, delta) return thing:update(delta) end
 
+-- Where what it is made of stands before her, at least so much of that stays: no hint hangs in the air.
+local function keep(thing, least)
+    local model = thing and thing.transform and thing.transform:alive() and HideOcclusionModel.GetBindingFromTransform(thing.transform)
+    if model then model.m_bCustomFade, model.m_fFadeIntansity = least > 0, least end
+end
+
 -- From what she could use until now to what she can use now.
 local function handOver(before)
     if before then before.isNear = nil end
+    if before ~= near then
+        keep(before, 0)
+        keep(near, figure.thin)
+    end
     if before and before ~= near then
         if before.plate then before.plate:choose(false) end
         if hint.text ~= "" then last.thing, last.since = before, Time.game end
