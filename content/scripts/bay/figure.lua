@@ -196,7 +196,7 @@ function figure:fade(alpha)
 end
 
 -- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
--- From: where the camera goes to look at them, for a moment in which nobody stands nearer to it than they do. Beside: who belongs to the second one.
+-- From: where the camera goes to look at them, for a moment in which nobody hides them or stands right before it. Beside: who belongs to the second one.
 -- Alone: metres round her in which nobody else is seen from there.
 local shown = {}
 function figure.keepSeen(first, second, from, beside, alone) shown = { first, second or nil, from = from, beside = beside, alone = alone } end
@@ -287,7 +287,9 @@ function figure:giveWay(delta, place, eye, mayHide)
     asked[self], self.place, self.mayHide = true, place, mayHide
     local first, from, least, cuts = shown[1], shown.from, close, false
     local room = self.free and self.free < rests and spare or 0
-    if from then least = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge) + (shown.alone or -apart)
+    if from then
+        local nearest = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge)
+        least = shown.alone and nearest + shown.alone or math.min(nearest - apart, math.max(close, nearest * part))
     elseif first and not first.isAway then
         local far = away(first, eye)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))

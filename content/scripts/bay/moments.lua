@@ -121,7 +121,7 @@ function moments.listen(place, seconds, light, isNew)
     local over = math.max(0, place.y + place.body.height - hero.y - looks.grown)         -- one who rides or stands on a terrace, with room for his words
     for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
     local from, away = middle + Vector3(0, head + 0.2 + over * 0.3, 0), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over
-    local places = { hero, place, middle, beside = place.beside }
+    local places = { hero, place, middle, beside = place.beside, others = hero.others }
     if light and isNew then
         local off = Vector3(light.x - middle.x, 0.8, light.z - middle.z)
         local wider, farther = from + off * 0.35, away + off:length() * 0.55

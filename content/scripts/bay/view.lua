@@ -14,9 +14,9 @@ local tall <const>, chest <const>, skull <const>, slim <const> = 1.5, 1.3, Probe
 local body <const> = Probe(Vector3(0, 0.22, 0), 0.25, Quaternion(0, 0, 0, 1))        -- from the chest to the top of a head
 local pitches <const>, good <const>, clean <const> = { 8, 22, 38 }, 1.6, 2.2 -- it looks down on nobody who is seen well enough from his own height
 -- What counts how much against a direction. Whatever stands before a head comes first: ground never fades, and of all that does a ghost is left.
--- Metres are those that lack behind the camera.
+-- Metres are those that lack behind the camera. Others would have to give way.
 local counts <const> = { wall = 6, house = 7, ground = 9, metre = 3, crown = 0.7, post = 0.55, steep = 1, roof = 0.3, dark = 0.5, late = 0.05,
-    lantern = 2, lamp = 0.6 }
+    lantern = 2, lamp = 0.6, other = 1.5 }
 -- Degrees, where the picture is looked through: to the right and down, at tall posts, low ones and crates before their feet; and at its upper edge.
 local through <const> = {
     { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 }, { -18, 20 }, { -6, 21 }, { 6, 21 }, { 18, 20 },
@@ -134,6 +134,10 @@ local function faults(middle, away, yaw, pitch, places, light, isNew)
     for number = 1, beside and 2 or 0 do
         local other = places[number]
         if figure.isBetween(beside, eye, other) or figure.isBetween(other, eye, beside) then sum = sum + counts.house end
+    end
+    for _, other in ipairs(places.others or {}) do
+        local isOne = other == places[1] or other == places[2] or other == beside
+        if not isOne and (figure.isBetween(other, eye, places[1]) or figure.isBetween(other, eye, places[2])) then sum = sum + counts.other end
     end
     sum = sum + covered(eye, yaw, pitch, free) * counts.post
     for _, side in ipairs(above) do
