@@ -12,7 +12,6 @@ local inSight = {}                                      -- of all who are in sig
 -- ---- their marks on the maps ----
 
 local marks = {}                                        -- by "keyOf": whoever lives here has one, wherever he is
-local marked = {}                                       -- the mark of each who is in sight, by "neighbour"
 local attends = {}                                      -- by "keyOf": where those stand who are at the feast while she is there
 
 local function keyOf(who, which) return who .. which end
@@ -136,7 +135,7 @@ end
 local function addBody(neighbour)
     local body = person.new(neighbour, world, inSight)
     local mark = marks[keyOf(neighbour.Who, neighbour.Which)] or newMark(neighbour.Who, neighbour.Which)
-    inSight[neighbour], marked[neighbour], mark.body = body, mark, body
+    inSight[neighbour], mark.body, body.mark = body, body, mark
     hangMark(mark)
     if body.isPlayer then untilSettled = settles end
     keepPlace(body.who)
@@ -148,7 +147,8 @@ end
 local leaving = {}                                      -- those who have gone: "body", and how many of the "partings" are behind it
 
 local function removeBody(neighbour)
-    local body, mark, seen = inSight[neighbour], marked[neighbour], lastSeen(neighbour.Who, neighbour.Which)
+    local body, seen = inSight[neighbour], lastSeen(neighbour.Who, neighbour.Which)
+    local mark = body.mark
     if seen then seen.x, seen.y, seen.z = body.place.x, body.place.y, body.place.z end
     if mark.body == body then                           -- else he has come again already
         mark.body = nil
@@ -157,7 +157,7 @@ local function removeBody(neighbour)
     things.remove(body)
     sight.remove(body)
     body:depart()
-    leaving[#leaving + 1], inSight[neighbour], marked[neighbour] = { body = body, behind = 0 }, nil, nil
+    leaving[#leaving + 1], inSight[neighbour] = { body = body, behind = 0 }, nil
     keepPlace(body.who)
     keepApart()
 end
@@ -239,7 +239,7 @@ function people.talk(number)
     local all = {}
     for _, body in pairs(inSight) do all[#all + 1] = body end
     table.sort(all, function(a, b) return orderOf(a) < orderOf(b) end)
-    if all[number] then all[number]:use() end
+    if all[number] then all[number]:greet() end
     return all[number] ~= nil
 end
 

@@ -23,7 +23,7 @@ local answers <const> = { keeper = "tea", friend = "note", child = "surprise", a
 -- Slope: degrees that the ground falls below his mount; tilt: those that it has taken on. TurnsAway: degrees that it turns while he speaks; reined: by now.
 -- Voice: how high it is, from 0 to 1, and always the same for those who are called the same.
 -- ComesFirst: he has news for her. "bay.things" goes by it, and notes here what it finds out: isNear, whether he would answer now; isInView, whether the
--- player sees him; seen, when nothing hid him last.
+-- player sees him; seen, when nothing hid him last. "bay.people" notes his mark on the maps.
 function person.new(neighbour, world, inSight)
     local who = neighbour.Who
     local isPlayer = who == "hero"
@@ -141,7 +141,8 @@ function person:update(delta)
     self.comesFirst = evening.eager[self.who]
     self.plate.wish = evening.moods[self.who]
     self.pausesFor = math.max(0, self.pausesFor - delta)
-    local isOff = self:turnsFromWork()
+    local isOff = self:isOffWork()
+    self:holdTool(isOff)
     self.lastChange = neighbour.Changes
     if self.lastChange == known and not hasPaused and not self.isMoving then return self.isNear end
     local speed = neighbour.Speed
@@ -153,11 +154,11 @@ function person:update(delta)
 end
 
 -- Whoever works does so only while he faces it, and holds his tool upright otherwise.
-function person:turnsFromWork()
-    local isOff = self.workFace and math.abs(bearing(self.workFace, self.neighbour.Face)) > off
+function person:isOffWork() return self.workFace and math.abs(bearing(self.workFace, self.neighbour.Face)) > off end
+
+function person:holdTool(isOff)
     local tool = self.look.right
     if tool and self.plate.speech <= 0 then self:hold(isOff and upright[tool] or tool) end
-    return isOff
 end
 
 function person:moveLegs(speed, isOff)
