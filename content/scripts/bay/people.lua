@@ -7,7 +7,8 @@ local deeds, evening, folk = require "bay.deeds", require "bay.evening", require
 
 local people = {}
 local world                                             -- the town
-local inSight = {}                                      -- of all who are in sight, by what the town tells of each: his "neighbour"
+-- The "bay.person" of each who is in sight, here his body; by what the town tells of him: his "neighbour".
+local inSight = {}
 
 -- ---- their marks on the maps ----
 
