@@ -182,7 +182,7 @@ function menu.onStart()
     eye.greet()
     menu.back = "pause"                                 -- the title has gone
     menu.hide()
-    if hero.hasLeft(10) then arrival.cut() end          -- she isn't in the picture of the title
+    if hero.titled then arrival.cut() end               -- she is elsewhere
     if arrival.isDue() then tell(lessons.begin) else lessons.begin() end
 end
 

@@ -113,6 +113,8 @@ public sealed class RideTests : IDisposable {
         run.End();
         run.Start();
         Assert.True(App.RunUntil(static () => IsThere() && Is("hero.z > 300")), Place);
+        Do("menu.onStart()");
+        App.RunFrames(2);
         Assert.True(Vector3.Distance(before, Scene.FindObject("Hero")!.Transform.Position) < 0.2f, $"she is at {Place}, and was at {before}");
         run.End();
         Assert.Empty(run.Errors);

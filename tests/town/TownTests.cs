@@ -38,11 +38,12 @@ public sealed class TownTests : IDisposable {
         run.End();
 
         run.Start();
-        Assert.True(App.RunUntil(() => Vector3.Distance(before, Hero) < 2), $"she is at {Hero}, and was at {before}");       // beside whoever stands there now
+        Until(FormattableString.Invariant($"(hero.x - {before.X}) ^ 2 + (hero.z - {before.Z}) ^ 2 < 4"), "she is where she was");         // beside whoever stands there now
         Assert.InRange(Convert.ToSingle(Ask("day.hour")[0]), 12.4f, 13.5f);
         Do("hero.stand(9, 1.5, 1.5, 150)");
         SoonRests();
         Assert.True(Camera.Main!.Transform.Position.Z < -15, "the title doesn't show the bay");
+        Assert.True(Vector3.Distance(new(2, 1.35f, -9), Hero) < 0.1f, $"the title doesn't show her on the pier, but at {Hero}");
         Press(Key.Enter);
         Until("arrival.veil < 1", "she is seen");
         Assert.InRange(Vector3.Distance(Hero, Camera.Main.Transform.Position), 0, 8);

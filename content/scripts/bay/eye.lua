@@ -20,7 +20,7 @@ local leader                                            -- the moment that leads
 local begun, nextView                                   -- the frame in which somebody else has begun to lead it, and how it comes round to that in the next one
 local back = 0                                          -- seconds until the view is hers again, after such a moment
 local flight                                            -- from where it comes round to whom it looks at next
-local hasBegun, isTitle
+local hasBegun
 local arrives = false                                   -- she has just got out somewhere, and hasn't walked yet
 local looksUp, usual <const>, rises <const> = false, eye.pitch, 10       -- it does since then; degrees down, and a second, once she walks
 
@@ -303,16 +303,15 @@ local function settleView(delta)
     end
 end
 
--- From the title the camera flies to whom it shows there, but not through houses.
+-- From the title the camera flies to whom it shows there, unless she is elsewhere.
 local function showHer()
-    cameras:ResetDefaultBlend(isTitle and hero.hasLeft(10) and BlendStyle.cut or BlendStyle.easeInOut)
-    isTitle = false
+    cameras:ResetDefaultBlend(hero.titled and BlendStyle.cut or BlendStyle.easeInOut)
+    hero.leaveTitle()
     cameras:LiveVirtualCamera(follow)
 end
 
 -- The pier leads to the town, no post hides who stands there, and its lantern burns before the sky.
 local function showTitle()
-    isTitle = true
     local drift = math.sin(Time.game * 0.1)
     eye.showFrom(title, { -6.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -18.5 }, { 0, 20.6 + drift * 0.6, 0 })
 end

@@ -5,7 +5,7 @@
 --     finds.build("Cup#A8C8F0", node)   what somebody misses is solid, out of "people/found"
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
 local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
-local bag, sight, figure = require "bay.bag", require "bay.sight", require "bay.figure"
+local bag, sight, figure, windows = require "bay.bag", require "bay.sight", require "bay.figure", require "bay.windows"
 
 local finds = {}
 local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
@@ -156,6 +156,7 @@ function finds.update(delta)
     frame = frame + 1
     if frame % framesBetweenLooks ~= 0 then return end
     giveWay()
+    if windows.isWhole() then return end                -- she hasn't come ashore yet
     for i = #lying, 1, -1 do
         local find = lying[i]
         local dx, dz = find.x - hero.x, find.z - hero.z

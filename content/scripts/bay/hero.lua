@@ -7,7 +7,7 @@ local alive, bearing = require "bay.alive", require "bay.bearing"
 -- those in a crowd; held: how much that slows her, up to 1.
 -- Dares: for how many seconds she has wanted to go on where the sea begins.
 -- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her. Watched: what she looks at until she does anything else.
--- IsAway: another figure plays her part.
+-- IsAway: another figure plays her part. Titled: where the title shows her, if she is elsewhere.
 -- Start: where a new player begins, and the boats land.
 local start <const> = { x = 2, y = 1.35, z = -9 }
 local hero = {
@@ -55,6 +55,20 @@ function hero.init()
     hero.move(0, 0, 0, false, false)
 end
 
+-- Her figure is where she is, or where the title shows it, and her shadow on the ground below her.
+local function placeFigure()
+    local at = hero.titled or hero
+    if spot[1] ~= at.x or spot[2] ~= at.y or spot[3] ~= at.z or turned[2] ~= at.face then
+        spot[1], spot[2], spot[3], turned[2] = at.x, at.y, at.z, at.face
+        hero.transform.position, hero.transform.eulerAngles = spot, turned
+    end
+    local lift, visual = under - hero.y + 0.06, hero.figure.isReady and hero.figure.visual
+    if visual and (foot[2] ~= lift or shaded ~= visual) then
+        foot[2], shaded = lift, visual
+        visual.Shadow.localPosition = foot
+    end
+end
+
 -- Puts her somewhere; false when one can't stand there.
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + ground.step, z, 3)
@@ -67,7 +81,15 @@ end
 -- On her way to another place she is there already, whether or not one can stand there. Without a face she looks where she did.
 function hero.put(x, y, z, face)
     hero.x, hero.y, hero.z, hero.face = x, y, z, face or hero.face
-    hero.transform.position = { x, y, z }
+    placeFigure()
+end
+
+-- Whoever comes back stays in the picture of the title as if she were new, wherever she goes ashore from there.
+function hero.stayInTitle() hero.titled = { x = hero.x, y = hero.y, z = hero.z, face = hero.face } end
+function hero.leaveTitle()
+    if not hero.titled then return end
+    hero.titled = nil
+    placeFigure()
 end
 
 -- Whether she is farther than so many metres from where she began.
@@ -380,19 +402,6 @@ local function waveOn(delta)
     if waving > 0 then
         waving = hero.speed > 0.5 and 0 or waving - delta
         if waving <= 0 then hero.figure:play(states[state]) end
-    end
-end
-
--- Her figure is where she is, and her shadow on the ground below her.
-local function placeFigure()
-    if spot[1] ~= hero.x or spot[2] ~= hero.y or spot[3] ~= hero.z or turned[2] ~= hero.face then
-        spot[1], spot[2], spot[3], turned[2] = hero.x, hero.y, hero.z, hero.face
-        hero.transform.position, hero.transform.eulerAngles = spot, turned
-    end
-    local lift, visual = under - hero.y + 0.06, hero.figure.isReady and hero.figure.visual
-    if visual and (foot[2] ~= lift or shaded ~= visual) then
-        foot[2], shaded = lift, visual
-        visual.Shadow.localPosition = foot
     end
 end
 

@@ -111,7 +111,9 @@ local function arrive()
     letInAs, hasWalkedOn, untilSettled = world.Name, false, settles
     day.recall()
     recallLook()
-    if world.IsKnown and not hasWalked then coast.comeBack(world.X, world.Y, world.Z, world.Face) end
+    if not world.IsKnown or hasWalked then return end
+    hero.stayInTitle()
+    coast.comeBack(world.X, world.Y, world.Z, world.Face)
 end
 
 -- ---- who comes and who goes ----
