@@ -38,7 +38,8 @@ public sealed class TownTests : IDisposable {
         run.End();
 
         run.Start();
-        Until(FormattableString.Invariant($"(hero.x - {before.X}) ^ 2 + (hero.z - {before.Z}) ^ 2 < 4"), "she is where she was");         // beside whoever stands there now
+        string isThere = FormattableString.Invariant($"(hero.x - {before.X}) ^ 2 + (hero.z - {before.Z}) ^ 2 < 4");
+        Until(isThere, "she is where she was");         // beside whoever stands there now
         Assert.InRange(Convert.ToSingle(Ask("day.hour")[0]), 12.4f, 13.5f);
         Do("hero.stand(9, 1.5, 1.5, 150)");
         SoonRests();
