@@ -265,7 +265,8 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void Nobody_runs_an_errand_under_the_bell_or_through_the_foot_of_a_lantern() {
         run.Start();
-        Holds("not TqSpace.IsWalkable(Scene.findObject('Bell post').transform.position)");
+        Holds("not TqSpace.IsWalkable(Scene.findObject('Bell post').transform.position)",
+            "not TqSpace.IsWalkable(Scene.findObject('Mirror').transform.position)");
         string text = (string)Ask("Asset.load('people/town', TextAsset).text")[0]!;
         const string lantern = "    lantern  ";
         Vector3[] feet = [.. text.Split('\n').Where(static line => line.StartsWith(lantern, StringComparison.Ordinal)).Select(static line => {

@@ -5,12 +5,11 @@ local eye, windows, sight = require "bay.eye", require "bay.windows", require "b
 local figure, view, quality = require "bay.figure", require "bay.view", require "bay.quality"
 
 local mirror = { isOpen = false, isWhole = true }
-local x <const>, y <const>, z <const>, face <const> = 5.15, 1.2, 4.3, 200
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
 local aslant <const>, stands <const>, views <const> = 27, 4.0, 3.5      -- degrees beside the way out of the glass; metres from it, and from the camera
 local alone <const> = 2                                 -- metres round her that are hers
 local sees <const> = 9                                  -- metres from which the glass shows who stands before it
-local page, plate, spot                                 -- spot: where she stands
+local page, plate, spot, face                           -- spot: where she stands; face: where the glass looks, in degrees
 local glass, dim                                        -- its own eye, and one that sees only people
 
 local function numberWorn(place)
@@ -64,13 +63,13 @@ function mirror.update()
 end
 
 function mirror.init()
-    local object = Asset.load("town/mirror", ObjectTemplate):instantiate()
-    object.transform.position, object.transform.eulerAngles = { x, y, z }, { 0, face, 0 }
+    local object = Scene.findObject "Mirror"
     glass, dim = object.transform:find "Glass".sceneObject, object.transform:find "Glass for people alone".sceneObject
     local round = math.rad(aslant)
     spot = object.transform:toWorld { stands * math.sin(round), 0, stands * math.cos(round) }
+    face = object.transform.eulerAngles.y
     local before = object.transform:toWorld { 0, 0, 0.3 }
-    local thing = { place = { x = before.x, y = y, z = before.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
+    local thing = { place = { x = before.x, y = before.y, z = before.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
     things.add(thing)
     sight.addThing(thing, object, { 0, 1, 0 }, { 0.9, 1.9, 0.3 })
 end

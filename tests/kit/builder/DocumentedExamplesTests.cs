@@ -15,7 +15,7 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
 
     // Of the game's own classes and effects.
     static readonly string[] NeedMore = [
-        "mole.object.json", "wanted.object.json", "heard.object.json", "wish-lantern.object.json", "far-light.object.json", "mirror.object.json"
+        "mole.object.json", "wanted.object.json", "heard.object.json", "wish-lantern.object.json", "far-light.object.json"
     ];
 
     readonly string folder = Directory.CreateTempSubdirectory("examples").FullName;
