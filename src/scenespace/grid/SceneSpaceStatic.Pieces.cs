@@ -8,7 +8,7 @@ public sealed partial class SceneSpaceStatic {
     /// <summary>What has more pieces than numbers shares the last one.</summary>
     private const ushort MOST_PIECES = ushort.MaxValue;
 
-    private Task<(ushort[] Lowest, Dictionary<int, ushort> Upper)>? pieces;
+    private Task<(CellLabels Lowest, Dictionary<int, ushort> Upper)>? pieces;
 
     /// <summary>Finds them beside all else, once the heights are in. Only who asks before that is over waits.</summary>
     public void BeginPieces() => pieces = Task.Run(FindPieces);
@@ -17,11 +17,11 @@ public sealed partial class SceneSpaceStatic {
     public int PieceOf(int x, int y, int layer) {
         if ((uint)layer >= (uint)GetLayerCount(x, y)) return 0;
         if (pieces == null) BeginPieces();
-        (ushort[] lowest, Dictionary<int, ushort> upper) = pieces!.GetAwaiter().GetResult();
+        (CellLabels lowest, Dictionary<int, ushort> upper) = pieces!.GetAwaiter().GetResult();
         return layer == 0 ? lowest[x + y * Width] : upper[(x + y * Width) * MAX_LAYER_COUNT + layer];
     }
 
-    private (ushort[] Lowest, Dictionary<int, ushort> Upper) FindPieces() {
+    private (CellLabels Lowest, Dictionary<int, ushort> Upper) FindPieces() {
         ushort[] lowest = new ushort[Width * Height];
         Dictionary<int, ushort> upper = [];
         Queue<(int Cell, int HeightValue)> found = new();
@@ -41,7 +41,7 @@ public sealed partial class SceneSpaceStatic {
                 }
             }
         }
-        return (lowest, upper);
+        return (new CellLabels(lowest), upper);
 
         ref ushort NumberOf(int cell, int layer) {
             if (layer == 0) return ref lowest[cell];

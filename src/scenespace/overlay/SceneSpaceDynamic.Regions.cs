@@ -4,12 +4,12 @@ namespace TqSceneSpace;
 // neighbouring cells belong together whatever their heights, and later changes of groups do not touch them.
 public sealed partial class SceneSpaceDynamic {
     /// <summary>A label for each cell, row by row. Those connected with the centre of the build have 0, as have all that nobody can stand at.</summary>
-    private byte[]? regions;
+    private CellLabels? regions;
 
     /// <summary>Finds them beside all else.</summary>
-    private Task<byte[]>? regionWork;
+    private Task<CellLabels>? regionWork;
 
-    private byte[]? Regions {
+    private CellLabels? Regions {
         get {
             if (regionWork != null) (regions, regionWork) = (regionWork.GetAwaiter().GetResult(), null);
             return regions;
@@ -35,8 +35,8 @@ public sealed partial class SceneSpaceDynamic {
         regions = FindRegions(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
     }
 
-    private byte[] FindRegions(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
-        byte[] regions = new byte[isLeft.Length];
+    private CellLabels FindRegions(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
+        ushort[] regions = new ushort[isLeft.Length];
         Queue<int> found = new();                       // the first found goes on first: so only the edge of what is known waits, not half the map
 
         byte region = 0;
@@ -46,7 +46,7 @@ public sealed partial class SceneSpaceDynamic {
                 if (isLeft[x + Width * y]) Label(x + Width * y);
             }
         }
-        return regions;
+        return new CellLabels(regions);
 
         // A region of a single cell shares its label with the next one; after 255 the labels begin again.
         void Label(int start) {
@@ -99,7 +99,8 @@ public sealed partial class SceneSpaceDynamic {
 
     public void ClearRegionData() => (regions, regionWork) = (null, null);
 
-    public byte GetRegion(int x, int y) => Regions is { } regions && (uint)x < (uint)Width && (uint)y < (uint)Height ? regions[x + Width * y] : (byte)0;
+    public byte GetRegion(int x, int y) =>
+        Regions is { } regions && (uint)x < (uint)Width && (uint)y < (uint)Height ? (byte)regions[x + Width * y] : (byte)0;
 
     /// <summary>Whether two cells carry the same label; without labels every cell can be reached.</summary>
     public bool CanArriveTo(int startX, int startY, int endX, int endY) => GetRegion(startX, startY) == GetRegion(endX, endY);
