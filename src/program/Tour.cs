@@ -140,7 +140,7 @@ sealed class Tour(string folder) {
         for (int tries = 0; tries < 5 && !IsOpen("shop"); tries++) {
             GoTo(static () => new(2, 1.33f, -6), 0.6f);
             Face(0);
-            var sign = Camera.Main!.WorldToScreen(new(9, 3.52f, 0.5f));
+            var sign = Camera.Main!.WorldToScreen(new(8.15f, 3.52f, 0.9f));
             SimulatedInput.Click(sign.X, sign.Y);
             for (int i = 0; i < 200 && !IsOpen("shop"); i++) App.RunFrames(1, Stride);
         }

@@ -2,13 +2,14 @@
 --     signs.add(boat.transform, "cove", "boat", function() … end)
 -- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
 local words, eye, sight, windows = require "bay.words", require "bay.eye", require "bay.sight", require "bay.windows"
-local things = require "bay.things"
+local things, hero = require "bay.things", require "bay.hero"
 local panels <const>, kind <const>, pictureSlot <const>, textSlot <const> = HUDUberMeshUIUtils, 1, 3, 4
 
 local signs = {}
 local sign = {}
 sign.__index = sign
 local waiting, byId = {}, {}
+local low <const>, high <const>, near <const>, sinks <const> = 1.4, 2.05, 4.5, 1.5       -- metres: over what lies there, from her, and in a second
 
 function sign:alive() return not self.isClosed end
 
@@ -47,17 +48,27 @@ function signs.add(place, key, picture, tapped, plays)
     return words.follow(one, sign.write)
 end
 
--- Over a place where nothing stands that it could follow.
+-- Over what lies somewhere: from afar over the heads of those who stand there, and near by just over it, so that it is about nothing else.
 function signs.at(x, y, z, ...)
-    local place = SceneObject "Sign"
-    place.transform.position = { x, y, z }
-    return signs.add(place.transform, ...)
+    local one = signs.add(SceneObject "Sign".transform, ...)
+    one.lies, one.up = { x = x, y = y, z = z }, high
+    one.place.position = { x, y + high, z }
+    return one
 end
 
 function sign:close()
     words.unfollow(self)
     if self.id then panels.RemoveMeshUI(self.id); byId[self.id] = nil end
     self.id, self.isClosed = nil, true
+end
+
+local function hover(one, delta)
+    local at = one.lies
+    local isNear = (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < near * near
+    local up = isNear and math.max(low, one.up - delta * sinks) or math.min(high, one.up + delta * sinks)
+    if up == one.up then return end
+    one.up = up
+    one.place.position = { at.x, at.y + up, at.z }
 end
 
 -- None is there while somebody speaks to her, nor half behind a window; and none says what a hint says already.
@@ -72,8 +83,9 @@ local function giveWay()
     end
 end
 
-function signs.update()
+function signs.update(delta)
     giveWay()
+    for _, one in pairs(byId) do if one.lies then hover(one, delta) end end
     while #waiting > 0 and panels.IsReady() and hang(waiting[#waiting]) do waiting[#waiting] = nil end
 end
 
