@@ -378,7 +378,7 @@ public sealed class EveningTests : IDisposable {
     public void What_she_was_led_to_look_for_is_seen_beside_her() {
         Begin();
         var hidden = new List<string>();
-        foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor"]) {
+        foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "miller", "neighbour", "porter", "sailor"]) {
             Do($"local at = folk.of.{who}.seek hero.stand(at.x, at.y + 0.3, at.z, 0) eye.turnTo(0)");
             SoonRests();
             Do($"evening.pursue(folk.of.{who})");
