@@ -398,24 +398,28 @@ float runsDown(vec3 place, vec3 n) {
     return smoothstep(0.16, 0.02, off) * smoothstep(0.35, 0.95, drop) * step(0.35, which);
 }
 
-// Seen from above: how far below the top of a cube the highest roof lies, as a part of its side. Its middle is known along x and z, then 1 / its side and its top.
+// Seen from above: how far below the top of a cube the roofs lie, as a part of its side, and how much they keep off. Its middle is known along x and z,
+// then 1 / its side and its top.
 uniform sampler2D _SnowRoofTex = white;
 
-// How much of the snow, or of the rain, comes down to a place. What each pixel hides is mixed, not how high the roofs are: that would give edges like stairs.
+// How much of the snow, or of the rain, comes down to a place.
 float fallsOn(vec3 place) {
     vec4 cube = light._SnowRoofs;
     vec3 at = vec3(place.xz - cube.xy, cube.w - place.y) * cube.z;
     if (cube.z <= 0 || max(abs(at.x), abs(at.y)) > 0.5) return 1;
-    vec2 size = vec2(textureSize(_SnowRoofTex, 0)), pixel = (at.xy + 0.5) * size - 0.5, part = fract(pixel);
-    vec4 weight = vec4(1 - part.x, part.x, part.x, 1 - part.x) * vec4(part.yy, 1 - part.yy);
-    return dot(clamp((textureGather(_SnowRoofTex, (floor(pixel) + 1) / size, 0) - at.z) / cube.z * 2 + 1.8, 0, 1), weight);      // from 0.4 to 0.9 metres below
+    vec2 roof = textureLod(_SnowRoofTex, at.xy + 0.5, 0).rg;
+    return 1 - roof.g * clamp((at.z - roof.r) / cube.z * 2 - 0.8, 0, 1);            // from 0.4 to 0.9 metres below
 }
 
 // How much snow lies on what faces a way, if it comes down there. Grown: 1 for what grows, where it comes later.
 float snowOn(vec3 place, vec3 n, float grown) {
     float snow = light._SnowTransition.x;
     float early = patchesAt(place.xz) * 0.25 + patchesAt(place.zx * 4.7) * 0.15 + mix(light._SnowTerrainBlend.x, light._SnowGrassBlend.x, grown);
-    return smoothstep(0, 0.2, n.y * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow));
+    float up = n.y;
+#ifdef engine_FRAGMENT
+    up = min(up + fwidth(up), 1);                       // of edges that are finer than a pixel the top counts: others would be dotted lines
+#endif
+    return smoothstep(0, 0.2, up * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow));
 }
 vec3 snowed(vec3 colour, float lies) { return mix(colour, vec3(0.9, 0.95, 1) * light._SnowBrightness.x, lies); }
 

@@ -71,18 +71,22 @@ public sealed class ClusterTests() : EngineTest(new AppOptions { Mode = AppMode.
 
     [Theory, InlineData(true), InlineData(false)]
     public void Snow_lies_and_rain_falls_where_the_sky_is_seen(bool snows) {
-        foreach (var (place, size) in (ReadOnlySpan<(Vector3, Vector3)>)[(new(0, -0.5f, 0), new(20, 1, 20)), (new(4, 5, 2), new(4, 0.2f, 4))]) {
-            var part = Cube(place);                     // the ground, and a roof
+        // The ground, a roof, and a beam, which keeps nothing off.
+        ReadOnlySpan<(Vector3, Vector3)> parts = [
+            (new(0, -0.5f, 0), new(20, 1, 20)), (new(4, 5, 2), new(4, 0.2f, 4)), (new(4, 5, -2.5f), new(6, 0.1f, 0.12f))
+        ];
+        foreach (var (place, size) in parts) {
+            var part = Cube(place);
             (part.Transform.LocalScale, part.Material) = (size, new(Shader.Find("Standard")));
             part.Material.SetColour("_Color", Colour.Black);
         }
-        Camera Above(float height) {
+        Camera Above(float height, float half = 8) {
             var eye = new SceneObject("Eye") { Transform = { Position = new(0, height, 0), EulerAngles = new(90, 0, 0) } }.Add<Camera>();
-            (eye.Orthographic, eye.HalfHeight, eye.Near) = (true, 8, 0.1f);
+            (eye.Orthographic, eye.HalfHeight, eye.Near) = (true, half, 0.1f);
             return eye;
         }
         var snow = new SceneObject("Snow").Add<RD_SnowController>();
-        (snow.roofCamera, snow.roofShader) = (Above(12), Parse<Shader>("materials/light-depth.glsl"));
+        (snow.roofCamera, snow.roofShader) = (Above(12, 27), Parse<Shader>("materials/light-depth.glsl"));
         snow.roofCamera.Enabled = false;
         App.RunFrames(1);
         if (snows) (snow.isSnow, snow.snowGenerated) = (true, 1);

@@ -12,7 +12,7 @@ namespace Client.Stage;
 /// <summary>Snow: flakes round the camera, a cover that grows and melts, ice on the water.</summary>
 public sealed partial class RD_SnowController : Component {
     const float Jump = 10;                              // metres from one frame to the next
-    const int RoofPixels = 1024;                        // a side: enough that nobody sees them along a wall
+    const int RoofPixels = 256;                         // a side, each out of four times as many
 
     static readonly ValueName
         isIceName = "isIce", isSnowName = "isSnow", isRain = "_isRain", normalOffset = "_NormalYOffset", transition = "_SnowTransition",
@@ -73,8 +73,13 @@ public sealed partial class RD_SnowController : Component {
         if (!roofCamera.Alive() || !roofShader.Alive()) return;
         float side = roofCamera.HalfHeight * 2;
         (roofCamera.Aspect, roofCamera.Far) = (1, roofCamera.Near + side);
-        roofs = new(RoofPixels, RoofPixels, TextureFormat.R16, depth: true, linear: true) { Name = "Roofs" };
-        LightDepthTextureRenderFeature.Draw(roofCamera, roofShader, roofs);
+        var seen = new RenderTexture(RoofPixels * 4, RoofPixels * 4, TextureFormat.R16, depth: true, linear: true) { Name = "Roofs from above" };
+        LightDepthTextureRenderFeature.Draw(roofCamera, roofShader, seen);
+        var soft = new Material(Asset.BuiltIn<Shader>("Roofs"));
+        roofs = new(RoofPixels, RoofPixels, TextureFormat.Rg16, linear: true) { Name = "Roofs" };
+        CommandList.Now.Blit(seen, roofs, soft);
+        soft.DestroyNow();
+        seen.DestroyNow();
         var from = roofCamera.Transform.Position;
         values.SetTexture(roofsName, roofs);
         values.SetVector(roofsCube, new(from.X, from.Z, 1 / side, from.Y - roofCamera.Near));
