@@ -258,6 +258,7 @@ sealed class ContentSchemas {
             ["part"] = Text("Where it goes, such as Body, Hair, WeaponR"), ["bones"] = Text("A .bones.json file"),
             ["rigid"] = Bool("It hangs on a node and doesn't bend"), ["states"] = Text("What the figure can do, such as \"human\""),
             ["role"] = Text(), ["pattern"] = Text("A picture over all of it"),
+            ["materials"] = List(Text("A material"), "Of shapes with \"part\" 1, then 2 and so on"),
             ["shapes"] = List(new() { ["type"] = "object" }, "As those of meshes; \"both\" repeats one on the right side"), ["colours"] = Map(Map(Colour()))
         }, "part", "bones", "shapes", "colours");
         definitions["states"] = Map(Fields(StatesImporter.Names, new() {

@@ -5,7 +5,7 @@ namespace Builder;
 /// <summary>What editors know scripts and content files by: "artifacts/editors" of the project, which .luarc.json and .vscode/settings.json name.</summary>
 sealed class EditorFiles(string project, string program, string programKey) {
     readonly string target = Path.Combine(project, "artifacts/editors");
-    readonly string key = $"3 {programKey}";            // the number rises when they are written otherwise
+    readonly string key = $"4 {programKey}";            // the number rises when they are written otherwise
 
     // Holds the key, and below it what went wrong.
     string Stamp => Path.Combine(target, "made-for");

@@ -17,12 +17,12 @@ sealed class PartImporter : IImporter {
     const string Target = "game/people_bundle/", Shader = "materials/character.glsl";
     const float LessDetail = 0.6f;
 
-    internal static readonly string[] Names = ["part", "bones", "rigid", "states", "role", "pattern", "shapes", "colours"];
+    internal static readonly string[] Names = ["part", "bones", "rigid", "states", "role", "pattern", "materials", "shapes", "colours"];
 
     // How a shape says that the colours of the part dye it, and how much of that the shader reads in the opacity.
     static readonly Dictionary<string, int> dyes = new() { ["cloth"] = 204, ["trim"] = 153, ["skin"] = 102, ["hair"] = 51, ["eye"] = 26 };
 
-    public int Version => 5;
+    public int Version => 6;
     public bool NeedsMainThread => true;
     public bool Takes(string path) => path.EndsWith(".part.json", StringComparison.Ordinal);
 
@@ -45,7 +45,8 @@ sealed class PartImporter : IImporter {
             file.AddText($"{Target}{own}_data.json", Text(new JsonObject {
                 ["type"] = "RD_RendererData", ["partType"] = part, ["meshLODPath"] = new JsonArray($"{name}.mesh", "", $"{name}.mesh", $"{name}_low.mesh"),
                 ["dOTSSkeletonBytes"] = isRigid ? [] : new JsonArray(skeleton, "", skeleton, skeleton),
-                ["texturePartPath"] = new JsonArray(Texture(from.Get("pattern"))), ["sharedMaterials"] = new JsonArray($"{Target}{own}_look.json")
+                ["texturePartPath"] = new JsonArray(Texture(from.Get("pattern"))),
+                ["sharedMaterials"] = new JsonArray([$"{Target}{own}_look.json", .. (from.Get("materials")?.List ?? []).Select(static m => (JsonNode?)m.Text)])
             }));
             foreach (bool byJobs in (ReadOnlySpan<bool>)[false, true]) {
                 var made = isFigure
