@@ -99,8 +99,8 @@ local function celebrate(delta)
 end
 
 -- She plays her part in a cutscene, and is led again when it is over.
+function arrival.onBegin() hero.setAway(true) end
 local function tell(done, name, others)
-    hero.setAway(true)
     films.rest()
     arrival.play(function()
         hero.setAway(false)

@@ -36,6 +36,7 @@ end
 
 -- Whether all who belong into the picture are there: nobody may appear in it after a cut.
 function arrival.areAllThere() return true end
+function arrival.onBegin() end                          -- the picture is dark, and another one plays her part from now on
 
 -- The picture comes back at once, from behind a veil, and not on a flight through the town; and not before all are there. Calls just before.
 function arrival.cut(opens)
@@ -72,7 +73,10 @@ local function castGuest(play, others)
     end)
 end
 
-local function beginCutscene() if cutscenes:Play(id) ~= TL_Manager.ErrorCode.SUCCESS then arrival.leave() end end
+local function beginCutscene()
+    arrival.onBegin()
+    if cutscenes:Play(id) ~= TL_Manager.ErrorCode.SUCCESS then arrival.leave() end
+end
 
 function arrival.play(done, name, others)
     if arrival.isOpen then return end
