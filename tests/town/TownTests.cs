@@ -258,6 +258,19 @@ public sealed class TownTests : IDisposable {
                         $"the {one.Who} comes to {at}");
                 }
             }
+        // Nor does he stop within a step of the long stairs: the town knows only their slope.
+        Assert.InRange(Convert.ToSingle(Do("""
+            local still = { add = function() end }
+            local town = { Who = "porter", Which = 1, X = 1.5, Y = 1.3, Z = 7, Face = 0, Changes = 0, Waved = still, Dressed = still }
+            local one, most = person.new(town, nil, {}), 0
+            for i = 1, 40 do
+                town.Z, town.Speed, town.Changes = town.Z + 0.07, i % 2, i
+                town.Y = 1.3 + (town.Z - 6.3) * 0.74
+                one:update(1)
+                if i % 2 == 0 then most = math.max(most, math.abs(ground.below(1.5, one.goal.y + 0.4, town.Z, 2) - one.goal.y)) end
+            end
+            return most
+            """)[0]), 0, 0.02f);
         run.End();
     }
 

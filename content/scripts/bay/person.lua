@@ -192,7 +192,7 @@ function person:follow(speed)
     local neighbour, goal = self.neighbour, self.goal
     local x, y, z = neighbour.X, neighbour.Y, neighbour.Z
     if x == goal.x and y == goal.townY and z == goal.z then return end
-    if speed > walks then self:tread(x, y, z) end
+    if speed > walks or not self.isPlayer then self:tread(x, y, z) end
     goal.x, goal.y, goal.z, goal.townY = x, y + self.lift, z, y
     if self.look.mount then self.slope, goal.y = slopeBelow(x, goal.y, z, neighbour.Face) end
     self.mover:Set(x, goal.y, z, glideTime)
