@@ -47,7 +47,7 @@ local function buildDays()
         return number
     end
     pager.recoverFunc = function(number) sheets[number].object:destroy(); sheets[number] = nil end
-    local function nameOf(number) return days[number].names[words.number()] end
+    local function nameOf(number) return days[number] and days[number].names[words.number()] or "" end
     months = choice.new(parts:GetRectTransform(4), nameOf, function(number) pager:GoToScreen(number - 1) end)
     pager:SetChangeEndEvent(function(number) months.show(#days, number + 1); write(number) end)
     pager:SetItemNum(#days)

@@ -51,9 +51,10 @@ local function readShells()
     end
 end
 
--- By its picture and colour, as in the text.
+-- By its picture and colour, as in the text. One that doesn't stand there has nothing but that name.
 function bag.thing(key)
     for _, thing in ipairs(things) do if thing.key == key then return thing end end
+    return { key = key, colour = "#FFFFFF", names = { key, key }, texts = { "", "" } }
 end
 
 local function count(thing) return thing.shell and 1 or deeds.has(thing.key) end

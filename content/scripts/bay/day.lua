@@ -4,7 +4,7 @@
 local words, deeds = require "bay.words", require "bay.deeds"
 
 local first <const> = 18
-local day = { lamps = 1, hour = first, weather = "clear", isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes" } }
+local day = { lamps = 1, hour = first, isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes" } }
 local told <const> = 0.2                                -- seconds between two words to the light
 local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
 
@@ -32,17 +32,21 @@ local function fill(into, values)
     end
 end
 
--- What each kind of weather is like, under the names of "people/weather.txt".
-local kinds, names <const> = {}, {}
-for _, row in ipairs(Asset.rows "people/weather") do
+-- What each kind of weather is like, under the names of "people/weather.txt". Where that has none it stays clear, as in the town.
+local kinds, names <const>, rows <const> = {}, {}, Asset.rows "people/weather"
+local plain <const> = { cover = 0, sun = 1, light = 1, clouds = 0.45, sight = 1, mist = 0, wind = 5, wet = 0, drops = 0, snow = 0 }
+if #rows == 0 then rows[1] = { kind = "clear", name = { "Clear", "晴" }, below = {} } end
+for _, row in ipairs(rows) do
     local kind = {}
-    fill(kind, kinds[day.weathers[2]] or {})            -- what isn't said is as in the first one
+    fill(kind, kinds[day.weathers[2]] or plain)         -- what isn't said is as in the first one
     for _, below in ipairs(row.below) do
         fill(kind, below)
         kind.lightning = below.lightning or kind.lightning
     end
     kinds[row.kind], names[row.kind], day.weathers[#day.weathers + 1] = kind, row.name, row.kind
 end
+local usual <const> = day.weathers[2]
+day.weather = usual
 local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
 local settles <const> = 25                              -- seconds until one kind has become another
 
@@ -220,8 +224,8 @@ local function applyInTurn()
 end
 
 local function change(kind)
-    day.weather, isSettled, blended = kind, false, Time.game
-    local lightning = kinds[kind].lightning or { 1e6, 1e6 }
+    day.weather, isSettled, blended = kinds[kind] and kind or usual, false, Time.game
+    local lightning = kinds[day.weather].lightning or { 1e6, 1e6 }
     rain.minInterval, rain.maxInterval = lightning[1], lightning[2]
 end
 
@@ -320,13 +324,13 @@ function day.set(hour, weather)
 end
 
 -- Where lanterns are to be seen it is night, whatever the player has chosen, until "day.goOn"; one that has begun stays as it is.
-function day.darken() day.set(day.isNight() and day.hour or 20.6, "clear") end
+function day.darken() day.set(day.isNight() and day.hour or 20.6, usual) end
 
 -- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it. Weather that the player
 -- wants to stay does.
 function day.clear(isUnseen)
     if holdsWeather then return end
-    change "clear"
+    change(usual)
     past, isDry = town and town.Weather or nil, not day.isShared
     if isUnseen then settle() end
 end

@@ -405,8 +405,7 @@ end
 function evening.init()
     for _, friend in ipairs(folk.all) do
         local wants, where = friend.wants, friend.where
-        if wants and not bag.thing(wants) then Log.error(("people/town.txt:%d: \"%s\" doesn't stand in ui/things.txt"):format(friend.line, wants))
-        elseif wants and not coast.stops[where] then Log.error(("people/town.txt:%d: nobody travels to \"%s\""):format(friend.line, where))
+        if wants and not coast.stops[where] then Log.error(("people/town.txt:%d: nobody travels to \"%s\""):format(friend.line, where))
         elseif wants then wishes[#wishes + 1] = friend end
     end
     refreshWishes()

@@ -111,9 +111,11 @@ local function makeBell(object)
     return bell
 end
 
--- The town's server knows where doors are, and hears nobody elsewhere.
+-- The town's server knows where doors are, and hears nobody elsewhere; unless it knows of none.
 local function check(thing)
-    for _, row in ipairs(Asset.rows "people/doors") do
+    local rows = Asset.rows "people/doors"
+    if #rows == 0 then return end
+    for _, row in ipairs(rows) do
         if row.number == thing.number and (row.x - thing.place.x) ^ 2 + (row.z - thing.place.z) ^ 2 < 1 then return end
     end
     local at = thing.place
