@@ -142,6 +142,7 @@ public class BindingTests : EngineTest {
     [InlineData("Rect(0, 0, 2, 2):overlaps({ 1, 0/0 })", "test.lua:1: bad argument 1 of overlaps: in a Rect: a number is needed, not nan (0/0)")]
     [InlineData("SceneObject('a').transform.position = Vector3(1, 0/0, 1)", "test.lua:1: its y must be a number, not nan (0/0)")]
     [InlineData("SceneObject('a').transform.position = { 0, 0 }", "test.lua:1: its z must be a number, not nil")]
+    [InlineData("Physics.hit({ position = { 0, 9, 0 }, direction = { 0, -1, 0 } })", "bad argument 1 of hit: Ray has no \"position\", but origin, direction")]
     [InlineData("TimerManager.Instance:AddTimer(print, 0/0, 1, true)", "test.lua:1: bad argument 2 of AddTimer: a number is needed, not nan (0/0); it takes")]
     [InlineData("Asset.load('x', {})", "bad argument 2 of load: a class or its name is needed, not a table")]
     [InlineData("HotFixManager.OnApplyHotFix(5)", "bad argument 1 of OnApplyHotFix: a text is needed, not a number")]

@@ -141,6 +141,17 @@ static unsafe class Read {
         return false;
     }
 
+    /// <summary>
+    /// What a table lacks of a struct may stand there under a wrong name, which is told. One that has all of it may have more: nothing is looked for then.
+    /// </summary>
+    public static void OnlyFields(nint state, int index, string type, ReadOnlySpan<string> names) {
+        for (lua_pushnil(state); lua_next(state, index) != 0; Pop(state)) {
+            if (lua_type(state, -2) != Lua.String) continue;
+            string name = Text(state, -2)!;
+            if (!names.Contains(name)) throw new LuaArgumentException(index, $"{type} has no \"{name}\", but {string.Join(", ", names!)}");
+        }
+    }
+
     // ---- objects
 
     /// <summary>None for nil.</summary>

@@ -305,7 +305,7 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
                 text.Append($"        if (lua_type(s, at) == 3) return ({name})({from.ToDisplayString()})Read.Number(s, at);\n");
             else if (forms.Struct(from) is { } other) text.Append($"        if ({other.Holder}.Is(s, at)) return {other.Holder}.Take(s, at);\n");
         }
-        text.Append($"        if (!IsTable(s, at)) throw Read.Wrong(s, at, \"a {exported.Name}\");\n        int top = lua_gettop(s) + 1;\n");
+        text.Append($"        if (!IsTable(s, at)) throw Read.Wrong(s, at, \"a {exported.Name}\");\n        int top = lua_gettop(s) + 1, found = 0;\n");
         if (!exported.HasFullConstructor) text.Append($"        var v = default({name});\n");
         text.Append("        try {\n");
         for (int i = 0; i < fields.Count; i++) {
@@ -316,8 +316,10 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
                 string missing = f.Parameter!.HasExplicitDefaultValue ? ValueForms.Default(f.Parameter) : $"default({f.Type.ToDisplayString(Exported.Names)})";
                 text.Append($"        var {target} = {missing};");
             }
-            text.Append($" if (Read.Field(s, at, \"{exported.NameOf(f.Name)}\", {i + 1})) {{ {target} = {read}; lua_settop(s, top - 1); }}\n");
+            text.Append($" if (Read.Field(s, at, \"{exported.NameOf(f.Name)}\", {i + 1})) {{ {target} = {read}; lua_settop(s, top - 1); found++; }}\n");
         }
+        string names = string.Join(", ", fields.Select(f => $"\"{exported.NameOf(f.Name)}\""));
+        text.Append($"        if (found < {fields.Count}) Read.OnlyFields(s, at, \"{exported.Name}\", [{names}]);\n");
         string made = exported.HasFullConstructor ? $"new {name}({string.Join(", ", fields.Select(static (_, i) => "v" + i))})" : "v";
         text.Append($"        return {made};\n        }} catch (LuaArgumentException e) when (e.Index >= top) {{ ");
         text.Append($"throw e.Inside(at, \"a {exported.Name}\"); }}\n");
