@@ -323,6 +323,7 @@ public sealed class UT_PrefabPoolManager : SingletonBehaviour<UT_PrefabPoolManag
         m_kErrorCall.Clear();
         if (!m_bInited) return;
         letGo.UnionWith(m_kAllSceneNodes.Keys);
+        letGo.UnionWith(m_kCallbackDataDic.Keys);       // those on their way
         foreach (long id in m_kAllSceneNodes.Keys.ToArray()) DeallocByID(PrefabType.PT_NONE, id, true);
         foreach (var (id, waiting) in m_kCallbackDataDic.ToArray()) Forget(id, waiting.pooledSceneNode);
         m_kAllSceneNodes.Clear();

@@ -208,7 +208,14 @@ public partial class RD_Visible_Animator {
         return true;
     }
 
-    void TellUnknown(string state) => LogAnimationError($"[{Transform.Parent?.Name ?? "Null"}] 模型 {Name} 中动作数据 {m_kControllerDataPath} 未找到动作状态 {state}，@美术");
+    void TellUnknown(string state) {
+        LogAnimationError($"[{Transform.Parent?.Name ?? "Null"}] 模型 {Name} 中动作数据 {m_kControllerDataPath} 未找到动作状态 {state}，@美术");
+        if (m_kControllerData is { } known && (unknown.Value ??= []).Add((m_kControllerDataPath, state)))
+            FigureLog.Warning($"{m_kControllerDataPath} has no state \"{state}\"{Spelling.Hint(state, known.Keys)}");
+    }
+
+    /// <summary>States that somebody wanted to see, told once for all figures of a kind.</summary>
+    static readonly PerRun<HashSet<(string Data, string State)>?> unknown = new();
 
     // ---- clips ----
 

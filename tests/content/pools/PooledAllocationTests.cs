@@ -210,5 +210,11 @@ public sealed class PooledAllocationTests : Engine.Tests.EngineTest {
         Assert.Empty(shelf.Objects);
         pool.DeallocByID(Kind.PT_GFX, lost, false);
         Assert.Contains("can not find pooled sceneNode", TakeError());
+
+        // Still on its way at the end of all: whoever ends later may give it up.
+        long late = pool.AllocAsyncToSceneNode(Kind.PT_GFX, "spark", Note);
+        pool.UnInit();
+        pool.DeallocByID(Kind.PT_GFX, late, false);
+        Assert.Empty(Errors);
     }
 }
