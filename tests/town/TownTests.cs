@@ -421,6 +421,21 @@ public sealed class TownTests : IDisposable {
         }, "she has come round the stairs");
         Assert.InRange(unseen, 0, 10);                  // somebody may have pushed her to a wall
 
+        // Between the lower stairs and the tea house the view stays as the player has turned it, and she in the picture.
+        foreach (var (z, key, way) in (ReadOnlySpan<(string, Key, int)>)[("8", Key.Left, -1), ("8", Key.Right, 1), ("9.5", Key.Left, -1)]) {
+            Do($"hero.stand(4.2, 1.5, {z}, 0) eye.turnTo(0, 4)");
+            App.RunFrames(60, 1 / 30f);
+            for (int tap = 0; tap < 8; tap++) {
+                SimulatedInput.Press(key);
+                App.RunFrames(5, 1 / 30f);
+                SimulatedInput.Release(key);
+                App.RunFrames(1, 1 / 30f);
+                double turned = Convert.ToDouble(Ask("eye.yaw")[0]);
+                App.RunFrames(20, 1 / 30f);
+                Assert.True(Is($"(eye.yaw - {turned}) * {way} > -1 and eye.shown.away > 1.2"), $"at {z} the view turns back from {turned}, or she isn't seen");
+            }
+        }
+
         // Below the bridge, by whoever looks straight down and goes on turning the view.
         foreach (int yaw in (ReadOnlySpan<int>)[45, 90, 315]) {
             Do($"hero.stand(2, 1.35, -9, 0) eye.turnTo(nil, 4)");

@@ -54,6 +54,9 @@ local function findHeight(from, yaw, pitch, away, isHers)
     return best, hasRoom
 end
 
+-- It doesn't rise there, but is there at once.
+function dodge.cut() up.isCut = true end
+
 -- Gives how many degrees higher it is now, and how much room there is. While neither she nor the view moves both are as they were a moment ago.
 function dodge.rise(delta, from, yaw, pitch, away, isHers)
     up.untilLook = up.untilLook - delta
@@ -63,7 +66,8 @@ function dodge.rise(delta, from, yaw, pitch, away, isHers)
         up.more, up.hasRoom = findHeight(from, yaw, pitch, away, isHers)
         up.free = nil
     end
-    up.degrees = up.degrees + (up.more - up.degrees) * math.min(1, delta * 5)
+    up.degrees = up.isCut and up.more or up.degrees + (up.more - up.degrees) * math.min(1, delta * 5)
+    up.isCut = false
     if math.abs(up.more - up.degrees) < 0.01 then up.degrees = up.more else up.free = nil end
     up.free = up.free or roomAbove(from, yaw, pitch, up.degrees, away)
     return up.degrees, up.free
@@ -119,13 +123,13 @@ end
 -- ---- round her ----
 
 local swings <const> = 150                              -- degrees a second
-local late <const>, close <const> = 0.15, 1.2           -- it comes round after so many seconds that it has been so near that she isn't seen,
-local lost <const> = 0.5                                -- and after so many also while the player turns it
-local soon <const> = 0.4                                -- or so many seconds before she walks to where a wall would push it into her
+local late <const>, close <const> = 0.15, 1.2           -- it is elsewhere after so many seconds that it has been so near that she isn't seen,
+local lost <const>, pause <const> = 0.3, 0.1            -- or after so many while the player turns it, who has let go after a pause
+local soon <const> = 0.4                                -- it comes round so many seconds before she walks to where a wall would push it into her
 local attempts <const> = 4                              -- from one place: else it would swing to and fro where none of them helps
 -- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds it has been too near. Tries: how often it has
--- looked for room since she was at x and z, and since the player has turned the view.
-local round = { to = nil, isSearch = false, unseen = 0, tries = 0, x = 0, z = 0, untilLook = 0 }
+-- looked for room since she was at x and z, and since the player has turned the view. Way: how it was turned there, below 0 to the left.
+local round = { to = nil, isSearch = false, unseen = 0, tries = 0, x = 0, z = 0, untilLook = 0, way = 0 }
 
 -- Where she is about to be, if there is no room for the camera behind that.
 local function cutOff(eye)
@@ -135,36 +139,50 @@ local function cutOff(eye)
     return not select(2, findHeight(at, eye.yaw, eye.pitch, eye.away, false)) and at or nil
 end
 
--- With her back to a wall no height helps: it comes round to where there is room, unless the player turns it, or leads her and sees her.
--- Gives by how many degrees in this frame. Ahead: for "follow", while she goes alone.
+-- The nearest direction with room. If the player has turned the view it goes on that way, and back only if that doesn't help and the player has let go.
+local function findSide(eye, from, way, isHers)
+    local back
+    for off = 20, 160, 20 do
+        for side = -1, 1, 2 do
+            local yaw, isBack = eye.yaw + off * side, side * way < 0
+            if not (isBack and (back or eye.untouched < pause)) and select(2, findHeight(from, yaw, eye.pitch, eye.away, isHers)) then
+                if not isBack then return yaw end
+                back = yaw
+            end
+        end
+    end
+    return back
+end
+
+-- With her back to a wall no height helps: it comes round to where there is room, unless the player leads her and sees her. What the player has chosen
+-- stays as long as she is seen. Gives by how many degrees in this frame, and whether that is a cut: past walls it is there at once.
+-- Ahead: for "follow", while she goes alone.
 function dodge.swing(delta, eye, isLed, ahead)
     round.unseen = eye.shown.away < close and round.unseen + delta or 0
     keepPlace()
-    local turn
-    if round.unseen > late then trace.left = 0 else turn = follow(delta, eye, ahead) end
+    local isUnseen, turn = round.unseen > (eye.untouched < pause and lost or late), nil
+    if isUnseen then trace.left = 0 else turn = follow(delta, eye, ahead) end
     if turn then round.to = nil return turn end
-    round.isSearch = round.isSearch and round.to ~= nil or round.unseen > late
-    local isTurned = eye.untouched < settles and round.unseen < lost
-    if isTurned or (hero.x - round.x) ^ 2 + (hero.z - round.z) ^ 2 > 0.3 ^ 2 then round.tries, round.x, round.z = 0, hero.x, hero.z end
+    round.isSearch = round.isSearch and round.to ~= nil or isUnseen
+    local isTurned = eye.untouched < settles
+    if isTurned or (hero.x - round.x) ^ 2 + (hero.z - round.z) ^ 2 > 0.3 ^ 2 then
+        round.tries, round.x, round.z, round.way = 0, hero.x, hero.z, isTurned and eye.way or 0
+    end
     round.untilLook = isLed and round.untilLook - delta or 0
     local cut
     if isLed and not isTurned and not round.to and round.untilLook <= 0 then
         round.untilLook, cut = again, cutOff(eye)
         round.isSearch = round.isSearch or cut ~= nil
     end
-    if isTurned or isLed and not round.isSearch or up.hasRoom ~= false and not round.to and not cut then round.to = nil return 0 end
-    if not round.to then round.tries = round.tries + 1 end
-    for off = 20, round.tries <= attempts and 160 or 0, 20 do
-        for side = -1, 1, 2 do
-            if round.to then break end
-            local _, hasRoom = findHeight(cut or her(), eye.yaw + off * side, eye.pitch, eye.away, cut == nil)
-            if hasRoom then round.to = eye.yaw + off * side end
-        end
+    if isTurned and not isUnseen or isLed and not round.isSearch then round.to = nil return 0 end
+    if not round.to then
+        if not cut and (up.hasRoom ~= false or round.way ~= 0 and not isUnseen) or round.tries >= attempts then return 0 end
+        round.tries, round.to = round.tries + 1, findSide(eye, cut or her(), round.way, cut == nil)
+        if not round.to then round.unseen = 0 return 0 end
     end
-    if not round.to then return 0 end
-    local most, left = swings * delta * (round.unseen > late and 3 or 1), round.to - eye.yaw
+    local most, left = isUnseen and math.huge or swings * delta, round.to - eye.yaw
     if math.abs(left) <= most then round.to = nil end   -- if that isn't enough, it goes on
-    return math.max(-most, math.min(most, left))
+    return math.max(-most, math.min(most, left)), isUnseen
 end
 
 -- ---- beside her ----
@@ -266,7 +284,7 @@ function dodge.settle(delta, eye, pitch, away, isStill)
         if fades.filled > many or fades.isHidden then
             local least = math.huge
             for _, place in ipairs(places) do
-                if away - place.nearer >= enough then
+                if away - place.nearer >= enough and (fades.isHidden or place.turn * round.way >= 0) then
                     local part = filledFrom(eye, pitch, away, place)
                     if part < least - 0.03 then rest.wanted, least = place, part end
                     if part <= most then break end
@@ -275,7 +293,8 @@ function dodge.settle(delta, eye, pitch, away, isStill)
             if rest.wanted and rest.wanted.turn ~= 0 then round.to = eye.yaw + rest.wanted.turn end
         end
     end
-    local part, nearer, higher = math.min(1, delta * 3), rest.wanted and rest.wanted.nearer or 0, rest.wanted and rest.wanted.higher or 0
+    local part = fades.isHidden and 1 or math.min(1, delta * 3)
+    local nearer, higher = rest.wanted and rest.wanted.nearer or 0, rest.wanted and rest.wanted.higher or 0
     rest.nearer, rest.higher = rest.nearer + (nearer - rest.nearer) * part, rest.higher + (higher - rest.higher) * part
     if math.abs(nearer - rest.nearer) + math.abs(higher - rest.higher) < 0.01 then rest.nearer, rest.higher = nearer, higher end
     return pitch + rest.higher, math.max(math.min(away, enough), away - rest.nearer)

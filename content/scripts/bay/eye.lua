@@ -7,10 +7,10 @@ local placeOf <const>, head <const>, enough <const> = view.placeOf, view.head, v
 
 -- All others only read these; what they want they say: "eye.turnTo", "eye.hold", "eye.lookPast", "eye.centre".
 -- What the player wants: aside, metres that it looks past her shoulder; free, where the middle of that part of the picture is, from left to right, that no
--- window covers; untouched, seconds since the view was turned. IsListening: she is looked at for a moment, or something else is; light: the lantern that
--- is lit meanwhile. Shown: what is looked at in this frame, and from where.
+-- window covers; untouched, seconds since the view was turned, and way, to which side, below 0 to the left. IsListening: she is looked at for a moment, or
+-- something else is; light: the lantern that is lit meanwhile. Shown: what is looked at in this frame, and from where.
 local eye = {
-    yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, untouched = 0, isListening = false,
+    yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, untouched = 0, way = 0, isListening = false,
     shown = { away = 5.2, aside = 0, free = 0.5 },
 }
 local shown <const> = eye.shown
@@ -42,6 +42,7 @@ function eye.turn(right, up, wheel)
         rested, eye.untouched = 0, 0
         hero.watch(nil)
     end
+    eye.way = eye.way * 0.9 + right                     -- a hand that comes to rest trembles
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
@@ -234,6 +235,7 @@ end
 -- It is where the player wants it at once, and fades nothing on the way there.
 function eye.cut()
     lastX, shown.away, shown.aside = math.huge, eye.away, eye.aside
+    dodge.cut()
     fades.cut()
 end
 
@@ -241,7 +243,8 @@ end
 local function followHer(delta, follows)
     if follows then
         eye.untouched = eye.untouched + delta
-        local turn = dodge.swing(delta, eye, rested == 0 and hero.speed > 0.5, wayAhead)
+        local turn, isCut = dodge.swing(delta, eye, rested == 0 and hero.speed > 0.5, wayAhead)
+        if isCut then eye.cut() end
         eye.yaw = eye.yaw + turn
         if hero.speed > 0.5 then cameRound = cameRound + turn end
     end
@@ -256,7 +259,7 @@ local function approach(value, wanted, part)
     return math.abs(wanted - value) < 0.001 and wanted or value
 end
 
--- Shows a point from this direction, from as far as there is room. In at once, or it would be in a wall for a moment; out slowly.
+-- Shows a point from this direction, from as far as there is room. In at once, or it would be in a wall for a moment; out slowly, and past a post at once.
 local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     if flight then x, y, z, yaw, pitch = goRound(delta, isHers, x, y, z, yaw, pitch) end
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
@@ -265,8 +268,10 @@ local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     shown.aside = approach(shown.aside, aside, math.min(1, delta * 8))
     shown.free = approach(shown.free, isHers and eye.free or 0.5, math.min(1, delta * 8))
     local side = math.rad(yaw)
-    local lift, free = dodge.rise(delta, Vector3(x + shown.aside * math.cos(side), y, z - shown.aside * math.sin(side)), yaw, pitch, away, isHers)
-    shown.away = free < shown.away and free or shown.away + (free - shown.away) * math.min(1, delta * 4)
+    local from = Vector3(x + shown.aside * math.cos(side), y, z - shown.aside * math.sin(side))
+    local lift, free = dodge.rise(delta, from, yaw, pitch, away, isHers)
+    shown.away = free < shown.away and free or approach(shown.away, free, math.min(1, delta * 4))
+    if isHers and shown.away < free and fades.hide(placeOf(from, yaw, pitch + lift, shown.away)) then shown.away = free end
 
     -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
     local past, down = math.max(0, math.min(1, lift / 40)), math.rad(pitch + lift)
