@@ -21,7 +21,9 @@ void main() {
     vec3 colour = mix(texture(_Grass, vec3(at, 0)).rgb, texture(_Grass, vec3(at, 1)).rgb, dark) * (1 + tone * vec3(0.3, 0.2, 0.12));
     colour *= min(shade / 0.46, 1);                     // the feet of hills are darker
     keptOff = keptOffAt(place, normalize(normal));      // as on the meadows round it
-    vec3 lit = litAt(colour, place, normal, 1);
+    // Of edges that are finer than a pixel the top counts in snow: others would be dotted lines.
+    vec3 seen = normal + vec3(0, 4 * light._SnowTransition.x * fwidth(normal.y), 0);
+    vec3 lit = litAt(colour, place, seen, 1);
     pixel = vec4(fogged(lit + colour * manyLampsAt(place, normal), place), 1);
 }
 #pass Shadow

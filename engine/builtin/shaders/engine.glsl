@@ -415,11 +415,7 @@ float fallsOn(vec3 place) {
 float snowOn(vec3 place, vec3 n, float grown) {
     float snow = light._SnowTransition.x;
     float early = patchesAt(place.xz) * 0.25 + patchesAt(place.zx * 4.7) * 0.15 + mix(light._SnowTerrainBlend.x, light._SnowGrassBlend.x, grown);
-    float up = n.y;
-#ifdef engine_FRAGMENT
-    up = min(up + fwidth(up), 1);                       // of edges that are finer than a pixel the top counts: others would be dotted lines
-#endif
-    return smoothstep(0, 0.2, up * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow));
+    return smoothstep(0, 0.2, n.y * 0.8 + early * (1.3 - snow) - mix(1.2, 0.35, snow));
 }
 vec3 snowed(vec3 colour, float lies) { return mix(colour, vec3(0.9, 0.95, 1) * light._SnowBrightness.x, lies); }
 
