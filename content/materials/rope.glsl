@@ -7,16 +7,16 @@
 #include "give-way.glsl"
 uniform float _Radius = 0.0125;                         // metres
 uniform float _Alpha = 1;                               // of a figure that holds it
-varying vec3 normal;
 varying vec3 place;
 varying vec3 tint;
 varying vec2 across;                                    // pixels from the middle, and to the edge
 #pass Forward
 #vertex
 void main() {
-    normal = toWorldDirection(vertexNormal);
+    vec3 normal = toWorldDirection(vertexNormal);
     place = toWorld(vertexPosition);
-    tint = vertexColour.rgb;
+    // Too thin for shadows and lamps to be seen on them.
+    tint = vertexColour.rgb * (ambientAt(normal) * light._IndirectLightScale.x + light.sunColour.rgb * max(dot(normal, light.sunDirection.xyz), 0));
     vec3 along = cross(normal, toWorldDirection(vertexTangent.xyz)), side = normalize(cross(along, place - camera.position) + vec3(0, 1e-6, 0));
     float up = length(vec3(camera.toClip[0].y, camera.toClip[1].y, camera.toClip[2].y)), pixel = 2 * toClip(place).w / (up * camera.size.y);
     float edge = _Radius / pixel, drawn = (edge + 0.5) * 1.5;           // a square one is narrower than it is from corner to corner
@@ -24,9 +24,8 @@ void main() {
     gl_Position = toClip(place + normal * (drawn * pixel - _Radius));
 }
 #fragment
-#include "many-lamps.glsl"
 void main() {
     giveWay(place.y);
     float covered = clamp(across.y + 0.5 - abs(across.x), 0, min(across.y * 2, 1));
-    pixel = vec4(fogged(tint * (lightAt(place, normal) + manyLampsAt(place, normal)), place), covered * _Alpha);
+    pixel = vec4(fogged(tint, place), covered * _Alpha);
 }
