@@ -10,7 +10,7 @@ namespace Bench;
 public static class TextBench {
     const string Page = "灯笼湾是绿色海岸上的一座港口小镇，日落前一小时，白墙与瓦顶都染上了暖光。The pier smells of salt and tar; <color=#FFB45A>lanterns</color> sway before the tea house. ";
 
-    [Bench("text/new", "100 new Chinese characters: drawn on workers, while frames go on")]
+    [Bench("text/new", "100 new Chinese characters: drawn on workers and whole in the first picture")]
     public static void New(BenchReport report) {
         App.Start(new AppOptions { Mode = AppMode.OffScreen });
         try {

@@ -60,6 +60,7 @@ static class GuiPasses {
         Component.RunGui(Gui.Run);
         Gui.EndDrawing();
         (spots, next) = (next, spots);
+        GlyphPainter.Deliver();
         GuiPainter.Draw();
     }
 

@@ -3,11 +3,11 @@ using Engine.Graphics;
 
 namespace Engine.UI;
 
-/// <summary>Draws new glyphs on other threads, and brings them to the GPU before the next picture.</summary>
+/// <summary>Draws new glyphs on other threads while the frame goes on, and brings all of them to the GPU before anybody sees it.</summary>
 internal static class GlyphPainter {
     readonly record struct Order(FontAtlas Atlas, int Generation, FontSource Source, Glyph Glyph, float Size, byte[] Field);
 
-    // A quarter of the cores: the picture goes on meanwhile.
+    // A quarter of the cores: the frame needs the others.
     static readonly int mostPainters = Math.Max(1, Environment.ProcessorCount / 4);
 
     static readonly object gate = new();
@@ -29,24 +29,26 @@ internal static class GlyphPainter {
         ThreadPool.UnsafeQueueUserWorkItem(static _ => Work(), null);
     }
 
-    /// <summary>Before something is drawn: brings what is ready. On an exact clock all is, so that pictures come out the same.</summary>
+    /// <summary>Before something is drawn: nobody sees half a word.</summary>
     public static void Deliver() {
         if (open == 0) return;
-        Take(Time.IsExact, true);
+        Take(true);
         foreach (var atlas in changed) atlas.Upload();
         changed.Clear();
     }
 
     /// <summary>When the engine stops: nobody waits for these any more.</summary>
-    public static void Stop() => Take(true, false);
+    public static void Stop() => Take(false);
 
-    static void Take(bool wait, bool send) {
+    static void Take(bool send) {
         while (open > 0) {
             Order order;
+            bool isPainted;
             lock (gate) {
-                while (wait && painted.Count == 0) Monitor.Wait(gate);
-                if (!painted.TryDequeue(out order)) return;
+                // Helps, since a busy machine may let the others wait for long.
+                while (!(isPainted = painted.TryDequeue(out order)) && !wanted.TryDequeue(out order)) Monitor.Wait(gate);
             }
+            if (!isPainted && send) Paint(order);
             open--;
             if (send && order.Generation == order.Atlas.Generation && order.Atlas.Take(order.Glyph.Area, order.Field)) changed.Add(order.Atlas);
             ArrayPool<byte>.Shared.Return(order.Field);
@@ -61,15 +63,19 @@ internal static class GlyphPainter {
                     painters--;
                     return;
                 }
-            try { GlyphField.Draw(order.Source, order.Glyph, order.Size, order.Atlas.Margin, order.Field); }
-            catch (Exception e) {
-                Array.Clear(order.Field);               // shows nothing
-                Log.Exception(e);
-            }
+            Paint(order);
             lock (gate) {
                 painted.Enqueue(order);
                 Monitor.Pulse(gate);
             }
+        }
+    }
+
+    static void Paint(in Order order) {
+        try { GlyphField.Draw(order.Source, order.Glyph, order.Size, order.Atlas.Margin, order.Field); }
+        catch (Exception e) {
+            Array.Clear(order.Field);                   // shows nothing
+            Log.Exception(e);
         }
     }
 }

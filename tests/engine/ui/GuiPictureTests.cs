@@ -26,4 +26,17 @@ public sealed class GuiPictureTests() : EngineTest(new AppOptions { Mode = AppMo
         var picture = Texture2D.CopyOf(RenderTexture.Screen);
         Assert.True(picture.GetPixel(25, 75) is { R: > 0.9f, G: < 0.1f });
     }
+
+    sealed class Stroke : Component {
+        protected override void OnGui() => Gui.Label(new Rect(0, 0, 200, 100), "一", new(GuiStyle.Label) { Align = Align.MiddleCentre, FontSize = 80 });
+    }
+
+    [Fact]
+    public void New_letters_are_in_the_first_picture() {
+        new SceneObject("panel").Add<Stroke>();
+        int first = Time.Frame + 1;
+        Assert.True(App.RunUntil(() => Time.Frame == first));
+        var picture = Texture2D.CopyOf(RenderTexture.Screen);
+        Assert.Contains(Enumerable.Range(30, 40), y => picture.GetPixel(100, y).G > 0.5f);
+    }
 }

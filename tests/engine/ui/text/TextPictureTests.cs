@@ -11,13 +11,17 @@ public sealed class TextPictureTests() : EngineTest(new AppOptions { Mode = AppM
     public void New_letters_are_in_the_first_picture() {
         var label = new SceneObject("label", new SceneObject("canvas").Add<Canvas>().Transform).Add<Label>();
         label.Rect.Fill();
-        label.Text = "一";                              // one stroke, in the middle
         label.FontSize = 80;
         label.Align = TextAlign.Centre | TextAlign.Middle;
-        label.Material = Asset.BuiltIn<Font>("Fonts/Default")!.Material.Copy();
+        var font = Asset.BuiltIn<Font>("Fonts/Default")!;
+        label.Material = font.Material.Copy();
         label.Material.SetColour("outline_color", new Colour(1, 0, 0));
         label.Material.SetFloat("outline_thickness", 0.6f);
-        App.RunFrames(1);
+        App.RunFrames(1);                               // the very first takes long
+        font.Add(string.Concat(Enumerable.Range(0x4E10, 100).Select(static code => (char)code)));       // these come before it
+        label.Text = "一";                              // one stroke, in the middle
+        int first = Time.Frame + 1;
+        Assert.True(App.RunUntil(() => Time.Frame == first));           // as players see it: what takes long may not come later
         var picture = Texture2D.CopyOf(RenderTexture.Screen);
         int stroke = Enumerable.Range(0, 100).First(y => picture.GetPixel(100, y).G > 0.9f);
         Assert.InRange(stroke, 40, 55);
