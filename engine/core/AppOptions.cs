@@ -18,7 +18,7 @@ public sealed record AppOptions {
     public string Identifier = "game";
     /// <summary>Its version.</summary>
     public string Version = "0";
-    /// <summary>The icon of its window: an .ico file that begins with a PNG picture. On Windows the program file has it.</summary>
+    /// <summary>The icon of its window: an .ico file. On Windows the program file has it.</summary>
     public byte[]? Icon;
     /// <summary>Where the pictures go.</summary>
     public AppMode Mode;

@@ -53,11 +53,30 @@ static unsafe class SdlWindow {
     /// <summary>Task bars and window lists show it. Windows takes the one of the program file, which fits each size.</summary>
     public static void SetIcon(nint window, byte[] file) {
         if (OperatingSystem.IsWindows()) return;
-        fixed (byte* png = &file[BitConverter.ToInt32(file, 18)]) {
-            var picture = SDL_LoadPNG_IO(SDL_IOFromConstMem((nint)png, (nuint)BitConverter.ToInt32(file, 14)), true);
-            if (picture == null || !SDL_SetWindowIcon((SDL_Window*)window, picture)) Log.Warning($"The window has no icon: {SDL_GetError()}");
-            SDL_DestroySurface(picture);
+        var picture = ReadIcon(file);
+        if (picture == null || !SDL_SetWindowIcon((SDL_Window*)window, picture)) Log.Warning($"The window has no icon: {SDL_GetError()}");
+        SDL_DestroySurface(picture);
+    }
+
+    /// <summary>The largest picture of an .ico file; none, with SDL's error, when that can't be read. The build has looked whether the file is whole.</summary>
+    internal static SDL_Surface* ReadIcon(ReadOnlySpan<byte> file) {
+        const int head = 14;                            // bytes, of a bitmap's file
+        int largest = 0, from = 0, size = 0;
+        for (int i = 0, at = 6; i < BitConverter.ToUInt16(file[4..]); i++, at += 16) {
+            int width = file[at] == 0 ? 256 : file[at];
+            if (width > largest) (largest, size, from) = (width, BitConverter.ToInt32(file[(at + 8)..]), BitConverter.ToInt32(file[(at + 12)..]));
         }
+        var picture = file.Slice(from, size);
+        if (picture[0] != 40) fixed (byte* png = picture) return SDL_LoadPNG_IO(SDL_IOFromConstMem((nint)png, (nuint)size), true);
+        // A bitmap without that head. It says that it is twice as high, since a mask follows.
+        var bitmap = new byte[head + size];
+        int bits = picture[14], colours = BitConverter.ToInt32(picture[32..]);
+        if (colours == 0 && bits <= 8) colours = 1 << bits;
+        "BM"u8.CopyTo(bitmap);
+        BitConverter.TryWriteBytes(bitmap.AsSpan(10), head + 40 + colours * 4);
+        picture.CopyTo(bitmap.AsSpan(head));
+        BitConverter.TryWriteBytes(bitmap.AsSpan(head + 8), BitConverter.ToInt32(picture[8..]) / 2);
+        fixed (byte* bmp = bitmap) return SDL_LoadBMP_IO(SDL_IOFromConstMem((nint)bmp, (nuint)bitmap.Length), true);
     }
 
     /// <summary>What to do about a missing or old driver.</summary>
