@@ -53,6 +53,9 @@ public static class Log {
         Hand(LogKind.Info, text, "");
     }
 
+    /// <summary>A warning for whoever reads the log one day: the console doesn't show it.</summary>
+    public static void Note(string text) => Hand(LogKind.Warning, text, "");
+
     /// <summary>Something may be wrong.</summary>
     public static void Warning(string text, EngineObject? about = null) => Write(LogKind.Warning, With(text, about));
 

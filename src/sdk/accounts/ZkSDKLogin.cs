@@ -209,14 +209,17 @@ public static partial class ZkSDKLogin {
     // ---- signed in
 
     /// <summary>Secret: of whoever is signed in, also while somebody else is on the way in; empty for nobody.</summary>
-    internal static string PlayersToken => Open is { } flow ? flow.Token : IsLogin() ? Token : "";
+    internal static string PlayersToken => Open is { } flow ? flow.Token : HasToken() ? Token : "";
 
     /// <summary>Somebody has signed in, perhaps in an earlier run.</summary>
     public static bool IsLogin() {
-        if (Token.Length == 0) {
-            Log.I(TAG, "get token form preference:");
-            Token = Preference.SecrurityGet(TokenKey, "") is { Length: > 0 } kept ? kept : Preference.Get(TokenKey, "") ?? "";
-        }
+        if (Token.Length == 0) Log.I(TAG, "get token form preference:");
+        return HasToken();
+    }
+
+    // The game asks again and again, such as for each new line to the town.
+    static bool HasToken() {
+        if (Token.Length == 0) Token = Preference.SecrurityGet(TokenKey, "") is { Length: > 0 } kept ? kept : Preference.Get(TokenKey, "") ?? "";
         return Token.Length > 0;
     }
 

@@ -30,7 +30,7 @@ public sealed class RecoveryAndroidLoginVisualDiagnostics : Component {
         } else if (Time.Game >= next) {
             next = Time.Game + 1;
             if ((found = FindLoginPanel(seen)) != null || ++attempts < MostAttempts) return;
-            Log.Warning($"{Tag}status=login_panel_not_observed attempts={MostAttempts}");
+            Log.Note($"{Tag}status=login_panel_not_observed attempts={MostAttempts}");
             Enabled = false;
         }
     }
