@@ -99,6 +99,7 @@ sealed class ContentBuild(
             new AssetsImporter(),
             new PanelImporter(),
             new LitSceneImporter(root),
+            new StartWordsImporter(),
             new TextImporter(),
         ];
         cache.Meanings.Follow(files);

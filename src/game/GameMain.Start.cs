@@ -34,7 +34,6 @@ public sealed partial class GameMain {
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
         (startError, IsShown, hasToldWait, loadedAt) = (null, false, false, Time.Real);
-        if (Splash?.GetBelow<Label>(true) is { Text: "" } title) title.Text = Product.Name;
         SetPace();
         Log.Written -= OnLogged;                        // the errors with which the last scripts end are none of the next ones
         m_kTq5StartUpProcess.ScriptsBegin = () => Log.Written += OnLogged;
@@ -43,7 +42,7 @@ public sealed partial class GameMain {
             else m_kTq5StartUpProcess.InitManager(m_bRecordAssetLoad, m_bTestScence, m_bGameManager);
         } catch (Exception e) {
             Log.Exception(e);
-            if (startError == null) Fail("The game can't start. Try again, or install the game again.\n\n{0}", e.Message);
+            if (startError == null) Fail("START_FAILED", e.Message);
         }
     }
 
@@ -74,14 +73,13 @@ public sealed partial class GameMain {
     void OnLogged(string text, string stack, LogKind kind) {
         const string mark = nameof(LuaException) + ": ";
         if (kind == LogKind.Exception && text.StartsWith(mark, StringComparison.Ordinal))
-            Fail("A script of the game has an error. Close the game and start it again, so that it fetches what has been mended, or install it again.\n\n{0}",
-                text[mark.Length..]);
+            Fail("START_SCRIPT_FAULT", text[mark.Length..]);
     }
 
-    void Fail(string format, string message) {
+    void Fail(string key, string message) {
         string what = string.Join('\n', message.Split('\n', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries).Take(3));
         Hurry(false);
-        startError = new(format, what.Length > LongestError ? what[..LongestError] + "…" : what);
+        startError = new(key, what.Length > LongestError ? what[..LongestError] + "…" : what);
         (Cursor.Locked, Cursor.Visible) = (false, true);
     }
 
@@ -98,13 +96,13 @@ public sealed partial class GameMain {
             if (!IsShown) return;
             if (LauncherConfig.SettingsFault is { } fault && !faultRead) {
                 string settings = Path.Combine(ProgramSettings.Folder, ProgramSettings.FileName);
-                DrawNotice(new("The settings beside the game don't all hold. {0}", fault.Replace(settings, ProgramSettings.FileName)), 3);
+                DrawNotice(new("START_SETTINGS", fault.Replace(settings, ProgramSettings.FileName)), 3);
                 faultRead = Time.Real > shownAt + NoticeSeconds && Input.AnyWentDown;
             }
-            if (Settings.WereBroken && Time.Real < shownAt + NoticeSeconds) DrawNotice("Your settings could not be read and begin anew.", 1);
+            if (Settings.WereBroken && Time.Real < shownAt + NoticeSeconds) DrawNotice("START_SETTINGS_LOST", 1);
             return;
         }
-        int pressed = StartDialog.Draw(App.Options.Product, startError, "Try again", "Close game");
+        int pressed = StartDialog.Draw(App.Options.Product, startError, "START_AGAIN", "START_QUIT");
         if (pressed == 1) RestartGame(false);
         else if (pressed == 2) App.Quit();
     }

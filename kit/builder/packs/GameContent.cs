@@ -10,14 +10,11 @@ sealed class GameContent {
     /// <summary>The bundle that the launcher takes its own assets from.</summary>
     public const string StartBundle = "startup_bundle";
 
-    const string LauncherTexts = "builtin/GameUpdateContent";
-
     readonly List<Imported> imported;
     readonly string root;
 
     public GameContent(List<Imported> imported, string root) {
-        var launcherTexts = imported.Where(static i => i.Path.StartsWith(LauncherTexts, StringComparison.Ordinal));
-        this.imported = [.. imported, .. launcherTexts.Select(i => InStartBundle(i, root))];
+        this.imported = [.. imported, .. imported.Where(static i => i.Path == StartWordsImporter.Table).Select(i => InStartBundle(i, root))];
         this.root = root;
         Gather();
         CheckNames();
@@ -32,9 +29,11 @@ sealed class GameContent {
     public List<Fault> Faults { get; } = [];
 
     // They are built in, for screens that must do without the game, and here they can be patched.
-    static Imported InStartBundle(Imported texts, string root) {
-        string path = $"{root}{StartBundle}/{Path.GetFileName(texts.Path)}";
-        return texts with { Path = path, Assets = texts.Assets.ConvertAll(a => a with { Path = path }) };
+    static Imported InStartBundle(Imported words, string root) {
+        string folder = $"{root}{StartBundle}/";
+        return words with {
+            Path = folder + Path.GetFileName(words.Path), Assets = words.Assets.ConvertAll(a => a with { Path = folder + Path.GetFileName(a.Path) })
+        };
     }
 
     void Gather() {

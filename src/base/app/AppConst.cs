@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using Client.Base;
 using Engine;
 
 namespace Vexmoor;
@@ -168,8 +169,11 @@ public static class AppConst {
 
     public static bool TryGetSupportedLanguage(string? language, [NotNullWhen(true)] out string? normalizedLanguage) {
         normalizedLanguage = string.IsNullOrWhiteSpace(language) ? null : language.ToLowerInvariant();
-        return normalizedLanguage != null && SupportLanguage.Contains(normalizedLanguage);
+        return normalizedLanguage != null && (SupportLanguage.Contains(normalizedLanguage) || StartWords.Has(normalizedLanguage));
     }
+
+    /// <summary>Whose files a language has: a game's own one has no variants.</summary>
+    public static string LanguageOfFiles(string language) => SupportLanguage.Contains(language) ? language : "english";
 
     /// <summary>"English", "Korean", "ChineseSimplified", …</summary>
     public static string GetSystemLanguageName() => App.Device.Language is "Chinese" ? "ChineseSimplified" : App.Device.Language;

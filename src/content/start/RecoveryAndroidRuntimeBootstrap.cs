@@ -25,7 +25,7 @@ public static class RecoveryAndroidRuntimeBootstrap {
             if (root.IsStaged) {
                 RuntimeConst.SetRecoveryVFSPath(ResolveVfsRootForTests(root.PhysicalRoot));
                 ApplyAssetLanguagePolicy();
-            } else AssetMetaMapper.Instance.SetCurrentLanguage(AppConst.DefaultLanguage);
+            } else AssetMetaMapper.Instance.SetCurrentLanguage(AppConst.LanguageOfFiles(AppConst.DefaultLanguage));
             return RecoveryLuaRuntimeContext.TryInitialize(root.Reader, out string? refused) ? "" : refused!;
         } catch (JsonException) { return "recovery_bootstrap_invalid"; } catch (RecoveryPolicyException e) { return e.Code; }
     }

@@ -78,8 +78,8 @@ public static class ContentVerifier {
                 decision = string.Create(CultureInfo.InvariantCulture, $"decision=FULL files={files.Count} bad={bad.Count}");
                 if (bad.Count > 0) {
                     Fail(bad.Count == 1
-                        ? StartText.Fault("The game file {0} is missing or damaged.", bad[0])
-                        : StartText.Fault("{0} game files are missing or damaged, such as {1}.", bad.Count, bad[0]));
+                        ? new StartText("START_DAMAGED", bad[0])
+                        : new StartText("START_DAMAGED_MANY", bad.Count, bad[0]));
                     return;
                 }
                 // Without the proof, on a full disk for example, the next start takes longer.
@@ -89,7 +89,7 @@ public static class ContentVerifier {
             state = Complete;
         } catch (Exception e) {                         // on a worker: nobody else would hear of it
             decision = "decision=ERROR reason=" + e.GetType().Name;
-            Fail(StartText.Fault("The game files can't be checked: {0}.", e.Message.TrimEnd('.')));
+            Fail(new StartText("START_UNCHECKED", e.Message.TrimEnd('.')));
         }
     }
 

@@ -104,7 +104,7 @@ public sealed class Launcher : Component {
         } else if (success && (!LauncherConfig.EnableUpdate || AndroidQaCdnUpdates.IsPreparedVersionInstalled(GameVersionProxy.LocalVersion()))) {
             Log.Info("[AndroidCdnUpdate] APK144 content ready " + GameVersionProxy.LocalVersion());
             StartRoutine(LoadGameMainAb());
-        } else StartRoutine(OfferInstalled(new("Content update did not finish ({0}). Your downloaded files are kept.", error)));
+        } else StartRoutine(OfferInstalled(new("START_UPDATE_FAILED", error)));
     }
 
     IEnumerator OfferInstalled(StartText fault) {
@@ -126,7 +126,7 @@ public sealed class Launcher : Component {
         resources.OnInitRetCallback = success => {
             resources.OnInitRetCallback = null;
             if (success) LoadSettings();
-            else Fail(StartText.Fault("The game files can't be read."), () => {
+            else Fail(new StartText("START_UNREADABLE"), () => {
                 resources.Uninit();
                 StartRoutine(LoadGameMainAb());
             });
@@ -160,36 +160,35 @@ public sealed class Launcher : Component {
     void LoadMainScene() => NewResourceManager.Instance.AsyncLoadAsset(MainScene, handle => {
         if (!handle.IsError) return;
         handle.Dispose();
-        Fail(StartText.Fault("The main scene is missing from the game files."), LoadMainScene);
+        Fail(new StartText("START_NO_SCENE"), LoadMainScene);
     });
 
     // ---- what the player sees ----
 
     protected override void OnGui() {
         if (_cdnPipelineError != null) {
-            int pressed = StartDialog.Draw(Title, _cdnPipelineError, "Try again", "Close game");
+            int pressed = StartDialog.Draw(Title, _cdnPipelineError, "START_AGAIN", "START_QUIT");
             if (pressed == 1) {
                 _cdnPipelineError = null;
                 tryAgain!();
             } else if (pressed == 2) App.Quit();
         } else if (_cdnChoicePending) {
-            int pressed = StartDialog.Draw(Title, updateFault!, "Retry update", "Use installed content\n(no update)");
+            int pressed = StartDialog.Draw(Title, updateFault!, "START_RETRY_UPDATE", "START_USE_INSTALLED");
             _cdnRetry |= pressed == 1;
             _cdnUseInstalled |= pressed == 2;
         } else if ((_cdnChecking || isUpdating && LauncherUIProxy.Handler == null) && Time.Real >= StartDialog.PatienceSeconds) {
-            var detail = isWaiting ? new StartText("Another window of this game is at it") : new("Installed content {0}", GameVersionProxy.LocalVersion());
-            Tq5Startup.DrawContentProgress(new StartText("Checking for game updates").Shown, detail.Shown, -1, false);
+            var detail = isWaiting ? new StartText("START_OTHER_WINDOW") : new("START_INSTALLED", GameVersionProxy.LocalVersion());
+            Tq5Startup.DrawContentProgress(new StartText("START_UPDATES").Shown, detail.Shown, -1, false);
         }
     }
 
     // Details are in the log.
     static StartText UpdateResult => AndroidQaCdnUpdates.LastResult switch {
-        var result when result.Contains("rejected", StringComparison.Ordinal) =>
-            "The update server gave an answer that makes no sense. Nothing is wrong with your connection: try again later, or play with what is installed.",
-        var result when result.StartsWith("Content update", StringComparison.Ordinal) =>
-            "The update server can't be reached. Check your connection and try again, or play with what is installed.",
+        var result when result.Contains("rejected", StringComparison.Ordinal) => "START_SERVER_FAULT",
+        var result when result.StartsWith("Content update", StringComparison.Ordinal) => "START_SERVER_AWAY",
+        "base manifest unavailable" => "START_NO_MANIFEST",
         var result => result
     };
 
-    static StartText Title => new("{0} | Content {1}", App.Options.Product, GameVersionProxy.LocalVersion());
+    static StartText Title => new("START_TITLE", App.Options.Product, GameVersionProxy.LocalVersion());
 }

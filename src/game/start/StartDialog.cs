@@ -48,7 +48,7 @@ static class StartDialog {
     /// <summary>A small button at a corner of a panel that ends the program.</summary>
     public static bool DrawQuit(Rect panel, float scale) =>
         Gui.Button(new Rect(panel.XMax - 140 * scale, panel.Y - 48 * scale, 140 * scale, 40 * scale),
-            new StartText("Close game").Shown, Button(MathF.Round(17 * scale), isFirst: false));
+            new StartText("START_QUIT").Shown, Button(MathF.Round(17 * scale), isFirst: false));
 
     /// <summary>The first one has the accent.</summary>
     public static GuiStyle Button(float fontSize, bool isFirst) {

@@ -14,7 +14,7 @@ public sealed class Tq5Startup : Component {
     public const string LAUNCHER_BUNDLE_NAME = "startup_bundle", LAUNCHER_PREFAB_PATH = "Assets/Scenes/Prefabs/Launcher.prefab";
     const long KiB = 1024, MiB = KiB * KiB, GiB = KiB * MiB;
 
-    string? verificationProgress, verificationDetail;   // nothing is drawn without the first
+    StartText? verificationProgress, verificationDetail;            // nothing is drawn without the first
     float verificationFraction = -1;                    // below 0 nobody knows
     bool verificationRetryAvailable, verificationRetryRequested;
     bool isRepaired;                                    // something was wrong before
@@ -26,11 +26,12 @@ public sealed class Tq5Startup : Component {
 
     protected override void OnGui() {
         if (verificationProgress == null || !verificationRetryAvailable && Time.Real < StartDialog.PatienceSeconds) return;
-        if (DrawContentProgress(verificationProgress, verificationDetail, verificationFraction, verificationRetryAvailable)) verificationRetryRequested = true;
+        if (DrawContentProgress(verificationProgress.Shown, verificationDetail?.Shown, verificationFraction, verificationRetryAvailable))
+            verificationRetryRequested = true;
     }
 
-    void Show(StartText progress, string? detail = null, float fraction = -1) {
-        verificationProgress = progress.Shown;
+    void Show(StartText progress, StartText? detail = null, float fraction = -1) {
+        verificationProgress = progress;
         verificationDetail = detail;
         verificationFraction = fraction;
         verificationRetryAvailable = verificationRetryRequested = false;
@@ -58,14 +59,14 @@ public sealed class Tq5Startup : Component {
 
     IEnumerator Start(Action<StartText> fail) {
         var content = RecoveryContentRoot.Find();
-        Show("Preparing game files…");
+        Show("START_PREPARING");
         string tree = "", archive = "", readError = "";
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, ContentTree.DigestFile, text => tree = text.Trim(), reason => readError = reason);
         yield return RecoveryBootstrapReader.ReadText(Folders.Shipped, ContentTree.ArchiveDigestFile,
             text => archive = text.Trim(), reason => readError = reason);
         if (readError.Length > 0 || tree.Length != 64 || archive.Length != 64) {
             Log.Error("[RodavadEzov QA] Native art digest unavailable: " + readError);
-            fail(StartText.Fault("The build is missing its native art manifest."));
+            fail(new StartText("START_NO_LIST"));
             yield break;
         }
 
@@ -77,11 +78,11 @@ public sealed class Tq5Startup : Component {
             if (bytes >= 1) {
                 long here = Math.Clamp(downloaded, 0, bytes);
                 string rate = ContentVerifier.rateText;
-                Show(phase, BytesProgress(here, bytes) + (rate.Length > 0 ? "   " + rate : ""), (float)here / bytes);
+                Show("START_CHECKING", BytesProgress(here, bytes) + (rate.Length > 0 ? "   " + rate : ""), (float)here / bytes);
             } else if (total >= 1 && phase == "Verifying game files") {
                 int here = Math.Clamp(count, 0, total);
-                Show(phase, new StartText("{0:N0} / {1:N0} files", here, total).Shown, (float)here / total);
-            } else Show(phase);
+                Show("START_CHECKING", new("START_CHECKED", here, total), (float)here / total);
+            } else Show("START_CHECKING");
             if (Time.Real >= nextLog) {
                 Log.Info($"[RodavadEzov QA] {phase} bytes={downloaded}/{bytes} files={count}/{total}");
                 nextLog = Time.Real + 15;
@@ -96,21 +97,21 @@ public sealed class Tq5Startup : Component {
             yield break;
         }
 
-        Show("Starting game…");
+        Show("START_BEGINS");
         if (isRepaired) ContentBundles.OpenAnew();
         RecoveryContentRoot? root = null;
         string reason = "unknown_error";
         yield return RecoveryAndroidRuntimeBootstrap.Initialize(content, found => root = found, why => reason = why);
         if (root == null) {
             Log.Error("[RecoveryAndroid] bootstrap failed: " + reason);
-            fail(StartText.Fault("The game files can't be used ({0}).", reason));
+            fail(new StartText("START_UNUSABLE", reason));
             yield break;
         }
         var evidence = root.CreateRuntimeEvidence();
         Log.Info($"[RecoveryAndroid] bootstrap complete layout={evidence.layout_version} "
             + $"contentSha256={evidence.content_sha256} stagingMode={evidence.staging_mode}");
         verificationProgress = null;
-        if (!LoadPrefab()) fail(StartText.Fault("The launcher is missing from the game files."));
+        if (!LoadPrefab()) fail(new StartText("START_NO_LAUNCHER"));
     }
 
     /// <summary>Makes the launcher; false, with an error in the log, when it isn't there.</summary>
@@ -159,7 +160,7 @@ public sealed class Tq5Startup : Component {
         if (retry && StartDialog.DrawQuit(panel, s)) App.Quit();
         if (retry) {
             var again = new Rect(x, y + text + 12 * s, inner, 47 * s);
-            return Gui.Button(again, new StartText("Retry download").Shown, StartDialog.Button(MathF.Round(19 * s), isFirst: true));
+            return Gui.Button(again, new StartText("START_RETRY").Shown, StartDialog.Button(MathF.Round(19 * s), isFirst: true));
         }
 
         var bar = new Rect(x, y + 55 * s, inner, 10 * s);

@@ -72,7 +72,7 @@ public sealed partial class UI_Sys_Login_RenewAnnouncementPanel : Component {
 
     static Dictionary<string, GameContentCell> ReadCells() {
         var cells = new Dictionary<string, GameContentCell>();
-        string file = updateContentDic.GetValueOrDefault(AppConst.DefaultLanguage) ?? updateContentDic["english"];
+        string file = updateContentDic.GetValueOrDefault(AppConst.DefaultLanguage) ?? LauncherLanguage.GetLanguageFileName();
         try {
             byte[] bytes = QorvSDKUtil.ReadBytesFromNative(file) ?? throw new FileNotFoundException($"{file} is missing or empty");
             foreach (var cell in Json.Read<GameUpdateContent>(Encoding.UTF8.GetString(bytes), file).stageinfo) cells.TryAdd(cell.key, cell);

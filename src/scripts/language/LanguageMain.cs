@@ -47,7 +47,11 @@ public static class LanguageMain {
 
     /// <summary>Changes the language and keeps the choice. One that the game doesn't have becomes English.</summary>
     public static void SetLanguage(string? language) {
-        _currentLanguage = AppConst.TryGetSupportedLanguage(language, out string? supported) ? supported : "english";
+        if (AppConst.TryGetSupportedLanguage(language, out string? supported)) _currentLanguage = supported;
+        else {
+            _currentLanguage = "english";
+            Log.Warning($"The game doesn't speak \"{language}\", and goes on in English: content/builtin/start.txt has all of its languages");
+        }
         AppConst.DefaultLanguage = _currentLanguage;
         Settings.SetText(AppConst.CONFIG_CURRENTLANGUAGE, _currentLanguage);
         OnGameMainSetLanguage.Tell();

@@ -1,5 +1,6 @@
 using System.Text.Json;
 using Engine;
+using Client.Base;
 using Client.Content;
 using Engine.Assets;
 using Vexmoor;
@@ -36,7 +37,11 @@ public static class LauncherLanguage {
     /// <summary>Empty for a key that nobody knows.</summary>
     public static string Get(string key) => _langDict.GetValueOrDefault(key) ?? _compatibleDict.GetValueOrDefault(key, "");
 
-    public static string GetLanguageFileName() => LangFileDict.GetValueOrDefault(AppConst.DefaultLanguage) ?? LangFileDict["english"];
+    public static string GetLanguageFileName() => LangFileDict.GetValueOrDefault(AppConst.DefaultLanguage)
+        ?? (HasOwnWords(AppConst.DefaultLanguage) ? StartWords.FileOf(AppConst.DefaultLanguage) : LangFileDict["english"]);
+
+    // The game comes with some in Vietnamese for another screen, and none for this one.
+    static bool HasOwnWords(string language) => StartWords.Has(language) && (language != "vietnamese" || StartWords.Find(language, "BTN_OK") != null);
 
     /// <summary>Reads the file of the present language.</summary>
     public static void Load() {

@@ -18,6 +18,8 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
     [Stored] public Label? TxtMainTitle, TxtSubTitle, TxtDownloadingTitle, TxtLocalGameVersion, TxtProgress, RepairBtnTxt;
     [Stored] public Slider? Progressor;
     [Stored] public Button? RepairClientButton;
+    /// <summary>What stands behind all that: a picture, or things with a camera.</summary>
+    [Stored] public ObjectTemplate? Picture;
 
     Action? _okCallback, _cancelCallback;
 
@@ -28,6 +30,7 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
     protected override void OnCreated() => Init();
 
     void Init() {
+        if (Picture?.Instantiate(Transform) is { } picture) picture.Transform.SiblingIndex = 0;
         SetTitle("", "");
         Write(TxtLocalGameVersion, "");
         Write(RepairBtnTxt, LauncherLanguage.Get("PATCH_REPAIR_CLIENT_BUTTON"));

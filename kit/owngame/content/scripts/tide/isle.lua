@@ -60,6 +60,8 @@ function Update(delta)
         play(1)
     end
     if frame < 40 or awaited > 0 then return end
+    LanguageMain.SetLanguage "german"                       -- its own: "rehearse" has given it words for the start
+    find("its language", LanguageMain.GetCurrentLanguage() == "german" and "is spoken" or nil)
     table.sort(found)
     print("found " .. table.concat(found, "\nfound "))
     town:Close()
