@@ -127,7 +127,7 @@ local late <const>, close <const> = 0.15, 1.2           -- it is elsewhere after
 local lost <const>, pause <const> = 0.3, 0.1            -- or after so many while the player turns it, who has let go after a pause
 local soon <const> = 0.4                                -- it comes round so many seconds before she walks to where a wall would push it into her
 local attempts <const> = 4                              -- from one place: else it would swing to and fro where none of them helps
--- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds it has been too near. Tries: how often it has
+-- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds she hasn't been seen. Tries: how often it has
 -- looked for room since she was at x and z, and since the player has turned the view. Way: how it was turned there, below 0 to the left.
 local round = { to = nil, isSearch = false, unseen = 0, tries = 0, x = 0, z = 0, untilLook = 0, way = 0 }
 
@@ -158,7 +158,8 @@ end
 -- stays as long as she is seen. Gives by how many degrees in this frame, and whether that is a cut: past walls it is there at once.
 -- Ahead: for "follow", while she goes alone.
 function dodge.swing(delta, eye, isLed, ahead)
-    round.unseen = eye.shown.away < close and round.unseen + delta or 0
+    local isHidden = not isLed and up.hasRoom == false and sunk(her(), eye.yaw, eye.pitch + up.degrees, eye.shown.away) == 2
+    round.unseen = (isHidden or eye.shown.away < close) and round.unseen + delta or 0
     keepPlace()
     local isUnseen, turn = round.unseen > (eye.untouched < pause and lost or late), nil
     if isUnseen then trace.left = 0 else turn = follow(delta, eye, ahead) end
