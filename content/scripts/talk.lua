@@ -1,9 +1,9 @@
 -- The chat of the players. Say what is to be done with what comes, then come in:
 --     local talk = require "talk"
---     talk.on.said = function(message) … end                  -- text or voice: sender_id, receive_id, content
+--     talk.on.said = function(message) … end                  -- text or voice: sender_id, receive_id, content; called, as she calls herself
 --     talk.on.came = function() talk.join "harbour" end
 --     talk.enter("Mira", signature)
---     talk.say("harbour", talk.group, "Good evening")
+--     talk.say("harbour", talk.group, "Good evening", "Captain Mira")          -- without the last one she is called by her name
 -- client_proto/TencentIM.proto has all messages.
 local pb, safely = require "pb", require "safely"
 
@@ -31,7 +31,10 @@ local function take()
     elseif kind == quit then tell("quit", body.channel_id)
     elseif kind == send then if list[4] ~= 0 then tell("refused", list[4], body.msg) end
     elseif kind == history then tell("history", body.target_id, body.chat_result and body.msg_list, body.chat_type)
-    else tell("said", body.msg) end
+    else
+        body.msg.called = body.msg.extra_param ~= "" and body.msg.extra_param or body.msg.sender_id
+        tell("said", body.msg)
+    end
 end
 
 local function ask(kind, name, body) chat:Send(kind, pb.encode("Tencent.IM." .. name, body)) end
@@ -60,7 +63,9 @@ function talk.join(group) ask(join, "JoinChannelRequest", { channel_id = group }
 function talk.quit(group) ask(quit, "QuitChannelRequest", { channel_id = group }) end
 
 -- To a group or a player. Who says it hears it, too.
-function talk.say(to, kind, text) ask(send, "SendTextChatMessageRequest", { receive_id = to, chat_type = kind, content = text }) end
+function talk.say(to, kind, text, called)
+    ask(send, "SendTextChatMessageRequest", { receive_id = to, chat_type = kind, content = text, extra_param = called })
+end
 
 function talk.recall(of, kind, count) ask(history, "GetHistoryMessageRequest", { target_id = of, chat_type = kind, count = count }) end
 

@@ -12,12 +12,12 @@ public sealed class Neighbour {
     const float Haste = 7;
 
     readonly TownspersonOnClient person;
-    string? look;
+    string? look, called;
     float speed;
     Vector3 place;
 
     internal Neighbour(TownspersonOnClient person) {
-        (this.person, look, Face) = (person, person.Look, person.Yaw);
+        (this.person, look, called, Face) = (person, person.Look, person.Called, person.Yaw);
         person.Waved += Wave;
     }
 
@@ -29,7 +29,7 @@ public sealed class Neighbour {
     /// <summary>It answers a greeting.</summary>
     public event Action? Waved;
 
-    /// <summary>It has put on something else.</summary>
+    /// <summary>It has put on something else, or calls itself something else: who comes for the first time does so a moment later.</summary>
     public event Action? Dressed;
 
     /// <summary>Which of the people it is: its looks and words. "hero" is another player.</summary>
@@ -38,8 +38,11 @@ public sealed class Neighbour {
     /// <summary>Which of several of a kind it is, from 1: always the same one, however often they come and go.</summary>
     public int Which => person.Which;
 
-    /// <summary>What a player is called; empty for others.</summary>
+    /// <summary>By which name the town knows a player, which nobody else has; empty for others. That of a guest is a long number.</summary>
     public string Name => person.Title ?? "";
+
+    /// <summary>What a player calls herself, as her scripts have told it in <see cref="TownWorld.Called"/>; until then, and without it, her name.</summary>
+    public string Called => person.Called is { Length: > 0 } called ? called : Name;
 
     /// <summary>What a player wears, as the scripts of its game have told it.</summary>
     public string Look => person.Look ?? "";
@@ -64,8 +67,8 @@ public sealed class Neighbour {
         float before = Face;
         Face += MathF.IEEERemainder(person.Yaw - Face, 360) * (1 - MathF.Exp(-Haste * seconds));
         if ((Speed, person.Position) != (speed, place) || Face != before) (speed, place, Changes) = (Speed, person.Position, Changes + 1);
-        if (look == person.Look) return;
-        look = person.Look;
+        if (look == person.Look && called == person.Called) return;
+        (look, called) = (person.Look, person.Called);
         Dressed.Tell();
     }
 }

@@ -38,7 +38,7 @@ public sealed class TownWorld : ITownView {
     GuestOnClient? arrived; // after a lost connection there is another one
     int arrivals;
 
-    /// <summary>People and kinds of weather as texts of the content have them.</summary>
+    /// <summary>People, kinds of weather and places of doors as texts of the content have them. A town on a server has its own.</summary>
     public TownWorld(string people, string weather = "", string doors = "") {
         if (owner != null) scripts = LA_LuaManager.Instance.GetLuaGlobalEnv();
         TownWorld? former = scripts == null ? null : ofScripts.Value;
@@ -92,13 +92,13 @@ public sealed class TownWorld : ITownView {
         }
     }
 
-    /// <summary>Somebody has come into sight.</summary>
+    /// <summary>Somebody has come into sight: within 40 metres, or as far as people/town.txt says.</summary>
     public event Action<Neighbour>? Came;
 
     /// <summary>Somebody is out of sight, or gone.</summary>
     public event Action<Neighbour>? Left;
 
-    /// <summary>The player is in the town. Its last place, or none the first time, is there now.</summary>
+    /// <summary>The player is in the town, also when she is back after a lost line. Its last place, or none the first time, is there now.</summary>
     public event Action? Arrived;
 
     /// <summary>
@@ -106,7 +106,10 @@ public sealed class TownWorld : ITownView {
     /// </summary>
     public event Action<int>? Mended;
 
-    /// <summary>Doors have been opened or closed, by whomever.</summary>
+    /// <summary>
+    /// Others have opened or closed doors, or the town has told how all of them are: at the start, and when it has refused one. What the player herself has
+    /// done tells <see cref="Swung"/>.
+    /// </summary>
     public event Action? DoorsChanged;
 
     /// <summary>The player herself has opened or closed a door, and nobody was quicker: what she gets for it, she gets now.</summary>
@@ -135,8 +138,22 @@ public sealed class TownWorld : ITownView {
     /// <summary>The player wants to come in again after she was refused or sent away.</summary>
     public void Return() => (world as JoinedWorld)?.Return();
 
-    /// <summary>By which name they know her; empty in a town of her own, where nobody calls her.</summary>
+    /// <summary>By which name the town and its chat know her; empty in a town of her own. That of a guest is a long number.</summary>
     public string Name => (world as JoinedWorld)?.Name ?? "";
+
+    /// <summary>
+    /// What she calls herself, which can be anything of up to 24 letters: others see it as that of their <see cref="Neighbour"/>. Without it, it is her name.
+    /// The town doesn't keep it.
+    /// </summary>
+    public string Called {
+        get => called != "" ? called : Name;
+        set {
+            if (called == value || !IsText(value)) return;
+            called = value;
+            Heard?.CallServer(nameof(Guest.Call), value);
+        }
+    }
+    string called = "";
 
     /// <summary>Whether the player has been here before.</summary>
     public bool IsKnown => stood != null || Player?.Place is { Count: 4 };
@@ -204,11 +221,12 @@ public sealed class TownWorld : ITownView {
         return false;
     }
 
+    /// <summary>Whether a door is open: the same for all, however far away, and also when the town has ended and begins again.</summary>
     public bool IsOpen(int door) => doors.Contains(door);
 
     /// <summary>
-    /// Opens or closes a door, for all. Doors have numbers from 0 to 255. It counts once <see cref="Swung"/> tells so: one that the town refuses, or
-    /// hasn't heard of, goes back.
+    /// Opens or closes a door, for all. Doors have numbers from 0 to 255, and can be anything that is so or not. It counts once <see cref="Swung"/> tells
+    /// so: one that the town refuses, or hasn't heard of, goes back.
     /// </summary>
     public void Swing(int door, bool isOpen) {
         if (isOpen ? doors.Add(door) : doors.Remove(door)) Heard?.CallServer(nameof(Guest.Swing), door, isOpen);
@@ -263,6 +281,7 @@ public sealed class TownWorld : ITownView {
     /// <summary>What the town has lost, or not heard while the line was away, it hears now.</summary>
     void Arrive(GuestOnClient player) {
         (arrived, arrivals, stood) = (player, player.Arrivals, null);
+        if (called != "") player.CallServer(nameof(Guest.Call), called);
         Arrived.Tell();
     }
 

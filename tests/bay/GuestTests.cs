@@ -75,6 +75,14 @@ public sealed class GuestTests {
         Assert.InRange(times, 1, 10);
     }
 
+    [Fact]
+    public void A_town_can_say_from_how_far_all_there_see_each_other() {
+        using LocalWorld world = LocalWorld.Start(Town.Of("sight 60     # the whole island\nfisher 0 0 50 0 0"));
+        var sight = new Sight();
+        world.Client.SetGlobalContext(sight);
+        Waiting.Until(() => sight.SeesHim, () => world.Update(0.1f));
+    }
+
     sealed class Sight : ITownView {
         public bool SeesHim;
         public void Enter(TownspersonOnClient person) => SeesHim |= person.Who == "fisher";

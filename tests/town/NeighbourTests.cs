@@ -51,25 +51,17 @@ public sealed class NeighbourTests : IDisposable {
     /// <summary>The scene that makers find in the documentation: she sees who is there, where and with what, and is heard.</summary>
     [Fact]
     public void Players_meet_in_a_scene_of_ones_own() {
-        string page = File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "../../../../docs/making.md"));
-        string example = page[page.IndexOf("-- scripts/making/meet.lua", StringComparison.Ordinal)..].Split("```")[0];
         using var run = new Run();
         WorldServer.Player = "Jonas";
-        var jonas = new TownWorld("") { Look = "7 shells" };
-        WorldServer.Player = "Mira";
-        run.Open(AppMode.Headless, ("im_app_id", "1"));
-        var words = new SceneObject("Words").Add<Label>();
-        var scripts = new SceneObject("Scripts").Add<GameScripts>();
-        scripts.Module = "safely";                      // any that does nothing by itself
-        Assert.True(App.RunUntil(() => scripts.HaveBegun));
-        LA_LuaManager.Instance.DoLuaHotFix(Encoding.UTF8.GetBytes(example));
+        var jonas = new TownWorld("") { Look = "7 shells", Called = "Captain <Jonas" };
+        Label words = Begin(run, "meet");
         Neighbour? mira = null;
         jonas.Came += one => mira = one.Who == "hero" ? one : mira;
         void Until(Func<bool> so, string what) => Assert.True(App.RunUntil(() => {
             jonas.Update(0.02f, 2, 0, -7, 0, 0);
             return so() || run.Errors.Count > 0;
         }) && run.Errors.Count == 0, $"{what}: {words.Text} {string.Join("\n", run.Errors)}");
-        Until(() => words.Text.Contains("0 shells   Jonas: 7 shells"), "she sees him and what he has");
+        Until(() => words.Text.Contains("0 shells   Captain Jonas: 7 shells"), "she sees him and what he has");
         SimulatedInput.Press(Key.E);
         SimulatedInput.Press(Key.W);
         Until(() => mira is { Look: "1 shells", Z: > -6 }, "he sees what she has found, and where she goes");
@@ -82,6 +74,42 @@ public sealed class NeighbourTests : IDisposable {
         server.Say("home jonas");
         Until(() => !words.Text.Contains("Jonas:"), "she sees that he has gone");
         jonas.Close();
+    }
+
+    /// <summary>The one about a goal that players reach together: one has hung up seven bells, and the last is hers.</summary>
+    [Fact]
+    public void Players_reach_a_goal_together() {
+        using var run = new Run();
+        WorldServer.Player = "Jonas";
+        var jonas = new TownWorld("");
+        Label words = Begin(run, "bells");
+        void Until(Func<bool> so, string what) => Assert.True(App.RunUntil(() => {
+            jonas.Update(0.02f, 90, 0, 90, 0, 0);
+            return so() || run.Errors.Count > 0;
+        }) && run.Errors.Count == 0, $"{what}: {words.Text} {string.Join("\n", run.Errors)}");
+        int arrivals = 0, hung = 0;
+        jonas.Arrived += () => arrivals++;
+        jonas.Swung += (_, _) => hung++;
+        Until(() => arrivals > 0, "he is in");
+        for (int door = 101; door < 108; door++) jonas.Swing(door, true);
+        Until(() => hung == 7 && words.Text == "7 of 8 bells hang.", "she sees what he has done");
+        SimulatedInput.Press(Key.E);
+        Until(() => words.Text == "All bells hang. Listen!" && jonas.IsOpen(108), "both see the last one hang");
+        jonas.Close();
+    }
+
+    /// <summary>Mira begins to play the example of that name.</summary>
+    static Label Begin(Run run, string name) {
+        string page = File.ReadAllText(Path.Combine(AppContext.BaseDirectory, "../../../../docs/making.md"));
+        string example = page[page.IndexOf($"-- scripts/making/{name}.lua", StringComparison.Ordinal)..].Split("```")[0];
+        WorldServer.Player = "Mira";
+        run.Open(AppMode.Headless, ("im_app_id", "1"));
+        var words = new SceneObject("Words").Add<Label>();
+        var scripts = new SceneObject("Scripts").Add<GameScripts>();
+        scripts.Module = "safely";                      // any that does nothing by itself
+        Assert.True(App.RunUntil(() => scripts.HaveBegun));
+        LA_LuaManager.Instance.DoLuaHotFix(Encoding.UTF8.GetBytes(example));
+        return words;
     }
 
     /// <summary>The key that brings her back means nothing else meanwhile, no promise stands beside that, and the menu has its heading.</summary>

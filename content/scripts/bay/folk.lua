@@ -49,7 +49,7 @@ function folk.both(one)
     return first and words.two:format(first, second) or folk.short(one)
 end
 
-for _, row in ipairs(Asset.rows "people/town") do
+local function add(row)
     local one = folk.of[row.who]
     if not one then
         one = { who = row.who, looks = {}, lastSeen = {}, faces = {} }
@@ -60,6 +60,7 @@ for _, row in ipairs(Asset.rows "people/town") do
     one.lastSeen[which], one.faces[which] = { x = tonumber(x), y = tonumber(y), z = tonumber(z) }, row.face
     for _, below in ipairs(row.below or {}) do take(one, below) end
 end
+for _, row in ipairs(Asset.rows "people/town") do if row.who then add(row) end end
 for _, one in ipairs(folk.all) do check(one) end
 
 return folk

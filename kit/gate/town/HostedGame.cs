@@ -1,3 +1,4 @@
+using Bay;
 using System.Diagnostics;
 using System.Net;
 using Kestrix.Base;
@@ -311,6 +312,13 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     public Task<string[]> Players() =>
         Ask(static world => (string[])[.. world.Server.GetServerAvatars().OfType<BaseAvatar>()
         .Select(static player => player.GetUsername()).Order(StringComparer.Ordinal)]);
+
+    /// <summary>What players who are there call themselves, by their names. Anybody can call herself anything.</summary>
+    public Task<Dictionary<string, string>> Called() => Ask(static world => {
+        var called = new Dictionary<string, string>();
+        foreach (Guest guest in world.Server.GetServerAvatars().OfType<Guest>()) if (guest.Called != "") called[guest.GetUsername()] = guest.Called;
+        return called;
+    });
 
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
     public Task<bool> SendHome(string player) => Ask(world => {

@@ -12,7 +12,10 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
 
     /// <summary>All of them. The help and the operators' page are made of this, and names are completed as it says.</summary>
     static readonly Entry[] commands = [
-        new("who", "", "the names of all who are in the town, and those of accounts that guests have", static (desk, _) => desk.Count()),
+        new("who", "", """
+            the names of all who are in the town, in brackets those of accounts that guests have, and in quotes
+            what players call themselves in a game of your own
+            """, static (desk, _) => desk.Count()),
         new("say", "TEXT", """
             everybody who is there reads it in the chat, such as "The town ends in five minutes, and is back at eight"
             """, static (desk, text) => desk.Say(text)),
@@ -74,7 +77,8 @@ sealed class TownConsole(GateServer gate, HostedGame town, Traffic traffic, Acti
     }
 
     string Count() {
-        string[] players = [.. town.Players().Result.Select(WithAccounts)];
+        Dictionary<string, string> called = town.Called().Result;
+        string[] players = [.. town.Players().Result.Select(player => WithAccounts(player) + (called.ContainsKey(player) ? $" \"{called[player]}\"" : ""))];
         return players.Length == 0 ? "Nobody is in the town." : $"{players.Length} in the town: {string.Join(", ", players)}";
     }
 

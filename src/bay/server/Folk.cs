@@ -10,6 +10,9 @@ namespace Bay;
 /// its ways. What follows a # is for readers; indented lines below it are for those who show the town, but for the mount that it may have among its clothes.
 /// </summary>
 public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vector3> Way, bool HasErrands = false) {
+    const string Sight = "sight ";
+    const float UsualSight = 40;
+
     /// <summary>Which of those of a kind it is, in the order of their lines, from 1.</summary>
     public int Which { get; init; } = 1;
 
@@ -28,7 +31,7 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
                 if (isRead && told.StartsWith("wears ", StringComparison.Ordinal) && told.Contains(" mount ")) all[^1] = all[^1] with { Rides = true };
                 continue;
             }
-            if (told == "") continue;
+            if (told == "" || told.StartsWith(Sight, StringComparison.Ordinal)) continue;
             isRead = false;
             try {
                 Folk one = Read(told);
@@ -39,6 +42,15 @@ public sealed record Folk(string Who, float Face, float Speed, IReadOnlyList<Vec
             }
         }
         return all;
+    }
+
+    /// <summary>From how many metres all there see each other, as a line such as "sight 140" says.</summary>
+    public static float SightIn(string text) {
+        string? line = text.Split('\n').LastOrDefault(static line => line.StartsWith(Sight, StringComparison.Ordinal))?.Split('#')[0].Trim();
+        if (line == null) return UsualSight;
+        if (float.TryParse(line[Sight.Length..], CultureInfo.InvariantCulture, out float metres) && metres > 0 && float.IsFinite(metres)) return metres;
+        Log.Error($"\"{line}\" doesn't say from how many metres people are seen: it is {UsualSight}");
+        return UsualSight;
     }
 
     /// <summary>What games call these people, and what players do: each of several has a name of its own, in both languages.</summary>

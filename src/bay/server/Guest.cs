@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using System.Text;
 using Kestrix.Common;
@@ -12,7 +13,7 @@ namespace Bay;
 /// <summary>A player's figure in the town. Its place, what it has and has done are there when it comes back, wherever it is played.</summary>
 [EntityType(EntityTypeEnum.ServerAvatar)]
 public partial class Guest(string? id) : BaseAvatar(id) {
-    const float Sight = 40, Calls = 15;
+    const float Calls = 15;
     const int StaysSeconds = 20;
     static readonly TimeSpan soon = TimeSpan.FromSeconds(0.5), late = TimeSpan.FromSeconds(10);     // others see what it wears; late if it is never content
     const float Fastest = 15, MostAhead = 30, StepOfSight = 2;      // metres: in a second, at once after a line that stood still, and at the edge of sight
@@ -37,7 +38,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     bool hasGone;
     Vector3 seenFrom, seenAlong;                        // where it was when it was last found out who sees whom, and how it had come there
     int bytes, kept;
-    string? nextLook, game;
+    string? nextLook, nextName, game;
 
     /// <summary>x, y, z and where it looks; nothing before the first steps.</summary>
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyList<float> Place { get; set; } = [];
@@ -60,6 +61,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     // What else other players see of it.
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "hero";
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Title { get; set; } = "";
+    [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Called { get; set; } = "";
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial float Speed { get; set; }
 
     public override uint GetSaveIntervalSeconds() => 10;
@@ -80,7 +82,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         Town town = GameServer.GetEntity<Town>(nameof(Town))!;
         town.Enter(this, place[0], place[1], place[2], 0, place[3], 0);
         seenFrom = Position;
-        AddAOI("primary", Sight);
+        AddAOI("primary", town.Sight);
         Welcome(town);
     }
 
@@ -205,13 +207,34 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Wear(string look) {
         if (!IsText(look)) return;
-        if (nextLook == null) AddTimer(looks.Take(Now) ? soon : late, _ => PutOn());
+        ChangeSoon();
         nextLook = look;
+    }
+
+    /// <summary>What it calls itself, which can be anything. Games show it as it is, so it has no marks. Who sees it come hears the first one at once.</summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Call(string name) {
+        if (!IsText(name)) return;
+        string plain = Shortened(string.Concat(name.Where(IsPlain)));
+        if (Called == "") {
+            Called = plain;
+            return;
+        }
+        ChangeSoon();
+        nextName = plain;
+    }
+
+    static bool IsPlain(char letter) => letter is not ('<' or '>') && char.GetUnicodeCategory(letter)
+        is not (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator);
+
+    void ChangeSoon() {
+        if (nextLook == null && nextName == null) AddTimer(looks.Take(Now) ? soon : late, _ => PutOn());
     }
 
     void PutOn() {
         if (nextLook != null) Look = nextLook;
-        nextLook = null;
+        if (nextName != null) Called = nextName;
+        nextLook = nextName = null;
     }
 
     /// <summary>Opens or closes a door beside it, for all.</summary>

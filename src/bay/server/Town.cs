@@ -31,6 +31,9 @@ public class Town(string? id) : BaseSpace(id) {
 
     Ways? ways;
 
+    /// <summary>From how many metres guests see each other, and whoever lives here.</summary>
+    public float Sight { get; private set; }
+
     /// <summary>The number of the script that mends players' games; 0 for none.</summary>
     public int Hotfix { get; private set; }
 
@@ -50,7 +53,7 @@ public class Town(string? id) : BaseSpace(id) {
 
     public override void OnConstruction(bool fromDb, object? userdata) {
         (string told, ways, string weather, string written) = ((string, Ways?, string, string))userdata!;
-        (sky, places) = (new Sky(weather), Door.ReadAll(written));
+        (sky, places, Sight) = (new Sky(weather), Door.ReadAll(written), Folk.SightIn(told));
         foreach (Folk folk in Folk.ReadAll(told)) {
             Townsperson person = GameServer.CreateEntity<Townsperson>(nameof(Townsperson), null, folk);
             people.Add(person);

@@ -11,8 +11,9 @@ public class TownspersonOnClient(string? id) : ClientArenaEntity(id) {
     [Property(0)] public int Which;
     [Property(0)] public float Speed;
 
-    // Only guests have these: the name of the player, and what it wears.
+    // Only guests have these: the name of the player, what she calls herself, and what she wears.
     [Property(0)] public string? Title = "";
+    [Property(0)] public string? Called = "";
     [Property(0)] public string? Look = "";
 
     public event Action? Waved;

@@ -88,8 +88,10 @@ public sealed class TownLimitTests : IDisposable {
         await gate.Accounts.Open("Olga", "lantern");
         Assert.True(gate.Accounts.Bind("Olga", player, 1));
         using NetworkStream line = await Enter(player);
+        await Call(line, nameof(Guest.Call), "Captain \u202E<b>\n");
+        Waiting.Until(() => town.Called().Result.Count > 0);
         foreach ((string typed, string answer, bool isBanned) in ((string, string, bool)[])[
-            ("who", $"1 in the town: {player} (Olga)", false),
+            ("who", $"1 in the town: {player} (Olga) \"Captain b\"\n", false),
             ("home olga", "Olga goes home.", false),
             ("home olga", "Nobody called Olga is in the town.", false),
             ("unban olga", "Olga is not banned.", false),

@@ -71,7 +71,7 @@ public sealed partial class DocumentedExamplesTests : IDisposable {
             foreach (Match file in NamedFile().Matches(block.Groups[1].Value)) {
                 Put(file.Groups[1].Value, file.Groups[2].Value);
                 string name = Path.GetFileName(file.Groups[1].Value).Split('.')[0];
-                if (name == "meet") continue;           // wants a town with somebody in it: NeighbourTests has that
+                if (name is "meet" or "bells") continue;        // want a town with somebody in it: NeighbourTests has that
                 if (file.Groups[1].Value.EndsWith(".lua")) Put($"making/{name}.scene.json", scene.Replace("showcase.first", "making." + name));
                 else if (!file.Groups[1].Value.EndsWith(".scene.json")) continue;
                 modules.Add(name);
