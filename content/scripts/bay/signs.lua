@@ -9,7 +9,7 @@ local signs = {}
 local sign = {}
 sign.__index = sign
 local waiting, byId = {}, {}
-local low <const>, high <const>, near <const>, sinks <const> = 1.4, 2.05, 4.5, 1.5       -- metres: over what lies there, from her, and in a second
+local low <const>, high <const>, near <const>, sinks <const> = 1.2, 2.05, 4.5, 1.5       -- metres: over what lies there, from her, and in a second
 
 function sign:alive() return not self.isClosed end
 
