@@ -211,7 +211,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         nextLook = look;
     }
 
-    /// <summary>What it calls itself, which can be anything. Games show it as it is, so it has no marks. Who sees it come hears the first one at once.</summary>
+    /// <summary>What it calls itself, which can be anything. Games show it as it is, so it has no marks. The first one is told at once.</summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Call(string name) {
         if (!IsText(name)) return;

@@ -44,6 +44,18 @@ public sealed class PlaybackTests : EngineTest {
     }
 
     [Fact]
+    public void A_state_that_it_lacks_is_told_once_and_changes_nothing() {
+        var told = new List<string>();
+        Log.Written += Note;
+        for (int i = 0; i < 3; i++) figure.PlayAnimationNew("Bows", true);
+        Log.Written -= Note;
+        Assert.Equal("Idle", Plays);
+        Assert.Contains("write \"Bow\"", Assert.Single(told));
+
+        void Note(string text, string stack, LogKind kind) => told.Add(text);
+    }
+
+    [Fact]
     public void Who_waits_for_a_play_that_is_cut_short_hears_of_it_once() {
         int heard = 0;
         figure.PlayAnimationNew("Bow", true, onAnimFirstEnd: () => { heard++; figure.PlayAnimationNew("Nod", true); });
