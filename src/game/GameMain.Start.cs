@@ -13,11 +13,11 @@ namespace Client.Game;
 // Starting the game, and what the player sees when that fails.
 public sealed partial class GameMain {
     const float NoticeSeconds = 10;
-    const float LongWait = 10;                          // seconds
+    const float LongWait = 10, LongestFrame = 0.1f;     // seconds; the first pictures may take some each, in which nobody waits for scripts
     const int LongestError = 300;
 
     StartText? startError;
-    double shownAt, loadedAt;
+    double shownAt, idle;
     bool faultRead;                                     // what is wrong with the settings
     bool hasToldWait = true;                            // nobody waits before the game begins
 
@@ -25,7 +25,7 @@ public sealed partial class GameMain {
     public bool IsShown { get; private set; }
 
     /// <summary>For so many seconds the splash screen has stayed although nothing is loaded any more.</summary>
-    public double IdleSeconds => IsShown || !IsReady ? 0 : Time.Real - loadedAt;
+    public double IdleSeconds => IsShown || !IsReady ? 0 : idle;
 
     /// <summary>What it waits for.</summary>
     public const string SplashStays =
@@ -33,7 +33,7 @@ public sealed partial class GameMain {
 
     /// <summary>Starts the managers and the scripts; the scripts alone when everything else runs.</summary>
     void StartGame() {
-        (startError, IsShown, hasToldWait, loadedAt) = (null, false, false, Time.Real);
+        (startError, IsShown, hasToldWait, idle) = (null, false, false, 0);
         SetPace();
         Log.Written -= OnLogged;                        // the errors with which the last scripts end are none of the next ones
         m_kTq5StartUpProcess.ScriptsBegin = () => Log.Written += OnLogged;

@@ -100,7 +100,8 @@ public sealed partial class GameMain : Component {
     protected override void OnUpdate() {
         if (IsShown) LookThroughNewObjects();
         else {
-            if (!IsReady || Operation.AnyGoesOn || AssetLoader.Instance is { PendingCount: > 0 } or { LoadingCount: > 0 }) loadedAt = Time.Real;
+            bool loads = !IsReady || Operation.AnyGoesOn || AssetLoader.Instance is { PendingCount: > 0 } or { LoadingCount: > 0 };
+            idle = loads ? 0 : idle + Math.Min(Time.RealDelta, LongestFrame);
             TellWait();
         }
         if (m_bIsNeedRestartGame) {

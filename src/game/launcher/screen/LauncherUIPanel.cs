@@ -22,6 +22,7 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
     [Stored] public ObjectTemplate? Picture;
 
     Action? _okCallback, _cancelCallback;
+    SceneObject? behind;
 
     public PatchPipeline? Pipeline { get; set; }
 
@@ -30,7 +31,6 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
     protected override void OnCreated() => Init();
 
     void Init() {
-        if (Picture?.Instantiate(Transform) is { } picture) picture.Transform.SiblingIndex = 0;
         SetTitle("", "");
         Write(TxtLocalGameVersion, "");
         Write(RepairBtnTxt, LauncherLanguage.Get("PATCH_REPAIR_CLIENT_BUTTON"));
@@ -41,6 +41,10 @@ public sealed partial class LauncherUIPanel : Component, ILauncherUI {
         foreach (var (button, pressed) in Buttons) button?.Clicked.Add(pressed);
         Show(MsgBoxPanelGo, false);
         Show(AppUpdatePanelGo, false);
+    }
+
+    protected override void OnEnabled() {
+        if (!behind.Alive() && (behind = Picture?.Instantiate(Transform)) != null) behind.Transform.SiblingIndex = 0;
     }
 
     protected override void OnDestroyed() { foreach (var (button, pressed) in Buttons) button?.Clicked.Remove(pressed); }
