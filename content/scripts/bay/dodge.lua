@@ -269,6 +269,9 @@ local function filledFrom(eye, pitch, away, place)
     return fades.hide(lens) and part + 1 or part
 end
 
+-- Whether there is room also without the step aside, which another wall may forbid there.
+local function hasRoomAt(eye, pitch, away, turn) return turn == 0 or select(2, findHeight(her(), eye.yaw + turn, pitch, away, true)) end
+
 -- Once the player leaves the view alone, too, no wall or stair beside the camera fills the picture, and no post of a house hides her: it comes nearer, rises
 -- or comes round a little. Gives from how high and how far away it looks.
 function dodge.settle(delta, eye, pitch, away, isStill)
@@ -287,8 +290,10 @@ function dodge.settle(delta, eye, pitch, away, isStill)
             for _, place in ipairs(places) do
                 if away - place.nearer >= enough and (fades.isHidden or place.turn * round.way >= 0) then
                     local part = filledFrom(eye, pitch, away, place)
-                    if part < least - 0.03 then rest.wanted, least = place, part end
-                    if part <= most then break end
+                    if part < least - 0.03 and hasRoomAt(eye, pitch, away, place.turn) then
+                        rest.wanted, least = place, part
+                        if part <= most then break end
+                    end
                 end
             end
             if rest.wanted and rest.wanted.turn ~= 0 then round.to = eye.yaw + rest.wanted.turn end
