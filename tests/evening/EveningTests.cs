@@ -149,7 +149,7 @@ public sealed class EveningTests : IDisposable {
         Begin();
         Do("for _, who in ipairs(wishes()) do if who ~= 'angler' then say(who) find(who) say(who) end end find 'angler'");
         Until("eye.isHers() and not evening.owesLight()", "she has seen the light before the last one");
-        Do("day.hold 'noon'");
+        Do("day.hold 'noon' day.chooseWeather(#day.weathers) snow = Scene.find(RD_SnowController) snow.snowGenerated = 0.5");
         Until("standBeside('angler', 20) or standBeside('angler', 80) or standBeside('angler', 140) or standBeside('angler', 200)");
         SimulatedInput.Press(Key.S);
         Until("hero.speed > 2", "she runs");
@@ -162,6 +162,7 @@ public sealed class EveningTests : IDisposable {
         Click(0.8f);                                    // before there is anything to see
         Until("arrival.veil < 1", "the town can be seen");
         Holds("people.isWhole()", "market.isWhole()", "evening.isEve", "day.isNight()");          // lanterns are pale by day
+        Assert.True(Is("snow.isSnow and snow.snowGenerated >= 0.5"), "the snow has gone");
         double start = Time.Game;
         Assert.True(App.RunUntil(static () => {
             if (Is("not eye.isGazing()")) return true;
@@ -175,6 +176,7 @@ public sealed class EveningTests : IDisposable {
 
         // A sign that gives way to whoever speaks takes her nowhere.
         Until("eye.isHers() and arrival.veil == 0", "the town is hers again");
+        Assert.True(Is("snow.isSnow and snow.snowGenerated >= 0.5"), "the snow has gone afterwards");
         Do("hero.stand(2.2, 1.33, -14, 0) eye.turnTo(0)");
         SoonRests();
         Do("eye.listen(true)");

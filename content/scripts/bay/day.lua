@@ -240,13 +240,19 @@ function day.chosen(setting)
     return 1
 end
 
--- Weather that nobody sees come: where it snows, it has done so for a while.
-local function lay() snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9 end
+-- Weather that nobody sees come. Snow that lies melts or grows as ever.
 local function settle()
-    rest, settled = nil, Time.frame
+    rest = nil
     fill(mood, kinds[day.weather])
-    lay()
     applyAll()
+end
+
+-- As if it had been like this for a while: where it snows, snow lies.
+local function lay() snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9 end
+local function begin()
+    settled = Time.frame
+    settle()
+    lay()
 end
 
 function day.init()
@@ -266,7 +272,7 @@ function day.init()
     end
     glows, day.stored = {}, nil
     day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
-    settle()
+    begin()
 end
 
 -- Hour and weather go on as in that town. One that she has for herself begins in the evening, or whenever she likes.
@@ -320,11 +326,16 @@ function day.isNight() return day.hour >= 20.6 or day.hour < 4.5 end
 function day.set(hour, weather)
     day.hour, holdsTime, holdsWeather = held[hour] or hour, true, true
     change(weather)
-    settle()
+    begin()
 end
 
--- Where lanterns are to be seen it is night, whatever the player has chosen, until "day.goOn"; one that has begun stays as it is.
-function day.darken() day.set(day.isNight() and day.hour or 20.6, usual) end
+-- Where lanterns are to be seen it is night, whatever the player has chosen, until "day.goOn"; one that has begun stays as it is. The sky is clear, but for
+-- weather that the player wants to stay.
+function day.darken()
+    if not holdsWeather then change(usual) end
+    day.hour, holdsTime, holdsWeather = day.isNight() and day.hour or 20.6, true, true
+    settle()
+end
 
 -- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it. Weather that the player
 -- wants to stay does.
