@@ -43,6 +43,7 @@ public sealed class TownTests : IDisposable {
         Assert.InRange(Convert.ToSingle(Ask("day.hour")[0]), 12.4f, 13.5f);
         Do("hero.stand(9, 1.5, 1.5, 150)");
         SoonRests();
+        Assert.True(Is("folk.of.neighbour.thing and not folk.of.neighbour.thing.since"), "a bell that she has still to find rings on the title");
         Assert.True(Camera.Main!.Transform.Position.Z < -15, "the title doesn't show the bay");
         Assert.True(Vector3.Distance(new(2, 1.35f, -9), Hero) < 0.1f, $"the title doesn't show her on the pier, but at {Hero}");
         Press(Key.Enter);

@@ -382,7 +382,7 @@ local function follow(delta)
 end
 
 function evening.update(delta, leads)
-    sound(delta)
+    if not windows.isWhole() then sound(delta) end      -- on the title its rings would hang over the roofs
     follow(delta)
     evening.isHere = sought ~= nil and sought.thing ~= nil and isNear(sought)
     local stop = coast.stops.feast
