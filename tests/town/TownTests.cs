@@ -703,6 +703,12 @@ public sealed class TownTests : IDisposable {
         Do("hero.stand(14, 1.35, 2.4, 90) ways.go(Vector3(26, 1.2, 2))");
         Until("#ways.points() == 0", "she has come there");
         Assert.InRange(Hero.X, 18, 19.5f);
+        // Nearer to what she points at is a shore to which the way leads far round, up the stairs.
+        foreach (string water in (ReadOnlySpan<string>)["28, 0, 26", "24, 0, 14", "32, -2, 22"]) {
+            Do($"hero.stand(17.5, 1.35, 7, 90) ways.go(Vector3({water}))");
+            Until("#ways.points() == 0", "she has come there");
+            Assert.True(Hero is { X: > 14, Y: < 2, Z: < 12 }, $"to {water} she goes to {Hero}");
+        }
         run.End();
         Assert.Empty(run.Errors);
     }

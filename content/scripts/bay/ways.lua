@@ -7,6 +7,9 @@ local arrived <const>, slow <const>, patience <const> = 0.35, 1.6, 0.6  -- metre
 -- Metres to a place where somebody stands already, seconds until she knows, and metres from a place to the nearest one that can be reached.
 local arrives <const> = 1                               -- metres from the end where its ring goes
 local taken <const>, crowded <const>, around <const> = 1.2, 0.4, 150
+-- What lies so many metres from any ground where she can stand, and farther below it than a quay is high, is out at sea. She goes round for it only so many
+-- times as far as straight ahead, and so many metres.
+local beside <const>, ledge <const>, detour <const>, spare <const> = 2, 1.5, 1.5, 8
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local points, path = {}, nil
 local dodges, side = 0, 1                               -- seconds that she still goes round somebody who stands in the way, and on which side
@@ -115,19 +118,47 @@ local function setOut(place)
     return true
 end
 
+-- Metres of the way that was found last, from a place to one of its points and on to its end.
+local function lengthFrom(first, x, z)
+    local long = 0
+    for i = first, points[1] do
+        local nextX, nextZ = points[4 * i - 2] / 100, points[4 * i] / 100
+        long = long + math.sqrt((nextX - x) ^ 2 + (nextZ - z) ^ 2)
+        x, z = nextX, nextZ
+    end
+    return long
+end
+
+local function lengthTo(from, x, y, z)
+    TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), step)
+    return lengthFrom(1, from.x, from.z)
+end
+
+-- The nearest place that can be reached. Is it only a shore beyond the water, and the way there leads far round, then one that lies nearer to her.
+local function nearestTo(from, place)
+    for part = 0, 1, 0.1 do
+        local isThere, x, y, z = TqSpace.FindReachable(from, place + (from - place) * part, around)
+        if not isThere then return end
+        local off = (x - place.x) ^ 2 + (z - place.z) ^ 2 + math.max(0, y - place.y - ledge) ^ 2
+        local straight = math.sqrt((x - from.x) ^ 2 + (z - from.z) ^ 2)
+        if off < beside ^ 2 or lengthTo(from, x, y, z) < detour * straight + spare then return x, y, z end
+    end
+end
+
 -- Who points at the water comes to the shore, but a step or two short of its edge.
 local function inland(place)
     local from = beginning()
     if not from then return place end
-    local isThere, x, y, z = TqSpace.FindReachable(from, place, around)
+    local x, y, z = nearestTo(from, place)
+    if not x then return place end
     local dx, dz = x - place.x, z - place.z
     local far = math.sqrt(dx * dx + dz * dz)
-    if not isThere or far < 0.5 then return place end
+    if far < 0.5 then return place end
     for back = 0, 1.6, 0.4 do
         local inner = Vector3(x + dx / far * back, y, z + dz / far * back)
         if TqSpace.IsWalkable(inner) and ground.isWide(inner.x, y, inner.z) then return inner end
     end
-    return place
+    return Vector3(x, y, z)
 end
 
 -- Sets out to a place, or as near to it as one gets; false when no way leads anywhere near.
@@ -146,15 +177,7 @@ function ways.follow(where, near, call)
 end
 
 -- Metres that she still has to walk: a way may lead away from somebody for a while.
-local function metresLeft()
-    local x, z, long = hero.x, hero.z, 0
-    for i = at, points[1] do
-        local nextX, nextZ = points[4 * i - 2] / 100, points[4 * i] / 100
-        long = long + math.sqrt((nextX - x) ^ 2 + (nextZ - z) ^ 2)
-        x, z = nextX, nextZ
-    end
-    return long
-end
+local function metresLeft() return lengthFrom(at, hero.x, hero.z) end
 
 local function farFrom(to) return math.sqrt((to.x - hero.x) ^ 2 + (to.z - hero.z) ^ 2) + math.max(0, math.abs(to.y - hero.y) - 1) end
 
