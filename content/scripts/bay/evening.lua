@@ -247,7 +247,8 @@ local function take(friend)
     deeds.set("lit " .. friend.who, 1)
     latest = evening.isFeast() and friend or nil
     local thanks = friend.thanks[words.number()]
-    return hasAsked(friend) and thanks or words["unasked" .. count() % 4 + 1] .. " " .. thanks
+    if hasAsked(friend) then return thanks end
+    return (friend.unasked and friend.unasked[words.number()] or words["unasked" .. count() % 4 + 1]) .. " " .. thanks
 end
 
 local function ask(friend)
