@@ -455,6 +455,30 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>Neither beside her, nor before somebody else whom the key means.</summary>
+    [Fact]
+    public void Only_who_stands_before_her_gives_way() {
+        Begin();
+        ComeTo("angler");
+        Do("""
+            local at = evening.places.angler
+            assert(standBeside('angler', 90))
+            eye.turnTo(0)
+            at.body.reach = 0                           -- the key means the other
+            other = { place = { x = at.x - 0.2, y = at.y, z = at.z + 1 }, height = 1, reach = 4, figure = at.body.figure, plate = at.body.plate }
+            things.add(other)
+            """);
+        Soon("other.isNear");
+        SoonRests();
+        Holds("evening.places.angler.body.figure.alpha == 1");
+        Do("eye.turnTo(90)");
+        SoonRests();
+        Soon("evening.places.angler.body.figure.alpha == figure.thin", "he gives way before her");
+        Do("things.remove(other)");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static void ComeTo(string who) {
         Put($"evening.places.{who} or folk.of.{who}.lastSeen[1]", 1);
         Until($"evening.places.{who} ~= nil and people.isWhole()", $"the {who} is there");

@@ -24,9 +24,9 @@ local models <const> = PrefabType.PT_MODEL
 local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
 local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- metres up to a face, beside her middle, and up to the top of her head
 -- Whoever was in the way comes back after so many seconds, and so many metres beside it: he doesn't come and go. And a step of a fade that is no fade any more.
-local rests <const>, spare <const>, coarse <const> = 0.2, 0.12, 0.4
+local rests <const>, spare <const>, coarse <const> = 0.2, 0.08, 0.4
 local thin <const> = figure.thin
-local near <const>, sees <const> = 0.5, 12              -- metres beside a line of sight, and the longest that this is
+local near <const>, sees <const> = 0.4, 12              -- metres beside a line of sight, and the longest that this is
 local last = 0
 local asked = {}                                        -- who has ever been asked to give way, until he is closed
 local ground <const> = Sound.idOf("Ground")
@@ -195,7 +195,7 @@ function figure:fade(alpha)
     if self.isReady then self:tint() end
 end
 
--- Whom the player is to see: her own figure, and whoever speaks with her or would, if she greeted him. None of them gives way.
+-- Whom the player is to see: her own figure, and whoever speaks with her. Neither gives way.
 -- From: where the camera goes to look at them, for a moment in which nobody hides them or stands right before it. Beside: who belongs to the second one.
 -- Alone: metres round her in which nobody else is seen from there.
 local shown = {}
@@ -210,22 +210,26 @@ function figure.isBetween(one, from, to)
     return along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far
 end
 
--- Whether somebody hides one of them from the camera, and whether it is the first. Who would be greeted next may hide her no more than others.
--- Room: metres that he has to stand farther beside.
+-- Whether somebody stands between two who talk, or is seen between them and nearer: their words would seem to be his.
+local function isAmong(one, eye, first, second)
+    if figure.isBetween(one, first, second) then return true end
+    local function side(from, to) return (to.x - from.x) * (one.z - from.z) - (to.z - from.z) * (one.x - from.x) > 0 end
+    local isLeft = side(eye, first)
+    return side(first, second) == isLeft and side(second, eye) == isLeft
+end
+
+-- Whether somebody hides one of them from the camera. Room: metres that he has to stand farther beside.
 function figure.isBefore(somebody, eye, room)
     eye = shown.from or eye
     local beside = near + (room or 0)
-    local x, z, hides, hidesFirst = somebody.x - eye.x, somebody.z - eye.z, false, false
-    for number = 1, #shown do
-        local other = shown[number]
-        if other == somebody then return hidesFirst and not shown.from, hidesFirst end
-        local dx, dz = other.x - eye.x, other.z - eye.z
+    for _, other in ipairs(shown) do
+        if other == somebody then return false end
+        local dx, dz, x, z = other.x - eye.x, other.z - eye.z, somebody.x - eye.x, somebody.z - eye.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
         local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < beside * beside * far and math.abs(somebody.y - other.y) < 1.5
-        hides = hides or isBetween and not other.isAway and far < sees * sees
-        if number == 1 then hidesFirst = hides end
+        if isBetween and not other.isAway and far < sees * sees then return true end
     end
-    return hides, hidesFirst
+    return false
 end
 
 -- Whether somebody stands before something, so many metres over a place: words there would lie on him. Wide: half of them, in metres beside him.
@@ -242,30 +246,11 @@ function figure.isBehindHer(one, eye, up, wide)
     return her ~= nil and her ~= one and not shown.from and figure.covers(her, one, eye, up, wide)
 end
 
--- From where the picture is seen, found once in a frame; tall and wide: how much of what is a metre ahead lies above the middle, and beside it.
-local view = {}
-local function readView()
-    if view.frame == Time.frame then return view end
-    local node, slope = Camera.main.transform, math.tan(math.rad(Camera.main.fieldOfView / 2))
-    view.frame, view.at, view.ahead, view.right, view.up = Time.frame, node.position, node.forward, node.right, node.up
-    view.tall, view.wide = slope, slope * Screen.width / Screen.height
-    return view
-end
-
 -- Where the picture looks over the ground, as a way of a metre, and how much of what is a metre ahead it shows to each side.
 function figure.view()
-    local seen = readView()
-    local far = math.max(0.01, math.sqrt(seen.ahead.x ^ 2 + seen.ahead.z ^ 2))
-    return seen.ahead.x / far, seen.ahead.z / far, seen.wide / far
-end
-
--- Whether the edge of the picture cuts somebody, at a side or at the feet. Whoever comes in is there once all of him is.
-local function isCut(one, isThere)
-    local seen, room = readView(), isThere and 0.3 or 0.45
-    local at, ahead, right, up = seen.at, seen.ahead, seen.right, seen.up
-    local x, y, z = one.x - at.x, one.y - at.y, one.z - at.z
-    local far = x * ahead.x + y * ahead.y + z * ahead.z
-    return math.abs(x * right.x + y * right.y + z * right.z) + room > far * seen.wide or room - 0.3 - x * up.x - y * up.y - z * up.z > far * seen.tall
+    local ahead, wide = Camera.main.transform.forward, math.tan(math.rad(Camera.main.fieldOfView / 2)) * Screen.width / Screen.height
+    local far = math.max(0.01, math.sqrt(ahead.x ^ 2 + ahead.z ^ 2))
+    return ahead.x / far, ahead.z / far, wide / far
 end
 
 -- The square of how far from the camera somebody can still be in its way. Whoever is farther, and quite there, needn't be asked to give way.
@@ -281,11 +266,10 @@ function figure:room() return (self.look.mount or self.look.seat) and 0.95 or ni
 -- Metres up to its face.
 function figure:face() return face * (self.look.size or 1) end
 
--- Fades, so that the camera sees past it: gone when it stands right before the camera, or nearer than she does and half outside of the picture,
--- or before somebody whom the player is to see, if it may at all.
+-- Fades, so that the camera sees past it: gone when it stands right before the camera, half there before somebody whom the player is to see, if it may at all.
 function figure:giveWay(delta, place, eye, mayHide)
     asked[self], self.place, self.mayHide = true, place, mayHide
-    local first, from, least, cuts = shown[1], shown.from, close, false
+    local first, from, least = shown[1], shown.from, close
     local room = self.free and self.free < rests and spare or 0
     if from then
         local nearest = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge)
@@ -293,19 +277,16 @@ function figure:giveWay(delta, place, eye, mayHide)
     elseif first and not first.isAway then
         local far = away(first, eye)
         least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
-        cuts = far < sees and place ~= first and place ~= shown[2] and away(place, eye) < far - apart and isCut(place, self.alpha >= thin)
     end
-    local isNear = away(place, from or eye) < least + room or from and (away(place, eye) < close or shown[2] and figure.isBetween(place, first, shown[2]))
+    local isNear = away(place, from or eye) < least + room or from and (away(place, eye) < close or shown[2] and isAmong(place, from, first, shown[2]))
     self.isClose = isNear and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
     if from and (place == first or place == shown[2] or place == shown.beside) then         -- the camera only passes
         self.isClose, self.free, mayHide = false, nil, false
     end
-    local hides, hidesFirst = false, false
-    if mayHide then hides, hidesFirst = figure.isBefore(place, eye, room) end
-    self.isInWay = self.isClose or hidesFirst
-    local isOut = self.isClose or cuts
-    self.free = not (isOut or hides) and (self.free or rests) + delta or 0
-    if self.free == 0 then self.least = hides and not isOut and not from and thin or 0 end
+    local hides = mayHide and figure.isBefore(place, eye, room)
+    self.isInWay = self.isClose or hides
+    self.free = not self.isInWay and (self.free or rests) + delta or 0
+    if self.free == 0 then self.least = (self.isClose or from) and 0 or thin end
     local wanted, step = self.free < rests and self.least or 1, delta * 15
     if step > coarse then step = 1 end                  -- few pictures in a second: each of them would show him dotted
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end

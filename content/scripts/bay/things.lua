@@ -290,7 +290,6 @@ local function findNearest()
             if isThere and far < reach * reach and counts < best and not isBehindWall(thing) then near, best = thing, counts end
         end
     end
-    if not eye.isListening then figure.keepSeen(hero, near and near.figure and near.place) end
 end
 
 local function update(thing, delta) return thing:update(delta) end
