@@ -123,8 +123,7 @@ end
 -- ---- round her ----
 
 local swings <const> = 150                              -- degrees a second
-local late <const>, close <const> = 0.15, 1.2           -- it is elsewhere after so many seconds that it has been so near that she isn't seen,
-local lost <const>, pause <const> = 0.3, 0.1            -- or after so many while the player turns it, who has let go after a pause
+local late <const>, close <const> = 0.15, 1.2           -- it is elsewhere after so many seconds that it has been so near that she isn't seen
 local soon <const> = 0.4                                -- it comes round so many seconds before she walks to where a wall would push it into her
 local attempts <const> = 4                              -- from one place: else it would swing to and fro where none of them helps
 -- To: where it comes round to. IsSearch: it does so also while she is led. Unseen: for how many seconds she hasn't been seen. Tries: how often it has
@@ -139,19 +138,16 @@ local function cutOff(eye)
     return not select(2, findHeight(at, eye.yaw, eye.pitch, eye.away, false)) and at or nil
 end
 
--- The nearest direction with room. If the player has turned the view it goes on that way, and back only if that doesn't help and the player has let go.
+-- The nearest direction with room. If the player has turned the view it goes on that way, all round if need be.
 local function findSide(eye, from, way, isHers)
-    local back
-    for off = 20, 160, 20 do
+    for off = 20, way == 0 and 160 or 340, 20 do
         for side = -1, 1, 2 do
-            local yaw, isBack = eye.yaw + off * side, side * way < 0
-            if not (isBack and (back or eye.untouched < pause)) and select(2, findHeight(from, yaw, eye.pitch, eye.away, isHers)) then
-                if not isBack then return yaw end
-                back = yaw
+            if side * way >= 0 then
+                local yaw = eye.yaw + off * side
+                if select(2, findHeight(from, yaw, eye.pitch, eye.away, isHers)) then return yaw end
             end
         end
     end
-    return back
 end
 
 -- With her back to a wall no height helps: it comes round to where there is room, unless the player leads her and sees her. What the player has chosen
@@ -161,7 +157,7 @@ function dodge.swing(delta, eye, isLed, ahead)
     local isHidden = not isLed and up.hasRoom == false and sunk(her(), eye.yaw, eye.pitch + up.degrees, eye.shown.away) == 2
     round.unseen = (isHidden or eye.shown.away < close) and round.unseen + delta or 0
     keepPlace()
-    local isUnseen, turn = round.unseen > (eye.untouched < pause and lost or late), nil
+    local isUnseen, turn = round.unseen > late, nil
     if isUnseen then trace.left = 0 else turn = follow(delta, eye, ahead) end
     if turn then round.to = nil return turn end
     round.isSearch = round.isSearch and round.to ~= nil or isUnseen
