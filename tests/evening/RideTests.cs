@@ -45,18 +45,9 @@ public sealed class RideTests : IDisposable {
         run.Start();
         Do("menu.onStart() coast.travel 'tower'");
         Assert.True(App.RunUntil(IsThere));
-        foreach (var (key, way) in ((Key, int)[])[(Key.Right, 1), (Key.Left, -1)]) {
+        foreach (var key in (ReadOnlySpan<Key>)[Key.Right, Key.Left]) {
             Do("assert(hero.stand(-320.44, 87.8, 510.89, 0)) eye.turnTo(350, 4)");
-            App.RunFrames(60, 1 / 30f);
-            for (int tap = 0; tap < 8; tap++) {
-                SimulatedInput.Press(key);
-                App.RunFrames(5, 1 / 30f);
-                SimulatedInput.Release(key);
-                App.RunFrames(1, 1 / 30f);
-                double turned = Convert.ToDouble(Ask("eye.yaw")[0]);
-                App.RunFrames(30, 1 / 30f);
-                Assert.True(Is($"(eye.yaw - {turned}) * {way} > -1 and eye.shown.away > 1.2"), $"the view turns back from {turned}, or she isn't seen");
-            }
+            StaysTurned("in the tower", key, 30);
         }
         run.End();
     }

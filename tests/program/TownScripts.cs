@@ -96,6 +96,21 @@ static class TownScripts {
         App.RunFrames(2);
     }
 
+    /// <summary>Taps an arrow key: each time the view stays as it is then, or goes on that way, and she is in the picture so many frames later.</summary>
+    public static void StaysTurned(string where, Key key, int frames) {
+        App.RunFrames(60, 1 / 30f);
+        for (int tap = 0; tap < 8; tap++) {
+            SimulatedInput.Press(key);
+            App.RunFrames(5, 1 / 30f);
+            SimulatedInput.Release(key);
+            App.RunFrames(1, 1 / 30f);
+            double turned = Convert.ToDouble(Ask("eye.yaw")[0]);
+            App.RunFrames(frames, 1 / 30f);
+            string onward = key == Key.Left ? "<" : ">", limit = key == Key.Left ? "1" : "-1";
+            Assert.True(Is($"eye.yaw - {turned} {onward} {limit} and eye.shown.away > 1.2"), $"{where} the view turns back from {turned}, or she isn't seen");
+        }
+    }
+
     static int Step() {
         App.RunFrames(1);
         return 1;

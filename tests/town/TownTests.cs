@@ -423,18 +423,9 @@ public sealed class TownTests : IDisposable {
         Assert.InRange(unseen, 0, 10);                  // somebody may have pushed her to a wall
 
         // Between the lower stairs and the tea house the view stays as the player has turned it, and she in the picture.
-        foreach (var (z, key, way) in (ReadOnlySpan<(string, Key, int)>)[("8", Key.Left, -1), ("8", Key.Right, 1), ("9.5", Key.Left, -1)]) {
+        foreach (var (z, key) in (ReadOnlySpan<(string, Key)>)[("8", Key.Left), ("8", Key.Right), ("9.5", Key.Left)]) {
             Do($"hero.stand(4.2, 1.5, {z}, 0) eye.turnTo(0, 4)");
-            App.RunFrames(60, 1 / 30f);
-            for (int tap = 0; tap < 8; tap++) {
-                SimulatedInput.Press(key);
-                App.RunFrames(5, 1 / 30f);
-                SimulatedInput.Release(key);
-                App.RunFrames(1, 1 / 30f);
-                double turned = Convert.ToDouble(Ask("eye.yaw")[0]);
-                App.RunFrames(20, 1 / 30f);
-                Assert.True(Is($"(eye.yaw - {turned}) * {way} > -1 and eye.shown.away > 1.2"), $"at {z} the view turns back from {turned}, or she isn't seen");
-            }
+            StaysTurned($"at {z}", key, 20);
         }
 
         // Below the bridge, by whoever looks straight down and goes on turning the view.
