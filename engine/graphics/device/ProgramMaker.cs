@@ -14,6 +14,7 @@ internal sealed unsafe class ProgramMaker {
     const int MostThreads = 3, IdleMs = 1000;
 
     readonly BlockingCollection<ProgramDraft> wanted = new(new ConcurrentQueue<ProgramDraft>());
+    readonly ConcurrentQueue<ProgramDraft> urgent = [];
     readonly List<Connection> connections = [];
     readonly GL gl;
     volatile bool isEnding;
@@ -37,6 +38,9 @@ internal sealed unsafe class ProgramMaker {
 
     public void Add(ProgramDraft draft) => wanted.Add(draft);
 
+    /// <summary>A load waits for one that was added: it comes before those that will only be drawn at some time.</summary>
+    public void Hurry(ProgramDraft draft) => urgent.Enqueue(draft);
+
     void Work(Connection connection) {
         if (!connection.Use()) {
             if (Interlocked.Decrement(ref working) > 0) return;
@@ -45,11 +49,16 @@ internal sealed unsafe class ProgramMaker {
             return;
         }
         while ((wanted.TryTake(out var draft, IdleMs) || !MayLeave() && wanted.TryTake(out draft, Timeout.Infinite)) && !isEnding) {
-            try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }
+            while (urgent.TryDequeue(out var sooner)) Make(sooner);
+            Make(draft);
             if (wanted.Count == 0) gl.ReleaseShaderCompiler();
         }
         connection.Leave();
         if (!isEnding) MainThread.Post(() => { if (connections.Remove(connection)) connection.Close(); });
+    }
+
+    void Make(ProgramDraft draft) {
+        try { draft.MakeBeside(gl); } catch (Exception e) { Log.Exception(e); }
     }
 
     // The driver may have refused any of them, so whoever is the last stays.

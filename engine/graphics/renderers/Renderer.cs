@@ -161,10 +161,10 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady, IRen
             var caster = material.Caster;
             for (int pass = 0; pass < programs.File.Passes.Count; pass++)
                 if (caster == material || programs.File.Passes[pass].Tag != "Shadow")
-                    isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time);
+                    isReady &= programs.Expect(context, pass, programs.File.KeywordsOf(pass, keywords), time, isAwaited: true);
             if (caster != material) {
                 ulong ofCaster = new ValueSource(FutureValues, null, caster).Keywords(caster.Shader.File) | ofSlots;
-                isReady &= caster.Shader.Programs.Expect(context, 0, ofCaster, time);
+                isReady &= caster.Shader.Programs.Expect(context, 0, ofCaster, time, isAwaited: true);
             }
         }
         return isReady || time.IsEndless;

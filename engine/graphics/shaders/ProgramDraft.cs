@@ -15,6 +15,7 @@ internal sealed class ProgramDraft {
     readonly uint program;
     readonly ProgramMaker? maker;                       // that was asked to make it
     int state = Waits;                                  // whoever comes first makes it
+    bool isUrgent;
 
     /// <summary>What it is made of.</summary>
     public List<(ShaderType Type, string Text)> Stages => stages ??= write();
@@ -50,6 +51,13 @@ internal sealed class ProgramDraft {
             // From here on the main connection sees it. A driver that draws with the processor has done it by now, and would wait for the whole picture.
             if (context.IsSoftware) gl.Flush(); else gl.Finish();
         } finally { lock (shaders) { state = IsDone; Monitor.PulseAll(shaders); } }
+    }
+
+    /// <summary>A load waits for it.</summary>
+    public void Hurry() {
+        if (isUrgent || maker == null || Volatile.Read(ref state) != Waits) return;
+        isUrgent = true;
+        maker.Hurry(this);
     }
 
     void WaitUntilMade() {

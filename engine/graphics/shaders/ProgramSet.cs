@@ -70,14 +70,18 @@ internal sealed unsafe partial class ProgramSet {
         Gpu.NoteLate($"{name}, pass {pass}, with [{string.Join(' ', words)}]");
     }
 
-    /// <summary>Lets the driver begin with a program that somebody will soon draw with; true once it can be had without waiting.</summary>
-    public bool Expect(GlContext context, int pass, ulong keywords, LoadTime time) {
+    /// <summary>
+    /// Lets the driver begin with a program that somebody will soon draw with; true once it can be had without waiting.
+    /// Those that a load waits for come first.
+    /// </summary>
+    public bool Expect(GlContext context, int pass, ulong keywords, LoadTime time, bool isAwaited = false) {
         FollowContext();
         if (programs.ContainsKey((pass, keywords))) return true;
         if (!drafts.TryGetValue((pass, keywords), out var draft)) {
             if (time.IsUp) return false;
             drafts.Add((pass, keywords), draft = Begin(context, pass, keywords, beside: true));
         }
+        if (isAwaited) draft.Hurry();
         if (!draft.IsMade || time.IsUp) return false;
         Find(context, pass, keywords);
         return true;

@@ -1,3 +1,4 @@
+using System.Runtime.ExceptionServices;
 using System.Runtime.InteropServices;
 using Engine.Assets;
 using static StbTrueTypeSharp.StbTrueType;
@@ -76,12 +77,18 @@ internal sealed unsafe class FontSource {
         return new(x, y, (int)MathF.Ceiling(right * scale) - x, (int)MathF.Ceiling(-bottom * scale) - y);
     }
 
+    // On several threads, since a scene waits for its fonts.
     void CheckShapes() {
-        var one = outline.Value!;
+        const int share = 500;
         long points = 0;
-        for (int i = 0; i < tables.GlyphCount; i++) {
-            one.Read(i);
-            if ((points += one.PointCount) > MostPoints) throw new InvalidDataException($"the shapes of this font have more than {MostPoints} points");
-        }
+        try {
+            Parallel.For(0, (tables.GlyphCount + share - 1) / share, i => {
+                var one = outline.Value!;
+                long count = 0;
+                for (int end = Math.Min((i + 1) * share, tables.GlyphCount), glyph = i * share; glyph < end; glyph++) count += one.Check(glyph);
+                if (Interlocked.Add(ref points, count) > MostPoints)
+                    throw new InvalidDataException($"the shapes of this font have more than {MostPoints} points");
+            });
+        } catch (AggregateException e) { ExceptionDispatchInfo.Throw(e.InnerExceptions[0]); }
     }
 }

@@ -11,8 +11,8 @@ internal abstract class GlyphOutline {
     /// <summary>The box round a glyph; false when it has no shape.</summary>
     public abstract bool Box(int glyph, out int left, out int bottom, out int right, out int top);
 
-    /// <summary>The points of the last one.</summary>
-    public abstract int PointCount { get; }
+    /// <summary>How many points a glyph has. Throws <see cref="InvalidDataException"/> when the file is broken there.</summary>
+    public abstract int Check(int glyph);
 
     /// <summary>The lines and curves of a glyph. Throws <see cref="InvalidDataException"/> when the file is broken there.</summary>
     public abstract List<stbtt_vertex> Read(int glyph);

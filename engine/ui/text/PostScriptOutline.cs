@@ -13,7 +13,7 @@ internal sealed class PostScriptOutline(PostScriptFont font) : GlyphOutline {
     bool isOpen, hasEnded;
     float left, bottom, right, top;
 
-    public override int PointCount => lines.Count;
+    public override int Check(int glyph) => Read(glyph).Count;
 
     public override bool Box(int glyph, out int left, out int bottom, out int right, out int top) {
         Read(glyph);

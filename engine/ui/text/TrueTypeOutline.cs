@@ -20,20 +20,23 @@ internal sealed class TrueTypeOutline(FontTables font) : GlyphOutline {
         return left < right && bottom < top;
     }
 
-    public override int PointCount => points.Count;
-
     public override List<stbtt_vertex> Read(int glyph) {
+        lines.Clear();
+        Check(glyph);
+        for (int i = 0, first = 0; i < ends.Count; first = ends[i++]) if (ends[i] > first) Close(first, ends[i]);
+        return lines;
+    }
+
+    public override int Check(int glyph) {
         points.Clear();
         ends.Clear();
-        lines.Clear();
         parts = 0;
-        if (!Box(glyph, out int left, out int bottom, out int right, out int top)) return lines;
+        if (!Box(glyph, out int left, out int bottom, out int right, out int top)) return 0;
         try { Add(glyph); } catch (ArgumentOutOfRangeException) { throw Broken(glyph); } catch (IndexOutOfRangeException) { throw Broken(glyph); }
         // The box is what room is kept for. Curves may reach a little farther.
         int em = font.UnitsPerEm;
         foreach (var p in points) if (!(p.X >= left - em && p.X <= right + em && p.Y >= bottom - em && p.Y <= top + em)) throw Broken(glyph);
-        for (int i = 0, first = 0; i < ends.Count; first = ends[i++]) if (ends[i] > first) Close(first, ends[i]);
-        return lines;
+        return points.Count;
     }
 
     void Add(int glyph) {

@@ -122,13 +122,33 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
         MakeMany();
     }
 
+    static ShaderVariants Many(Shader[] shaders) => new() { Variants = [.. shaders.Select(static shader => new ShaderVariant { Shader = shader })] };
+
+    static Shader[] Shaders(int count, int steps = 0) => [.. Enumerable.Range(1, count).Select(i => Long(i, steps))];
+
+    // The driver takes the longer for it, the more steps it has, and so does its file.
+    static Shader Long(int blue, int steps) {
+        string text = string.Concat(Enumerable.Range(0, steps).Select(static i => $" pixel.z += sin(_Grey.y * {i}.5);"));
+        return new("green.glsl", green.Replace("x, 1, 0, 1);", $"x, 1, {blue}, 1);{text}"));
+    }
+
     static void MakeMany() {
-        var shaders = Enumerable.Range(1, 40).Select(static i => new Shader("green.glsl", green.Replace("x, 1, 0, 1)", $"x, 1, {i}, 1)"))).ToArray();
-        var work = new ShaderVariants { Variants = [.. shaders.Select(static shader => new ShaderVariant { Shader = shader })] }.Prepare();
+        var shaders = Shaders(40);
+        var work = Many(shaders).Prepare();
         App.RunFrames(1);
         Assert.Equal(new Colour(0, 1, 1), Drawn(new Material(shaders[^1])));
         Assert.True(App.RunUntil(() => work.IsDone));
         Assert.Equal(new Colour(0, 1, 1), Drawn(new Material(shaders[19])));
+    }
+
+    [Fact]
+    public void What_a_load_waits_for_is_made_before_what_is_only_expected() {
+        var work = Many(Shaders(60, steps: 100)).Expect();
+        var loaded = new SceneObject("Loaded").Add<MeshRenderer>();
+        loaded.Material = new(Long(1, steps: 200));
+        Assert.True(App.RunUntil(() => LoadTime.Run(false, ((IGetsReady)loaded).GetReady) && work.IsDone));
+        var kept = new DirectoryInfo(Folders.Cache + "/shaders").GetFiles().OrderBy(static file => file.LastWriteTimeUtc).ToArray();
+        Assert.InRange(Array.IndexOf(kept, kept.MaxBy(static file => file.Length)), 0, 30);
     }
 
     [Fact]
