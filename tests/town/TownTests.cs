@@ -270,6 +270,16 @@ public sealed class TownTests : IDisposable {
                 one:update(1)
                 if i % 2 == 0 then most = math.max(most, math.abs(ground.below(1.5, one.goal.y + 0.4, town.Z, 2) - one.goal.y)) end
             end
+            -- Greeted in the middle of a step he waves as soon as he stands.
+            town.Speed, town.Changes = 1, 41
+            one:update(0.1)
+            one:wave()
+            town.Changes = 42
+            one:update(0.1)
+            assert(one.figure.state == "Walking")
+            town.Speed, town.Changes = 0, 43
+            one:update(0.1)
+            assert(one.figure.state == "Wave", "he stands and does nothing")
             return most
             """)[0]), 0, 0.02f);
         run.End();

@@ -10,7 +10,7 @@ local person = {}
 person.__index = person
 
 local glideTime <const> = 0.2                           -- seconds that a figure glides to where the town says it is
-local waves <const> = 2.2                              -- seconds
+local waves <const>, soon <const> = 2.2, 1              -- seconds; so many after a greeting he still waves, if he had to stop for it
 local walks <const>, runs <const> = 0.15, 2.2           -- metres a second, from which on his legs do
 local together <const>, aside <const> = 2, 45           -- metres between friends who sit together; degrees that a mount turns away
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- how tools are held during a talk
@@ -21,6 +21,7 @@ local answers <const> = { keeper = "tea", friend = "note", child = "surprise", a
 -- many seconds: "glides". PausesFor: seconds until he goes on with his work; workFace: where he looks at that, in degrees, if he has a tool for it.
 -- Face: where his figure looks, in degrees; none before the first frame.
 -- Slope: degrees that the ground falls below his mount; tilt: those that it has taken on. TurnsAway: degrees that it turns while he speaks; reined: by now.
+-- WavesUntil: when it is too late for a wave that his steps have held up.
 -- Voice: how high it is, from 0 to 1, and always the same for those who are called the same.
 -- ComesFirst: he has news for her. "bay.things" goes by it, and notes here what it finds out: isNear, whether he would answer now; isInView, whether the
 -- player sees him; seen, when nothing hid him last. "bay.people" notes his mark on the maps.
@@ -36,7 +37,7 @@ function person.new(neighbour, world, inSight)
         figure = shown, id = shown.id, object = shown.object, look = look, size = size, voice = (#who * 7 + who:byte(1) * 5) % 11 / 10,
         height = looks.height(look), reach = 3.2,
         mover = shown.object:add(AutoSmoothPosition), goal = {}, glides = 0, lift = 0,
-        pausesFor = 0, workFace = look.right and look.rests and folk.of[who].faces[which],
+        pausesFor = 0, wavesUntil = 0, workFace = look.right and look.rests and folk.of[who].faces[which],
         slope = 0, tilt = 0, turnsAway = 0, reined = 0,
         isNear = false, isInView = false, seen = 0,
     }, person)
@@ -119,11 +120,13 @@ function person:answer()
     self:wave()
 end
 
--- Goes on with his work when he has waved, and spoken.
+-- Goes on with his work when he has waved, and spoken. Who rides, sits or has a tool in his hand only pauses: nobody waves a rod or a broom.
 function person:wave()
     self.pausesFor = math.max(waves, self.plate.speech)
     if self.look.mount or self.look.rests == "Sitting" then return end
-    if self.look.right then self.figure:play("Idle") else self.figure:play("Wave", 1, true) end          -- nobody waves a rod or a broom
+    if self.look.right then return self.figure:play("Idle") end
+    self.figure:play("Wave", 1, true)
+    self.wavesUntil = Time.game + soon
 end
 
 -- Nothing until it is there: what he works with reaches as far as her.
@@ -166,7 +169,9 @@ function person:moveLegs(speed, isOff)
     if speed > runs then shown:play("Running0", speed / 4 / self.size)
     elseif speed > walks then shown:play("Walking", speed / 1.3 / self.size)
     elseif self.pausesFor == 0 then shown:play(not isOff and self.look.rests or "Idle", 1)
-    elseif shown.state == "Walking" or shown.state == "Running0" then shown:play("Idle", 1) end          -- greeted in the middle of a step
+    elseif shown.state == "Walking" or shown.state == "Running0" then           -- greeted in the middle of a step
+        if Time.game < self.wavesUntil then shown:play("Wave", 1, true) else shown:play("Idle", 1) end
+    end
 end
 
 local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind; and from one step to the next
