@@ -25,7 +25,7 @@ sealed class LevelImporter : IImporter {
         SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"],
         ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
 
-    public int Version => 31;
+    public int Version => 32;
     public string KeyOf(string path) => StoredForms.Records + StoredForms.Walking;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
@@ -151,7 +151,10 @@ sealed class LevelImporter : IImporter {
                 QualityOf(rule);
                 growth.Add(rule, number++);
             }
-            foreach (var cell in grid.Cells) AddCell(cell, points);
+            var room = new GrassRoom(
+                standing.SelectMany(static s => s.Item2).Concat(grid.Cells.SelectMany(static c => c.Pieces)).Where(static p => p.IsSolid),
+                solids.TrianglesOf, points);
+            foreach (var cell in grid.Cells) AddCell(cell, points, room);
         }
 
         // All of a scene that has the same size comes at once.
@@ -163,13 +166,15 @@ sealed class LevelImporter : IImporter {
             if (scene.Template is { } template) AddSector(MidLayer, whole, [Template(called, template)], null, null);
         }
 
-        void AddCell(SectorGrid.Cell cell, GroundPoints points) {
+        void AddCell(SectorGrid.Cell cell, GroundPoints points, GrassRoom room) {
             string called = $"{name}_{cell.Name}";
             GrassField? grass = null;
             foreach (var kind in cell.Grass.GroupBy(static g => g.Mesh.Text)) {
                 var mesh = kind.First().Mesh;
                 GrassNode(mesh);
-                (grass ??= new()).Add(GrassOf(mesh), BoxOf(mesh), [.. kind.Select(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale))],
+                var tufts = room.Fitted([.. kind], solids.TrianglesOf(mesh));
+                if (tufts.Count == 0) continue;
+                (grass ??= new()).Add(GrassOf(mesh), BoxOf(mesh), [.. tufts.Select(static g => Matrix4.Pose(g.Position, g.Rotation, g.Scale))],
                     p => (points.Colour(new(p.X, p.Z)), points.Normal(new(p.X, p.Z))));
             }
             AddPieces(cell.Layer, called, cell.Pieces, cell.Template is { } template ? [Template(called, template)] : [], grass?.ToData(), [

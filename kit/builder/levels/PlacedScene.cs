@@ -65,12 +65,13 @@ sealed class PlacedScene {
             var (at, turned, size) = (position + rotation.Turn(place * scale), rotation * turn, scale * larger);
             var components = node.Get("components")?.List ?? [];
             var spin = components.Find(static c => c.Get("type")?.Text == "Spin");
+            bool isSolid = components.Exists(static c => c.Get("type")?.Text.EndsWith("Collider", StringComparison.Ordinal) == true);
             for (int c = components.Count - 1; c >= 0; c--) {
                 if (components[c] == spin) left["components"]!.AsArray().RemoveAt(c);
                 if (components[c].Get("type")?.Text != nameof(MeshRenderer)) continue;
                 var materials = components[c].Get("materials")?.List ?? (components[c].Get("material") is { } one ? [one] : []);
                 Pieces.Add(new(Ground.Needed(components[c], "mesh"), materials, at, turned, size,
-                    HasShadow: components[c].Get("shadows")?.Text != nameof(ShadowMode.Off), Spin: spin));
+                    HasShadow: components[c].Get("shadows")?.Text != nameof(ShadowMode.Off), Spin: spin, IsSolid: isSolid));
                 left["components"]!.AsArray().RemoveAt(c);
             }
             if (node.Get("children") is { } children) TakePieces(children.List, left["children"]!.AsArray(), at, turned, size);

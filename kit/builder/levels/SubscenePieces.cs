@@ -53,6 +53,6 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf, F
 /// <summary>A mesh that stands somewhere and never changes.</summary>
 readonly record struct ScenePiece(
     ContentNode Mesh, List<ContentNode> Materials, Vector3 Position, Quaternion Rotation, Vector3 Scale,
-    int Quality = 0, bool HasShadow = true, ContentNode? Spin = null, bool IsOnlyShadow = false) {
+    int Quality = 0, bool HasShadow = true, ContentNode? Spin = null, bool IsOnlyShadow = false, bool IsSolid = false) {
     public Bounds BoxOf(Bounds mesh) => mesh.Transformed(Matrix4.Pose(Position, Rotation, Scale));
 }

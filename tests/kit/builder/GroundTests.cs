@@ -1,6 +1,7 @@
 using System.Numerics;
 using Builder;
 using Engine;
+using Engine.Maths;
 
 namespace Kit.Tests;
 
@@ -37,6 +38,29 @@ public sealed class GroundTests {
         Assert.Equal(5, ground.Height(new(-41, 42)), 0.01f);
         Assert.True(field.Cover[0][42 * 65 + 12] > 200, "no path on the road");
         Assert.True(ground.Height(new(0, -60)) < -1, "the sea lies on the right of the shore");
+    }
+
+    /// <summary>Tufts beside a post turn or are smaller, and stay: only what grows in it is left out.</summary>
+    [Fact]
+    public void Grass_grows_up_to_a_post_and_not_out_of_it() {
+        var name = ContentNode.Read("b", "\"post\""u8.ToArray());
+        ReadOnlySpan<int> sides = [2, 6, 7, 2, 7, 3, 0, 1, 5, 0, 5, 4, 1, 3, 7, 1, 7, 5, 0, 6, 2, 0, 4, 6, 4, 5, 7, 4, 7, 6, 0, 3, 1, 0, 2, 3];
+        var post = new Vector3[sides.Length];
+        for (int i = 0; i < post.Length; i++) post[i] = new Vector3(sides[i] & 1, sides[i] >> 1 & 1, sides[i] >> 2) - new Vector3(0.5f);
+        Vector3[] blade = [new(0.3f, 0, 0), new(0.3f, 0.3f, 0), new(0.4f, 0.3f, 0)];
+        var ground = Read(Small);
+        var layers = ContentNode.Read("b", "[\"grass\"]"u8.ToArray()).List;
+        var centre = new Vector3(-40, 5, 40);
+        var piece = new ScenePiece(name, [], centre, Quaternion.Identity, Vector3.One);
+        var room = new GrassRoom([piece], _ => post, new(ground, ground.ToField(layers), ["grass"]));
+        var grown = room.Fitted([.. Enumerable.Range(0, 21).Select(i => piece with { Position = centre + new Vector3(i * 0.1f - 1, 0, 0) })], blade);
+        var left = grown.Select(g => (int)MathF.Round((g.Position.X - centre.X + 1) * 10));
+        Assert.Equal([0, 1, 2, 3, 4, 16, 17, 18, 19, 20], left.Where(static i => i is < 5 or > 15));
+        Assert.DoesNotContain(grown, g => blade.Any(b => {
+            var off = Vector3.Abs(g.Position + g.Rotation.Turn(b * g.Scale) - centre);
+            return Math.Max(off.X, Math.Max(off.Y, off.Z)) < 0.499f;
+        }));
+        Assert.DoesNotContain(10, left);
     }
 
     /// <summary>Houses and gates stand there, and roads lead in and past them.</summary>

@@ -103,8 +103,11 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
 
     // What can only be seen close by comes on top.
     void Add(ContentNode rule, ScenePiece piece) {
+        if (rule.Get("solid") is { } solid && (solid.IsNumber || solid.Bool)) {
+            piece = piece with { IsSolid = true };
+            sectors.AddSolid(piece, solid.IsNumber ? solid.Number : 0);
+        }
         sectors.Add(piece, rule.Get("layer") is { } layer ? SectorGrid.LayerOf(layer) : null);
-        if (rule.Get("solid") is { } solid && (solid.IsNumber || solid.Bool)) sectors.AddSolid(piece, solid.IsNumber ? solid.Number : 0);
         if (rule.Get("close") is { } close) sectors.Add(piece with { Mesh = close }, Array.IndexOf(SectorGrid.Layers, "near"));
     }
 }

@@ -95,7 +95,8 @@ sealed class Solids(Source file) {
 
     // ---- meshes ----
 
-    Vector3[] TrianglesOf(ContentNode name) {
+    /// <summary>Three corners each, in the mesh's own space.</summary>
+    public Vector3[] TrianglesOf(ContentNode name) {
         if (meshes.TryGetValue(name.Text, out var known)) return known;
         var mesh = Load(name);
         var places = mesh.Positions;
