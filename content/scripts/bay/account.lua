@@ -7,6 +7,7 @@ local safely = require "safely"
 
 local account = { name = "", above = 0 }                -- isOut: the town doesn't let her in
 local guest <const>, publisher <const>, wrong <const>, crowded <const> = 3, 32, 401, 503
+local givenUp <const> = 2                               -- she didn't want to sign in after all
 local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local canvas, menu, start                               -- start: what happens when she is in
 local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
@@ -174,7 +175,7 @@ function GameLogic.LoginCallBack(info)
     elseif info.isSuccess then
         if go then go() else back() end
         account.say((go and not account.isOut and words.welcome or words.signedIn):format(info.name))
-    elseif info.code == 2 then back()                   -- she didn't want to
+    elseif info.code == givenUp then back()
     elseif go and info.code == wrong then
         tell(words.otherPassword, { { "byName", byName }, { "signOut", function() QorvSDKUtil.Instance:StartLogout() end }, { "back", back } })
     elseif go then tell(words.noOffice, { { "goAlone", go }, { "back", back } })

@@ -4,6 +4,7 @@ local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys
 local binding = {}
 local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map", "Quests", "Chat" }
 local input, note, swapButton
+local isChosen <const>, isTaken <const> = 0, 4          -- how it ends when she has pressed a key
 local asked, taken                                      -- whose key is being chosen; what is in its way: { action, other, key }
 
 local function tell(other)
@@ -24,7 +25,7 @@ local function ask(name)
     input:StartChangeKeyBinding()
     input:StartKeyCapture(name, function(key, code, other)
         asked = nil
-        if code == 0 then keep() else tell(code == 4 and { name, other, key } or nil) end
+        if code == isChosen then keep() else tell(code == isTaken and { name, other, key } or nil) end
     end)
 end
 

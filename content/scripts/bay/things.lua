@@ -4,7 +4,7 @@ local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.soun
 local ground, day, account = require "bay.ground", require "bay.day", require "bay.account"
 local view, ways, bearing = require "bay.view", require "bay.ways", require "bay.bearing"
 
-local things = {}
+local things = { isMute = false }                       -- the key means something else, and no hint names it
 local wide <const> = 155                                -- degrees of an open door
 local isExplained = false                               -- why one can't go in
 local all, near, used = {}, nil, nil                    -- the last: what the key was for last
@@ -29,7 +29,7 @@ local speaker, canLeave                                 -- the plate of whoever 
 -- How a talk has left her, until she does anything else: where she stood, how far the view was turned since, and whether he fell silent first. Then the key
 -- may still be meant for the talk, and offers nothing.
 local parting
-local stirs <const>, looks <const> = 0.5, 20            -- metres that she goes, or degrees that the player looks round, to do anything else
+local stirs <const>, looksRound <const> = 0.5, 20       -- metres that she goes, or degrees that the player looks round, to do anything else
 local arm <const>, ahead <const> = 1.6, 60              -- metres and degrees: what lies so before her she can use without seeing it in the picture
 local foot <const> = 0.8                                -- metres: and what lies at her feet
 
@@ -213,7 +213,7 @@ local function isLate(thing) return parting ~= nil and (parting.isHis or isPartn
 local function goOn()
     if eye.untouched == 0 then parting.turned = parting.turned + math.abs(eye.yaw - parting.yaw) end
     parting.yaw = eye.yaw
-    if parting.turned > looks or (hero.x - parting.x) ^ 2 + (hero.z - parting.z) ^ 2 > stirs ^ 2 then parting = nil end
+    if parting.turned > looksRound or (hero.x - parting.x) ^ 2 + (hero.z - parting.z) ^ 2 > stirs ^ 2 then parting = nil end
 end
 
 -- What the hint says, or has said a moment ago. What only the pointer is over she goes to. While somebody speaks it ends the talk, as a click does.

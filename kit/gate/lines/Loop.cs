@@ -7,7 +7,7 @@ namespace Gate;
 sealed class Loop : IDisposable {
     const double LongestWait = 3600;                        // seconds; more than some weeks can't be waited for at once
 
-    readonly PriorityQueue<Action, (long Due, long Order)> work = new();
+    readonly PriorityQueue<Action, (long Due, long Order)> waiting = new();
     readonly Action<Exception> failed;
     readonly Thread thread;
     long order;
@@ -38,9 +38,9 @@ sealed class Loop : IDisposable {
 
     /// <summary>Work that is due at the same moment runs in the order of posting.</summary>
     public void PostAt(long due, Action work) {
-        lock (this.work) {
-            this.work.Enqueue(work, (due, order++));
-            Monitor.Pulse(this.work);
+        lock (waiting) {
+            waiting.Enqueue(work, (due, order++));
+            Monitor.Pulse(waiting);
         }
     }
 
@@ -55,15 +55,15 @@ sealed class Loop : IDisposable {
     }
 
     Action? Next() {
-        lock (work) {
+        lock (waiting) {
             while (!ended) {
-                if (!work.TryPeek(out _, out (long Due, long Order) first)) {
-                    Monitor.Wait(work);
+                if (!waiting.TryPeek(out _, out (long Due, long Order) first)) {
+                    Monitor.Wait(waiting);
                     continue;
                 }
                 long left = first.Due - Now;                // one look: this thread may be held up between two
-                if (left <= 0) return work.Dequeue();
-                Monitor.Wait(work, TimeSpan.FromSeconds(Math.Min((double)left / Stopwatch.Frequency, LongestWait)) + TimeSpan.FromMilliseconds(1));
+                if (left <= 0) return waiting.Dequeue();
+                Monitor.Wait(waiting, TimeSpan.FromSeconds(Math.Min((double)left / Stopwatch.Frequency, LongestWait)) + TimeSpan.FromMilliseconds(1));
             }
             return null;
         }
@@ -71,9 +71,9 @@ sealed class Loop : IDisposable {
 
     /// <summary>Ends the thread; what is not done by then never happens.</summary>
     public void Dispose() {
-        lock (work) {
+        lock (waiting) {
             ended = true;
-            Monitor.Pulse(work);
+            Monitor.Pulse(waiting);
         }
         if (Thread.CurrentThread != thread) thread.Join();
     }

@@ -118,9 +118,9 @@ sealed class GameClientListener(VexmoorClient engineClient, IGameClient gameClie
     }
 
     void GoOn(bool connected) {
-        while (this.waiting.TryDequeue(out (TaskCompletionSource<bool> Step, ulong Timer) waiting)) {
-            TimerManager.Instance.RemoveTimer(waiting.Timer);
-            waiting.Step.TrySetResult(connected);
+        while (waiting.TryDequeue(out (TaskCompletionSource<bool> Step, ulong Timer) next)) {
+            TimerManager.Instance.RemoveTimer(next.Timer);
+            next.Step.TrySetResult(connected);
         }
     }
 

@@ -97,12 +97,12 @@ internal sealed class SearchNodeTable {
 
     private int ChainOf(SimpleGrid place) => place.X + place.Y * ROW_FACTOR & chains.Length - 1;
 
-    private void Grow(int tileCount) {
-        Array.Resize(ref tiles, tileCount);
-        Array.Resize(ref m_kNodes, tileCount * TILE_NODES);
-        chains = new int[(int)BitOperations.RoundUpToPowerOf2((uint)tileCount)];
+    private void Grow(int room) {
+        Array.Resize(ref tiles, room);
+        Array.Resize(ref m_kNodes, room * TILE_NODES);
+        chains = new int[(int)BitOperations.RoundUpToPowerOf2((uint)room)];
         // From the last tile back, so that the tiles of a place keep their order.
-        for (int i = this.tileCount - 1; i >= 0; i--) {
+        for (int i = tileCount - 1; i >= 0; i--) {
             ref int first = ref chains[ChainOf(tiles[i].Place)];
             tiles[i].NextOfChain = first;
             first = i + 1;

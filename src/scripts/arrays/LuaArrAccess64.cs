@@ -12,12 +12,12 @@ namespace Client.Scripts;
 public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
     const int nil = 0, empty = 0x10, address = 2, integer = 3, floating = 0x13;
 
-    byte* m_kTableRawPtr;
+    Lua.TableParts* m_kTableRawPtr;
     LuaTable? held;
 
     public override string ToString() => $"LuaTablePin64 {(long)m_kTableRawPtr}";
 
-    public override void OnPin(nint address) => m_kTableRawPtr = (byte*)address;
+    public override void OnPin(nint address) => m_kTableRawPtr = (Lua.TableParts*)address;
 
     /// <summary>Pins a table and keeps it alive until <see cref="OnGC"/>, or until its scripts end.</summary>
     internal void Pin(nint address, LuaTable table) {
@@ -38,8 +38,8 @@ public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
     /// <summary>After "#" Lua may have stored a hint in place of the size, which is then the next power of two.</summary>
     public override uint GetArrayCapacity() {
         if (m_kTableRawPtr == null) return 0;
-        uint size = *(uint*)(m_kTableRawPtr + 12);
-        return (m_kTableRawPtr[10] & 0x80) != 0 ? BitOperations.RoundUpToPowerOf2(size) : size;
+        uint size = m_kTableRawPtr->Length;
+        return (m_kTableRawPtr->Flags & Lua.TableParts.HasHint) != 0 ? BitOperations.RoundUpToPowerOf2(size) : size;
     }
 
     public override int GetInt(int index) => (int)GetLong(index);
@@ -87,14 +87,14 @@ public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
     /// <summary>None when nothing is pinned; throws for an index outside.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     long* Slot(int index) {
-        byte* table = m_kTableRawPtr;
-        if (table != null && (uint)index - 1 < *(uint*)(table + 12)) return *(long**)(table + 16) + (nint)(index - 1) * 2;
+        var table = m_kTableRawPtr;
+        if (table != null && (uint)index - 1 < table->Length) return (long*)(table->List + (index - 1));
         return Rare(index);
     }
 
     long* Rare(int index) {
         uint capacity = GetArrayCapacity();
-        if ((uint)index - 1 < capacity) return *(long**)(m_kTableRawPtr + 16) + (nint)(index - 1) * 2;
+        if ((uint)index - 1 < capacity) return (long*)(m_kTableRawPtr->List + (index - 1));
         LuaAdapterException.ThrowIfNeeded(m_kTableRawPtr == null, index, capacity);
         return null;
     }

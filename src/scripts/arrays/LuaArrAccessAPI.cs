@@ -39,8 +39,8 @@ public static unsafe class LuaArrAccessAPI {
     /// <summary>Reads and writes a small table both ways. Looks at no address that the library did not give.</summary>
     static void CheckLayout(nint state) {
         lua_createtable(state, 7, 0);
-        byte* table = (byte*)lua_topointer(state, -1);
-        bool fits = sizeof(nint) == 8 && BitConverter.IsLittleEndian && lua_version(state) == 504 && table[8] == 5 && *(uint*)(table + 12) == 7;
+        var table = (TableParts*)lua_topointer(state, -1);
+        bool fits = sizeof(nint) == 8 && BitConverter.IsLittleEndian && lua_version(state) == 504 && table->Kind == Table && table->Length == 7;
         if (fits) {
             var probe = new LuaArrAccess64();
             probe.OnPin((nint)table);

@@ -23,6 +23,10 @@ static unsafe partial class Lua {
 
     [StructLayout(LayoutKind.Explicit)]
     internal struct TableParts {
+        public const byte HasHint = 0x80;
+
+        [FieldOffset(8)] public byte Kind;
+        [FieldOffset(10)] public byte Flags;            // with HasHint the length may be less than there is room for
         [FieldOffset(11)] public byte Nodes;            // as a power of two
         [FieldOffset(12)] public uint Length;
         [FieldOffset(16)] public Value* List;

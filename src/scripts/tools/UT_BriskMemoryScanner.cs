@@ -298,14 +298,14 @@ public sealed unsafe class UT_BriskMemoryScanner {
         string kind, value;
         long size = 0;
         switch (type) {
-            case 0 or 8: return null;                   // nil and coroutines
-            case 4:
+            case Nil or Lua.Thread: return null;
+            case Lua.String:
                 string text = StringAt(index);
                 (kind, value, size) = ("LuaString", Clean(text.Length > LongestText ? text[..LongestText] + "..." : text), TextBytes + text.Length);
                 break;
-            case 3: (kind, value) = ("LuaNumber", NumberAt(index)); break;
-            case 1: (kind, value) = ("LuaBoolean", lua_toboolean(s, index) != 0 ? "True" : "False"); break;
-            case 2 or 7: (kind, value) = ("LuaUserdata", "[Userdata]"); break;
+            case Number: (kind, value) = ("LuaNumber", NumberAt(index)); break;
+            case Lua.Boolean: (kind, value) = ("LuaBoolean", lua_toboolean(s, index) != 0 ? "True" : "False"); break;
+            case LightUserData or UserData: (kind, value) = ("LuaUserdata", "[Userdata]"); break;
             default: (kind, value) = (typeNames[type], "[Unknown]"); break;
         }
         if (kind.StartsWith("Lua", StringComparison.Ordinal)) m_iTotalObjects++;
@@ -317,8 +317,8 @@ public sealed unsafe class UT_BriskMemoryScanner {
     }
 
     string KeyName(int type, int valueType) {
-        if (type == 4) return Clean(StringAt(-2));
-        if (type != 3) return $"[{typeNames[type]}]";
+        if (type == Lua.String) return Clean(StringAt(-2));
+        if (type != Number) return $"[{typeNames[type]}]";
         if (lua_isinteger(s, -2) == 0) return $"[{NumberAt(-2)}]";
         return lua_tointegerx(s, -2, null) switch { 1 => "MainThread", 2 when valueType == Table => "_G", var n => $"[{(int)n}]" };
     }

@@ -10,6 +10,7 @@ namespace Client.UI;
 
 // Players choose their keys: what they change is kept apart until they apply it. Scripts keep the text of it.
 public sealed partial class InputSystemManager {
+    const int GaveUp = 1, TooManyModifiers = 2, LetGoEarly = 3, IsTaken = 4;            // what scripts hear in place of a key
     static readonly Key[] modifierKeys = [Key.LeftShift, Key.RightShift, Key.LeftCtrl, Key.RightCtrl, Key.LeftAlt, Key.RightAlt, Key.LeftMeta, Key.RightMeta];
 
     readonly List<Key> m_kModifierPressOrder = [];
@@ -184,23 +185,23 @@ public sealed partial class InputSystemManager {
     }
 
     /// <summary>A click is no key.</summary>
-    public void OnPointerProgress(PointerProgress now) { if (m_bIsCapturingKey && now.Pressed) OnKeyCaptureFail(1); }
+    public void OnPointerProgress(PointerProgress now) { if (m_bIsCapturingKey && now.Pressed) OnKeyCaptureFail(GaveUp); }
 
     /// <summary>Looks at the keys of this frame.</summary>
     public void CheckKeyCapture() {
         if (!m_bIsCapturingKey || captureFrame == Time.Frame) return;
-        for (var key = Key.PadSouth; key <= Key.PadRightStick; key++) if (Input.WentDown(key)) { OnKeyCaptureFail(1); return; }      // a pad has no Escape
+        for (var key = Key.PadSouth; key <= Key.PadRightStick; key++) if (Input.WentDown(key)) { OnKeyCaptureFail(GaveUp); return; }      // a pad has no Escape
         if (!Input.HasKeyboard) return;
         foreach (var key in modifierKeys) {
             if (Input.WentDown(key) && !m_kModifierPressOrder.Contains(key)) {
                 m_kModifierPressOrder.Add(key);
-                if (m_kModifierPressOrder.Count > 2) { OnKeyCaptureFail(2); return; }
-            } else if (Input.WentUp(key) && m_kModifierPressOrder.Contains(key)) { OnKeyCaptureFail(3); return; }
+                if (m_kModifierPressOrder.Count > 2) { OnKeyCaptureFail(TooManyModifiers); return; }
+            } else if (Input.WentUp(key) && m_kModifierPressOrder.Contains(key)) { OnKeyCaptureFail(LetGoEarly); return; }
         }
         for (int i = 0; i < Input.KeyboardKeys.Count; i++) {
             var key = Input.KeyboardKeys[i];
             if (!Input.WentDown(key) || Array.IndexOf(modifierKeys, key) >= 0) continue;
-            if (key == Key.Escape) OnKeyCaptureFail(1); else OnKeyCapture(key, [.. m_kModifierPressOrder.Order()]);
+            if (key == Key.Escape) OnKeyCaptureFail(GaveUp); else OnKeyCapture(key, [.. m_kModifierPressOrder.Order()]);
             return;
         }
     }
@@ -217,7 +218,7 @@ public sealed partial class InputSystemManager {
                 ?? m_kCurrentActionMap?.Actions.Find(a => a.Name != name && list.Find(a.Name) == null && GetBindingSignatures(a).Contains(signature))?.Name;
             if (other == null) list.Put(name, paths[^1], paths[..^1]);
         }
-        EndCapture(text, other == null ? 0 : 4, other);
+        EndCapture(text, other == null ? 0 : IsTaken, other);
     }
 
     static string SignatureOf(InputActionConfig config) => Signature([.. config.modifiers, config.keyCode]);
