@@ -6,29 +6,13 @@ using System.Text;
 namespace Engine;
 
 /// <summary>Asks the system about the computer.</summary>
-static class Machine {
+static partial class Machine {
     public static NetworkKind Network() {
         foreach (var card in NetworkInterface.GetAllNetworkInterfaces())
             if (card.OperationalStatus == OperationalStatus.Up
                 && card.NetworkInterfaceType is not (NetworkInterfaceType.Loopback or NetworkInterfaceType.Tunnel))
                 return card.NetworkInterfaceType is NetworkInterfaceType.Wwanpp or NetworkInterfaceType.Wwanpp2 ? NetworkKind.Mobile : NetworkKind.Local;
         return NetworkKind.None;
-    }
-
-    // Codes and names by turns.
-    static readonly string[] languages = (
-        "af Afrikaans ar Arabic eu Basque be Belarusian bg Bulgarian ca Catalan cs Czech da Danish nl Dutch en English et Estonian fo Faroese fi Finnish " +
-        "fr French de German el Greek he Hebrew hu Hungarian is Icelandic id Indonesian it Italian ja Japanese ko Korean lv Latvian lt Lithuanian " +
-        "no Norwegian nb Norwegian nn Norwegian pl Polish pt Portuguese ro Romanian ru Russian sr SerboCroatian hr SerboCroatian bs SerboCroatian " +
-        "sk Slovak sl Slovenian es Spanish sv Swedish th Thai tr Turkish uk Ukrainian vi Vietnamese").Split(' ');
-
-    /// <summary>The English name of the language of a locale such as "de_DE.UTF-8" or "zh-Hant-TW".</summary>
-    public static string LanguageOf(string locale) {
-        string[] parts = locale.Split('-', '_', '.', '@');
-        string code = parts[0].ToLowerInvariant();
-        if (code == "zh") return parts.Any(static p => p.ToUpperInvariant() is "TW" or "HK" or "MO" or "HANT") ? "ChineseTraditional" : "ChineseSimplified";
-        int at = Array.IndexOf(languages, code);
-        return at >= 0 ? languages[at + 1] : code is "" or "c" or "posix" ? "English" : "Unknown";
     }
 
     /// <summary>The country of such a locale; empty when it names none.</summary>

@@ -12,7 +12,10 @@ namespace Client.Sdk;
 public static class SdkStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
-        LanguageMain.Changed = QorvSDKUtil.UpdateLanguage;
+        LanguageMain.Changed = static () => {
+            Env.LangCode = LangCode.Of(LanguageMain.GetCurrentLanguage());
+            QorvSDKUtil.UpdateLanguage();
+        };
         (WorldTicket.SignedIn, WorldTicket.Installation, PracticeOrigins.FoundLate) = (AccountDesk.Ticket, DeviceTools.GetDeviceId, Begin);
         steps.AtRestart(ForgetScripts);
         steps.Add("Loom.Initialize", Loom.Initialize);

@@ -37,7 +37,6 @@ function words.unfollow(label) followers[label] = nil end
 
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])
-    Env.LangCode = words.platformCodes[number]
     local all = {}
     for label, key in pairs(followers) do all[label] = key end             -- whoever hears of it may add others
     for label, key in pairs(all) do

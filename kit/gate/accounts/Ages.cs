@@ -19,7 +19,7 @@ sealed class Ages {
         return new JsonObject {
             ["id_card_check"] = !isUnknown, ["is_adult"] = !isUnknown && !isMinor, ["online_minutes"] = 0,
             ["force_logout"] = isUnknown, ["left_minutes"] = isMinor ? 60 : 0,
-            ["msg"] = "", ["left_msg"] = isMinor ? language.StartsWith("zh") ? "今天还可以玩60分钟" : "You can play for 60 minutes today" : ""
+            ["msg"] = "", ["left_msg"] = isMinor ? TownWords.Find("TOWN_MINOR", language) : ""
         };
     }
 

@@ -27,7 +27,7 @@ sealed class GateAccounts(AccountBook book) {
         "/sdk/bind" => await Bind(form, token, from),
         "/sdk/user/login-channels" => Ways(book.PlayerWith(token)),
         "/sdk/region-agreement/check" => Ok(new JsonObject {
-            ["need_agree"] = true, ["agreement_id"] = 1, ["region"] = "practice", ["text"] = Agreement(language)
+            ["need_agree"] = true, ["agreement_id"] = 1, ["region"] = "practice", ["text"] = TownWords.Find("TOWN_AGREEMENT", language)
         }),
         "/sdk/anti-addiction/report/online" => Ok(ages.Of(book.PlayerWith(token) ?? "", language)),
         "/sdk/idcard/check-with-token" => book.PlayerWith(token) is { } user ? Verify(form, user, language) : Refusal(),
@@ -90,13 +90,8 @@ sealed class GateAccounts(AccountBook book) {
         bool isReal = ages.Verify(user, form.GetValueOrDefault("name", ""), form.GetValueOrDefault("id_num", ""));
         JsonObject age = ages.Of(user, language);
         (age["status"], age["pi"], age["force_logout"]) = (isReal ? 0 : 1, "", false);
-        return Result(200, isReal ? "" : language.StartsWith("zh") ? "姓名与证件号码不符" : "Name and number don't belong together", age);
+        return Result(200, isReal ? "" : TownWords.Find("TOWN_WRONG_NUMBER", language), age);
     }
-
-    static string Agreement(string language) => language.StartsWith("zh")
-        ? Client.Game.Product.Name + " 只记住你的名字和你在这里做过的事，用来让你下次继续。\n\n你可以随时在“账号”里注销，一切都会被删除。"
-        : Client.Game.Product.Name + " keeps your name and what you have done there, so that you can go on the next time.\n\n" +
-            "Under \"Account\" you can close your account whenever you like. Then all of it is deleted.";
 
     static JsonObject Ok(JsonObject data) => Result(200, "", data);
 

@@ -144,7 +144,8 @@ sealed class GateWeb : IDisposable {
         _ when Path.GetFileName(path) is "edge-set.txt" or "edge-set.sig" => SignedList(path),
         _ when await accounts.Answer(path, form, request.Headers["Token"].ToString(), request.Headers["LangCode"].ToString(), AddressOf(request)) is { } answer
             => Json(answer),
-        _ => await Pages.Answer(path, query, form, AddressOf(request)) is { } page ? Encoding.UTF8.GetBytes(page) : null
+        _ => await Pages.Answer(path, query, form, AddressOf(request), request.Headers.AcceptLanguage.ToString()) is { } page
+            ? Encoding.UTF8.GetBytes(page) : null
     };
 
     static IPAddress AddressOf(HttpRequest request) => request.HttpContext.Connection.RemoteIpAddress!;

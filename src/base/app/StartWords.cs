@@ -1,4 +1,3 @@
-using System.Text;
 using Engine;
 using Engine.Assets;
 using Vexmoor;
@@ -9,9 +8,7 @@ namespace Client.Base;
 /// What players read before the game begins, in each language that the game has: content/builtin/start.txt. The program holds it, too, for content that is
 /// damaged. Main thread.
 /// </summary>
-public static class StartWords {
-    const string English = "english", Table = "start.txt";
-
+public static partial class StartWords {
     static readonly PerRun<Dictionary<string, Dictionary<string, string>>> all = new(static () => Read(Asset.BuiltIn<TextAsset>("start")?.Text ?? Held()));
 
     /// <summary>Whether a language has any.</summary>
@@ -29,33 +26,4 @@ public static class StartWords {
         "chinesesimplified" => "", "chinesetraditional" => "_zh_tw", English => "_en", "indonesian" => "_id", "korean" => "_ko", "thai" => "_th",
         "vietnamese" => "_vi", _ => "-" + language
     } + ".json";
-
-    /// <summary>The words of each language by their keys.</summary>
-    public static Dictionary<string, Dictionary<string, string>> Read(string text, List<TextTable.Fault>? faults = null) {
-        var found = new Dictionary<string, Dictionary<string, string>> { [English] = [] };
-        var table = new TextTable(text, static _ => null);
-        faults?.AddRange(table.Faults);
-        foreach (var language in table.Rows) {
-            string name = ((string)language.Values["language"]).ToLowerInvariant();
-            var (words, english) = (found[name] = [], found[English]);
-            foreach (var row in language.Below) {
-                string key = (string)row.Values["key"], said = ((string)row.Values["text"]).Replace("\\n", "\n");
-                if (name != English && !english.ContainsKey(key)) faults?.Add(new(row.Line, $"English has no \"{key}\"{Spelling.Hint(key, english.Keys)}"));
-                else if (PlacesIn(said) is var places && (places < 0 || name != English && places > PlacesIn(english[key])))
-                    faults?.Add(new(row.Line, $"\"{said}\" can't be filled in: see \"{key}\" in English"));
-                else words[key] = said;
-            }
-        }
-        return found;
-    }
-
-    // How many values it must be given; -1 for a brace too many.
-    static int PlacesIn(string text) {
-        try { return CompositeFormat.Parse(text).MinimumArgumentCount; } catch (FormatException) { return -1; }
-    }
-
-    static string Held() {
-        using var from = new StreamReader(typeof(StartWords).Assembly.GetManifestResourceStream(Table)!);
-        return from.ReadToEnd();
-    }
 }

@@ -2,6 +2,7 @@ using System.Net;
 using System.Net.Sockets;
 using System.Security.Cryptography;
 using System.Text;
+using Client.Base;
 
 namespace Zk;
 
@@ -17,6 +18,7 @@ sealed class PageAnswers : IDisposable {
 
     readonly TcpListener listener = new(IPAddress.Loopback, 0);
     readonly string path = "/" + CryptoUtil.RandomBase64Url(16);
+    readonly string words = WebUtility.HtmlEncode(StartWords.Find("TOWN_GO_BACK")!);
     readonly Action<string, string> heard;
 
     PageAnswers(Action<string, string> heard) {
@@ -52,16 +54,14 @@ sealed class PageAnswers : IDisposable {
             try {
                 var stream = client.GetStream();
                 var message = Read(await ReadHead(stream, limit.Token));
-                byte[] body = Encoding.UTF8.GetBytes(message == null ? "" : $"<!DOCTYPE html><meta charset=utf-8><title>{Words}</title>"
-                    + $"<body style=\"font:24px sans-serif;background:#1C2333;color:#F4EFE6;text-align:center;padding-top:20vh\">{Words}");
+                byte[] body = Encoding.UTF8.GetBytes(message == null ? "" : $"<!DOCTYPE html><meta charset=utf-8><title>{words}</title>"
+                    + $"<body style=\"font:24px sans-serif;background:#1C2333;color:#F4EFE6;text-align:center;padding-top:20vh\">{words}");
                 byte[] head = Encoding.ASCII.GetBytes($"HTTP/1.1 {(message == null ? "404 Missing" : "200 OK")}\r\n"
                     + $"Content-Type: text/html\r\nReferrer-Policy: no-referrer\r\nContent-Length: {body.Length}\r\nConnection: close\r\n\r\n");
                 await stream.WriteAsync((byte[])[.. head, .. body], limit.Token);
                 if (message is { } told) heard(told.Name, told.Data);
             } catch (Exception e) when (e is IOException or OperationCanceledException or SocketException) { }         // whoever called has gone
     }
-
-    static string Words => Env.LangCode.StartsWith("zh", StringComparison.Ordinal) ? "可以关闭此页面，回到游戏了。" : "You can close this page and go back to the game.";
 
     // Browsers send all that is needed in the first line.
     static async Task<string> ReadHead(NetworkStream stream, CancellationToken cancelled) {

@@ -1,3 +1,5 @@
+using Client.Base;
+
 namespace Zk;
 
 /// <summary>The languages that the platform's services speak.</summary>
@@ -6,20 +8,21 @@ public static class LangCode {
         Thailand = "th", Indonesian = "in", Portuguese = "pt",
         Russian = "ru", Spanish = "es", Vietnamese = "vi", German = "de", French = "fr";
 
-    /// <summary>The code for a language that the engine names "ChineseSimplified" or "German"; English where there is none.</summary>
-    public static string Of(string language) => language switch {
-        "ChineseSimplified" => Chinese,
-        "ChineseTraditional" => TraditianlChinese,
-        "Korean" => Korean,
-        "Japanese" => Japanese,
-        "Thai" => Thailand,
-        "Indonesian" => Indonesian,
-        "Portuguese" => Portuguese,
-        "Russian" => Russian,
-        "Spanish" => Spanish,
-        "Vietnamese" => Vietnamese,
-        "German" => German,
-        "French" => French,
-        _ => English
+    /// <summary>The code for "ChineseSimplified" or "german". A game's own language without one goes by its name; all others are English.</summary>
+    public static string Of(string language) => language.ToLowerInvariant() switch {
+        "english" => English,
+        "chinesesimplified" => Chinese,
+        "chinesetraditional" => TraditianlChinese,
+        "korean" => Korean,
+        "japanese" => Japanese,
+        "thai" => Thailand,
+        "indonesian" => Indonesian,
+        "portuguese" => Portuguese,
+        "russian" => Russian,
+        "spanish" => Spanish,
+        "vietnamese" => Vietnamese,
+        "german" => German,
+        "french" => French,
+        var own => StartWords.Has(own) ? own : English
     };
 }

@@ -96,12 +96,26 @@ public sealed class GateWebTests : EngineTest {
         string page = Task.Run(() =>
             web.Pages.Answer("/log-off", new() { ["answer"] = answer, ["info"] = info }, new() { ["sure"] = "yes" }, IPAddress.Loopback)).Result!;
         Assert.Contains(isGame ? "url=" + answer : "url=about:blank", page);
+    }
 
-        static byte[] Sealed(string text) {
-            using var aes = System.Security.Cryptography.Aes.Create();
-            aes.Key = "00000000000000000000000000000003"u8.ToArray();
-            return aes.EncryptEcb(System.Text.Encoding.UTF8.GetBytes(text), System.Security.Cryptography.PaddingMode.PKCS7);
-        }
+    [Theory]
+    [InlineData("chinesesimplified", "en", "密码不对")]
+    [InlineData("chinesetraditional", "", "密碼不對")]
+    [InlineData("thai", "zh", "the name can&#39;t be had")]                     // it has no words for this
+    [InlineData("", "it,zh-Hant;q=0.9,en;q=0.8", "密碼不對")]
+    public void Pages_speak_the_language_of_the_game_or_else_of_the_browser(string game, string browser, string refusal) {
+        if (game != "") LanguageMain.SetLanguage(game);
+        string info = Convert.ToHexString(Sealed($$"""{ "lang": "{{(game == "" ? "" : Zk.Env.LangCode)}}" }"""));
+        var form = new Dictionary<string, string> { ["user"] = "ann", ["password"] = AccountBook.WrongPassword };
+        string page = Task.Run(() => web.Pages.Answer("/game-login", new() { ["requestAuth"] = info }, form, IPAddress.Loopback, browser)).Result!;
+        Assert.Contains(refusal, page);
+        LanguageMain.SetLanguage("english");
+    }
+
+    static byte[] Sealed(string text) {
+        using var aes = System.Security.Cryptography.Aes.Create();
+        aes.Key = "00000000000000000000000000000003"u8.ToArray();
+        return aes.EncryptEcb(System.Text.Encoding.UTF8.GetBytes(text), System.Security.Cryptography.PaddingMode.PKCS7);
     }
 
     [Fact]
