@@ -273,7 +273,7 @@ public sealed class EveningTests : IDisposable {
             return Is("lamp.uses == 1");
         }), "the key is for nothing else after a talk");
         Do("things.remove(lamp)");
-        Talk();
+        TalkWith("friend");
         Press(Key.Escape);
         Holds("not eye.isListening", "not menu.isOpen");
         Press(Key.Escape);
@@ -292,7 +292,7 @@ public sealed class EveningTests : IDisposable {
         Press(Key.E);
         Do("evening.places.friend.body:use()");
         Holds("not eye.isListening");
-        Talk();
+        TalkWith("friend");
 
         // While he speaks it means him, also when the view is hers again.
         Do("lamp.place = { x = hero.x, y = hero.y, z = hero.z } things.add(lamp) eye.goOn()");
@@ -302,8 +302,6 @@ public sealed class EveningTests : IDisposable {
         Do("lamp = nil");
         run.End();
         Assert.Empty(run.Errors);
-
-        static void Talk() => Assert.True(App.RunUntil(static () => Is("evening.places.friend.body:use() or eye.isListening")), "they don't talk again");
     }
 
     /// <summary>A talk ends by itself just before she says goodbye, and somebody comes by as she reads what the key does.</summary>
@@ -418,6 +416,12 @@ public sealed class EveningTests : IDisposable {
     }
 
     /// <summary>From where she stands, as the key does.</summary>
+    /// <summary>She greets him until they talk: just after a talk he takes that for its end.</summary>
+    static void TalkWith(string who) => Waiting.Until(static () => Is("eye.isListening"), () => {
+        Do($"evening.places.{who}.body:use()");
+        App.RunFrames(1);
+    }, $"she talks with the {who}");
+
     static void GreetAngler() => Do("evening.places.angler.body:use()");
 
     static bool TapsBoat() {
@@ -436,7 +440,7 @@ public sealed class EveningTests : IDisposable {
             ComeTo(who);
             foreach (int side in (ReadOnlySpan<int>)[20, 80, 140, 200, 260, 320]) {
                 if (!Is($"standBeside('{who}', {side})")) continue;
-                Soon($"eye.isListening or evening.places.{who}.body:use() and eye.isListening", $"she talks with the {who}");         // one talk has just ended
+                TalkWith(who);
                 if (StaysHidden(() => IsHidden(Hero) || IsHidden(PlaceOf(who))))
                     hidden.Add($"{who} from {side}, at {PlaceOf(who)}, from {Camera.Main!.Transform.Position}");
                 Do("things.use()");
