@@ -95,7 +95,15 @@ public sealed class EveningTests : IDisposable {
         Assert.Equal("feast", Answer);
         Greet("keeper");
         Assert.Equal("after", Answer);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
 
+    [Fact]
+    public void After_the_feast_small_tasks_are_left_and_a_new_evening_begins_like_the_first() {
+        Begin();
+        Do("for _, who in ipairs(wishes()) do deeds.set('lit ' .. who, 1) end deeds.set('feast', 1)");
+        Holds("evening.isOver()");
         FindShell();
         string first = Next();
         Do("tasks.ask 'child'");
