@@ -62,7 +62,7 @@ local function castGuest(play, others)
     local parts = cutscenes:GetPlayDirector(play).sceneObject:get(TL_SceneDynamicModelChange)
     if not parts then isCast = true return end
     for part, object in pairs(others or {}) do parts:BindModelByName(part, object) end
-    guest = figure.make(looks.mine(), false)
+    guest = figure.make(looks.mine(), false, true)      -- the cutscene moves its bones
     local one = guest
     one:whenReady(function(visual)
         if guest ~= one or id ~= play then return end
@@ -89,11 +89,10 @@ function arrival.play(done, name, others)
     calls.hear("ShowWordEnd", function() showWords(nil) end)
     calls.hear("PlayAudio", function(event) AudioManager.PostEvent2D(event) end)
     id = cutscenes:Apply()
-    local play, byJobs = id, figure.byJobs
+    local play = id
     cutscenes:Load(id, (name or "Arrival") .. "_Export.asset", false, finish, function()
-        figure.byJobs = false                           -- jobs have no bones that a cutscene could move
         castGuest(play, others)
-        figure.byJobs, isLoaded, waited = byJobs, true, 0
+        isLoaded, waited = true, 0
     end)
 end
 

@@ -31,7 +31,7 @@ local last = 0
 local asked = {}                                        -- who has ever been asked to give way, until he is closed
 local ground <const> = Sound.idOf("Ground")
 
--- Figures are moved by jobs, all at the same time. Those without jobs, as all who ride, have bones that one can reach.
+-- Figures are moved by jobs, all at the same time, once the game says so. Who rides, the player, and whoever is made so have bones that one can reach.
 figure.byJobs = false
 
 -- Some are broader, some slighter: the bones that carry the clothes are, if there are any.
@@ -52,10 +52,10 @@ function figure.number()
     return last
 end
 
-function figure.make(look, isPlayer)
+function figure.make(look, isPlayer, hasBones)
     local person = setmetatable({
         look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1,
-        isSeen = true, byJobs = figure.byJobs and not isPlayer and not look.mount, followers = {},
+        isSeen = true, byJobs = figure.byJobs and not isPlayer and not hasBones and not look.mount, followers = {},
     }, figure)
     for _, worn in ipairs { decent, look } do
         for slot, name in pairs(worn) do person.look[slot] = name end

@@ -165,13 +165,13 @@ local function removeBody(neighbour)
     keepApart()
 end
 
--- What becomes of such a body: one thing in each frame, or somebody who looks on would feel it.
+-- What becomes of such a body, first of whoever went first: one thing in each frame, or somebody who looks on would feel it.
 local partings <const> = { function(body) body.plate:close() end, function(body) body.figure:disembody() end, function(body) body.figure:close() end }
 
 local function takeApart()
-    local one = leaving[#leaving]
+    local one = leaving[1]
     one.behind = one.behind + 1
-    if one.behind == #partings then table.remove(leaving) end
+    if one.behind == #partings then table.remove(leaving, 1) end
     partings[one.behind](one.body)
 end
 
