@@ -28,7 +28,8 @@ public sealed class GuestTests {
     public void Whoever_stands_at_the_barrier_keeps_nobody_from_the_bridge() {
         var barrier = Door.ReadAll("200 0 0 0 shuts 15").Single();
         Guest rascal = new("a"), other = new("b");
-        Assert.True(barrier.Obeys(rascal, true, 1) && barrier.Obeys(rascal, false, 2) && barrier.Obeys(rascal, true, 3));
+        bool[] swings = [barrier.Obeys(rascal, true, 1), barrier.Obeys(rascal, false, 2), barrier.Obeys(rascal, true, 3)];
+        Assert.Equal([true, true, true], swings);
         Assert.True(barrier.Obeys(other, false, 4));
         Assert.False(barrier.Obeys(rascal, true, 5));
         Assert.True(barrier.Obeys(rascal, true, 30));
