@@ -418,6 +418,31 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>From afar, where the ground behind it lies far beyond her.</summary>
+    [Fact]
+    public void A_click_on_a_name_means_whose_it_is() {
+        Begin();
+        ComeTo("neighbour");
+        Do("""
+            function nameAt()
+                local at = evening.places.neighbour
+                local head = Camera.main:worldToScreen { at.x, at.y + at.body.height, at.z }
+                for up = 10, 200, 4 do if HUD_Helper.HUDFind { head.x, head.y + up, 0 } == at.body.plate.id then return head.x, head.y + up + 6 end end
+            end
+            """);
+        bool IsNamed(int side) {
+            if (!Is($"standBeside('neighbour', {side}, 6)")) return false;
+            SoonRests();
+            return App.RunUntil(static () => Is("nameAt() ~= nil"), 3);
+        }
+        Assert.True(Enumerable.Range(0, 12).Any(i => IsNamed(i * 30)), "her name is nowhere");
+        object?[] name = Do("return nameAt()");
+        SimulatedInput.Click(Convert.ToSingle(name[0]), Convert.ToSingle(name[1]));
+        Soon("eye.isListening", "they talk");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static void Click(float height) {
         SimulatedInput.Click(Screen.Width / 2f, Screen.Height * height);
         App.RunFrames(3);
@@ -531,10 +556,10 @@ public sealed class EveningTests : IDisposable {
             if thing then thing:use() end
             return thing ~= nil
         end
-        function standBeside(who, side)
+        function standBeside(who, side, far)
             local at, round = evening.places[who], math.rad(side)
             if not at then return false end
-            local x, z = at.x + 1.5 * math.sin(round), at.z + 1.5 * math.cos(round)
+            local x, z = at.x + (far or 1.5) * math.sin(round), at.z + (far or 1.5) * math.cos(round)
             eye.turnTo(side + 180)
             -- From above: else she would be inside of stairs.
             return TqSpace.IsWalkable(Vector3(x, at.y, z)) and hero.stand(x, at.y + 0.8, z, side + 180) and math.abs(hero.y - at.y) < 0.8

@@ -116,11 +116,13 @@ local function breadth(target, from)
     return target.side * math.abs(math.cos(round)) + target.deep * math.abs(math.sin(round))
 end
 
--- What a place on the screen means: of all that is seen, the nearest that is drawn there, else what is nearest to it in the picture.
+-- What a place on the screen means: of all that is seen, the nearest that is drawn there, else whose name stands there, else what is nearest to it in the
+-- picture.
 local function pick(at)
     local camera, best, least = Camera.main, nil, math.huge
     local from, isFinger = camera.transform.position, LC_OnHookHelper.IsMobile()
     local reach = Screen.height * (isFinger and finger or mouse)
+    local named = HUD_Helper.HUDFind(Vector3(at.x, at.y, 0))
     local pixel = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height          -- how wide it is a metre ahead
     for thing, target in pairs(targets) do
         local place, tall = target.at, target.tall
@@ -135,6 +137,7 @@ local function pick(at)
                 local metres = pixel * (foot.z + along * (head.z - foot.z))                   -- of a pixel; what is beside the camera is far from any
                 local across = math.max(0, math.abs(px * y - py * x) / size - breadth(target, from) / metres)
                 local pixels = math.sqrt(across ^ 2 + ((up - along) * size) ^ 2)
+                if named > 0 and thing.plate and thing.plate.id == named then pixels = math.min(pixels, 0.01) end
                 local isBeside = pixels < reach and (isFinger or pixels * metres < spare)
                 local counts = pixels == 0 and foot.z + (thing.use and 0 or passing) or isBeside and far + pixels * metres or math.huge
                 if counts < least and not isCovered(from, target) then best, least = thing, counts end

@@ -100,23 +100,31 @@ public static partial class HUD_Helper {
 
     /// <summary>Tells the sign of a stall or shop that it was tapped, if one is at this place of the screen.</summary>
     public static bool HUDTryClick(Vector3 pos) {
+        var role = RoleAt(pos, static role => role.TappedSign is { IsThere: true, Shown: > PlateRoom.LeastTapped } sign ? sign.Extent : default);
+        role?.HudclickHandler.Tell();
+        return role != null;
+    }
+
+    /// <summary>The plate whose name, title or bars are seen at this place of the screen; 0 for none.</summary>
+    public static int HUDFind(Vector3 pos) => RoleAt(pos, static role => role.Shown > PlateRoom.LeastTapped ? role.PlateExtent : default)?.Number ?? 0;
+
+    static RoleHUDComponent? RoleAt(Vector3 pos, Func<RoleHUDComponent, Vector4> roomOf) {
         var display = HUD_DisplayMgr.singleton;
         if (!display.IsInited || m_kUseBaseHUDDictionary.Count == 0 || display.Eye is not { } eye
             || display.GetUIHUDNode() is not { SceneObject.ActiveInTree: true } root)
-            return false;
+            return null;
         var view = DrawView.Of(eye, root.Size);
         foreach (var one in Live) {
-            if (one is not RoleHUDComponent { TappedSign: { IsThere: true, Shown: > PlateRoom.LeastTapped } sign } role || !one.HeadHUDTransform.Alive()
-                || !one.Anchor(true, view).IsSeen) continue;
+            if (one is not RoleHUDComponent role || !one.HeadHUDTransform.Alive()) continue;
+            var room = roomOf(role);
+            if (room.X >= room.Z || !one.Anchor(true, view).IsSeen) continue;
             var at = eye.WorldToScreen(one.HeadHUDTransform.Position);
             float pixel = eye.PixelHeight / root.Size.Y, unit = view.ScaleAt(one.HeadHUDTransform.Position) * pixel;
             at += new Vector3(one.Shift * pixel, 0);
-            var (box, x, y) = (sign.Extent * unit, pos.X - at.X, pos.Y - at.Y);
-            if (at.Z <= 0 || x < box.X || x > box.Z || y < box.Y || y > box.W) continue;
-            role.HudclickHandler.Tell();
-            return true;
+            var (box, x, y) = (room * unit, pos.X - at.X, pos.Y - at.Y);
+            if (at.Z > 0 && x >= box.X && x <= box.Z && y >= box.Y && y <= box.W) return role;
         }
-        return false;
+        return null;
     }
 
     /// <summary>How many plates there are.</summary>

@@ -152,6 +152,19 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_has_his_name_at_a_place_of_the_screen_is_found() {
+        stage.Arrive();
+        var place = PlateStage.At(0, 0, 10);
+        int id = stage.Show(place, "Agnes");
+        stage.Settle();
+        var extent = HUD_Helper.GetRoleHUDComp(id)!.PlateExtent;
+        Vector3 At(float x, float y) => stage.Eye.WorldToScreen(place.Position) + new Vector3(x, y, 0) * (stage.Eye.PixelHeight / 1000f);
+        Assert.Equal(id, HUD_Helper.HUDFind(At(extent.Z - 1, extent.W - 1)));
+        Assert.Equal(0, HUD_Helper.HUDFind(At(extent.Z + 1, extent.W - 1)));
+        Assert.Equal(0, HUD_Helper.HUDFind(At(0, extent.Y - 1)));
+    }
+
+    [Fact]
     public void Signs_are_tapped_where_they_are_seen() {
         stage.Arrive();
         int taps = 0;
