@@ -443,6 +443,33 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    [Fact]
+    public void A_jump_ends_below_a_beam() {
+        Begin();
+        Do("""
+            beam = SceneObject("Beam")
+            beam.transform.position = { hero.x, hero.y + 2.3, hero.z }
+            beam:add(BoxCollider).size = { 3, 0.2, 3 }
+            from = hero.y
+            """);
+        double Jump() {
+            SimulatedInput.Press(Key.Space);
+            double highest = 0;
+            Soon("hero.y > from + 0.1", "she jumps");
+            while (Is("hero.y > from + 0.05")) {
+                highest = Math.Max(highest, Convert.ToDouble(Ask("hero.y - from")[0]));
+                App.RunFrames(1);
+            }
+            SimulatedInput.Release(Key.Space);
+            return highest;
+        }
+        Assert.InRange(Jump(), 0.1, 0.42);
+        Do("beam:destroyNow()");
+        Assert.InRange(Jump(), 0.6, 0.9);
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static void Click(float height) {
         SimulatedInput.Click(Screen.Width / 2f, Screen.Height * height);
         App.RunFrames(3);

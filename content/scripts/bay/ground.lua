@@ -1,6 +1,7 @@
 -- What a figure stands on and bumps into.
 local ground = { step = 0.5 }                           -- metres: nobody climbs a higher one without a jump
-local fall <const>, way <const> = Ray(Vector3(), Vector3(0, -1, 0)), Ray(Vector3(), Vector3())       -- one for all: the host copies what it gets
+local fall <const>, above <const> = Ray(Vector3(), Vector3(0, -1, 0)), Ray(Vector3(), Vector3(0, 1, 0))       -- one for all: the host copies what it gets
+local way <const> = Ray(Vector3(), Vector3())
 local walls <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local solid <const> = UT_Layer.MASK_DEFAULT | walls     -- people are passed round, not bumped into
 
@@ -55,6 +56,13 @@ local low <const>, most <const> = 0.5, 0.1              -- metres up to the lowe
 local slope <const> = 0.1                               -- how much a wall looks aside at least, squared
 
 function ground.hasRoom(x, y, z) return #Physics.overlap(body, Vector3(x, y + middle, z), solid, true, 1) == 0 end
+
+-- Whether a lintel, a beam or a floor is right over her.
+local tall <const> = 1.8                                -- metres
+function ground.isUnder(x, y, z)
+    above.origin.x, above.origin.y, above.origin.z = x, y + middle, z
+    return Physics.hit(above, tall - middle, solid) ~= nil
+end
 
 -- The nearest thing that a line from her middle meets, at either height.
 local function ahead(x, y, z, far)

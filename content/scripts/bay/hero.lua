@@ -304,6 +304,7 @@ end
 local function fall(delta, floor)
     offX = nil
     vy = vy - gravity * delta
+    if vy > 0 and ground.isUnder(hero.x, hero.y + vy * delta, hero.z) then vy = -0.01 end        -- her head goes into no stone
     hero.y = math.max(floor, deep - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
     if hero.y == floor and vy < 0 then landed, vy = vy < -3 and 0.22 or nil, 0 end
 end

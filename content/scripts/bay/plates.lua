@@ -83,8 +83,9 @@ function plate:call(name)
     write(self)
 end
 
--- Seconds in which somebody says that. By bytes: a Chinese character says more than a letter; a slow picture shows them late.
-function plates.timeFor(text) return 4 + #text * 0.05 end
+-- Seconds in which somebody says that, for whoever reads slowly: all others go on by themselves. By bytes: a Chinese character says more than a letter; a slow
+-- picture shows them late.
+function plates.timeFor(text) return 4 + #text * 0.08 end
 
 -- His name stands before it for as long: nobody else is taken for him, and his face is free.
 function plate:say(text, seconds)
