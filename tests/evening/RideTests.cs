@@ -1,6 +1,7 @@
 using System.Numerics;
 using Client.Bay;
 using Client.Game;
+using Client.Hud;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
@@ -102,6 +103,10 @@ public sealed class RideTests : IDisposable {
         Do("map.open()");
         Assert.True(Is("windows.top() == nil"), "something opens over the dark page");
         Assert.True(App.RunUntil(IsThere));
+        App.RunFrames(30);
+        Do("map.open()");
+        Assert.Equal(4, MapObjMgr.singleton.GetMapView(2)!.Renderer!.BgMesh!.GetMeshVertexData().Vertices.Length);       // its land is there with it
+        Do("map.leave()");
         Stand(-418, 18);
         Do("eye.turnTo(180)");
         SimulatedInput.Press(Key.W);

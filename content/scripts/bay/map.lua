@@ -31,6 +31,7 @@ local maps, objects, shown = {}, nil, {}
 local smallView, largeView, smallParts, parts, page, still, age
 local middleX, middleZ, zoom = 0, 0, close              -- the middle of the large map, and its units for a metre
 local clear = close                                     -- which of both holds
+local isAwaited = false                                 -- whether the large map has a coarser picture until the right one comes
 -- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
 local middle, isByKeys, isChosen = nil, false, false
 local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
@@ -54,13 +55,18 @@ local function read()
     table.sort(maps, function(a, b) return a.CameraOrthographicSize < b.CameraOrthographicSize end)
 end
 
--- The finest picture that has all of a window; else the coarsest.
-local function findPicture(x, z, wide, tall)
+-- The finest picture that has all of a window; else the coarsest. With a view it is one that has come already, if any has, and perhaps a finer one is still
+-- awaited.
+local function findPicture(x, z, wide, tall, view)
+    local wanted
     for _, one in ipairs(maps) do
         local half, at = one.CameraOrthographicSize, one.CameraPos
-        if math.abs(x - at.x) + wide <= half * one.CameraAspect and math.abs(z - at.z) + tall <= half then return one end
+        if math.abs(x - at.x) + wide <= half * one.CameraAspect and math.abs(z - at.z) + tall <= half or one == maps[#maps] then
+            if not view or view:Fetch(one.Image) then return one, wanted ~= nil end
+            wanted = wanted or one
+        end
     end
-    return maps[#maps]
+    return wanted, true
 end
 
 local function showPicture(view, picture)
@@ -179,7 +185,7 @@ local function layOutLarge()
     local wide, tall = window.x / zoom / 2, window.y / zoom / 2
     middleX = math.max(picture.CameraPos.x - half * picture.CameraAspect + wide, math.min(picture.CameraPos.x + half * picture.CameraAspect - wide, middleX))
     middleZ = math.max(picture.CameraPos.z - half + tall, math.min(picture.CameraPos.z + half - tall, middleZ))
-    picture = findPicture(middleX, middleZ, wide, tall)
+    picture, isAwaited = findPicture(middleX, middleZ, wide, tall, largeView)
     showPicture(largeView, picture)
     local size = picture.CameraOrthographicSize * 2 * zoom
     local left, up = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
@@ -493,6 +499,13 @@ local function build()
     largeView:SetNodeInfo(parts:GetRectTransform(4), parts:GetRectTransform(3))
     middle = parts:GetRectTransform(5)
     keys.follow(parts:GetTmpText(1), tell)
+    page.active = false
+end
+
+-- Where she is, all of the large map is at hand before she opens it.
+local function prepare()
+    if not page then build() end
+    findPicture(hero.x, hero.z, 0, 0, largeView)
 end
 
 -- She stands in the finest picture that has her, and near its edge not in the middle: beyond it all is coarser.
@@ -609,11 +622,15 @@ function map.update(delta)
     end
     -- Behind the dark picture of the start, too: then all maps have their pictures at once.
     showSmall(arrange.isOpen or not windows.isWhole() or not coast.isOpen())
-    if Time.frame % framesBetweenLooks == 0 then forgetGone() end
+    if Time.frame % framesBetweenLooks == 0 then
+        forgetGone()
+        if coast.isOpen() and not windows.isWhole() then prepare() end
+    end
     showWay()
     follow()
     if not map.isOpen then return end
     if Time.frame % framesBetweenLooks == 0 then writeNames() end
+    if isAwaited then layOutLarge() end
     if not lead(delta) then return end
     point()
     if age < opening then

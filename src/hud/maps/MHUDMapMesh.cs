@@ -63,18 +63,22 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
 
     /// <summary>The sprite of a name, which is fetched at the first question and draws nothing until it has come.</summary>
     public SpriteTypeData? GetSpriteData(string? kSpriteName) {
-        if (string.IsNullOrEmpty(kSpriteName) || m_kSpriteTypeDic == null) return null;
-        if (m_kSpriteTypeDic.TryGetValue(kSpriteName, out var known)) {
-            if (known.spriteTexture.Alive()) Show(known.spriteTexture);
-            return known;
-        }
-        var sprite = m_kSpriteTypeDic[kSpriteName] = new();
-        sprite.Load(kSpriteName, null);                 // its texture is shown with the next step, together with the places on it
+        var sprite = Fetch(kSpriteName);
+        if (sprite?.spriteTexture is { } texture && texture.Alive()) Show(texture);
+        return sprite;
+    }
+
+    /// <summary>The same for later: what is drawn now keeps its texture.</summary>
+    internal SpriteTypeData? Fetch(string? name) {
+        if (string.IsNullOrEmpty(name) || m_kSpriteTypeDic == null) return null;
+        if (m_kSpriteTypeDic.TryGetValue(name, out var known)) return known;
+        var sprite = m_kSpriteTypeDic[name] = new();
+        sprite.Load(name, null);
         return sprite;
     }
 
     /// <summary>It still has another picture than this one, which will come soon.</summary>
-    internal bool Awaits(string picture) => m_kMeshVertexData.Vertices.Length > 0 && GetSpriteData(picture) is { IsOnTheWay: true };
+    internal bool Awaits(string picture) => m_kMeshVertexData.Vertices.Length > 0 && Fetch(picture) is { IsOnTheWay: true };
 
     public void AddSprite(string kSpriteName, Vector2 kPosition, Vector2 kScale, Quaternion kRotation, Vector4 kUV) =>
         AddSprite(kSpriteName, kPosition, kScale, kRotation, kUV, Colour.White);

@@ -82,6 +82,15 @@ public sealed partial class MapView(string kName) {
     public void SetBg(string? kBgImageName, string? kDecorateImageName) =>
         (m_kConfig.BackgroundImage, m_kConfig.DecorateImage) = (kBgImageName ?? "", kDecorateImageName ?? "");
 
+    /// <summary>Fetches a picture, and the icons of all that stands there, also while nobody sees the map. Says whether the picture has come.</summary>
+    public bool Fetch(string? picture) {
+        if (m_kRenderer == null) return false;
+        for (int type = 0; type < (int)MapObjType.Count; type++) {
+            if (m_kObjectPool?.GetObjsByType(type) is { } objects) foreach (var (_, data) in objects) m_kRenderer.SpriteMesh?.Fetch(data.m_kSpriteName);
+        }
+        return m_kRenderer.BgMesh?.Fetch(picture)?.spriteTexture.Alive() == true;
+    }
+
     /// <summary>The camera that took the picture.</summary>
     public void SetMapCameraInfo(Vector3 kCameraPosition, Quaternion kCameraRotation, Matrix4 kP,
         int iWidth, int iHeight, float fOrthographicSize, float fAspect, int iMapFlipType) {

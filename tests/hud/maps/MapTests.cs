@@ -84,6 +84,20 @@ public sealed class MapTests : EngineTest {
     }
 
     [Fact]
+    public void A_closed_map_fetches_what_it_will_show() {
+        using var stage = new MapStage();
+        stage.View.SetActive(false);
+        stage.Pool.AddObj(Friend, 0, 5, 5, "icon");
+        Assert.False(stage.View.Fetch("late.png"));
+        stage.Bring!();
+        Assert.True(stage.View.Fetch("late.png"));
+        stage.View.SetBg("late.png", "");
+        stage.View.SetActive(true);
+        stage.View.ForceRedraw();
+        Assert.Equal((4, 1), (stage.View.Renderer!.BgMesh!.GetMeshVertexData().Vertices.Length, stage.Icons.Length));
+    }
+
+    [Fact]
     public void A_map_does_not_stand_still_for_a_picture_that_takes_long() {
         using var stage = new MapStage();
         stage.Pool.AddObj(Friend, 0, 5, 5, "icon");
