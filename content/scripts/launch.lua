@@ -92,10 +92,11 @@ local function invite()
 end
 
 local function celebrate(delta)
+    feast.gather(not evening.areAllHome())
     if feast.friends == 0 and hero.z < feast.z + 30 and evening.isFeast() then invite() end
     local from = Camera.main.transform.position
     feast.update(delta, from.x, from.z, hero)
-    if not arrival.isOpen then feast.glow(evening.isOver() and day.isNight()) end
+    if not arrival.isOpen then feast.glow(evening.isOver() and not evening.areAllHome() and day.isNight()) end
 end
 
 -- She plays her part in a cutscene, and is led again when it is over.
@@ -118,7 +119,8 @@ function evening.onFeast()
             arrival.cut()                               -- it ends far out, and two thousand people stand on the way back
             feast.release()
             day.goOn()
-            require "bay.account".say(words.theEnd, 1, 15)
+            coast.travel("feast", nil, nil, "theEnd")   -- she gets out there once more, after the last words
+            coast.veil = 1                              -- it is dark already
         end, "Feast", { Rising = feast.lanterns() })
     end
 end
@@ -140,6 +142,7 @@ function evening.onLast()
     day.darken()
     local function comeBack()
         windows.uncover(lights)
+        arrival.tell(nil)
         day.goOn()
         day.clear()
         arrival.cut()
@@ -148,6 +151,7 @@ function evening.onLast()
     moments.gaze(math.huge, comeBack)                       -- she looks there, and it is dark until they have come
     arrival.cut(function()
         moments.gaze(7, comeBack)
+        arrival.tell(words.toFeast)
         things.ring()
         people.cheer()
         market.cheer()
@@ -225,8 +229,7 @@ function LateUpdate()
     safely(plates.follow)
     safely(things.follow)
     safely(sight.follow)
-    local place = eye.isGazing() and "town" or coast.goal           -- which is seen when it is no longer dark
-    goal.text, goal.alpha = place and words[place] or goal.text, eye.isGazing() and arrival.veil or coast.veil
+    goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
     local wanted = math.max(hero.veil, coast.veil, arrival.veil)
     since = wanted == 1 and 0 or since + Time.delta
     if dark == 1 and since < patience and not areAllThere() then wanted = 1 end

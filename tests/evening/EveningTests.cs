@@ -91,10 +91,22 @@ public sealed class EveningTests : IDisposable {
         Do("arrival.leave()");
         Until("not eye.isElsewhere() and arrival.veil == 0", "she is back");
         Holds("evening.isOver()", "not arrival.isOpen", "day.weather == day.weathers[#day.weathers]");
+        Holds("coast.goal == 'theEnd'");                // before she can speak with anybody
+        Until("not coast.isAway()");
         Greet("keeper");
         Assert.Equal("feast", Answer);
         Greet("keeper");
         Assert.Equal("after", Answer);
+        Do("evening.travel 'town'");
+        Until("not coast.isAway()");
+        Holds("evening.rest() == words.allHome", "feast.people() == 0");
+        run.End();
+
+        Begin();
+        Holds("feast.people() == 0");
+        Do("evening.travel 'feast'");
+        Until("not coast.isAway()");
+        Holds(friends, "feast.people() > 1900");
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -1,6 +1,7 @@
 -- The beginning of the evening and its end are told by cutscenes. Each comes once for a player, and can be left at any moment.
 --     arrival.play(function() … end)    shows how she arrives; calls when it is over, however it ends
 --     arrival.play(function() … end, "Feast", { Rising = lanterns })           and what else plays a part in it
+--     arrival.tell "…"                  the same bars and a line for what somebody else shows
 local figure, looks, ui, words = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words"
 local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", require "bay.windows", require "bay.deeds"
 
@@ -8,7 +9,7 @@ local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", req
 local arrival = { isOpen = false, isWhole = true, isAwaited = false, veil = 0 }
 local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
 local patience <const> = 5                              -- seconds that the picture waits for those who belong into it
-local id, guest, frame, text, blend, seconds, whenOver, isCut
+local id, guest, frame, text, skip, blend, seconds, whenOver, isCut
 local isLoaded, isCast, isDue = false, false, false     -- a cutscene is there, and so is she; it is to begin as soon as both hold
 local waited, whenOpen = 0, nil                         -- for how long the picture has been dark, and what comes when it is no longer
 
@@ -30,8 +31,14 @@ local function buildBars()
         bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, high }
     end
     text = ui.label(canvas.transform, 28, 0, 20 - high / 2, ui.phone and 1040 or 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
-    local button = ui.pin(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, (high - 56) / 2, 208, 56, { 1, 1 })
-    keys.follow(button.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
+    skip = ui.pin(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, (high - 56) / 2, 208, 56, { 1, 1 })
+    keys.follow(skip.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
+end
+
+-- What another picture shows is said as here, until it is told nothing.
+function arrival.tell(line)
+    if not frame then buildBars() end
+    frame.active, skip.sceneObject.active, text.text = line ~= nil, false, line or ""
 end
 
 -- Whether all who belong into the picture are there: nobody may appear in it after a cut.
@@ -84,7 +91,7 @@ function arrival.play(done, name, others)
     arrival.isAwaited, isLoaded, isCast, isDue, waited = not name, false, false, true, 0
     if name then arrival.cut() else Settings.setInt("arrived", 1) end
     if not frame then buildBars() end
-    frame.active, whenOver = true, done
+    frame.active, skip.sceneObject.active, whenOver = true, true, done
     calls.hear("ShowWord", showWords)
     calls.hear("ShowWordEnd", function() showWords(nil) end)
     calls.hear("PlayAudio", function(event) AudioManager.PostEvent2D(event) end)

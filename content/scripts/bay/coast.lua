@@ -13,7 +13,7 @@ coast.stops = stops
 function coast.onThere() end                            -- all of it has come, and the splash screen goes next
 function coast.areAllThere() return true end            -- whether those who are at a place have come, too
 local ahead <const>, fade <const> = 36, 0.35            -- metres, seconds
-local longest <const>, polite <const>, reads <const> = 10, 5, 2.5        -- seconds: the longest wait for a ground, and for those who stand on it; for a line
+local longest <const>, polite <const>, reads <const> = 10, 5, 3.5        -- seconds: the longest wait for a ground, and for those who stand on it; for a line
 local streams <const> = WS_WorldStreamProxy
 local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
 local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago

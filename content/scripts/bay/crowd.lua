@@ -122,12 +122,16 @@ function crowd:embody(person)
     embodied:whenReady(function() if person.figure == embodied then unpaint(person) end end)
 end
 
-function crowd:disembody(person)
-    self.embodied[person] = nil
-    if person.sheets and not person.picture then paint(person) end
+local function leave(person)
     if person.met then person.met:close() end
     person.figure:close()
     person.figure = nil
+end
+
+function crowd:disembody(person)
+    self.embodied[person] = nil
+    if person.sheets and not person.picture then paint(person) end
+    leave(person)
 end
 
 function crowd:call(isCalled)
@@ -287,7 +291,7 @@ function crowd:close()
     self:call(false)
     for _, person in ipairs(self.people) do
         unpaint(person)
-        if person.figure then person.figure:close() end
+        if person.figure then leave(person) end
     end
     self.people = {}
     self.host.sceneObject:destroy()

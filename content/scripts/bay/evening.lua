@@ -11,6 +11,7 @@
 --     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.isEve                     whether all lanterns burn and she hasn't been at the feast yet
 --     evening.isHere                    whether she has come near to what she looks for
+--     evening.areAllHome()              whether nobody is on the mole any more
 --     evening.rest()                    what is said where there is nothing left to do
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
 --     evening.ferry                     what takes her to the feast, among the things
@@ -301,7 +302,10 @@ function evening.next()
     for _, friend in ipairs(wishes) do if not isLit(friend) then return friend end end
 end
 
-function evening.rest() return coast.nearest(hero) == "feast" and words.nobodyElse or words.allHome end
+-- The feast goes on as long as she is there, and whenever she comes back.
+function evening.areAllHome() return evening.isOver() and coast.nearest(hero) ~= "feast" end
+
+function evening.rest() return evening.areAllHome() and words.allHome or words.nobodyElse end
 
 -- What she has chosen comes first, then what she has with her, then what she heard of last.
 function evening.goal()

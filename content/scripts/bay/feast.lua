@@ -17,6 +17,7 @@ local band <const> = {
     { 1.4, act = "Standby Lute", skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_cream", legs = "skirt_green", over = "neckerchief_blue", seat = "stool_wood", back = "lute_dark" },
 }
 local people, walking, arrived, drummer, isPlaying = nil, {}, 0, nil, false
+local greets, strings, burns <const>, rests <const> = nil, {}, Asset.load("materials/lantern", Material), Asset.load("materials/dark-lantern", Material)
 local afar <const> = 50                                 -- metres from which a step of some centimetres can't be seen
 -- Lanterns that rise over the mole: so many in a second at first, and all night; and seconds in which most of them become fewer.
 local many <const>, few <const>, thins <const> = 30, 1, 100
@@ -83,8 +84,7 @@ local function fillWall()
 end
 
 -- Those whom she knows and those who play have bodies while somebody could hear them.
-local function playWhenNear(guest)
-    local isNear = (guest.x - stage.x) ^ 2 + (guest.z - stage.z) ^ 2 < hears ^ 2
+local function play(isNear)
     if isNear then people:call(true) end
     if isNear == isPlaying then return end
     isPlaying = isNear
@@ -113,10 +113,8 @@ local function stroll(one, delta)
     end
 end
 
--- Meet: for whoever has a body there, as a crowd tells it.
-function feast.init(meet)
-    Asset.load("town/mole", ObjectTemplate):instantiate()
-    people = crowd.open(meet)
+local function comeTogether()
+    people = crowd.open(greets)
     local round = math.rad(stage.turn)
     for number, look in ipairs(band) do
         local x, z = stage.x + look[1] * math.cos(round), stage.z - look[1] * math.sin(round)
@@ -133,6 +131,33 @@ function feast.init(meet)
     end
 end
 
+local function goHome()
+    play(false)
+    people:close()
+    people, walking, arrived, feast.friends = nil, {}, 0, 0
+    feast.douse()
+end
+
+-- Whether anybody is on the mole, and the strings of lanterns burn. To be changed while the picture is dark.
+function feast.gather(isOn)
+    if isOn == (people ~= nil) then return end
+    if isOn then comeTogether() else goHome() end
+    for _, string in ipairs(strings) do
+        local materials = string.materials
+        materials[2] = isOn and burns or rests
+        string.materials = materials
+    end
+end
+
+-- Meet: for whoever has a body there, as a crowd tells it.
+function feast.init(meet)
+    greets = meet
+    for _, renderer in ipairs(Asset.load("town/mole", ObjectTemplate):instantiate():getAllBelow(MeshRenderer)) do
+        if renderer.sceneObject.name == "String of lanterns" then strings[#strings + 1] = renderer end
+    end
+    feast.gather(true)
+end
+
 -- X and z: who looks from near by. Guest: who walks there, if anybody does.
 function feast.update(delta, x, z, guest)
     if not people then return end
@@ -143,7 +168,7 @@ function feast.update(delta, x, z, guest)
     people:update(x, z, delta)
     if not guest then return end
     people:letPass(guest, delta)
-    playWhenNear(guest)
+    play((guest.x - stage.x) ^ 2 + (guest.z - stage.z) ^ 2 < hears ^ 2)
 end
 
 function feast.douse()
@@ -179,13 +204,11 @@ end
 function feast.people() return people and #people.people or 0 end
 
 -- Whether nobody is missing whom somebody who arrives there knows.
-function feast.isWhole() return not isPlaying or people:isWhole() end
+function feast.isWhole() return not isPlaying or arrived == places and people:isWhole() end
 
 function feast.close()
-    if people then people:close() end
-    people, walking, arrived, isPlaying, feast.friends = nil, {}, 0, false, 0
-    feast.douse()
-    released = -math.huge
+    if people then goHome() end
+    strings, released = {}, -math.huge
 end
 
 return feast
