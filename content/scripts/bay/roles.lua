@@ -15,6 +15,7 @@ local guests <const> = {
 local figures, chosen, manager, places, welcome, x, isLeaving, back, sheet = {}, 3, nil, nil, nil, 0, false, nil, nil
 local herself, warning = 3, nil                         -- which of them she is; what is said while another one is chosen
 local hasWaved = false                                  -- the chosen one has, and is awaited on the pier
+local glow, warm <const>, fade <const> = nil, 2.5, 1.6   -- the light that falls on her then, how bright it becomes, and seconds in which the others go
 local load, missing = nil, #guests                      -- their raft, and how many haven't come
 
 local function chooseRole(number)
@@ -41,7 +42,7 @@ local function closePage()
     if isLeaving then return end
     manager:StopVideo()
     films.goOn()
-    roles.isOpen, hasWaved, manager.sceneObject.active = false, false, false
+    roles.isOpen, hasWaved, manager.sceneObject.active, welcome.active = false, false, false, false
     manager:ResetRoleFade()
     back()
 end
@@ -53,17 +54,17 @@ local function become()
     deeds.set("role", chosen)
     hero.figure:dress(looks.mine())                     -- now: it takes a moment until she stands on the pier like that
     figures[chosen]:play("Wave", 1, true)
-    manager:RoleFadeOut(chosen, 0.8)
+    manager:RoleFadeOut(chosen, fade)
+    glow.intensity = 0
     welcome.transform.localPosition = { places:child(chosen - 1).localPosition.x, 0.75, 0 }
-    manager:PlayTimeline(welcome, function()
-        isLeaving, hasWaved, welcome.active = false, true, false
-    end)
+    manager:PlayTimeline(welcome, function() isLeaving, hasWaved = false, true end)
 end
 
 local function placeFigures()
     manager = Scene.find(LC_CreateOrSelectRoleManager)
     local root = manager.transform
     places, welcome = root:find("Places"), root:find("Welcome").sceneObject
+    glow = welcome:getBelow(Light, true)
     manager:SetDisplayTargetToMesh(root:find("Screen/Cloth").sceneObject)
     for number, look in ipairs(guests) do
         local own = { head = "head_" .. look.skin }
@@ -133,6 +134,7 @@ function roles.watch(delta)
     if hasWaved and hero.figure.isDressed then return closePage() end
     readClick()
     local near = math.min(1, delta * 5)
+    if isLeaving then glow.intensity = math.min(warm, glow.intensity + delta * warm / fade) end
     for number, one in ipairs(figures) do
         local place = one.transform.localPosition
         one.transform.localPosition = { 0, 0, place.z + ((number == chosen and -0.75 or 0) - place.z) * near }
