@@ -393,6 +393,29 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>She stands higher than he, lower, and at the foot of the stairs, behind their parapet.</summary>
+    [Fact]
+    public void Both_who_talk_on_stairs_are_in_the_picture() {
+        Begin();
+        foreach (var (z, herX, herZ) in ((string, string, string)[])[("9.1", "1.5", "10.7"), ("8.18", "0.37", "7.05"), ("8.18", "-1.5", "8.18")]) {
+            Do($$"""
+                place = { x = 1.5, y = ground.below(1.5, 9, {{z}}, 12), z = {{z}}, body = { height = 1.95 } }
+                assert(hero.stand({{herX}}, ground.below({{herX}}, 9, {{herZ}}, 12) + 0.3, {{herZ}}, 0))
+                """);
+            App.RunFrames(2);
+            Soon("eye.isFollowing()");
+            Do("moments.listen(place, 5)");
+            SoonRests();
+            foreach (var one in (ReadOnlySpan<Vector3>)[Hero, Place("place")]) {
+                float HeightOf(float up) => Camera.Main!.WorldToScreen(one + new Vector3(0, up, 0)).Y / Screen.Height;
+                Assert.True(HeightOf(0.45f) > 0.07f && HeightOf(1.75f) < 0.85f, $"from {Hero} one is seen from {HeightOf(0.45f)} to {HeightOf(1.75f)}");
+            }
+            Do("eye.comeBack(0)");
+        }
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Neither her own back nor an anchor on the shore hides it.</summary>
     [Fact]
     public void What_she_was_led_to_look_for_is_seen_beside_her() {

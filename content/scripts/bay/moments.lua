@@ -118,9 +118,15 @@ function moments.listen(place, seconds, light, isNew)
     local ahead = math.deg(math.atan(dx, dz))
     local side = bearing(ahead, eye.yaw) < 0 and -1 or 1
     local turns, middle = {}, Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
-    local over = math.max(0, place.y + place.body.height - hero.y - looks.grown)         -- one who rides or stands on a terrace, with room for his words
+    -- One of them may ride or stand some steps higher: both are in the picture from their feet on, with room for words.
+    local lowest = math.min(hero.y, place.y)
+    local over = math.max(hero.y + looks.grown, place.y + place.body.height) - lowest - looks.grown
     for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do turns[number] = ahead + side * turn end
-    local from, away = middle + Vector3(0, head + 0.2 + over * 0.3, 0), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over
+    -- In the middle of both, but over a parapet that stands between them.
+    local high, drop = lowest + over * 0.8 + head + 0.2, over * 0.3
+    local parapet = Physics.hit(Ray(Vector3(middle.x, high, middle.z), Vector3(0, -1, 0)), drop + 0.5, UT_Layer.MASK_GROUND)
+    if parapet then drop = math.max(0, parapet.distance - 0.5) end
+    local from, away = Vector3(middle.x, high - drop, middle.z), 3.1 + math.sqrt(dx * dx + dz * dz) / 2 + over
     local places = { hero, place, middle, beside = place.beside, others = hero.others }
     if light and isNew then
         local off = Vector3(light.x - middle.x, 0.8, light.z - middle.z)
