@@ -573,6 +573,12 @@ public sealed class EveningTests : IDisposable {
         Do("eye.turnTo(90)");
         SoonRests();
         Soon("evening.places.angler.body.figure.alpha == figure.thin", "he gives way before her");
+        Do("eye.turnTo(0)");
+        Soon("evening.places.angler.body.figure.alpha == 1", "he is back");
+        SoonRests();
+        Do("eye.turnTo(90) eye.cut()");
+        App.RunFrames(1);
+        Assert.True(Is("evening.places.angler.body.figure.alpha == figure.thin"), "after a cut he is still there for a moment");
         Do("things.remove(other)");
         run.End();
         Assert.Empty(run.Errors);

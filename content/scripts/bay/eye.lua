@@ -337,9 +337,9 @@ function eye.move(delta, follows)
     local isHers = not x
     if isHers then x, y, z, yaw, pitch, away = followHer(delta, follows) end
     placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
+    if follows then showHer() else showTitle() end
     fades.update(delta, follows and isHers and not flight and not hero.isAway and shown.away * 0.75 or nil, hero.isAway or eye.isElsewhere())
     hero.show(follows and math.max(0, math.min(1, (shown.away - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
-    if follows then showHer() else showTitle() end
 end
 
 return eye

@@ -68,6 +68,7 @@ local function hurry(delta)
     usual, sudden = usual or effects.occludeFadeSpeed, math.max(0, sudden - delta)
     effects.occludeFadeSpeed = (sudden > 0 or delta * usual > coarse) and 1000 or usual
     if sudden <= 0 then return end
+    Camera.main.sceneObject:get(CameraBrain):step()     -- what is in the way there, not where it was before the cut
     HideOcclusionModel.Instance:UpdateOccludeObj()
     figure.allGiveWay(Camera.main.transform.position)
 end

@@ -200,7 +200,8 @@ local function live(number, person, delta, eye, inWay)
     local next = busy[number] and delta or delta * ((number - glance - 1) % glances + 1)
     if person.way then stroll(person, delta, next) end
     local dx, dz = person.x - eye.x, person.z - eye.z
-    if dx * dx + dz * dz < inWay or person.figure.alpha ~= 1 then person.figure:giveWay(delta, person, eye, true) end
+    -- Once in any case: then he also does so at a cut.
+    if dx * dx + dz * dz < inWay or person.figure.alpha ~= 1 or not person.figure.place then person.figure:giveWay(delta, person, eye, true) end
     person.head:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > named)
     local isAside = stepAside(person, delta)
     if person.way then person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, next)
