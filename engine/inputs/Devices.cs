@@ -88,6 +88,7 @@ static class Devices {
     static bool Take(in DeviceEvent e) {
         switch (e.Kind) {
             case DeviceEventKind.Key:
+                if (e.IsDown && e.Key < Key.MouseLeft && TextInput.HasAllKeys) return true;
                 bool isMouse = e.Key is >= Key.MouseLeft and <= Key.MouseForward;
                 if (isMouse ? mouseDone : (states[(int)e.Key] & (KeyState.WentDown | KeyState.WentUp)) != 0) return false;
                 mouseDone |= isMouse;

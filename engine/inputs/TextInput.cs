@@ -12,6 +12,9 @@ public static unsafe class TextInput {
     /// <summary>Somebody writes: keys are letters.</summary>
     public static bool IsOn => isOn;
 
+    /// <summary>Keys that go down are told by <see cref="Strokes"/> alone: what lies over a game has them, and the game doesn't.</summary>
+    public static bool HasAllKeys { get; set; }
+
     /// <summary>Text is typed from now on. The input method shows its choices beside the field, which may move.</summary>
     public static void Start(Rect field) {
         MainThread.Check();
@@ -68,7 +71,7 @@ public static unsafe class TextInput {
     internal static void Forget() {
         strokes.Clear();
         coming.Clear();
-        (composition, comingComposition, clipboard, isOn) = ("", "", "", false);
+        (composition, comingComposition, clipboard, isOn, HasAllKeys) = ("", "", "", false, false);
     }
 
     static SDL_Window* Window => AppState.Options.Mode == AppMode.Window ? (SDL_Window*)Screen.Window : null;

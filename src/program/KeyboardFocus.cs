@@ -39,7 +39,7 @@ public sealed class KeyboardFocus : Component {
         if (Input.WentDown(Key.MouseLeft)) isByKeys = false;
         var before = Pointer.Selected;
         var strokes = TextInput.Strokes;
-        for (int i = 0; i < strokes.Count; i++) Take(strokes[i].Key);
+        for (int i = 0; i < strokes.Count; i++) Take(strokes[i]);
         isByKeys |= Pointer.Selected != before;
     }
 
@@ -52,14 +52,14 @@ public sealed class KeyboardFocus : Component {
         frame.Rect.Size = area.Size + new Vector2(2 * FrameGap);
     }
 
-    void Take(Key key) {
+    void Take(Stroke stroke) {
         var control = Selected;
         bool isWriting = control is InputField || TextInput.IsOn;         // also into a window of developers
-        switch (key) {
-            case Key.Tab: Step(Input.IsDown(Key.Shift) ? -1 : 1); break;
-            case Key.Down or Key.Up when !isWriting: Go(new(0, key == Key.Up ? 1 : -1)); break;
+        switch (stroke.Key) {
+            case Key.Tab: Step(stroke.Shift ? -1 : 1); break;
+            case Key.Down or Key.Up when !isWriting: Go(new(0, stroke.Key == Key.Up ? 1 : -1)); break;
             case Key.Left or Key.Right when !isWriting:
-                int way = key == Key.Left ? -1 : 1;
+                int way = stroke.Key == Key.Left ? -1 : 1;
                 if (control is Slider { CanInteract: true } slider) slider.Value += way * SliderStep;
                 else if (control is DropDown { CanInteract: true } down) down.Value += way;
                 else Go(new(way, 0));

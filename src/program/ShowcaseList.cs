@@ -62,6 +62,7 @@ public sealed class ShowcaseList : Component {
     void Close() {
         panel.Destroy();
         panel = null;
+        TextInput.HasAllKeys = false;
     }
 
     void Open() {
@@ -77,6 +78,7 @@ public sealed class ShowcaseList : Component {
         var size = new Vector2(2 * Edge + columns * (ButtonWidth + Gap) - Gap, Top + rows * (RowHeight + Gap) - Gap + Edge);
         var canvas = new SceneObject("List", Transform).Add<Canvas>();
         panel = canvas.SceneObject;
+        TextInput.HasAllKeys = true;
         (canvas.ReferenceSize, canvas.SortingOrder) = (isTall ? size + new Vector2(2 * Edge) : new(1920, Math.Max(1080, size.Y + 2 * Edge)), 20000);
         var shade = new SceneObject("Shade", canvas.Transform).Add<Image>();
         shade.Colour = Pieces.Night with { A = 0.6f };

@@ -15,6 +15,13 @@ public sealed class ShowcaseListTests {
         run.Start();
         ShowcaseList.Start("start");
         Do("require('bay.menu').onStart()");
+        App.RunFrames(30);
+        Press(Key.F1);
+        App.RunFrames(3);
+        Press(Key.Escape);
+        App.RunFrames(3);
+        Assert.False(ShowcaseList.IsOpen);
+        Do("assert(not require('bay.windows').top(), 'the key that has closed the list opens the menu, too')");
         int scripts = 0;
         foreach (string name in (ReadOnlySpan<string>)["Queries", "Crowd", "Base", "Queries"]) {
             Open(name);
@@ -37,6 +44,16 @@ public sealed class ShowcaseListTests {
         Assert.True(App.RunUntil(() => run.Errors.Count > 0 || !GameMain.Instance!.IsShown));
         Assert.True(App.RunUntil(() => run.Errors.Count > 0 || GameMain.Instance!.IsShown));
         Assert.Empty(run.Errors);
+    }
+
+    [Fact]
+    public void Scripts_with_the_game_around_them_have_their_first_step_before_the_first_picture() {
+        using var run = new Run();
+        run.Start();
+        Do("package.preload.first = function() function Update() HasStepped = true end function LateUpdate() WasInTime = HasStepped end end");
+        new SceneObject("Scripts").Add<Showcase.GameScripts>().Module = "first";
+        App.RunFrames(1);
+        Do("assert(WasInTime)");
     }
 
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(line);

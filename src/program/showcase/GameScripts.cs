@@ -16,7 +16,13 @@ public sealed partial class GameScripts : SceneScripts {
     protected override void OnStart() {
         game = SceneObject.Add<GameAround>();
         (game.Figures, game.Sound) = (true, true);
-        game.Begun += base.OnStart;
+        game.Begun += Begin;
+    }
+
+    // In the middle of a frame whose picture is to show what their first step makes: their own turn in it has gone by.
+    void Begin() {
+        base.OnStart();
+        base.OnUpdate();
     }
 
     protected override void OnUpdate() { if (HaveBegun) base.OnUpdate(); }
