@@ -82,7 +82,8 @@ if (load == null && wanted.Scene != null) {             // the log says so
     App.Stop();
     return 1;
 }
-if (wanted.Scene != null && !wanted.Headless) load!.Completed += () => SceneHints.LookAt(name);
+if (AppContext.GetData("ContentSource") is string && !wanted.Figures) SceneHints.Start();          // for makers, and not while something is measured
+if (wanted.Scene != null && !wanted.Headless) load!.Completed += () => SceneHints.ExpectCamera(name);
 if (load == null) {                                     // the player is told what is wrong with the content
     var start = new SceneObject("Start");
     (start.Add<Camera>().Clear, start.Get<Camera>()!.Background) = (CameraClear.Colour, Colour.Parse("#1C2333"));

@@ -95,7 +95,9 @@ public sealed partial class AD_WwiseManager {
         var held = Waiting(eventId, go, callback);
         held.Point = point;
         m_kWaitLoadEvent.Enqueue(held);
-        if (m_kWaitLoadEvent.Count == 1) TellIfNobodyBegins(eventId, Now + Patience);
+        // Scripts have all of a game around them before they begin, or none.
+        bool isAlone = held.By != null && CoreSetting.m_kResourceLoader == null;
+        if (m_kWaitLoadEvent.Count == 1) TellIfNobodyBegins(eventId, isAlone ? Now : Now + Patience);
         return held.PrePlayingID;
     }
 
