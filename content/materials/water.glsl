@@ -99,7 +99,7 @@ void main() {
     vec3 shine = reflect(look, n);
     colour += light.sunColour.rgb * pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
     // Each lamp has a path of light on the waves.
-    for (int i = 0; i < int(light.lampCount.x); i++) colour += light.lamps[i * 2 + 1].rgb * (glintOf(light.lamps[i * 2].xyz - place, shine, light.lamps[i * 2].w) * 0.25);
+    for (int i = 0; i < int(light.lampCount.x); i++) colour += light.lamps[i * 2 + 1].rgb * (glintOf(light.lamps[i * 2].xyz - place, shine, light.lamps[i * 2].w, 30) * 0.25);
     float crest = smoothstep(0.115, 0.15, length(s)) * clamp(1 - away / 60, 0, 1);
     colour = mix(colour, _Foam.rgb, crest * 0.35);
     if (isIce > 0) colour = iceOver(colour);

@@ -19,11 +19,9 @@ void main() {
     if (_ReflectionPlane.y > 0 && abs(place.y + _ReflectionPlane.w) < 0.12) discard;      // a better mirror is there already
     ray /= away;
     wet *= fallsOn(place);
-    // Where puddles stand is said once more as the ground itself has it.
-    float stands = smoothstep(0.57, 0.67, patchesAt(place.xz * 2.3) * 0.55 + patchesAt(place.zx * 0.6) * 0.45);
     vec2 rings = ringsAt(place.xz) * 0.3;
     vec3 skin = normalize(vec3(rings.x, 1, rings.y)), way = reflect(ray, skin);
-    float mirror = min(wet * (0.1 + 1.1 * pow(1 - max(dot(skin, -ray), 0), 3)) * mix(0.3, 1, stands), 0.85) * level;
+    float mirror = min(wet * (0.1 + 1.1 * pow(1 - max(dot(skin, -ray), 0), 3)) * mix(0.3, 1, puddlesAt(place.xz, 0).x), 0.85) * level;
     if (mirror < 0.01 || way.y <= 0) discard;
     vec4 seen = mirroredInPicture(place + vec3(0, 0.02, 0), way);
     pixel = vec4(seen.rgb, seen.a * mirror);

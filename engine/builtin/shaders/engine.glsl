@@ -365,16 +365,21 @@ vec3 worldMirroredAt(vec3 place, vec2 shift, vec3 otherwise) {
     return otherwise;
 }
 
-// Even spots a few metres wide: where snow lies first. Two sizes of them together: where puddles stand.
+// Even spots a few metres wide: where snow lies first.
 float patchesAt(vec2 at) {
     return 0.5 + 0.25 * sin(at.x * 0.83 + 1.7 * sin(at.y * 0.41)) + 0.25 * sin(at.y * 1.13 + 1.3 * sin(at.x * 0.57));
 }
 
-// How much of a lamp is seen in what mirrors in a direction. Nearness: 1 / its range².
-float glintOf(vec3 lamp, vec3 way, float nearness) {
+// Where puddles stand on level ground, and the damp round them. Three sizes of patches make their shores uneven. Drinks: how much sinks in.
+vec2 puddlesAt(vec2 place, float drinks) {
+    float wide = patchesAt(place.yx * 0.6), deep = wide * 0.42 + patchesAt(place * 2.3 + wide * 2) * 0.43 + patchesAt(place.yx * 9 + wide * 5) * 0.15 - drinks;
+    return smoothstep(vec2(0.58, 0.48), vec2(0.68, 0.6), vec2(deep));
+}
+
+// How much of a lamp is seen in what mirrors in a direction. Nearness: 1 / its range². Sharp: the smoother the mirror, the smaller the lamp in it.
+float glintOf(vec3 lamp, vec3 way, float nearness, float sharp) {
     float square = dot(lamp, lamp), left = clamp(1 - square * nearness * 0.25, 0, 1);
-    float along = max(dot(way, lamp) * inversesqrt(square + 1e-6), 0), two = along * along, four = two * two, eight = four * four;
-    return left * left * (eight * eight * eight * four * two);
+    return left * left * pow(max(dot(way, lamp) * inversesqrt(square + 1e-6), 0), sharp);
 }
 
 // How drops bend the surface of water: rings that grow and fade, or those of a picture, whose red and green are the slope, and its blue when it begins.
@@ -391,11 +396,12 @@ vec2 ringsAt(vec2 place) {
     return inside * (cos(ring * 50) * exp(-ring * ring * 300) * (1 - age) * light._RainDistortionIntensity.x * 10);
 }
 
-// Where water runs down something steep, in threads that wind a little.
-float runsDown(vec3 place, vec3 n) {
+// Where water runs down something steep: here and there a thin thread, almost straight, behind a drop. From afar it is fainter, and no thinner than a pixel.
+float runsDown(vec3 place, vec3 n, float away) {
     float lane = (abs(n.x) > abs(n.z) ? place.z : place.x) / max(light._RainFlowScale.x, 0.01), which = fract(sin(floor(lane) * 78.23) * 43758.5);
-    float off = abs(fract(lane) - 0.5 - 0.2 * sin(place.y * (4 + which * 3) + which * 40)), drop = fract(place.y * (0.4 + which * 0.3) + camera.time * light._RainMaskSpeed.x + which * 7);
-    return smoothstep(0.16, 0.02, off) * smoothstep(0.35, 0.95, drop) * step(0.35, which);
+    float off = abs(fract(lane) - 0.25 - 0.5 * fract(which * 37) - 0.05 * sin(place.y * (1.5 + which * 2) + which * 40)), thin = 0.07 + 0.01 * away;
+    float since = fract(place.y * (0.3 + which * 0.4) + camera.time * light._RainMaskSpeed.x + which * 7);
+    return smoothstep(thin, 0, off) * (0.07 / thin) * smoothstep(0, 0.03, since) * (1 - since) * step(0.6, which);
 }
 
 // Seen from above: how far below the top of a cube the roofs lie, as a part of its side, and how much they keep off. Its middle is known along x and z,
@@ -435,21 +441,22 @@ vec3 litAt(vec3 colour, vec3 place, vec3 normal, float grown) {
         // From slopes it runs off, and soft ground drinks most of it.
         vec3 ray = place - camera.position;
         float away = length(ray), up = smoothstep(0.75, 0.98, n.y);
-        float stands = smoothstep(0.95, 0.99, n.y) * smoothstep(0.57, 0.67, patchesAt(place.xz * 2.3) * 0.55 + patchesAt(place.zx * 0.6) * 0.45 - 0.08 * grown) * smoothstep(70, 15, away);
+        vec2 puddle = n.y > 0.95 ? puddlesAt(place.xz, 0.08 * grown) * (smoothstep(0.95, 0.99, n.y) * smoothstep(70, 15, away)) : vec2(0);
+        float stands = puddle.x;
         ray /= away;
         vec2 slope = up > 0 ? ringsAt(place.xz) * (0.8 * up) : vec2(0);
         vec3 skin = normalize(n + vec3(slope.x, 0, slope.y)), way = reflect(ray, skin);
         float mirror = min(wet * (0.1 + 1.1 * pow(1 - max(dot(skin, -ray), 0), 3)) * mix(0.12, 1, stands) * mix(0.25, 1, up), 0.85);
-        if (up < 1 && away < 25 && light._RainFlowRange.x > 0) mirror += runsDown(place, n) * wet * light._RainFlowRange.x * (1 - up) * (1 - away / 25) * 0.12;
-        vec3 seen = colour * mix(1, 0.35, wet * mix(0.75, 1, stands)) * lit;
+        if (up < 1 && away < 25 && light._RainFlowRange.x > 0) mirror += runsDown(place, n, away) * wet * light._RainFlowRange.x * (1 - up) * (1 - away / 25) * 0.2;
+        vec3 seen = colour * mix(1, 0.35, wet * mix(0.75, 1.2, puddle.y)) * lit;
         // A puddle is shallow: the ground shows in what it mirrors of the sky, which is darker straight above than far away.
         vec3 air = mix(light.fogColour.rgb, light.sky.rgb, clamp(way.y * 1.5, 0, 1));
-        vec3 shine = worldMirroredAt(place, slope * 0.04, mix(air, air * 0.35 + seen * 0.8, stands)) * (light._RainColor.rgb * 0.0395);         // (4, 4, 4) leaves it as it is
-        float clear = mix(0.3, 1, stands);              // rough ground scatters lamps
-        for (int i = 0; i < int(light.lampCount.x); i++) shine += clear * light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w);
+        vec3 shine = worldMirroredAt(place, slope * 0.04, mix(air, air * 0.6 + seen * 0.5, stands)) * (light._RainColor.rgb * 0.0395);         // (4, 4, 4) leaves it as it is
+        float clear = mix(0.3, 1, stands), sharp = mix(30, 900, stands);          // rough ground scatters lamps
+        for (int i = 0; i < int(light.lampCount.x); i++) shine += clear * light.lamps[i * 2 + 1].rgb * glintOf(light.lamps[i * 2].xyz - place, way, light.lamps[i * 2].w, sharp);
         for (int i = 0; i < int(light._FakerLightCount.x); i++) {
             vec4 colour = light._FakerLightColorRange[i & 7];
-            shine += clear * colour.rgb * glintOf(light._FakerLightPositionIntensity[i & 7].xyz - place, way, colour.w * colour.w);
+            shine += clear * colour.rgb * glintOf(light._FakerLightPositionIntensity[i & 7].xyz - place, way, colour.w * colour.w, sharp);
         }
         return mix(seen, shine, mirror);
     }

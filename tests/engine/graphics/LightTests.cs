@@ -150,6 +150,21 @@ public sealed class LightTests : EngineTest {
         Assert.Equal(dark, Brightness(new(-4, 0, -3)), 0.01f);
     }
 
+    /// <summary>And doesn't make all of the puddle shine.</summary>
+    [Fact]
+    public void A_puddle_mirrors_a_lamp_as_a_small_light() {
+        sun.Enabled = false;
+        eye.Transform.Position = new(-14, 12, 14);      // a puddle stands there
+        var lamp = new SceneObject("lamp").Add<Light>();
+        (lamp.Kind, lamp.Range, lamp.Intensity, lamp.Transform.Position) = (LightKind.Point, 30, 4, new(-14, 8, 14));
+        foreach (var (name, value) in (ReadOnlySpan<(string, float)>)[("_isRain", 1), ("_RainMaskIntensity", 1), ("_RainDistortionIntensity", 0)])
+            ShaderValues.Global.SetFloat(name, value);
+        App.RunFrames(1);
+        float mirrored = Brightness(new(-14, 0, 14)), beside = Brightness(new(-13.3f, 0, 14));
+        ShaderValues.Global.Clear();
+        Assert.True(beside < mirrored * 0.7f, $"{mirrored} where the lamp is mirrored, {beside} beside it");
+    }
+
     // Draws another camera in the middle of a picture, as a mirror does.
     sealed class Mirror(Camera other, int position) : RenderFeature {
         protected internal override void AddPasses(RenderView view) {
