@@ -235,8 +235,8 @@ sealed class Tour(string folder) {
         App.RunFrames(50);
         Keep("thanks");
         foreach (string who in others) Greet(who, "lit");
-        static bool IsFarOff() => Vector3.Distance(Camera.Main!.Transform.Position, Scene.FindObject("Hero")!.Transform.Position) > 14;
-        if (!App.RunUntil(IsFarOff, 20)) Log.Error("All lanterns burn, and nobody sees them from the water");
+        static bool IsSeen() => Is("require('bay.eye').isGazing() and require('bay.arrival').veil == 0");
+        if (!App.RunUntil(IsSeen, 20)) Log.Error("All lanterns burn, and nobody sees them from the water");
         App.RunFrames(60);
         Keep("lights");
     }
