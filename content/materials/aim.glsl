@@ -32,7 +32,9 @@ void main() {
 void main() {
     vec2 at = gl_FragCoord.xy / camera.size;
     vec3 place = placeOf(at, textureLod(_CameraDepthTexture, at, 0).r);
-    if (place.y < 0 && camera.position.y > 0) place = mix(camera.position, place, camera.position.y / (camera.position.y - place.y));
+    // Where the ground breaks off a small one goes on as it lies, else it would be torn there.
+    float lowest = length(right) < 1 ? max(centre.y - 0.03, 0) : 0;
+    if (place.y < lowest && camera.position.y > lowest) place = mix(camera.position, place, (camera.position.y - lowest) / (camera.position.y - place.y));
     place -= centre;
     // Steps carry it on; down a wall it would run in streaks.
     vec3 slope = cross(dFdx(place), dFdy(place));
