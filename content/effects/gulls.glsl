@@ -36,6 +36,6 @@ void main() {
 #fragment
 void main() {
     vec4 seen = texture(_AtlasArray, vec3(uv, 0));
-    if (seen.a < 0.5) discard;
+    if (seen.a < 0.35) discard;                         // far away wings are thinner than a pixel
     pixel = vec4(fogged(seen.rgb * tint.rgb * (ambientAt(vec3(0, 0.3, 0)) + light.sunColour.rgb * 0.45), place), 1);
 }

@@ -79,18 +79,18 @@ sealed class FrameAnimationRenderPass : RenderPass {
         if (trans.Length > 0) commands.DrawMany(mesh, trans, trans.Length, material, values: propertyBlock);
     }
 
-    // Those of the first one's shape.
+    // All have the first one's shape; in place of others it stands itself.
     static TextureArray Together(List<Texture2D> pictures) {
         var first = pictures[0];
-        var all = new TextureArray(first.Width, first.Height, pictures.Count, first.Format, linear: first.IsLinear) {
-            Name = first.Name, Filter = first.Filter, Wrap = first.Wrap,
-        };
-        for (int i = 0; i < pictures.Count; i++) {
-            var picture = pictures[i];
-            if (picture.Alive() && (picture.Width, picture.Height, picture.Format) == (first.Width, first.Height, first.Format))
-                CommandList.Now.Copy(picture, new RectInt(0, 0, first.Width, first.Height), all, 0, 0, targetLayer: i);
-            else Log.Error($"Frame animation: picture {i} beside \"{first.Name}\" has another size or format");
-        }
+        var shape = ShapeOf(first);
+        var all = TextureArray.Of(pictures.ConvertAll(picture => {
+            if (picture.Alive() && ShapeOf(picture) == shape) return picture;
+            Log.Error($"Frame animation: a picture beside \"{first.Name}\" has another size or format");
+            return first;
+        }));
+        all.Name = first.Name;
         return all;
+
+        static (int, int, int, TextureFormat) ShapeOf(Texture2D picture) => (picture.Width, picture.Height, picture.MipCount, picture.Format);
     }
 }
