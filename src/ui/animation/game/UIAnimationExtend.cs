@@ -8,7 +8,6 @@ using Engine.Motion;
 using Engine.Scenes;
 using UIAnimation;
 using Vexmoor;
-using Vexmoor.Base;
 using ZkQS;
 using Hooks = UIAnimation.UIAnimationExternalDependency;
 using Level = UIAnimation.UIAnimationExternalDependency.EffectQualityLevel;
@@ -25,9 +24,7 @@ public static class UIAnimationExtend {
     public static void Init() {
         if (isInit) return;
         isInit = true;
-        Hooks.PlaySound = static (eventName, isPlaying) => {
-            if (CoreSetting.m_kResourceLoader != null) AudioManager.PostEvent(eventName);         // without a game around it a panel is meant to be silent
-        };
+        Hooks.PlaySound = static (eventName, isPlaying) => AudioManager.PostEvent(eventName);
         Hooks.StopSound = static eventName => AudioManager.StopEvent(eventName);
         Hooks.GetAudioLength = static eventName => 1;
         Hooks.GetUICamera = static () => LC_WorldManager.Instance.m_kUICamera is { } camera && camera.Alive() ? camera : Camera.Main;
