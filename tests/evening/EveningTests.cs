@@ -328,9 +328,11 @@ public sealed class EveningTests : IDisposable {
     [Fact]
     public void The_key_does_what_the_player_has_read() {
         Begin();
+        const string rod = "evening.places.angler.body.figure.visual:GetPart(RoleModelPartType.WeaponR)";
+        Until($"evening.places.angler.body.figure.look.right == 'rod_wood' and {rod} ~= nil", "he fishes");
         Do("deeds.set('asked angler', 1) standBeside('angler', 20)");
-        SoonRests();
         GreetAngler();
+        Holds("evening.places.angler.body.figure.look.right == 'rod-upright_wood'", rod + " ~= nil");        // in his hand until it is there upright
         Soon("evening.places.angler.body.plate.speech <= 0", "he has said all");
         double since = Time.Game;
         Soon($"Time.game > {since + 4}");                // however slow she is

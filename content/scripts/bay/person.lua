@@ -94,7 +94,7 @@ function person:speak(says)
     local seconds = plates.timeFor(says)
     moments.listen(self.place, seconds + 0.2, evening.lantern(self.who))
     self.plate:say(says, seconds)
-    if upright[self.look.right] then self:hold(upright[self.look.right]) end
+    if upright[self.look.right] then self.figure:wear("right", upright[self.look.right]) end
     if self.look.mount then self:rein() end
 end
 
@@ -129,13 +129,6 @@ function person:wave()
     self.wavesUntil = Time.game + soon
 end
 
--- Nothing until it is there: what he works with reaches as far as her.
-function person:hold(tool)
-    if self.figure.look.right == tool then return end
-    self.figure:wear("right", nil)
-    self.figure:wear("right", tool)
-end
-
 -- ---- each frame ----
 
 -- Gives whether he needs the next frame, too. Most stand about, and are asked nothing else.
@@ -161,7 +154,7 @@ function person:isOffWork() return self.workFace and math.abs(bearing(self.workF
 
 function person:holdTool(isOff)
     local tool = self.look.right
-    if tool and self.plate.speech <= 0 then self:hold(isOff and upright[tool] or tool) end
+    if tool and self.plate.speech <= 0 then self.figure:wear("right", isOff and upright[tool] or tool) end
 end
 
 function person:moveLegs(speed, isOff)
