@@ -8,6 +8,7 @@ internal sealed unsafe class Connection {
     readonly SDL_Window* window;                        // never shown: a connection needs one that no other thread draws into
     readonly SDL_GLContextState* own;
     Thread? thread;
+    string? task;                                       // the thread as Linux lists it
 
     Connection(SDL_Window* window, SDL_GLContextState* own) { this.window = window; this.own = own; }
 
@@ -25,7 +26,10 @@ internal sealed unsafe class Connection {
     }
 
     public void Run(string name, Action<Connection> work) {
-        thread = new(() => work(this)) { IsBackground = true, Name = name };
+        thread = new(() => {
+            if (OperatingSystem.IsLinux()) task = File.ResolveLinkTarget("/proc/thread-self", false)?.FullName;
+            work(this);
+        }) { IsBackground = true, Name = name };
         thread.Start();
     }
 
@@ -33,9 +37,10 @@ internal sealed unsafe class Connection {
     public bool Use() => SDL_GL_MakeCurrent(window, own);
     public void Leave() => SDL_GL_MakeCurrent(window, null);
 
-    /// <summary>After its thread has ended, which this waits for.</summary>
+    /// <summary>After its thread has ended, which this waits for: to the very end, where it runs code of the driver, which may leave the memory next.</summary>
     public void Close() {
         thread?.Join();
+        while (task != null && Directory.Exists(task)) Thread.Yield();
         SDL_GL_DestroyContext(own);
         SDL_DestroyWindow(window);
     }

@@ -124,9 +124,9 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
 
     static ShaderVariants Many(Shader[] shaders) => new() { Variants = [.. shaders.Select(static shader => new ShaderVariant { Shader = shader })] };
 
-    static Shader[] Shaders(int count, int steps = 0) => [.. Enumerable.Range(1, count).Select(i => Long(i, steps))];
+    static Shader[] Shaders(int count) => [.. Enumerable.Range(1, count).Select(static i => Long(i, 0))];
 
-    // The driver takes the longer for it, the more steps it has, and so does its file.
+    // With more steps its file is longer.
     static Shader Long(int blue, int steps) {
         string text = string.Concat(Enumerable.Range(0, steps).Select(static i => $" pixel.z += sin(_Grey.y * {i}.5);"));
         return new("green.glsl", green.Replace("x, 1, 0, 1);", $"x, 1, {blue}, 1);{text}"));
@@ -143,10 +143,19 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
 
     [Fact]
     public void What_a_load_waits_for_is_made_before_what_is_only_expected() {
-        var work = Many(Shaders(60, steps: 100)).Expect();
-        var loaded = new SceneObject("Loaded").Add<MeshRenderer>();
-        loaded.Material = new(Long(1, steps: 200));
-        Assert.True(App.RunUntil(() => LoadTime.Run(false, ((IGetsReady)loaded).GetReady) && work.IsDone));
+        using var isAsked = new ManualResetEventSlim();
+        string vertex = "#version 330\nvoid main() { gl_Position = vec4(0); }";
+        var busy = Enumerable.Range(0, 3).Select(_ => new ProgramDraft(GlContext.Current!, () => {
+            isAsked.Wait();                             // so long none of the threads gets to the others
+            return [(Silk.NET.OpenGL.ShaderType.VertexShader, vertex)];
+        }, beside: true)).ToArray();
+        var work = Many(Shaders(60)).Expect();
+        IGetsReady loaded = new SceneObject("Loaded").Add<MeshRenderer>();
+        ((MeshRenderer)loaded).Material = new(Long(1, steps: 200));
+        LoadTime.Run(false, loaded.GetReady);
+        isAsked.Set();
+        Assert.True(App.RunUntil(() => LoadTime.Run(false, loaded.GetReady) && work.IsDone));
+        foreach (var one in busy) one.Drop();
         var kept = new DirectoryInfo(Folders.Cache + "/shaders").GetFiles().OrderBy(static file => file.LastWriteTimeUtc).ToArray();
         Assert.InRange(Array.IndexOf(kept, kept.MaxBy(static file => file.Length)), 0, 30);
     }
