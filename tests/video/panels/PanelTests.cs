@@ -17,7 +17,7 @@ public sealed class PanelTests : VideoTest {
         (controls.mediaPlayer, controls.playUrl, controls.enableLooping) = (player, Save("a.avi", Film(40)), true);
         (controls.progressSlider, controls.volumeSlider) = (new SceneObject("progress").Add<Slider>(), new SceneObject("volume").Add<Slider>());
         (controls.timeDisplayText, controls.resolutionText) = (new SceneObject("time").Add<Label>(), new SceneObject("size").Add<Label>());
-        Assert.True(Until(() => player.SceneObject.Get<RawImage>()!.Texture != null));
+        Assert.True(Until(() => player.IsSeen));
         App.RunFrames(2);
         Assert.Matches("^[0-9]+", controls.resolutionText.Text);        // it loads no longer
         Assert.True(Until(() => Told.Contains("play") && controls.progressSlider.Value > 0.1f));
