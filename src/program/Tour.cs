@@ -285,7 +285,7 @@ sealed class Tour(string folder) {
     // ---- what a player does all evening ----
 
     void Greet(string who, string deed) {
-        for (int tries = 0; tries < 6 && !Is($"require('bay.deeds').get '{deed} {who}' > 0"); tries++) {
+        for (int tries = 0; tries < 12 && !Is($"require('bay.deeds').get '{deed} {who}' > 0"); tries++) {
             Vector3 Where() => Place($"require('bay.evening').places.{who} or require('bay.folk').of.{who}.lastSeen[1]");
             SimulatedInput.MoveMouse(0, 0);             // the key is for whatever it points at
             GoTo(Where, 1.1f);
