@@ -11,12 +11,12 @@ static unsafe class WindowDevices {
     public static void Start() {
         SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"u8);
         SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0"u8);
-        X11Times.Start();
+        X11Events.Start();
         Screen.EventTaken += Take;
     }
 
     public static void Stop() {
-        X11Times.Stop();
+        X11Events.Stop();
         Array.Clear(fingers);
     }
 

@@ -7,11 +7,12 @@ namespace Engine.Inputs;
 
 /// <summary>
 /// On X11 events are stamped as they are read, so those of a slow frame all come at once. The display knows when they happened:
-/// here they get its times back. Other systems do that by themselves.
+/// here they get its times back. And each click comes twice, from the mouse and from the pointer that it moves: here it counts once.
+/// Other systems do both by themselves.
 /// </summary>
-static unsafe class X11Times {
-    const int KeyPress = 2, MotionNotify = 6, GenericEvent = 35;
-    const int TimeOfEvent = 56, DataOfGeneric = 48, TimeOfData = 40;    // bytes from the start
+static unsafe class X11Events {
+    const int KeyPress = 2, ButtonPress = 4, ButtonRelease = 5, MotionNotify = 6, GenericEvent = 35;
+    const int TimeOfEvent = 56, KindOfGeneric = 36, DataOfGeneric = 48, TimeOfData = 40, DeviceOfData = 48, SourceOfData = 52;  // bytes from the start
 
     static uint last;                                   // milliseconds of the display, which begin anew after 49 days
     static long displayTime, ahead;                     // the same without that; the least by which our clock was ahead of it
@@ -35,6 +36,8 @@ static unsafe class X11Times {
         nint data = kind == GenericEvent ? *(nint*)(e + DataOfGeneric) : 0;
         uint time = kind is >= KeyPress and <= MotionNotify ? *(uint*)(e + TimeOfEvent) : data != 0 ? *(uint*)(data + TimeOfData) : 0;
         happened = 0;
+        // A window manager that looks at clicks first holds back those of the pointer. They would come after the release, as another click.
+        if (data != 0 && *(int*)(e + KindOfGeneric) is ButtonPress or ButtonRelease && *(int*)(data + DeviceOfData) != *(int*)(data + SourceOfData)) return false;
         if (time == 0) return true;
         displayTime = last == 0 ? time : displayTime + (int)(time - last);
         last = time;
