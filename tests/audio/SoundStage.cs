@@ -27,6 +27,7 @@ public sealed class SoundStage {
                 "Loop": [ { "play": { "file": "long.sound.json", "loops": true } } ],
                 "Gate_Loop": [ { "play": { "file": "long.sound.json", "loops": true } } ],
                 "Gate_End": [ { "play": "short.sound.json" } ],
+                "Quiet": [ { "stop": "Loop" }, { "set": "Near", "to": 0 } ],
                 "AMB_Town": [ { "play": { "file": "long.sound.json", "loops": true } } ],
                 "Nothing": []
             } }

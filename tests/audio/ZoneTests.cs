@@ -1,5 +1,6 @@
 using System.Numerics;
 using Client.Audio;
+using Engine;
 using Engine.Scenes;
 using Engine.Sounds;
 
@@ -101,6 +102,28 @@ public sealed class ZoneTests : AudioTest {
         shape.Enabled = true;
         Frames(3);
         Assert.Equal((false, 0), (zone.isInCollider, Playing));
+    }
+
+    [Theory]
+    [InlineData(AD_WwiseTriggerNode.EventLabel.SceneBGM)]
+    [InlineData(AD_WwiseTriggerNode.EventLabel.None)]
+    public void What_ends_by_an_event_of_the_exit_ends_with_the_zone(AD_WwiseTriggerNode.EventLabel label) {
+        Begin();
+        Player().Transform.Position = default;
+        var zone = Zone("Village", node => {
+            node.isExitStop = false;
+            node.eventEnterInfo.Add(new() { eventName = "Loop", label = label });
+            node.eventExitInfo.Add(new() { eventName = "Quiet", label = label });
+            node.rtpcInfo.Add(new() { rtpcName = "Near", isGlobal = true, maxValue = 8, distance = 10 });
+        }).SceneObject;
+        foreach (var end in (Action[])[() => zone.Active = false, zone.DestroyNow]) {
+            zone.Active = true;
+            Frames(8);
+            Assert.Equal((1, 8f), (Playing, AudioManager.GetRTPCValue("Near")));
+            end();
+            Frames(2);
+            Assert.Equal((0, 0f), (Playing, AudioManager.GetRTPCValue("Near")));
+        }
     }
 
     [Fact]

@@ -48,10 +48,10 @@ public sealed partial class AD_WwiseTriggerNode : Component {
 
     protected override void OnEnabled() { if (isThere) Enter(); }
 
-    // The music of a scene goes with it, and its echoes. Only a zone that nobody can walk out of plays its exit then.
+    // The music of a scene goes with it, and its echoes: often only the events of the exit end them.
     protected override void OnDisabled() {
         if (!SceneObject.ActiveInTree) isThere = false; // the shape begins anew, too
-        Exit(iCollider is AD_WwiseAutoCollider);
+        Exit();
     }
 
     public void TriggerEnter() {
@@ -61,7 +61,7 @@ public sealed partial class AD_WwiseTriggerNode : Component {
 
     public void TriggerExit() {
         isThere = false;
-        Exit(isHeard: true);
+        Exit();
     }
 
     void Enter() {
@@ -77,11 +77,11 @@ public sealed partial class AD_WwiseTriggerNode : Component {
         Send(busEnterInfo);
     }
 
-    void Exit(bool isHeard) {
+    void Exit() {
         if (!isInCollider) return;
         isInCollider = sounds = false;
         if (isExitStop) foreach (var info in eventEnterInfo) StopEvent(info);
-        if (isHeard) foreach (var info in eventExitInfo) PostEvent(info);
+        foreach (var info in eventExitInfo) PostEvent(info);
         Send(busExitInfo);
     }
 
