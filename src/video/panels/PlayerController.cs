@@ -120,7 +120,7 @@ public sealed partial class PlayerController : Component, IRenewed {
 
     /// <summary>0 is the start, 1 the end.</summary>
     public void SeekToPosition(float position) {
-        if (isLiveStream || extendedPlayer is not { } player || !player.IsSeekable()) return;
+        if (isLiveStream || extendedPlayer is not { } player || !player.IsSeekable() && !asked!.HasEnded) return;
         previousProgress = position;
         player.SetPosition(position);
     }

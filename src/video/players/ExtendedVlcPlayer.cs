@@ -29,11 +29,10 @@ public sealed class ExtendedVlcPlayer(VlcMediaPlayer player) {
 
     /// <summary>0 at the start, 1 at the end.</summary>
     public float GetPosition() => Handle == 0 ? 0 : Math.Clamp(libvlc_media_player_get_position(Handle), 0, 1);
-    /// <summary>0 at the start, 1 at the end.</summary>
+    /// <summary>0 at the start, 1 at the end. What has ended or was stopped begins there the next time.</summary>
     public bool SetPosition(float position) {
         if (Handle == 0 || float.IsNaN(position)) return false;
-        _player.CountAnew();
-        libvlc_media_player_set_position(Handle, Math.Clamp(position, 0, 1));
+        _player.SeekPart(Math.Clamp(position, 0, 1));
         return true;
     }
 

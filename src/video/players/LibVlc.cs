@@ -25,6 +25,7 @@ static unsafe class LibVlc {
     [DllImport(Name)] public static extern nint libvlc_media_new_location(nint instance, [MarshalAs(UnmanagedType.LPUTF8Str)] string location);
     [DllImport(Name)] public static extern nint libvlc_media_new_path(nint instance, [MarshalAs(UnmanagedType.LPUTF8Str)] string path);
     [DllImport(Name)] public static extern void libvlc_media_add_option(nint media, [MarshalAs(UnmanagedType.LPUTF8Str)] string option);
+    [DllImport(Name)] public static extern void libvlc_media_retain(nint media);
     [DllImport(Name)] public static extern void libvlc_media_release(nint media);
     [DllImport(Name)] public static extern void libvlc_media_parse_async(nint media);
     [DllImport(Name)] public static extern libvlc_media_parsed_status_t libvlc_media_get_parsed_status(nint media);

@@ -66,6 +66,15 @@ public sealed unsafe partial class VlcMediaPlayer {
         _ = libvlc_event_attach(libvlc_media_player_event_manager(_mediaPlayer), EncounteredError, &OnError, key);
     }
 
+    // Its decoder may still draw there.
+    void HandPictures(VlcMediaPlayer to) {
+        lock (pictures) {
+            lock (_playerInstances) _playerInstances[key] = to;
+            writing = [];
+            if (_width > 0) Shape(_width, _height);
+        }
+    }
+
     void Unregister() { lock (_playerInstances) _playerInstances.Remove(key); }
 
     // ---- the decoder's threads ----

@@ -18,7 +18,8 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     FilmSound? sound;
     int switches, starts;                               // rise with each film and each start: what still works for an older one gives up
     volatile bool hasFailed;
-    bool isDisposed, isStopped;
+    bool isDisposed, isStopped, isStream;
+    float beginAt, rate = 1;
     readonly bool _mute;
 
     /// <summary>As large as the film when width or height are below 1.</summary>
@@ -41,6 +42,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
 
     void InitializeLibVLC(string mediaUrl, string[]? customArgs) {
         bool hasOwn = customArgs is { Length: > 0 }, isNetwork = IsNetwork(mediaUrl);
+        isStream = IsStream(mediaUrl);
         if (hasOwn) Log.Info("使用自定义VLC参数: " + string.Join(", ", customArgs!));
         string[] options = [.. OptionsFor(mediaUrl, customArgs), "--aout=dummy"];       // sound goes through the mixer: no device is looked for
         if (!LibVlc.IsThere) return;                    // the engine has said what to install
@@ -57,7 +59,8 @@ public sealed partial class VlcMediaPlayer : IDisposable {
             ? [.. DEFAULT_ARGS.Split(';'), "--network-caching=100", "--live-caching=100", "--clock-jitter=0", "--clock-synchro=0"] : DEFAULT_ARGS.Split(';');
 
     static bool IsNetwork(string location) =>
-        Array.Exists(["rtmp://", "rtsp://", "http://", "https://"], scheme => location.StartsWith(scheme, StringComparison.OrdinalIgnoreCase));
+        IsStream(location) || Array.Exists(["rtmp://", "http://", "https://"], scheme => location.StartsWith(scheme, StringComparison.OrdinalIgnoreCase));
+    static bool IsStream(string location) => location.StartsWith("rtsp://", StringComparison.OrdinalIgnoreCase);
 
     // A path that is taken for an address never opens, and never fails.
     static bool IsParsed(nint media) => libvlc_media_get_parsed_status(media)
@@ -77,6 +80,8 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         hasFailed = isStopped = false;
         ForgetPictures();
         libvlc_media_player_play(_mediaPlayer);
+        if (beginAt > 0) libvlc_media_player_set_position(_mediaPlayer, beginAt);
+        beginAt = 0;
         int number = ++starts;
         Task.Run(() => TrackReader(number));
     }
@@ -89,6 +94,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
             if (_mediaPlayer == 0) return LibVlc.IsThere ? libvlc_state_t.libvlc_Opening : libvlc_state_t.libvlc_Error;     // who waits for its end hears of it
             if (hasFailed) return libvlc_state_t.libvlc_Error;
             var state = libvlc_media_player_get_state(_mediaPlayer);
+            if (isStopped && state == libvlc_state_t.libvlc_NothingSpecial) return libvlc_state_t.libvlc_Stopped;
             return state == libvlc_state_t.libvlc_Ended && !_hasReceivedAnyImage && GetDuration() == 0 ? libvlc_state_t.libvlc_Error : state;
         }
     }
@@ -103,7 +109,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         if (_mediaPlayer == 0) return;
         if (IsPlaying()) { libvlc_media_player_set_pause(_mediaPlayer, 1); return; }
         var state = State;
-        if (state is libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error) libvlc_media_player_stop(_mediaPlayer);       // after an end it plays only so
+        if (state is libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error) Halt();          // after an end it plays only so
         if (isStopped || state is libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Error) { Begin(); return; }
         CountAnew();
         libvlc_media_player_play(_mediaPlayer);
@@ -112,10 +118,27 @@ public sealed partial class VlcMediaPlayer : IDisposable {
     /// <summary>Ends playing; what it shows becomes grey.</summary>
     public void Stop() {
         if (_mediaPlayer == 0) return;
-        libvlc_media_player_stop(_mediaPlayer);
-        (hasFailed, isStopped) = (false, true);
+        Halt();
+        (hasFailed, isStopped, beginAt) = (false, true, 0);
         starts++;
         SetBlankFrame();
+    }
+
+    // Whoever stops a stream waits for its server, which may be silent for seconds. So its decoder goes in its own time, and a new one takes the next film.
+    void Halt() {
+        if (!isStream) {
+            libvlc_media_player_stop(_mediaPlayer);
+            return;
+        }
+        libvlc_retain(_libvlc);
+        libvlc_media_retain(_media);
+        var left = (VlcMediaPlayer)MemberwiseClone();
+        HandPictures(left);
+        left.Dispose();
+        lock (handles) libvlc_media_player_set_media(_mediaPlayer = libvlc_media_player_new(_libvlc), _media);
+        SetupCallbacks();
+        sound = new(_mediaPlayer) { Volume = sound!.Volume, IsMuted = sound.IsMuted };
+        SetRate(rate);
     }
 
     /// <summary>To a time in milliseconds.</summary>
@@ -125,8 +148,20 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         libvlc_media_player_set_time(_mediaPlayer, time);
     }
 
+    /// <summary>To a part of the whole, 1 for its end. What has ended or was stopped begins there the next time.</summary>
+    internal void SeekPart(float part) {
+        if (HasEnded) { beginAt = part; return; }
+        CountAnew();
+        libvlc_media_player_set_position(_mediaPlayer, part);
+    }
+
+    internal bool HasEnded => State is libvlc_state_t.libvlc_Ended or libvlc_state_t.libvlc_Stopped;
+
     /// <summary>1 is as fast as it was made.</summary>
-    public void SetRate(float rate) { if (_mediaPlayer != 0) libvlc_media_player_set_rate(_mediaPlayer, rate); }
+    public void SetRate(float rate) {
+        this.rate = rate;
+        if (_mediaPlayer != 0) libvlc_media_player_set_rate(_mediaPlayer, rate);
+    }
 
     /// <summary>The last error of the decoder in this thread.</summary>
     public string GetErrorMessage() {
@@ -142,7 +177,7 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         Stop();
         nint media = Open(newUrl);
         if (media == 0) { Log.Error("无法创建新的媒体对象"); return; }
-        SwitchTo(media);
+        SwitchTo(media, newUrl);
     }
 
     /// <summary>
@@ -168,8 +203,8 @@ public sealed partial class VlcMediaPlayer : IDisposable {
                     return;
                 }
                 libvlc_release(decoder);
-                libvlc_media_player_stop(_mediaPlayer);
-                SwitchTo(media, !isStopped);
+                Halt();
+                SwitchTo(media, newUrl, !isStopped);
                 transitionCallback.Tell();
             });
         });
@@ -182,8 +217,9 @@ public sealed partial class VlcMediaPlayer : IDisposable {
         return false;
     }
 
-    void SwitchTo(nint media, bool play = true) {
+    void SwitchTo(nint media, string location, bool play = true) {
         switches++;
+        (isStream, beginAt) = (IsStream(location), 0);
         lock (handles) {
             libvlc_media_player_set_media(_mediaPlayer, media);
             if (_media != 0) libvlc_media_release(_media);

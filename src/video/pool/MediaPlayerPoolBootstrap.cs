@@ -5,20 +5,18 @@ namespace orvel.libvlc;
 
 /// <summary>Makes the pool of players at the start of a scene, with a window that shows what is in it.</summary>
 public sealed partial class MediaPlayerPoolBootstrap : Component {
-    static bool hasInitialized;
+    static MediaPlayerPoolBootstrap? first;
 
     [Stored] public bool initializeOnStart = true;
     [Stored] public bool addMonitor = true;
     [Stored] public bool monitorVisible = true;
     [Stored] public MediaPlayerPoolMonitor.MonitorPosition monitorPosition = MediaPlayerPoolMonitor.MonitorPosition.TopRight;
 
-    bool isFirst;
-
     public void ClearAllPools() => MediaPlayerPool.Instance.ClearPool();
 
     protected override void OnCreated() {
-        if (hasInitialized) { this.Destroy(); return; }
-        isFirst = hasInitialized = true;
+        if (first.Stays() && first.SceneObject.Stays()) { this.Destroy(); return; }
+        first = this;                                   // also while one before it still has to go, with its scene
         SceneObject.Scene = Scene.Persistent;
         if (!initializeOnStart) return;
         _ = MediaPlayerPool.Instance;
@@ -29,8 +27,8 @@ public sealed partial class MediaPlayerPoolBootstrap : Component {
     }
 
     protected override void OnDestroyed() {
-        if (!isFirst) return;
-        hasInitialized = false;
+        if (first != this) return;
+        first = null;
         ClearAllPools();
     }
 }

@@ -1,3 +1,6 @@
+using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
 using Engine;
 using Engine.Graphics;
 using Engine.Scenes;
@@ -128,6 +131,60 @@ public sealed class PanelTests : VideoTest {
         Assert.True(Until(() => player.IsPlaying && player.GetDuration() == 4));
         var query = new ExtendedVlcPlayer(player.m_Player!);
         Assert.Equal((50, false), (query.GetVolume(), query.IsMuted()));
+    }
+
+    [Fact]
+    public void A_film_that_has_ended_begins_again_where_somebody_has_put_the_slider() {
+        if (!VideoPlayer.Available) return;
+        var (_, player) = MakePanel();
+        var controls = new SceneObject("controls").Add<PlayerController>();
+        controls.mediaPlayer = player;
+        foreach (bool isStopped in (bool[])[false, true]) {
+            controls.SetMediaUrl(Save("a.avi", Film(isStopped ? 200 : 10)), true);
+            Assert.True(Until(() => isStopped ? player.IsPlaying : player.CurrentMediaState == libvlc_state_t.libvlc_Ended));
+            if (isStopped) controls.Stop();
+            controls.SeekToPosition(0.6f);
+            controls.TogglePlayPause();
+            var query = new ExtendedVlcPlayer(player.m_Player!);
+            Assert.True(Until(() => query.GetPosition() > 0 && player.IsPlaying));
+            Assert.InRange(query.GetPosition(), 0.5f, 1);
+        }
+    }
+
+    [Fact]
+    public void Nobody_waits_for_the_silent_server_of_a_stream() {
+        if (!VideoPlayer.Available) return;
+        using var server = new TcpListener(IPAddress.Loopback, 0);
+        server.Start();
+        var (panel, player) = MakePanel();
+        void Open() {
+            player.SetUrl($"rtsp://{server.LocalEndpoint}/live", true);
+            using var line = server.AcceptSocket();
+            App.RunFrames(10);
+        }
+        long start = Stopwatch.GetTimestamp();
+        Open();
+        player.Stop();
+        Assert.Equal(libvlc_state_t.libvlc_Stopped, player.CurrentMediaState);
+        Open();
+        player.SetUrl(Save("a.avi", Film(60)), true);
+        Assert.True(Until(() => player.IsPlaying && player.IsSeen));
+        Open();
+        panel.Active = false;
+        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalSeconds, 0, 9);
+    }
+
+    [Fact]
+    public void The_pool_belongs_to_the_scene_that_comes_while_the_last_one_goes() {
+        var before = new SceneObject("pool");
+        before.Add<MediaPlayerPoolBootstrap>();
+        before.Destroy();
+        var next = new SceneObject("pool").Add<MediaPlayerPoolBootstrap>();
+        App.RunFrames(2);
+        new SceneObject("pool").Add<MediaPlayerPoolBootstrap>();
+        App.RunFrames(2);
+        Assert.Equal([next], Scene.FindAll<MediaPlayerPoolBootstrap>());
+        Assert.Single(Scene.FindAll<MediaPlayerPoolMonitor>());
     }
 
     [Fact]
