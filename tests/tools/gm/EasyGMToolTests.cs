@@ -38,6 +38,8 @@ public sealed class EasyGMToolTests : EngineTest {
         var window = EasyGMTool.Constrain(new(100, 700, 1024, 680));
         Assert.Equal((460, 240), (window.Y, window.Height));
         Assert.Equal((200, 500), (EasyGMTool.Constrain(new(100, 200, 1024, 680)).Y, EasyGMTool.Constrain(new(100, 200, 1024, 680)).Height));
+        window = EasyGMTool.Constrain(new(192, 20, 1536, 1040));        // the game's own has become smaller
+        Assert.Equal((0, 1280), (window.X, window.Width));
     }
 
     [Fact]

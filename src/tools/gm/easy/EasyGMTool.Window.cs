@@ -53,11 +53,11 @@ public sealed partial class EasyGMTool {
         m_kWindowRect = new((Screen.Width - width) / 2, m_fWindowMargin, width, Math.Max(Screen.Height - 2 * m_fWindowMargin, 400));
     }
 
-    /// <summary>It keeps to the screen, and becomes shorter where it would leave it, but never so short that nothing can be done in it.</summary>
+    /// <summary>It keeps to the screen, and becomes smaller where it would leave it, but never so low that nothing can be done in it.</summary>
     internal static Rect Constrain(Rect window) {
-        float x = Math.Max(window.X, 0), y = Math.Max(Math.Min(window.Y, Screen.Height - m_fWindowMargin - LeastHeight), 0);
-        if (x + window.Width > Screen.Width) x = Screen.Width - window.Width;
-        return new(x, y, window.Width, Math.Min(window.Height, Screen.Height - y - m_fWindowMargin));
+        float width = Math.Min(window.Width, Screen.Width), x = Math.Clamp(window.X, 0, Screen.Width - width);
+        float y = Math.Max(Math.Min(window.Y, Screen.Height - m_fWindowMargin - LeastHeight), 0);
+        return new(x, y, width, Math.Min(window.Height, Screen.Height - y - m_fWindowMargin));
     }
 
     protected override void OnGui() {
