@@ -56,7 +56,7 @@ public static class SdkStart {
             Engine.Log.Error($"No events are collected: {e.Message}");
             return;
         }
-        if (NetworkService.Instance == null) NetworkService.Init(new SceneObject("Platform requests") { Scene = Scene.Persistent });
+        NetworkService.Begin();
         QorvSDKUtil.ReportSink = static (_, name, number, values) => {
             try { ZkSDKAnalytics.ReportCustomizeEvent(name, number, values); }
             catch (JsonException e) { Engine.Log.Warning($"The event \"{name}\" is not collected: {e.Message}"); }

@@ -26,7 +26,7 @@ public static class PracticeOrigins {
         -----END RSA PUBLIC KEY-----
         """;
 
-    static readonly PerRun<string> used = new(static () => "");     // where the ones in use are
+    static readonly PerRun<(string Services, X509Certificate2? Certificate)> used = new(static () => ("", null));      // where the ones in use are
     static readonly PerRun<double> nextTry = new();
     static readonly PerRun<string> fault = new(static () => "");
 
@@ -56,13 +56,25 @@ public static class PracticeOrigins {
     /// <summary>Uses them from now on. False, and nothing changes, when nobody answers there who has that key.</summary>
     public static bool Use(string services, string publicKey) => Take(services, Find(services, publicKey));
 
+    /// <summary>The same for a while, whatever the settings say: where they led before they lead again once the answer is disposed of.</summary>
+    public static IDisposable? Borrow(string services, string publicKey) {
+        if (Find(services, publicKey) is not { } certificate) return null;
+        var before = new Before(used.Value, Array.ConvertAll(Settings(services), static one => (one.Key, LauncherConfig.GetBuildConfig(one.Key))));
+        Lead(services, certificate, Settings(services));
+        return before;
+    }
+
+    sealed record Before((string Services, X509Certificate2? Certificate) Used, (string Key, string Value)[] Settings) : IDisposable {
+        public void Dispose() => Lead(Used.Services, Used.Certificate, Settings);
+    }
+
     /// <summary>The same without a wait. Tells on the main thread whether they are in use.</summary>
     public static void UseSoon(string services, string publicKey, Action<bool> told) {
-        if (used.Value == services) told(true);
+        if (used.Value.Services == services) told(true);
         else Task.Run(() => {
             var found = Find(services, publicKey);
             MainThread.Post(() => {
-                bool isFirst = used.Value == "", isThere = Take(services, found);
+                bool isFirst = used.Value.Services == "", isThere = Take(services, found);
                 if (isFirst && isThere) FoundLate.Tell();
                 told(isThere);
             });
@@ -71,7 +83,7 @@ public static class PracticeOrigins {
 
     /// <summary>Once a frame: whoever began while her town was away has its services as soon as it answers, wherever she is by then.</summary>
     internal static void Seek() {
-        if (used.Value != "" || Time.Real < nextTry.Value) return;
+        if (used.Value.Services != "" || Time.Real < nextTry.Value) return;
         nextTry.Value = double.PositiveInfinity;
         if (WorldServer.Address is { } town) UseSoon(Beside(town), GateKey, static _ => nextTry.Value = Time.Real + BetweenTries);
     }
@@ -88,15 +100,19 @@ public static class PracticeOrigins {
 
     static bool Take(string services, X509Certificate2? certificate) {
         if (certificate == null) return false;
-        foreach (string host in hosts) WebRequest.Route(host + ".bay.test", services, certificate);
-        ReadOnlySpan<(string, string)> settings = [
-            ("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"),
-            ("sdk", "on"), ("sdk_pages", services), ("im_app_id", "1")
-        ];
-        foreach (var (key, value) in settings)
-            if (LauncherConfig.GetBuildConfig(key).Length == 0) LauncherConfig.UpdateBuildConfig(key, value);
-        used.Value = services;
+        Lead(services, certificate, Array.FindAll(Settings(services), static one => LauncherConfig.GetBuildConfig(one.Key).Length == 0));
         return true;
+    }
+
+    static (string Key, string Value)[] Settings(string services) => [
+        ("mapping_servers", "https://web1.bay.test"), ("sdk_analytics_url", "https://web1.bay.test/analytics"),
+        ("sdk", "on"), ("sdk_pages", services), ("im_app_id", "1")
+    ];
+
+    static void Lead(string services, X509Certificate2? certificate, (string Key, string Value)[] settings) {
+        if (certificate != null) foreach (string host in hosts) WebRequest.Route(host + ".bay.test", services, certificate);
+        foreach (var (key, value) in settings) LauncherConfig.UpdateBuildConfig(key, value);
+        used.Value = (services, certificate);
     }
 
     static X509Certificate2 Meet(string services, string publicKey) {

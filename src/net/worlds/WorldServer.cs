@@ -21,6 +21,13 @@ public static class WorldServer {
         set => said = WithPort(value);
     }
 
+    /// <summary>Another one for a while, with a player of that name. The answer leads back.</summary>
+    internal static Action Visit(string address, string player) {
+        var before = (said, name);
+        (Address, Player) = (address, player);
+        return () => (said, name) = before;
+    }
+
     static string? WithPort(string? address) =>
         string.IsNullOrEmpty(address) ? null : LauncherConfig.Split(address) is var (host, port) ? $"{host}:{port ?? UsualPort}" : address;
 

@@ -1,4 +1,3 @@
-using Client.Net;
 using Client.Scripts;
 using Client.Sdk;
 using Engine;
@@ -26,10 +25,8 @@ public sealed partial class AccountShowcase : SceneScripts {
     PracticeGate? gate;
 
     protected override void Prepare(LuaTable globals) {
-        if (gate == null && (gate = PracticeGate.Open()) != null) {
-            PracticeOrigins.Use(gate.Services, PracticeOrigins.GateKey);
-            AccountDesk.Start();
-        }
+        gate ??= PracticeGate.Open();
+        if (gate?.Serve() == true) AccountDesk.Start();
         DesktopSDKBridge.Add(new HarbourOffice());
         StandIn.AddAll(Phone!.Text);
         foreach (var (name, act) in phone) globals.Set(name, act);
@@ -62,7 +59,6 @@ public sealed partial class AccountShowcase : SceneScripts {
         BarCodeLogin.BarCodeLoginResultEvent -= HearCode;
         ZkSDKShare.ShareRetEvent -= HearShare;
         ZkSDKNotification.RegisterNotificationRetEvent -= HearNotices;
-        QorvSDKUtil.Instance.Uninit();
         gate?.Dispose();
     }
 

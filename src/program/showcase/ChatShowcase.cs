@@ -1,5 +1,4 @@
 using Client.Chat;
-using Client.Content;
 using Client.Net;
 using Client.Scripts;
 
@@ -9,11 +8,12 @@ namespace Client.Showcase;
 public sealed class ChatShowcase : NetworkShowcase {
     const string Player = "Mira";
 
+    Action? leave;
+
     protected override void Prepare(LuaTable globals) {
         base.Prepare(globals);
         if (globals.Get<string>("Gate") is not { } gate) return;
-        (WorldServer.Address, WorldServer.Player) = (gate, Player);
-        LauncherConfig.UpdateBuildConfig("im_app_id", "1");
+        leave ??= WorldServer.Visit(gate, Player);
         globals.Set("Signature", PracticeGate.SignatureOf(Player));
     }
 
@@ -24,6 +24,6 @@ public sealed class ChatShowcase : NetworkShowcase {
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
-        (WorldServer.Address, WorldServer.Player) = (null, null);
+        leave?.Invoke();
     }
 }

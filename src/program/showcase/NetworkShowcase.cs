@@ -18,7 +18,6 @@ public class NetworkShowcase : SceneScripts {
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly bool showedLog = GS_Debug.m_bShowLog;
     PracticeGate? gate;
-    bool hasServices;
     double since;
 
     protected override void Prepare(LuaTable globals) {
@@ -35,12 +34,9 @@ public class NetworkShowcase : SceneScripts {
 
     // What is measured here arrives where a game's makers would look for it.
     void CollectReports(LuaTable globals) {
-        if (!hasServices && PracticeOrigins.Use(gate!.Services, PracticeOrigins.GateKey)) {
-            hasServices = true;
-            NetworkService.Init(SceneObject);
-            ZkSDKAnalytics.Init();
-        }
-        if (!hasServices) return;
+        if (!gate!.Serve()) return;
+        NetworkService.Begin();
+        ZkSDKAnalytics.Init();
         globals.Set("Reports", () => gate!.Events);
         globals.Set("ServerList", QorvSDKUtil.GetBigServerList()[0]);
     }

@@ -1,5 +1,6 @@
 using System.Text.RegularExpressions;
 using Client.Net;
+using Client.Sdk;
 
 namespace Client.Showcase;
 
@@ -9,6 +10,7 @@ sealed partial class PracticeGate : IDisposable {
 
     readonly string markers;
     KitServer server;
+    PlatformVisit? visit;
     int events;
 
     PracticeGate(string markers) {
@@ -20,6 +22,9 @@ sealed partial class PracticeGate : IDisposable {
 
     /// <summary>Where its web services are.</summary>
     public string Services { get; private set; } = "";
+
+    /// <summary>The game's accounts, notices and events are there from now on, and where they were before at its end. False where they can't be.</summary>
+    public bool Serve() => (visit ??= PlatformVisit.Begin(Services, PracticeOrigins.GateKey)) != null;
 
     /// <summary>How many events of games these have got.</summary>
     public int Events => Volatile.Read(ref events);
@@ -55,5 +60,8 @@ sealed partial class PracticeGate : IDisposable {
     [GeneratedRegex(@"the web services .* on port (\d+)")]
     private static partial Regex WebPort { get; }
 
-    public void Dispose() => server.Dispose();
+    public void Dispose() {
+        visit?.Dispose();
+        server.Dispose();
+    }
 }

@@ -246,6 +246,24 @@ public static partial class ZkSDKLogin {
         Preference.SecuritySave(TokenKey, token);
     }
 
+    /// <summary>Nobody is signed in for a while, as far as others know. The answer brings back who was.</summary>
+    internal static Action StepAside() {
+        Cancel(ResultCode.ERROR);
+        var (token, player) = (Token, currentAccount);
+        Leave("", null);
+        return () => {
+            Cancel(ResultCode.ERROR);
+            Leave(token, player);
+        };
+
+        static void Leave(string token, Account? player) {
+            RealNameManager.LogOut();
+            Privacy.ZkSDKRegionAgreement.Forget();
+            (Open, Token) = (null, token);
+            SetPlayer(player);
+        }
+    }
+
     // ---- accounts on this device
 
     public static int LocalAccountCount() => new AccountService().TotalCount();

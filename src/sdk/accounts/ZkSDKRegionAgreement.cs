@@ -28,6 +28,12 @@ public sealed class ZkSDKRegionAgreement : ISDKCallback {
 
     public static bool IsAgreedAgreement() => string.Equals(Preference.Get(Preferred, "false"), "true", StringComparison.OrdinalIgnoreCase);
 
+    /// <summary>It is asked anew, maybe elsewhere.</summary>
+    internal static void Forget() {
+        (HaveRequestedAgreement, _agreementData, _agreementStr, _requestTime) = (false, new(), "", 0);
+        _loginActions.Clear();
+    }
+
     /// <summary>False when the player may sign in at once; the action must then be run by the caller. Otherwise it runs when the player has agreed.</summary>
     public static bool CheckNeedShowPrivacy(Action action) {
         string? reason = !IsEnableRegionAgreement ? "IsDisabledRegionAgreement"

@@ -18,6 +18,15 @@ public sealed class DesktopSDKBridge : SDKBridge {
     /// <summary>Adds a module, or replaces the one of the same name.</summary>
     public static void Add(SDKModule module) => modules[module.Id] = module;
 
+    /// <summary>The answer takes those away that have come since, and brings back what they have replaced.</summary>
+    internal static Action NoteModules() {
+        var known = modules.ToArray();
+        return () => {
+            modules.Clear();
+            foreach (var (id, module) in known) modules[id] = module;
+        };
+    }
+
     /// <summary>Brings an answer to its receiver, on a later turn of the main thread. Any thread.</summary>
     public static void Answer(string sdkId, string functionName, ZkSDKBaseRet result) {
         string told = SdkJson.Write(new { result.code, result.msg, result.data });

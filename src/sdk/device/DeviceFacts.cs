@@ -53,7 +53,7 @@ static class DeviceFacts {
     static string Megabytes(long bytes) => (bytes >> 20).ToString(CultureInfo.InvariantCulture);
 
     static string Kept(string key, Func<string> make) {
-        var store = PreferenceStore.Secrets;
+        var store = PreferenceStore.OfDevice;
         string value = store.Get(key) is { Length: > 0 } known ? known : make();
         return store.Save(key, value) ? value : "";
     }

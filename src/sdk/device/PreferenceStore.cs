@@ -5,18 +5,31 @@ namespace Zk;
 
 /// <summary>Texts by key in a file of their own, written at every change. Any thread.</summary>
 sealed class PreferenceStore(string path, bool isSecret) {
-    static readonly PerRun<PreferenceStore> plain = new(static () => new(Folders.Persistent + "/platform.json", isSecret: false));
-    static readonly PerRun<PreferenceStore> secrets = new(static () => new(Folders.Private + "/platform-secrets.json", isSecret: true));
+    static readonly PerRun<PreferenceStore> plain = new(static () => PlainIn(Folders.Persistent));
+    static readonly PerRun<PreferenceStore> secrets = new(static () => SecretsIn(Folders.Private));
+    static readonly PerRun<(string Folder, PreferenceStore Plain, PreferenceStore Secrets)?> visitors = new();
+
+    static PreferenceStore PlainIn(string folder) => new(folder + "/platform.json", isSecret: false);
+    static PreferenceStore SecretsIn(string folder) => new(folder + "/platform-secrets.json", isSecret: true);
 
     readonly Lock access = new();
     readonly Dictionary<string, string?> unsaved = [];  // what this program has changed since the file was last written
     Dictionary<string, string>? values;
 
     /// <summary>What may be known.</summary>
-    public static PreferenceStore Plain => plain.Value;
+    public static PreferenceStore Plain => visitors.Value?.Plain ?? plain.Value;
 
     /// <summary>What only the player's own account on this machine can read.</summary>
-    public static PreferenceStore Secrets => secrets.Value;
+    public static PreferenceStore Secrets => visitors.Value?.Secrets ?? secrets.Value;
+
+    /// <summary>The same of the device itself, whoever plays.</summary>
+    public static PreferenceStore OfDevice => secrets.Value;
+
+    /// <summary>Where databases lie.</summary>
+    public static string Folder => visitors.Value?.Folder ?? Folders.Persistent;
+
+    /// <summary>Players who only visit have a folder of their own; with none, those of the game are back.</summary>
+    public static void Visit(string? folder) => visitors.Value = folder == null ? null : (folder, PlainIn(folder), SecretsIn(folder));
 
     /// <summary>None when there is no value, or the file can't be read at the moment.</summary>
     public string? Get(string key) { lock (access) return (values ??= Read([]))?.GetValueOrDefault(key); }

@@ -49,10 +49,17 @@ public static class AccountDesk {
     /// <summary>Opens the customer service.</summary>
     public static void OpenService() => ZkSDKCommon.OpenCustomService();
 
+    /// <summary>Players can't sign in until the next start.</summary>
+    internal static void Close() {
+        QorvSDKUtil._proxy?.UninitSDK();                // or it would hear of sign-ins that another one has begun
+        QorvSDKUtil._proxy = null;
+    }
+
     /// <summary>Starts the services where the settings ask for them. Without them the game has no accounts.</summary>
     internal static void Start() {
         if (!SdkSettings.HasAccounts) return;
-        QorvSDKUtil._proxy?.UninitSDK();                // of before a restart
+        Close();                                        // of before a restart
+        Dictionary<string, object?> pages = SdkSettings.PagesHost is { Length: > 0 } host ? new() { ["webHost"] = host, ["fennixLoginHost"] = host } : [];
         var proxy = new DesktopSdkWrap();
         QorvSDKUtil._proxy = proxy;
         QorvSDKProxy._initCallback = HearStart;
@@ -60,11 +67,12 @@ public static class AccountDesk {
         Hear();
         DesktopSDKBridge.Add(agreement);
         if (ZkSDK.Initialized) {
+            Env.InitSDKConfig(pages);                   // they may be elsewhere by now
             QorvSDKProxy.OnInitSDKCallback(new(ResultCode.SUCCESS, "", ""));
             AskToAgree();
         } else {
             QorvSDKUtil.Instance.InitHttpDns();         // the package says whether it is used
-            ZkSDK.InitSDK(SdkSettings.PagesHost is { Length: > 0 } pages ? new() { ["webHost"] = pages, ["fennixLoginHost"] = pages } : []);
+            ZkSDK.InitSDK(pages);
         }
     }
 
@@ -73,9 +81,7 @@ public static class AccountDesk {
 
     static void HearStart(bool isOk) {
         QorvSDKUtil.Instance.InitSDKCallback(isOk);
-        if (isOk) return;
-        QorvSDKUtil._proxy?.UninitSDK();                // or it would hear of sign-ins that another one has begun
-        QorvSDKUtil._proxy = null;
+        if (!isOk) Close();
     }
 
     /// <summary>False when scripts should have shown it, and can't.</summary>

@@ -28,6 +28,9 @@ public sealed partial class NetworkService : Component {
         else sceneNode.Add<NetworkService>();
     }
 
+    /// <summary>Starts it for good, unless somebody has.</summary>
+    public static void Begin() { if (instance == null) Init(new SceneObject("Platform requests") { Scene = Scene.Persistent }); }
+
     protected override void OnCreated() => instance = this;
 
     protected override void OnDestroyed() { if (instance == this) instance = null; }

@@ -24,7 +24,7 @@ public abstract class SqliteService<T> where T : class, new() {
     SqliteConnection? _connection;
 
     /// <summary>The file lies among those that the program keeps.</summary>
-    protected SqliteService() : this(Folders.Persistent) { }
+    protected SqliteService() : this(PreferenceStore.Folder) { }
 
     protected SqliteService(string folder) => persistantDir = folder;
 
