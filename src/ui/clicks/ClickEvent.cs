@@ -70,7 +70,8 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
     public void OnEvent(ClickEventType clickEventType, PointerEvent? eventData) {
         switch (clickEventType) {
             case ClickEventType.Up:
-                bool isFixed = eventData != null && Input.Time - clickDownTime < MaxClickTime
+                bool pullsOther = eventData is { IsDragging: true } && eventData.DragTarget != SceneObject;   // mostly the list around it
+                bool isFixed = eventData != null && !pullsOther && Input.Time - clickDownTime < MaxClickTime
                     && Math.Abs(eventData.Position.X - clickDownPos.X) <= offsetRange && Math.Abs(eventData.Position.Y - clickDownPos.Y) <= offsetRange;
                 OnClickUp.Raise();
                 if (isFixed) OnFixClick.Raise();

@@ -113,6 +113,17 @@ public sealed class ClickEventTests : EngineTest {
     }
 
     [Fact]
+    public void Who_scrolls_the_list_around_it_clicks_nothing() {
+        var list = Mouse.Plate(screen.Transform, 400, 300, 300, 300).SceneObject.Add<ScrollView>();
+        list.Content = Mouse.Plate(list.Transform, 400, 300, 300, 900);
+        control.Transform.SetParent(list.Content);
+        Mouse.Press(400, 300);
+        Mouse.Pull(400, 310, 1);
+        Mouse.Release();
+        Assert.Equal(["down", "drag", "up"], told);
+    }
+
+    [Fact]
     public void What_lies_behind_is_clicked_as_well_when_pointers_pass_through() {
         var below = Mouse.Plate(screen.Transform, 400, 300, 60, 60).SceneObject.Add<Button>();
         below.Transform.SiblingIndex = 0;

@@ -21,7 +21,7 @@ public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag
 
     int lastNotifiedX, lastNotifiedY;
     Vector2 startPointerPosition, accumulatedSwipeOffset;
-    PointerEvent? press;                                // that swipes; others don't count meanwhile
+    PointerEvent? drag;                                 // that swipes; others don't count meanwhile
 
     /// <summary>Nobody is told any more.</summary>
     public void RemoveAllListeners() => (onSwipeEvent, onSwipeXMultiple, onSwipeYMultiple, lastNotifiedX, lastNotifiedY) = (null, null, null, 0, 0);
@@ -29,14 +29,20 @@ public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag
     /// <summary>Begins to count anew.</summary>
     public void ClearRotate() => (accumulatedSwipeOffset, lastNotifiedX, lastNotifiedY) = (default, 0, 0);
 
+    // A press stops here.
     /// <inheritdoc/>
-    public void OnPointerDown(PointerEvent e) { if (press == null) (press, startPointerPosition) = (e, e.Position); }
+    public void OnPointerDown(PointerEvent e) { }
     /// <inheritdoc/>
-    public void OnPointerUp(PointerEvent e) { if (press == e) press = null; }
+    public void OnPointerUp(PointerEvent e) { }
+
+    /// <inheritdoc/>
+    public void OnBeginDrag(PointerEvent e) { if (drag == null) (drag, startPointerPosition) = (e, e.PressPosition); }
+    /// <inheritdoc/>
+    public void OnEndDrag(PointerEvent e) { if (drag == e) drag = null; }
 
     /// <inheritdoc/>
     public void OnDrag(PointerEvent e) {
-        if (press != e) return;
+        if (drag != e) return;
         var way = accumulatedSwipeOffset + e.Position - startPointerPosition;
         startPointerPosition = e.Position;
         if (limitLeft) way.X = Math.Max(way.X, leftLimit);
@@ -49,7 +55,7 @@ public sealed partial class UISwipeZone : Component, IPointerPress, IPointerDrag
         onSwipeEvent.Tell(way.X, way.Y, this);
     }
 
-    protected override void OnDisabled() => press = null;
+    protected override void OnDisabled() => drag = null;
 
     void IRenewed.Renew() => ClearRotate();
 
