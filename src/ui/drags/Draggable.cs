@@ -8,7 +8,7 @@ using Engine.UI;
 namespace Client.UI;
 
 /// <summary>
-/// Lets a player pull an item, or a copy of it, over everything else of its canvas. In a list it leaves to the list what goes along the
+/// Lets a player pull an item, or a copy of it, over everything else. In a list it leaves to the list what goes along the
 /// scroll axis. For copies that are dropped on something take <see cref="UIDragButton"/>.
 /// </summary>
 public partial class Draggable : Component, IPointerPress, IPointerDrag, IRenewed {
@@ -194,6 +194,7 @@ public partial class Draggable : Component, IPointerPress, IPointerDrag, IRenewe
     static UIRect NewTopPanel(Canvas canvas) {
         var panel = new SceneObject("TopPanel", canvas.Transform) { Layer = canvas.SceneObject.Layer }.Add<UIRect>();
         (panel.SizeDelta, panel.LocalPosition) = (default, default);
+        DragCopies.Lift(panel.SceneObject, canvas);
         return panel;
     }
 

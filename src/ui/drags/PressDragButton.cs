@@ -62,10 +62,7 @@ public partial class PressDragButton : Button {
     }
 
     void Give(PointerEvent press, SceneObject template) {
-        var canvas = TargetGraphic?.SceneObject.GetAbove<Canvas>()?.Root;
-        var copy = template.Copy(canvas?.Transform ?? Transform.Parent, startInactive: true);
-        DragCopies.Quieten(copy);
-        DragCopies.MakeTarget(copy);
+        var (copy, _) = DragCopies.Make(template, this, press, m_IsCopyCenter);
         var movement = copy.Add<PressDragMovement>();
         movement.Follow(press);
         movement.onDragEnd = () => {
@@ -73,12 +70,6 @@ public partial class PressDragButton : Button {
             if (dragObjCopy == copy) dragObjCopy = null;
             if (this.Alive()) onDragEnd.Tell(this);
         };
-        var rect = (UIRect)copy.Transform;
-        if (!m_IsCopyCenter || TargetGraphic == null) rect.AnchoredPosition = ((UIRect)Transform).AnchoredPosition;
-        else if (canvas?.Transform is UIRect room && room.FromScreen(press.Position, canvas.Eye()) is { } at) {
-            DragCopies.Free(rect, (UIRect)template.Transform);
-            rect.AnchoredPosition = at;
-        }
         dragObjCopy = copy;
         copy.Active = true;
         OnPointerUp(press);

@@ -24,7 +24,7 @@ public partial class UIDragButton : Button, IRenewed {
 
     const double doubleClickTime = 0.3, pressThreshold = 0.5;
 
-    /// <summary>Copies float on it; none: on the canvas of the button.</summary>
+    /// <summary>Copies float on it; none: over all panels.</summary>
     public static Canvas? dragCanvas { get; set; }
 
     /// <summary>What is copied.</summary>
@@ -195,18 +195,10 @@ public partial class UIDragButton : Button, IRenewed {
 
     /// <summary>A copy that isn't seen yet, and the canvas that it floats on.</summary>
     private protected (SceneObject Copy, Canvas? On) CreateDragCopy(SceneObject original, PointerEvent e) {
-        var canvas = dragCanvas.Alive() && dragCanvas.EnabledInTree ? dragCanvas : TargetGraphic?.SceneObject.GetAbove<Canvas>()?.Root;
         Show(m_kCopyGraphicSwitchGroup, m_iCopyDragIndex);
-        var copy = original.Copy(canvas?.Transform ?? Transform.Parent, startInactive: true);
+        var made = DragCopies.Make(original, this, e, m_bIsCopyCenter);
         Show(m_kCopyGraphicSwitchGroup, m_iCopyNotDragIndex);
-        var (rect, from) = ((UIRect)copy.Transform, (UIRect)original.Transform);
-        DragCopies.Free(rect, from);
-        if (canvas != null) rect.LocalScale = from.WorldScale / canvas.Transform.WorldScale;
-        if (!m_bIsCopyCenter || TargetGraphic == null) rect.AnchoredPosition = ((UIRect)Transform).AnchoredPosition;
-        else if (canvas?.Transform is UIRect room && room.FromScreen(e.Position, canvas.Eye()) is { } at) rect.AnchoredPosition = at;
-        DragCopies.Quieten(copy);
-        DragCopies.MakeTarget(copy);
-        return (copy, canvas);
+        return made;
     }
 
     private protected static void Show(UIGraphicSwitchGroup? group, int state) { if (group.Alive()) group.GraphicSwitch(state); }

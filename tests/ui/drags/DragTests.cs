@@ -139,6 +139,28 @@ public class DragTests : EngineTest {
         Assert.Equal(("end", 2), (told.Single(), screen.Transform.ChildCount));
     }
 
+    [Theory]
+    [InlineData(false), InlineData(true)]
+    public void What_is_pulled_out_of_one_window_is_dropped_on_another(bool isHeldFirst) {
+        UIRect Window(int order, float x) {
+            var window = new SceneObject("window", screen.Transform).Add<Canvas>();
+            (window.OwnOrder, window.SortingOrder) = (true, order);
+            return Mouse.Plate(window.Transform, x, 300, 300, 300);
+        }
+        UIRect bag = Window(101, 200), shop = Window(102, 600), thing = Mouse.Plate(bag, 200, 300, 80, 80);
+        if (isHeldFirst) {
+            var held = thing.SceneObject.Add<PressDragButton>();
+            (held.m_DragObj, held.m_PressTimeThreshold) = (thing.SceneObject, 0.01f);
+        } else thing.SceneObject.Add<UIDragButton>().m_kDragObj = thing.SceneObject;
+        shop.SceneObject.Add<UIDragTrigger>().onPointerEnter = () => told.Add("over");
+        Mouse.Press(200, 300);
+        App.RunFrames(5);
+        Mouse.Pull(600, 300);
+        App.RunFrames(1);
+        Assert.Equal(("over", new Vector2(600, 300)), (told.Single(), Mouse.PlaceOf(Pointer.Hits[0].Target!.Transform)));
+        Mouse.Release();
+    }
+
     [Fact]
     public void A_second_finger_does_not_change_where_a_thing_is_dropped() {
         var place = Mouse.Plate(screen.Transform, 600, 300, 100, 100).SceneObject.Add<UIDragTrigger>();

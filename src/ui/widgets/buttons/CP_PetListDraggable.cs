@@ -91,6 +91,7 @@ public sealed partial class CP_PetListDraggable : Component, IPointerPress, IPoi
         var size = m_DragRectTransform.Size;
         m_DragRectTransform.SetAnchors(new(0.5f), new(0.5f));
         m_DragRectTransform.Size = size;
+        DragCopies.Lift(copy, canvas);
         copy.Active = true;
         m_Dragging = true;
         Follow(e.Position);
