@@ -26,10 +26,13 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     /// <summary>Its own switch.</summary>
     [Stored] public bool Interactable { get => interactable; set { if (interactable != value) { interactable = value; Refresh(); } } }
 
-    /// <summary>Enabled and interactable, and all groups above allow it.</summary>
+    /// <summary>For a while it can't interact, whatever its switch says meanwhile.</summary>
+    public bool Rests { get; set { if (field != value) { field = value; Refresh(); } } }
+
+    /// <summary>Enabled, interactable and not at rest, and all groups above allow it.</summary>
     public bool CanInteract {
         get {
-            if (!interactable || !EnabledInTree) return false;
+            if (!interactable || Rests || !EnabledInTree) return false;
             for (Transform? at = Transform; at != null; at = at.Parent) {
                 bool isLast = false;
                 foreach (var c in at.SceneObject.Components)

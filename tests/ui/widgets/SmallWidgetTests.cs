@@ -96,15 +96,18 @@ public sealed class SmallWidgetTests : EngineTest {
         button.Clicked.Add(() => told.Add("click"));
         Mouse.Click(400, 300);
         Mouse.Click(400, 300);
-        Assert.Equal((1, true, false), (told.Count, rest.isCooldown, button.Interactable));
+        Assert.Equal((1, true, false), (told.Count, rest.isCooldown, button.CanInteract));
         button.SceneObject.Active = false;              // its end is forgotten with it
         button.SceneObject.Active = true;
-        Assert.True(button.Interactable);
+        Assert.True(button.CanInteract);
         Mouse.Click(400, 300);
         Assert.Equal(2, told.Count);
         for (int i = 0; i < 60 && rest.isCooldown; i++) App.RunFrames(1);
-        Assert.True(button.Interactable);
-        button.Interactable = false;
+        Assert.True(button.CanInteract);
+        Mouse.Click(400, 300);
+        button.Interactable = false;                    // sold out
+        for (int i = 0; i < 60 && rest.isCooldown; i++) App.RunFrames(1);
+        Assert.False(button.CanInteract);
         button.SceneObject.Active = false;
         Assert.False(button.Interactable);
     }
@@ -204,9 +207,11 @@ public sealed class SmallWidgetTests : EngineTest {
         Assert.Empty(Pointer.Cast(new(400 + cos * 10, 300 + sin * 10)));
     }
 
-    [Fact]
-    public void A_swipe_tells_of_whole_steps_within_its_limits() {
+    [Theory]
+    [InlineData(false), InlineData(true)]
+    public void A_swipe_tells_of_whole_steps_within_its_limits(bool beginsOnButton) {
         var zone = Mouse.Plate(screen.Transform, 500, 300, 900, 100).SceneObject.Add<UISwipeZone>();
+        if (beginsOnButton) Mouse.Plate(zone.Transform, 100, 300, 50, 50).SceneObject.Add<Button>();
         (zone.swipeXMultiple, zone.limitLeft, zone.leftLimit) = (100, true, -50);
         zone.onSwipeXMultiple += steps => told.Add($"{steps}");
         Mouse.Press(100, 300);

@@ -34,17 +34,15 @@ public partial class UIButtonTool : Component {
 
     void Rest() => isClicked = !isCooldown;
 
-    // After all who hear of the click: what one of them has locked for good isn't for us to unlock.
+    // After all who hear of the click.
     protected override void OnLateUpdate() {
         if (!isClicked) return;
         isClicked = false;
-        if (button is { Interactable: true } && button.Alive()) (isCooldown, end, button.Interactable) = (true, Time.Game + cooldownTime, false);
+        if (button.Alive()) (isCooldown, end, button.Rests) = (true, Time.Game + cooldownTime, true);
     }
 
-    // Who has locked the button otherwise, keeps it locked.
     void Wake() {
-        if (!isCooldown) return;
         isCooldown = false;
-        if (button.Alive()) button.Interactable = true;
+        if (button.Alive()) button.Rests = false;
     }
 }
