@@ -48,8 +48,11 @@ public partial class CellScrollView : ScrollView {
     /// <summary>Fills all shown cells again, and follows a new number of items.</summary>
     public void Refresh() => Do(Work.Refresh);
 
-    /// <summary>Gives all cells back.</summary>
-    public void ClearCells() => Do(Work.Clear);
+    /// <summary>Gives all cells back. There are no items until somebody says how many.</summary>
+    public void ClearCells() {
+        count = 0;
+        Do(Work.Clear);
+    }
 
     /// <summary>Moves until an item is at the start of the view, so many units a second.</summary>
     public void ScrollTo(int index, float speed) => Go(index, speed, 0);

@@ -67,7 +67,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
     readonly List<Slot> slots = [];                     // a ring of lines
     ScrollView? scrollRect;
     int itemCount, perLine = 1, lineCount, ringStart, firstLine, seenLine, pass;
-    bool hasPool, bActive, isGame, isCleared;
+    bool hasPool, bActive, isGame, isCleared, isPastEnd;
     bool growsByItself, isBehind;                       // the view has grown: nobody else knows that new cells are to be activated
     Vector2 seenPlace, seenView;
 
@@ -193,6 +193,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
         FilterSize(itemCount);
         SizeContent();
         seenView = View.Size;
+        isPastEnd &= seenLine > EndLine;                // there may be more now
         FindPool();
         Trim();
         int before = pass;
@@ -242,9 +243,8 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
 
     int RingLines => slots.Count / perLine;
 
-    int VisibleLines => LinesInView(Along == 1 ? MidpointRounding.AwayFromZero : MidpointRounding.ToEven);
-
-    int LinesInView(MidpointRounding halves) => Pitch <= 0 ? 1 : (int)MathF.Round(View.Size[Along] / Pitch + 0.5f, halves);
+    int VisibleLines =>
+        Pitch <= 0 ? 1 : (int)MathF.Round(View.Size[Along] / Pitch + 0.5f, Along == 1 ? MidpointRounding.AwayFromZero : MidpointRounding.ToEven);
 
     int Rounded => lineCount * perLine;
 
@@ -341,13 +341,16 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
         UpdateArrows();
     }
 
+    // At rest at its end the first line in view is this one, or by rounding the one before.
+    int EndLine => Pitch <= 0 ? 0 : (int)((Math.Max(0, Own.Size[Along] - View.Size[Along]) - Before(Along)) / Pitch + exp);
+
     void TellEnds() {
-        int line = StartLine, last = seenLine, seen = LinesInView(MidpointRounding.AwayFromZero);
+        int line = StartLine, last = seenLine;
         if (line == last) return;
-        seenLine = line;
-        bool isEnd = seen > lineCount ? line == 0 && last >= 1 : seen + line == lineCount && last > line;
+        bool wasPastEnd = isPastEnd;
+        (seenLine, isPastEnd) = (line, line > EndLine);
         if (line == 0 && last < 0) ScrollToTopCallback.Each(one => one(), this);
-        if (isEnd) ScrollToBottomCallback.Each(one => one(), this);
+        if (wasPastEnd && !isPastEnd) ScrollToBottomCallback.Each(one => one(), this);
     }
 
     // Wheel and scroll bar never lead behind an end.
@@ -380,7 +383,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
     void IRenewed.Renew() {
         slots.Clear();
         (itemCount, ringStart, firstLine, seenLine, asked) = (0, 0, 0, 0, null);
-        hasPool = bActive = isCleared = growsByItself = isBehind = isPlayAnima = false;
+        hasPool = bActive = isCleared = growsByItself = isBehind = isPlayAnima = isPastEnd = false;
     }
 
     /// <inheritdoc/>

@@ -28,7 +28,7 @@ public partial class LoopListScrollRect : ScrollView {
         if (Content is not { } inside || inside.SceneObject.Get<LineLayout>() is not { Vertical: true } column) return;
         float height = (inside.ChildCount - 1) * column.Spacing - column.Padding.Top - column.Padding.Bottom;
         for (int i = 0; i < inside.ChildCount; i++) if (inside.Child(i) is UIRect rect) height += rect.Size.Y;
-        m_iContentHeight = height - ((UIRect)Transform).Size.Y;
+        m_iContentHeight = height;
     }
 
     /// <inheritdoc/>
@@ -48,7 +48,8 @@ public partial class LoopListScrollRect : ScrollView {
     /// <inheritdoc/>
     protected override void OnLateUpdate() {
         base.OnLateUpdate();
-        bool hasMore = Content is { } inside && inside.AnchoredPosition.Y < m_iContentHeight;
+        bool hasMore = Content is { } inside && Viewport is { } view && inside.AnchoredPosition.Y + view.Size.Y < m_iContentHeight - 0.5f
+            && (inside.Size.Y - view.Size.Y) * Position.Y > 0.5f;          // rows may be switched off by now
         if (m_BottomArrow.Alive() && m_BottomArrow.Active != hasMore) m_BottomArrow.Active = hasMore;
     }
 }

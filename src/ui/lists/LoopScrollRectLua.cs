@@ -18,6 +18,7 @@ public partial class LoopScrollRectLua : Component, ICellSource, IRenewed {
 
     void IRenewed.Renew() {
         Clear();
+        ClearScrollToBorderDelegate();
         m_kClonePrefab = null;
     }
 

@@ -62,7 +62,7 @@ public partial class UIScrollSnap : UIScrollSnapBase, IRenewed {
 
     void IRenewed.Renew() {
         Clear();
-        StartAgain();
+        BeginAgain();
     }
 
     void GiveBack(int from) {

@@ -267,11 +267,18 @@ public abstract partial class UIScrollSnapBase : Component {
         if (RestartOnEnable) GoToScreen(StartingScreen);
     }
 
+    /// <summary>For its next user it begins at its first page to show.</summary>
+    protected void BeginAgain() {
+        isStarted = _lerp = isChanging = false;
+        _currentPage = 0;
+        StartAgain();
+    }
+
     /// <inheritdoc/>
     protected override void OnStart() {
         if (!Find()) return;
         isStarted = true;
-        _currentPage = StartingScreen;
+        if (!_lerp && _currentPage == 0) _currentPage = StartingScreen;         // else somebody has asked for a page already
         if (UseHardSwipe) scroll!.Inertia = false;
         LayoutPages();
         seen = Place;

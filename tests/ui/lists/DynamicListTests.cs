@@ -52,6 +52,20 @@ public sealed class DynamicListTests : EngineTest {
     }
 
     [Fact]
+    public void Rows_can_be_as_wide_as_the_list() {
+        var row = list.m_ItemTemplate!.RectTransform;
+        row.SetAnchors(Vector2.UnitY, Vector2.One);
+        row.SizeDelta = new(-10, 20);
+        rig.Content.Size = default;
+        list.SetData(99);
+        foreach (float width in (float[])[300, 700, 200]) {
+            rig.View.Size = new(width, 400);
+            App.RunFrames(2);
+            Assert.All(shown.Keys, cell => Assert.Equal(width - 10, ((DynamicListItem)cell).RectTransform.Size.X));
+        }
+    }
+
+    [Fact]
     public void A_cell_that_scrolls_while_it_is_filled_waits_for_the_others() {
         bool isFirst = true;
         list.SetCellByIndexCallback((row, cell) => {

@@ -191,6 +191,13 @@ public class LoopGridTests : EngineTest {
         rig.LetGo(60);
         for (int i = 0; i < 12; i++) rig.Turn(10);      // the wheel never leads behind them
         Assert.Equal(("bottom", true), (ends[1], ends.Count > 2));
+        ends.Clear();
+        rig.Grip();
+        rig.Pull(0, 320);
+        rig.LetGo(60);
+        Assert.Equal(["bottom"], ends);
+        rig.Turn(-2);
+        Assert.Equal(["bottom"], ends);
     }
 
     [Fact]

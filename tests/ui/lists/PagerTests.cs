@@ -115,6 +115,19 @@ public class PagerTests : EngineTest {
     }
 
     [Fact]
+    public void It_opens_at_the_page_that_was_asked_for_before() {
+        pager.SetItemNum(5);
+        pager.GoToScreen(3);
+        for (int i = 0; i < 2; i++) {
+            App.RunFrames(3);
+            Assert.Equal((3, 0f, "at 3"), (pager.CurrentPage, MathF.Round(PlaceOf(3)), Take()[^1]));
+            rig.View.SceneObject.Active = false;
+            rig.View.SceneObject.Active = true;
+            calls.Add("at 3");
+        }
+    }
+
+    [Fact]
     public void The_wheel_turns_whole_pages() {
         App.RunFrames(1);
         pager.SetItemNum(3);

@@ -95,6 +95,13 @@ public sealed class SmallListTests : EngineTest {
         cells.Refresh(3);
         App.RunFrames(2);
         Assert.Equal([0, 1, 2], shown.Values.Order());
+        cells.ClearCells();                             // its window opens again before there are others
+        shown.Clear();
+        list.SceneObject.Active = false;
+        App.RunFrames(1);
+        list.SceneObject.Active = true;
+        App.RunFrames(2);
+        Assert.Empty(shown);
         cells.Clear();
         foreach (var old in view.SceneObject.GetAllBelow<Image>(includeInactive: true)) old.SceneObject.Destroy();
         shown.Clear();
@@ -102,6 +109,32 @@ public sealed class SmallListTests : EngineTest {
         cells.RefillFromStart(1000);
         App.RunFrames(2);
         Assert.InRange(shown.Count, 8, 12);
+    }
+
+    [Fact]
+    public void An_arrow_shows_as_long_as_there_is_more_below() {
+        var rig = new ScrollRig();
+        var list = rig.View.SceneObject.Add<LoopListScrollRect>();
+        rig.Scroll.Destroy();
+        (list.Viewport, list.Content, list.Horizontal) = ((UIRect)rig.Content.Parent!, rig.Content, false);
+        rig.Content.SceneObject.Add<LineLayout>().Vertical = true;
+        rig.Content.SceneObject.Add<SizeFitter>().Height = FitMode.Preferred;
+        UIRect[] rows = [.. Enumerable.Range(0, 9).Select(_ => Mouse.Plate(rig.Content, 0, 0, 300, 100.1f))];
+        list.SetBottomArrow(new("arrow"));
+        App.RunFrames(1);
+        list.RefreshContentLayout();
+        bool Shows(float position) {
+            list.Position = new(0, position);
+            App.RunFrames(2);
+            return list.m_BottomArrow!.Active;
+        }
+        Assert.Equal((true, true, false), (Shows(1), Shows(0.1f), Shows(0)));
+        rows[4].SceneObject.Active = false;             // kept for later
+        App.RunFrames(1);
+        Assert.Equal((true, false), (Shows(0.1f), Shows(0)));
+        rig.View.Size = new(300, 600);
+        App.RunFrames(1);
+        Assert.Equal((true, false), (Shows(0.1f), Shows(0)));
     }
 
     [Fact]

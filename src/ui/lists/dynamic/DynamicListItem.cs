@@ -10,7 +10,7 @@ public partial class DynamicListItem : Component, IDynamicListItem {
     public UIRect RectTransform => (UIRect)Transform;
 
     /// <inheritdoc/>
-    public virtual Vector2 ComputeItemSize(object? data) => RectTransform.SizeDelta;
+    public virtual Vector2 ComputeItemSize(object? data) => RectTransform.Size;
     /// <inheritdoc/>
     public virtual void RefreshItem(object? data, Vector2 size) => RectTransform.Size = size;
 }

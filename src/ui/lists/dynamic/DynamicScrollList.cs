@@ -56,16 +56,26 @@ public partial class DynamicScrollList : DynamicListBase {
 
     protected override void OnDestroyed() { if (moved != null && m_ScrollView.Alive()) m_ScrollView.Moved.Remove(moved); }
 
-    // A window that has become higher has room for more rows.
+    // A window that has become higher has room for more rows; in a wider one rows may have other sizes.
     protected override void OnUpdate() {
         if (m_ScrollView is { Viewport: { } view } && view.Size != seenSize) {
+            if (view.Size[1 - Way] != seenSize[1 - Way]) SetDataDirty(); else SetLayoutDirty();
             seenSize = view.Size;
-            SetLayoutDirty();
         }
         base.OnUpdate();
     }
 
     int Way => (int)m_LayoutType;
+
+    // Rows may be as wide as the content, and that is as wide as the view.
+    protected override void ComputeItemSize() {
+        if (m_ScrollView is { Content: { } content, Viewport: { } view }) {
+            var size = view.Size;
+            size[Way] = content.Size[Way];
+            content.Size = size;
+        }
+        base.ComputeItemSize();
+    }
 
     protected override void HandleLayout() {
         if (m_ScrollView is not { Content: { } content, Viewport: { } view }) return;
