@@ -74,6 +74,8 @@ namespace Client.Scripts;
     "GMTManager: RunOnMainThread",
     "HttpDnsUtil: GetWithHttpDnsTask PostWithHttpDnsTask ReqBodyAsync",
     "NW_ApkUpdateManager: Updater",
+    "GridData: AreaData CopyFrom GetAreaFlag GetGridMeshY GetMeshY IsFromPool IsMatchFlags IsShootAble IsWalkAble IsWater Reset SetData SetGridMeshY "
+        + "child f g getReplacerMeshY isClose isWalkableFunc m_kOtherLayerDatas parent",
     "RD_AnimationLayer: m_kConfig m_kState",
     "DOTSAnimator: Proxy",
     "MapView: Renderer",

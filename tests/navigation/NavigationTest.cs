@@ -1,3 +1,4 @@
+using Client.Base;
 using Client.Navigation;
 using Engine.Tests;
 
@@ -8,6 +9,7 @@ public abstract class NavigationTest : EngineTest {
     int files;
 
     protected NavigationTest() {
+        SceneLayers.Register();
         GridData.isWalkableFunc = (x, z, layer) => Map!.GetGridNormalDataPtrIsWalkable(x, z, layer);
         MapInfo.isGridShootable = (x, z, layer, level) => Map!.GetGridNormalDataPtrIsWalkable(x, z, layer);
     }

@@ -15,7 +15,7 @@ public sealed class GridData {
     public byte heightLayer, GridLevel;
     /// <summary>Costs of the search: the whole way as estimated, 0 while it isn't open, and the way to here.</summary>
     public int f, g;
-    public ushort row, column;
+    public int row, column;
     /// <summary>As the map has it, in hundredths of a metre.</summary>
     public int MeshY;
     public bool Walkable = true, IsFromPool;
@@ -25,13 +25,13 @@ public sealed class GridData {
     public GridData() { }
 
     public GridData(int column, int row, byte gridLevel, bool walkable) =>
-        (this.column, this.row, GridLevel, Walkable) = ((ushort)column, (ushort)row, gridLevel, walkable);
+        (this.column, this.row, GridLevel, Walkable) = (column, row, gridLevel, walkable);
 
     public bool IsShootAble => GridLevel < 2;
     public bool IsWater => throw new NotImplementedException();
 
     public void SetData(int x, int z, int height, in GridNormalData gridNormalData) {
-        (column, row, heightLayer) = ((ushort)x, (ushort)z, (byte)height);
+        (column, row, heightLayer) = (x, z, (byte)height);
         (GridLevel, Walkable, MeshY) = (gridNormalData.GridLevel, gridNormalData.Walkable, gridNormalData.MeshY);
     }
 

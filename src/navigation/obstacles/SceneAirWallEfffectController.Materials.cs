@@ -30,8 +30,10 @@ public sealed partial class SceneAirWallEfffectController {
             return;
         }
         var request = NewResourceManager.Instance.AsyncLoadAsset(matAssetName, handle => {
-            if (handle.GetAsset<Material>() is { } material) m_kMatDict.TryAdd(matIndex, material);
-            else GS_Debug.LogError("SetMaterial mat is null! matAssetName:" + matAssetName);
+            if (handle.GetAsset<Material>() is { } material) {
+                m_kMatDict.TryAdd(matIndex, material);
+                UpdateAllReplacerMat();
+            } else GS_Debug.LogError("SetMaterial mat is null! matAssetName:" + matAssetName);
             callback.Tell(matIndex);
         });
         if (!m_kMatObjectIdDict.TryAdd(matIndex, request.HandleId)) repeatedRequests.Add(request.HandleId);
@@ -57,9 +59,11 @@ public sealed partial class SceneAirWallEfffectController {
         if (!m_kReplacerToRenderGos.TryGetValue(gridReplacer.m_usId, out var wall))
             GS_Debug.LogError("SetReplacerMatById go is null! id:{0}", gridReplacer.m_usId);
         else if (wall.Get<MeshRenderer>() is not { } look) GS_Debug.LogError("SetReplacerMatById renderer is null!");
-        else if (matId == 0) look.Material = m_kDefaultMat;
-        else if (m_kMatDict.TryGetValue(matId, out var material)) look.Material = material;
-        else GS_Debug.LogError("SetReplacerMatId mat is null! matId:{0}", matId);
+        else {
+            bool isThere = m_kMatDict.TryGetValue(matId, out var material) && matId != 0;
+            look.Material = isThere ? material : m_kDefaultMat;
+            if (!isThere && matId != 0 && !m_kMatObjectIdDict.ContainsKey(matId)) GS_Debug.LogError("SetReplacerMatId mat is null! matId:{0}", matId);
+        }
     }
 
     public void UpdateAllReplacerMat() { foreach (var replacer in m_kAllGridReplacers.Values) SetReplacerRenderGoMat(replacer, replacer.m_iMatId); }

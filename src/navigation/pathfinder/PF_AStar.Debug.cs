@@ -9,7 +9,7 @@ namespace Client.Navigation;
 
 // For whoever makes maps: the cells as the path finder sees them, and the waypoints.
 public sealed partial class PF_AStar {
-    const float OverGround = 0.5f, OverWayPoint = 0.6f;
+    const float OverWayPoint = 0.6f;
 
     readonly Dictionary<int, SceneObject> m_kWayPointSphereDict = [];
     SceneObject? m_kSceneGridGo, m_kWayPointSpheresGo;
@@ -21,13 +21,7 @@ public sealed partial class PF_AStar {
     /// <summary>Shows the lowest layer of all cells in colours, with what covers them now.</summary>
     public void ShowNavGrid() {
         if (m_kMapInfo == null) return;
-        if (!m_kSceneGridGo.Alive()) {
-            m_kSceneGridGo = new("SceneGrid_Astar");
-            m_kSceneGridGo.Add<SceneGrid>();
-        }
-        m_kSceneGridGo.Active = true;
-        m_kSceneGridGo.Transform.Position = new(corner.X, OverGround, corner.Z);
-        var grid = m_kSceneGridGo.Get<SceneGrid>()!;
+        var grid = TqSpaceDebug.GridOf(ref m_kSceneGridGo, "SceneGrid_Astar", corner);
         grid.SetParams(Vector3.Zero, m_kMapInfo.ColumnCount, m_kMapInfo.RowCount, 1);
         for (int x = 0; x < m_kMapInfo.ColumnCount; x++)
             for (int z = 0; z < m_kMapInfo.RowCount; z++)
@@ -55,7 +49,7 @@ public sealed partial class PF_AStar {
     }
 
     public void HideNavGrid() {
-        if (m_kSceneGridGo.Alive()) m_kSceneGridGo.Active = false;
+        m_kSceneGridGo.DestroyNow();
         if (m_kWayPointSpheresGo.Alive()) m_kWayPointSpheresGo.Active = false;
     }
 

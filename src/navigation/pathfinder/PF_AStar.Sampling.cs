@@ -82,7 +82,7 @@ public sealed unsafe partial class PF_AStar : ISegmentPointChecker {
         GetAllGridDataByRect(startX, startZ, endX, endZ);
         if (m_kGridDataAccess is not { } array) return;
         for (int i = 0, slot = 2; i < array.GetInt(1); i++, slot += GRID_DATA_COLUMN_COUNT)
-            resList.Add(new((ushort)array.GetInt(slot), (ushort)array.GetInt(slot + 1), (byte)array.GetInt(slot + 5), array.GetInt(slot + 4) > 0) {
+            resList.Add(new(array.GetInt(slot), array.GetInt(slot + 1), (byte)array.GetInt(slot + 5), array.GetInt(slot + 4) > 0) {
                 MeshY = array.GetInt(slot + 2), heightLayer = (byte)array.GetInt(slot + 3)
             });
     }

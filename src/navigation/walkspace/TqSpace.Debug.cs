@@ -15,10 +15,7 @@ public static partial class TqSpace {
     /// <summary>Shows all cells and waypoints.</summary>
     public static void DebugShow() { if (_sceneSpace != null) (ms_kDebug ??= new(_sceneSpace)).ShowGridsAndWayPoints(); }
 
-    public static void DebugHide() {
-        ms_kDebug?.HideGridsAndWayPoints();
-        ms_kDebug = null;
-    }
+    public static void DebugHide() => ms_kDebug?.HideGridsAndWayPoints();
 
     internal static void _debugDrawPath(List<SpacePosition>? path, Colour color, float duration, float offsetX, float offsetY, float offsetZ) {
         if (_sceneSpace != null) (ms_kDebug ??= new(_sceneSpace)).DrawAutoDestoryPath(path, color, duration, new(offsetX, offsetY, offsetZ));

@@ -145,7 +145,8 @@ public static partial class TqSpace {
                 left -= length;
                 continue;
             }
-            path[k + 1] = SpacePosition.Lerp(path[k], path[k + 1], Math.Min(1, left / length));
+            var middle = SpacePosition.Lerp(path[k], path[k + 1], Math.Min(1, left / length));
+            path[k + 1] = Walk(path[k], middle, out var onGround) ? onGround : middle;
             path.RemoveRange(k + 2, path.Count - k - 2);
             return;
         }

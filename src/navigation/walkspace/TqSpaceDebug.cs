@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Base;
 using Engine;
 using Engine.Assets;
 using Engine.Collisions;
@@ -13,7 +14,7 @@ namespace Client.Navigation;
 
 /// <summary>Shows a walk space in the world: its cells in colours, its waypoints and what joins them, and ways for a while.</summary>
 public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
-    const float Opacity = 0.3f, Over = 0.6f;
+    const float Opacity = 0.3f, OverGround = 0.5f, Over = 0.6f;
 
     readonly SceneSpaceDynamic m_kScene = scene;
     readonly List<SceneObject> m_listAutoDestoryPathGos = [];
@@ -42,18 +43,14 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
         };
 
     public void ShowGridsAndWayPoints() {
-        if (!m_kDebugSceneGridGo.Alive()) {
-            m_kDebugSceneGridGo = new("TqSpaceGrids");
-            m_kDebugSceneGridGo.Transform.Position = new(TqSpace.Corner.X, 0.5f, TqSpace.Corner.Z);
-            m_kDebugSceneGridGo.Add<SceneGrid>();
-        }
-        m_kDebugSceneGridGo.Active = true;
-        var grid = m_kDebugSceneGridGo.Get<SceneGrid>()!;
+        var grid = GridOf(ref m_kDebugSceneGridGo, "TqSpaceGrids", TqSpace.Corner);
         grid.SetParams(Vector3.Zero, m_kScene.Width, m_kScene.Height, 1);
         for (int i = 0; i < m_kScene.Width; i++)
             for (int j = 0; j < m_kScene.Height; j++) {
                 m_kScene.DebugGetGridInfo(i, j, out float height, out int blockLevel);
-                grid.SetGridInfo(i, j, height, GetGridColor(height >= TqSpace.HeightBase, blockLevel));
+                bool walkable = height >= TqSpace.HeightBase;
+                if (!walkable) height = m_kScene.GetBaseHeight(i, j);
+                if (height > TqSpace.HeightBase) grid.SetGridInfo(i, j, height, GetGridColor(walkable, blockLevel));
             }
         grid.ComputeMesh(false);
         if (m_kDebugSceneWayPointsGo.Alive()) {
@@ -65,8 +62,15 @@ public sealed partial class TqSpaceDebug(SceneSpaceDynamic scene) {
         CreateWayPointConnections();
     }
 
+    // Only to be looked at: nobody walks on it.
+    internal static SceneGrid GridOf(ref SceneObject? shown, string name, (int X, int Z) corner) {
+        if (!shown.Alive()) shown = new(name) { Layer = UT_Layer.ID_IGNORE_RAYCAST };
+        shown.Transform.Position = new(corner.X, OverGround, corner.Z);
+        return shown.Get<SceneGrid>() ?? shown.Add<SceneGrid>();
+    }
+
     public void HideGridsAndWayPoints() {
-        if (m_kDebugSceneGridGo.Alive()) m_kDebugSceneGridGo.Active = false;
+        m_kDebugSceneGridGo.DestroyNow();               // that of a large map takes more than a gigabyte
         if (m_kDebugSceneWayPointsGo.Alive()) m_kDebugSceneWayPointsGo.Active = false;
     }
 

@@ -84,6 +84,9 @@ public sealed class PathFinderTests : NavigationTest {
         Assert.False(PF_AStar.CheckRayLine(cornerX + 2, cornerZ + 1, 0, float.NaN, cornerZ + 3, 3));
         finder.GetAllGridDataByRect(cornerX + 1, cornerZ + 2, cornerX + 1, cornerZ + 3);
         Assert.Equal([2, cornerX + 1, cornerZ + 2, 0, 0, 0, 3, cornerX + 1, cornerZ + 3, 0, 0, 1, 0], cells.Slots[1..14]);
+        var found = new List<GridData>();
+        finder.GetAllGridDataByRect(cornerX + 1, cornerZ + 2, cornerX + 1, cornerZ + 3, found);
+        Assert.Equal([(cornerX + 1, cornerZ + 2, false), (cornerX + 1, cornerZ + 3, true)], found.Select(static g => (g.column, g.row, g.Walkable)));
         Assert.Equal(new(cornerX + 3, cornerZ + 2), PF_AStar.GridIdToPos(PF_AStar.GetGridId(cornerX + 3, cornerZ + 2)));
     }
 

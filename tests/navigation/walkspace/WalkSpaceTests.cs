@@ -151,7 +151,8 @@ public sealed class WalkSpaceTests : NavigationTest {
 
     [Fact]
     public void A_long_way_is_worked_out_in_parts() {
-        Stand(string.Join('\n', Enumerable.Repeat(new string('1', 200), 4)));
+        string hills = string.Concat(Enumerable.Repeat("11112222333344443333222", 9))[..200];
+        Stand(string.Join('\n', Enumerable.Repeat(hills, 4)));
         var data = new WayPointMapRuntimeData();
         for (int i = 0; i < 10; i++)
             data.WayPointNodeDict[(uint)i + 1] = new() {
@@ -160,12 +161,14 @@ public sealed class WalkSpaceTests : NavigationTest {
                 MonsterIdDict = i % 4 == 3 ? new() { [70] = 0 } : null
             };
         Assert.True(_importWayPointsRuntimeData(data));
-        GenericFindPathWithShareArr(new(1, 1, 1), new(199, 1, 1), 0.1f);
+        var end = new Vector3(199, GetHighestWalkHeight(199, 1), 1);
+        GenericFindPathWithShareArr(new(1, 1, 1), end, 0.1f);
         int[] kinds = [.. Enumerable.Range(0, path.Slots[1]).Select(i => path.Slots[5 + 4 * i])];
         int detailed = kinds.Count(static k => k == 0);
         Assert.True(detailed >= 2 && kinds.Length > detailed);
         Assert.Equal(Enumerable.Range(1, kinds.Length - detailed), kinds[detailed..]);
-        Assert.Equal(198, EstimateWalkablePathLength(new(1, 1, 1), new(199, 1, 1)), 120f);
+        Assert.Equal(GetHighestWalkHeight(Way[detailed - 1].X, Way[detailed - 1].Z), Way[detailed - 1].Y, 0.1f);       // whoever is there can ask again
+        Assert.Equal(198, EstimateWalkablePathLength(new(1, 1, 1), end), 120f);
 
         SetSharedMonsterWayPointsAccess(cells);
         Assert.True(FindNearestMonsterWayPoints(190, 1, 70, true));
@@ -292,11 +295,13 @@ public sealed class WalkSpaceTests : NavigationTest {
         DebugShow();
         TestFindPath(new(0.5f, 1, 0.5f), new(1.5f, 2, 0.5f));
         Engine.App.RunFrames(1);
-        Assert.NotNull(Engine.Scenes.Scene.FindObject("TqSpaceGrids"));
+        Assert.True(Engine.Collisions.Physics.RayCast(new(new(0.5f, 9, 0.5f), -Vector3.UnitY), out _, layers: ~0));
+        Assert.False(Engine.Collisions.Physics.RayCast(new(new(0.5f, 9, 0.5f), -Vector3.UnitY), out _));             // nobody walks on it
         DebugHide();
+        Assert.Null(Engine.Scenes.Scene.FindObject("TqSpaceGrids", true));
         DebugShow();
         ClearData();
-        Engine.App.RunFrames(1);
+        Assert.Null(Engine.Scenes.Scene.FindObject("TqSpaceGrids", true));
     }
 
     [Fact]
