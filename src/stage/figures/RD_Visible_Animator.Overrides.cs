@@ -9,7 +9,7 @@ public partial class RD_Visible_Animator {
     protected readonly Dictionary<string, string> m_kOverrideClipsPath = [], m_kLoadingOverrideClipsPath = [];
     protected readonly Dictionary<string, float> m_kOverrideAnimationLength = [];
     readonly Dictionary<string, MotionClip?> m_kRawClips = [];
-    readonly Dictionary<string, (ClipPlayer? Player, string Path)> m_kRawClipPlayables = [];
+    readonly Dictionary<string, ClipPlayer?> m_kRawClipPlayables = [];
     PlayRequest? m_kOverrideWaitingStateConfig;         // the one that waits for another clip
     MotionController? m_kOverrideController, ownController;       // the second stays with the figure, whoever uses it
 
@@ -35,7 +35,7 @@ public partial class RD_Visible_Animator {
 
     public override void ResetOverrideAnimation(string state, int partType = 0) {
         _cancelLoadingOverrideAnim(state);
-        if (_resetOverrideAnim(state)) _tryPlayPlayable(state);
+        if (_resetOverrideAnim(state)) GoOnWithClip(state);
         PlayWaiting(state);
     }
 
@@ -61,12 +61,13 @@ public partial class RD_Visible_Animator {
             _resetOverrideAnim(state);
             (m_kOverrideClipsPath[state], m_kOverrideAnimationLength[state]) = (clipPath, DOTSAnimationManager.Instance?.GetClipLength(clipPath) ?? 0);
         }
+        GoOnWithClip(state);
         PlayWaiting(state);
     }
 
     void _overrideAnimation(string state, string clipPath, long key) {
         var clip = RD_AnimationClipPool.Find(key);
-        bool isSeen = _resetOverrideAnim(state);
+        _resetOverrideAnim(state);
         if (!m_bUseClipPlayable && m_kOverrideController == null) {
             RD_AnimationClipPool.Instance.Release(clipPath);
             FigureLog.Error($"{Name}: the clip of {state} can't be replaced: its animator has no controller");
@@ -77,48 +78,35 @@ public partial class RD_Visible_Animator {
             m_kRawClips[state] = m_kOverrideController!.GetClip(state);
             m_kOverrideController.SetClip(state, clip);
         } else if (m_kPlayables.TryGetValue(state, out var playable)) {
-            m_kRawClipPlayables[state] = (playable.clipPlayable, playable.clipPath);
-            Exchange(state, playable, new(clip));
-        } else if (isSeen) _tryPlayPlayable(state);
+            m_kRawClipPlayables[state] = playable.clipPlayable;
+            Exchange(playable, new(clip));
+        }
     }
 
-    // What plays now goes on with the other clip.
-    void Exchange(string state, ClipPlayableWrap playable, ClipPlayer? next) {
-        var (before, weight) = (playable.clipPlayable, m_kMixerPlayable!.GetWeight(playable.port));
+    void Exchange(ClipPlayableWrap playable, ClipPlayer? next) {
+        float weight = m_kMixerPlayable!.GetWeight(playable.port);
         m_kMixerPlayable.Set(playable.port, next);
         m_kMixerPlayable.SetWeight(playable.port, weight);
         playable.clipPlayable = next;
-        if (next != null && before.Alive()) (next.Time, next.Speed) = (before.Time, before.Speed);
-        if (m_kPrimaryLayer.m_kConfig.m_kStateName == state) m_kPrimaryLayer.Exchange(next);
     }
 
-    // True when the state is seen now, and must be played anew: it never had a clip of its own.
+    // False when the state had no other clip.
     bool _resetOverrideAnim(string state) {
         m_kOverrideAnimationLength.Remove(state);
         if (!m_kOverrideClipsPath.Remove(state, out string? path)) return false;
         if (m_kRawClips.Remove(state, out var raw)) m_kOverrideController?.SetClip(state, raw);
-        if (m_bUseDOTS) {
-            DOTSAnimationManager.Instance?.UnloadPersistentResource(path);
-            return false;
+        if (m_kRawClipPlayables.Remove(state, out var own) && m_kPlayables.TryGetValue(state, out var playable)) {
+            var other = playable.clipPlayable;
+            Exchange(playable, own);
+            other.DestroyNow();
         }
-        bool isSeen = false;
-        if (m_kPlayables.TryGetValue(state, out var playable)) {
-            if (m_kRawClipPlayables.Remove(state, out var own)) {
-                var other = playable.clipPlayable;
-                Exchange(state, playable, own.Player);
-                other.DestroyNow();
-            } else if (playable.clipPath == path) {
-                Drop(state, playable);
-                isSeen = m_kPrimaryLayer.m_kConfig.m_kStateName == state;
-            }
-        }
-        RD_AnimationClipPool.Instance.Release(path);
-        return isSeen;
+        ReleaseClip(path);
+        return true;
     }
 
     // The graph is torn down: with it go the clips that others have replaced.
     void ForgetRawPlayables() {
-        foreach (var (player, _) in m_kRawClipPlayables.Values) player.DestroyNow();
+        foreach (var player in m_kRawClipPlayables.Values) player.DestroyNow();
         m_kRawClipPlayables.Clear();
     }
 

@@ -28,6 +28,7 @@ public partial class RD_Visible_Animator {
     protected MotionGraph? m_kPlayableGraph;
     protected bool m_bPlayableInited;
     MotionMixer? m_kMixerPlayable;
+    ClipPlayableWrap? lastSeen;                         // its state has another clip by now, which is still on the way
 
     // ---- its part of the graph ----
 
@@ -61,20 +62,30 @@ public partial class RD_Visible_Animator {
     protected void _destroyPlayable() {
         if (!m_bPlayableInited) return;
         m_bPlayableInited = false;
-        foreach (var playable in m_kPlayables.Values) {
-            if (m_bUseDOTS) DOTSAnimationManager.Instance?.UnloadPersistentResource(playable.clipPath);
-            else ReleaseClip(playable.clipPlayable, playable.clipPath);
-        }
+        foreach (var playable in m_kPlayables.Values) Release(playable);
         m_kPlayables.Clear();
+        ReleaseLastSeen();
         ForgetRawPlayables();
         ConnectOutput(false);
         m_kMixerPlayable.DestroyNow();
         m_kMixerPlayable = null;
     }
 
-    static void ReleaseClip(ClipPlayer? player, string path) {
-        player.DestroyNow();
-        RD_AnimationClipPool.Instance.Release(path);
+    void Release(ClipPlayableWrap playable) {
+        ReleaseClip(playable.clipPath);
+        if (m_bUseDOTS) return;
+        m_kMixerPlayable!.Set(playable.port, null);
+        playable.clipPlayable.DestroyNow();
+    }
+
+    void ReleaseClip(string path) {
+        if (m_bUseDOTS) DOTSAnimationManager.Instance?.UnloadPersistentResource(path);
+        else RD_AnimationClipPool.Instance.Release(path);
+    }
+
+    void ReleaseLastSeen() {
+        if (lastSeen != null) Release(lastSeen);
+        lastSeen = null;
     }
 
     /// <summary>Lets go of its animator, for a timeline or for good. It plays again once something was loaded.</summary>
@@ -104,6 +115,7 @@ public partial class RD_Visible_Animator {
     public void RefreshPlayableWeight(string state) {
         if (m_bUseDOTS || m_kMixerPlayable == null) return;
         foreach (var (name, playable) in m_kPlayables) m_kMixerPlayable.SetWeight(playable.port, name == state ? 1 : 0);
+        ReleaseLastSeen();
     }
 
     /// <summary>The clip of a state is there.</summary>
@@ -233,11 +245,12 @@ public partial class RD_Visible_Animator {
         string? path = ClipOf(state);
         m_sCurrentPlayingState = state;
         if (m_kPlayables.TryGetValue(state, out var playable)) {
-            if (m_bUseDOTS || playable.clipPlayable!.Clip.Alive() || m_kRawClipPlayables.ContainsKey(state)) {
+            if (playable.clipPath == path && (m_bUseDOTS || playable.clipPlayable!.Clip.Alive()) || m_kRawClipPlayables.ContainsKey(state)) {
                 Show(state, playable);
                 return;
             }
-            Drop(state, playable);                      // its clip couldn't come then
+            m_kPlayables.Remove(state);                 // its clip couldn't come then, or it has another one now
+            if (m_kMixerPlayable?.GetWeight(playable.port) > 0) lastSeen = playable; else Release(playable);
         }
         if (string.IsNullOrEmpty(path) || m_kLoadingClipContexts.Exists(c => c.state == state && !c.isOverride)) return;
         if (m_bUseDOTS) {
@@ -262,14 +275,9 @@ public partial class RD_Visible_Animator {
                 _createPlayable(context.state, context.clipPath, key);
                 continue;
             }
-            ReleasePending(context);                    // the state has another clip by now
+            ReleaseClip(context.clipPath);              // the state has another clip by now
             if (m_kPrimaryLayer.m_kConfig.m_kStateName == context.state && m_bPlayableInited) _tryPlayPlayable(context.state);
         }
-    }
-
-    void ReleasePending(in ClipLoadContext context) {
-        if (m_bUseDOTS) DOTSAnimationManager.Instance?.UnloadPersistentResource(context.clipPath);
-        else RD_AnimationClipPool.Instance.Release(context.clipPath);
     }
 
     // A clip of the pool that is still loading can't be released yet: it is when it arrives.
@@ -292,25 +300,22 @@ public partial class RD_Visible_Animator {
         Show(state, playable);
     }
 
-    void Drop(string state, ClipPlayableWrap playable) {
-        m_kPlayables.Remove(state);
-        m_kMixerPlayable!.Set(playable.port, null);
-        ReleaseClip(playable.clipPlayable, playable.clipPath);
+    // A state has another clip, or its own one again: what plays now goes on with it.
+    void GoOnWithClip(string state) {
+        if (m_bUseClipPlayable && m_kPrimaryLayer.m_kConfig.m_kStateName == state) _tryPlayPlayable(state);
     }
 
     void Show(string state, ClipPlayableWrap playable) {
         var config = m_kPrimaryLayer.m_kConfig;
         if (config.m_kStateName != state) return;
-        if (!m_bUseDOTS && config.m_bCurAnimPlayed) {   // it has another clip now
-            RefreshPlayableWeight(state);
-            m_kPrimaryLayer.GoOn(playable.clipPlayable);
+        (config.m_kClipPlayable, config.m_kClipPath, config.m_kDOTSAnimator) = (playable.clipPlayable, playable.clipPath, m_rootDOTS);
+        if (!config.m_bCurAnimPlayed) {
+            _playPlayable();
             return;
         }
-        if (m_bUseDOTS) {
-            config.m_kDOTSAnimator = m_rootDOTS;
-            if (m_rootDOTS != null) config.m_kClipPath = ClipOf(state) ?? playable.clipPath;
-        } else config.m_kClipPlayable = playable.clipPlayable;
-        _playPlayable();
+        config.m_fRealAnimLength = GetAnimationLength(state);
+        RefreshPlayableWeight(state);
+        m_kPrimaryLayer.GoOn();
     }
 
     /// <summary>Shows the state that layer 0 shall play. What is a part is told when by the figure that it belongs to.</summary>

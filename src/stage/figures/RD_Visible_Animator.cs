@@ -162,6 +162,7 @@ public partial class RD_Visible_Animator : RD_VisibleBase {
         (m_kControllerData, m_bUseClipPlayable) = (data.m_kStateDataMap, data.m_bUseClipPlayable);
         if (!m_bUseClipPlayable && !IsRole) TakeOverrideController();
         _preloadClips();
+        if (!m_bLoading && m_kPrimaryLayer.m_kConfig.m_kStateName is { Length: > 0 } state) GoOnWithClip(state);
         return true;
     }
 

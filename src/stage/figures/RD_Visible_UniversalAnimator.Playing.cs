@@ -104,6 +104,11 @@ public sealed partial class RD_Visible_UniversalAnimator {
         else GetPartVisible((RoleModelPartType)partType)?.OverrideAnimation(state, clipPath);
     }
 
+    public override void ResetOverrideAnimation(string state, int partType = 0) {
+        if (partType == 0) base.ResetOverrideAnimation(state);
+        else GetPartVisible((RoleModelPartType)partType)?.ResetOverrideAnimation(state);
+    }
+
     public override void OnPreviewModelUpdate() {
         base.OnPreviewModelUpdate();
         foreach (var part in m_kPartVisibleList) part.m_bPreviewMode = m_bPreviewMode;

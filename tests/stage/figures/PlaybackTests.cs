@@ -160,6 +160,25 @@ public sealed class PlaybackTests : EngineTest {
         Assert.Equal((0, 3f), (own, figure.m_kLayers[0].m_kConfig.m_kClipPlayable!.Clip!.Duration));
     }
 
+    /// <summary>What is seen goes on with its new clip, and so does whatever has been played before.</summary>
+    [Fact]
+    public void With_other_data_come_other_clips() {
+        wardrobe.Things["rest.anim"] = wardrobe.Things["nod.anim"] = static () => Wardrobe.Clip(3);
+        wardrobe.Files["rider.bytes"] = Wardrobe.States(("Idle", "rest.anim", 3), ("Bow", "nod.anim", 3));
+        figure.PlayAnimationNew("Bow", true);
+        wardrobe.Step(8);
+        Assert.Equal("Idle", Plays);
+        figure.LoadController("rider.bytes");
+        var mixer = (MotionMixer)figure.AnimatorComponent!.Source!;
+        float Seen() => Enumerable.Range(0, mixer.Count).Sum(mixer.GetWeight);
+        Assert.Equal(1, Seen());                        // the old one, until the other has come
+        foreach (string state in (string[])["Idle", "Bow"]) {
+            figure.PlayAnimationNew(state, false);
+            wardrobe.Step(2);
+            Assert.Equal((state, 3, 1), (Plays, figure.m_kLayers[0].m_kConfig.m_kClipPlayable!.Clip!.Duration, Seen()));
+        }
+    }
+
     [Fact]
     public void Whoever_plays_a_clip_that_couldnt_come_tries_it_again() {
         wardrobe.Things["bow.anim"] = wardrobe.Things["other.anim"] = static () => null;
@@ -288,8 +307,7 @@ public sealed class PlaybackTests : EngineTest {
             return node;
         };
         var worker = wardrobe.Dress();
-        bool Shows(string clip) {
-            worker.PlayAnimationNew("Idle", true);
+        bool Shows(string clip) {                       // without another play
             wardrobe.Step(2);
             App.RunFrames(2);
             return worker.m_rootDOTS!.CheckLoaded(clip);

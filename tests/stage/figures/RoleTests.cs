@@ -209,7 +209,13 @@ public sealed class RoleTests : EngineTest {
         Assert.Equal(RD_VisibleBase.DSeat, figure.Transform.Parent!.Name);
         Assert.Equal(1.2f, figure.Transform.Position.Y, 1e-3f);
         static int Dark(RD_VisibleBase one) => one.Renderer!.m_kMaterials[0].GetInt("_isBlackRole");
-        Assert.Equal((1, 0), (Dark(figure), Dark(figure.GetPartVisible(RoleModelPartType.Mount)!)));
+        var mount = figure.GetPartVisible(RoleModelPartType.Mount)!;
+        Assert.Equal((1, 0), (Dark(figure), Dark(mount)));
+        wardrobe.Things["doze.anim"] = static () => Wardrobe.Clip(3);
+        foreach (int part in (int[])[0, (int)RoleModelPartType.Mount]) figure.OverrideAnimation("Idle", "doze.anim", part);
+        wardrobe.Step(2);
+        figure.ResetOverrideAnimation("Idle", (int)RoleModelPartType.Mount);
+        Assert.Equal((3, 1), (figure.GetAnimationLength("Idle"), mount.GetAnimationLength("Idle")));
         figure.UnloadPart((int)RoleModelPartType.Mount);
         wardrobe.Step(10);
         Assert.Same(unit, figure.Transform.Parent);

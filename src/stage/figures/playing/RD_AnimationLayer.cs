@@ -50,17 +50,8 @@ public sealed class RD_AnimationLayer {
 
     public void ClearMultiStepSpeedData() => m_kConfig.ClearMultiStepSpeedData();
 
-    /// <summary>Its state has another clip now.</summary>
-    internal void Exchange(Engine.Motion.ClipPlayer? clip) {
-        m_kConfig.m_kClipPlayable = clip;
-        m_kState?.Exchange(clip);
-    }
-
-    /// <summary>The clip that its state has now has come only now: it goes on where the play is.</summary>
-    internal void GoOn(Engine.Motion.ClipPlayer? clip) {
-        m_kConfig.m_kClipPlayable = clip;
-        m_kState?.GoOn(clip);
-    }
+    /// <summary>Its state has another clip now: that goes on where the play is.</summary>
+    internal void GoOn() => m_kState?.GoOn(m_kConfig);
 
     /// <summary>Whoever waits for the end of the present play, to be told by the caller.</summary>
     internal Action? TakeFirstEnd() {

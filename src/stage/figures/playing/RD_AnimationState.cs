@@ -43,9 +43,7 @@ public partial class RD_AnimationState {
         m_iStateNameHash = m_kConfig.m_kStateData?.m_iStateNameHash ?? Animator.IdOf(m_kConfig.m_kStateName!);
         m_bIsDefaultLoopAnim = RD_Visible_Animator.IsLoopName(m_kConfig.m_kStateName!);
         if (m_bIsDefaultLoopAnim) m_kConfig.m_bPlayLoop = true;
-        if (!(m_kConfig.m_fRealAnimLength > 0)) m_kConfig.m_fRealAnimLength = ClipLength is > 0 and var length ? length : 1;
-        m_fInverseAnimationLength = 1 / m_kConfig.m_fRealAnimLength;
-        _changeSpeed(m_kConfig);
+        Measure();
         BeginEvents();
         (m_fOncePlayTime, m_bAnimFirstEnded, m_bPlaying, m_bSpeedDirty) = (0, false, true, false);
     }
@@ -100,13 +98,18 @@ public partial class RD_AnimationState {
         (m_kVisibleComponent, m_kAnimatorComponent) = (null, null);
     }
 
-    internal void Exchange(ClipPlayer? clip) => m_kConfig.m_kClipPlayable = clip;
-
-    /// <summary>The same for one that hasn't taken over the time of the one before: what has ended holds its last picture.</summary>
-    internal void GoOn(ClipPlayer? clip) {
-        m_kConfig.m_kClipPlayable = clip;
+    /// <summary>With another clip. What has ended holds its last picture.</summary>
+    internal void GoOn(RD_AnimationPlayConfig other) {
+        (m_kConfig.m_kClipPlayable, m_kConfig.m_kClipPath, m_kConfig.m_fRealAnimLength) = (other.m_kClipPlayable, other.m_kClipPath, other.m_fRealAnimLength);
+        Measure();
         _playAnim(m_kConfig, m_bPlaying ? m_fPhase : 1);
-        SetBackSpeed(m_kConfig, m_bPlaying && m_kConfig.m_fLockTime < 0 ? m_fSpeed : 0);
+        if (!m_bPlaying) SetBackSpeed(m_kConfig, 0);
+    }
+
+    void Measure() {
+        if (!(m_kConfig.m_fRealAnimLength > 0)) m_kConfig.m_fRealAnimLength = ClipLength is > 0 and var length ? length : 1;
+        m_fInverseAnimationLength = 1 / m_kConfig.m_fRealAnimLength;
+        _changeSpeed(m_kConfig);
     }
 
     // ---- its speed ----
