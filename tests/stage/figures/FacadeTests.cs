@@ -82,6 +82,17 @@ public sealed class FacadeTests : EngineTest {
         }
     }
 
+    [Theory]
+    [InlineData(-20), InlineData(0), InlineData(4), InlineData(30), InlineData(70)]
+    public void Figures_that_lean_back_are_drawn_as_if_they_stood_upright(float pitch) {
+        var camera = new SceneObject("Eye") { Tag = "MainCamera", Transform = { EulerAngles = new(pitch, 0, 0) } }.Add<Camera>();
+        RD_Utils.TickAnimators(0);
+        var leans = Quaternion.Euler(15, 0, 0).Turn(Vector3.UnitY);
+        RD_Utils.CalculateShearMatrix(leans);
+        float Slope(Vector3 axis) => Vector3.Dot(axis, -camera.Transform.Forward) / Vector3.Dot(axis, camera.Transform.Up);
+        Assert.Equal(Slope(Vector3.UnitY), Slope(leans) + RD_Utils.shearMatrix[2, 1], 1e-3f);
+    }
+
     [Fact]
     public void Only_one_blur_is_on() {
         var (soft, fast) = (new URP_DualKawaseBlur_Feature { Active = false }, new URP_RadialBlur_Feature { Active = false });

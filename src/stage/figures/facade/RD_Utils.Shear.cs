@@ -23,11 +23,10 @@ public static partial class RD_Utils {
 
         float sign = cameraUp.Y >= 0 ? 1 : -1;
         float upright = Math.Max(sign * cameraUp.Y, LeastCosine);       // a camera that looks straight down leans nothing without end
-        float along = Vector3.Dot(shearUp, cameraUp), vertical = shearUp.Y * sign;
+        float along = Vector3.Dot(shearUp, cameraUp);
         along = MathF.CopySign(Math.Max(MathF.Abs(along), LeastCosine), along);
-        shearMatrix[2, 1] = Tangent(upright) + (vertical > upright ? -1 : 1) * Tangent(along);
+        // How far an upright axis leans towards the camera, and how far this one does.
+        shearMatrix[2, 1] = Vector3.Dot(shearUp, cameraForward) / along - sign * cameraForward.Y / upright;
         Vinv_Shear_V_Matrix = view.Inverse * shearMatrix * view;
     }
-
-    static float Tangent(float cosine) => MathF.Sqrt(Math.Max(0, 1 - cosine * cosine)) / cosine;
 }
