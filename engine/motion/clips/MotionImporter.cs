@@ -89,10 +89,14 @@ static class MotionImporter {
             e.Allow(EventNames);
             float time = e.Get("time")?.Number ?? 0;
             if (time < 0 || time > duration) throw e.Fault($"this event lies at {time} s of {duration}");
-            events[i] = new(time, (e.Get("call") ?? throw e.Fault("expected the name of a method to \"call\"")).Text, e.Get("argument")?.Int ?? 0);
+            events[i] = new(time, (e.Get("call") ?? throw e.Fault("expected the name of a method to \"call\"")).Text, e.Get("argument") is { } number ? Argument(number) : 0);
         }
         return events;
     }
+
+    // Sounds have numbers without a sign; a method gets the same bits.
+    static int Argument(ContentNode number) =>
+        number.Whole<long>() is >= int.MinValue and <= uint.MaxValue and var n ? unchecked((int)n) : throw number.Fault("expected a smaller number");
 
     static void Write(Span<byte> to, Vector3 value) { for (int k = 0; k < 3; k++) BinaryPrimitives.WriteSingleLittleEndian(to[(k * 4)..], value[k]); }
 }

@@ -37,8 +37,14 @@ public sealed partial class MapObjData : IRenewed {
 
     internal void KeepPlace() {
         if (!m_kTrans.Alive()) return;
-        if (UT_PooledSceneNode.IsIdle(m_kTrans)) m_kTrans = null;           // it may come back as somebody else
+        if (UT_PooledSceneNode.IsIdle(m_kTrans) || IsLeaving(m_kTrans)) m_kTrans = null;        // it may come back as somebody else
         else if (m_kTrans.Position is var at) m_kWorldPosition = new(at.X, at.Z);
+    }
+
+    // It goes at the end of this frame, and the icon may have been given another place since.
+    static bool IsLeaving(Transform? place) {
+        while (place != null && place.SceneObject.Stays()) place = place.Parent;
+        return place != null;
     }
 
     public partial void Renew();

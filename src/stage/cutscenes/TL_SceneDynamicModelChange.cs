@@ -37,6 +37,7 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     TimelineTrack?[] m_kDynamicTracks = [];
     SceneObject?[] m_kBoundModels = [];
     Scene?[] homes = [];                                // where they came from, and go back to
+    (SceneObject? Part, bool Active)[] switched = [];   // what activation tracks switch, as it was before
     long[][] m_kBoundGfxHandles = [];
     int[][] boundGfxNumbers = [];                       // of those that play; an object may serve others by the time that it is let go
     Dictionary<string, int> m_tNameToIndex = [];
@@ -55,7 +56,8 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     /// <summary>Looks anew which parts are free, and gets the effects. What was bound goes first.</summary>
     public void Init() {
         UnbindAll();
-        (m_kBoundModels, homes) = (new SceneObject?[m_kSlotBindings.Count], new Scene?[m_kSlotBindings.Count]);
+        int count = m_kSlotBindings.Count;
+        (m_kBoundModels, homes, switched) = (new SceneObject?[count], new Scene?[count], new (SceneObject?, bool)[count]);
         if (m_kDirector.Alive() && m_kDirector.Timeline is { } timeline && timeline.Alive()) FindTracks(m_kDirector, timeline); else m_kDynamicTracks = [];
         _loadGfxSlots();
     }
@@ -87,6 +89,7 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
                 return false;
             }
         } else target = kModelRoot.Transform.ChildCount > 0 ? kModelRoot.Transform.Child(0).SceneObject : null;
+        if (track is ActivationTrack && target is SceneObject part) switched[iSlotIndex] = (part, part.Active);
         m_kDirector.SetTarget(track.Name, target);
         int other = Array.IndexOf(m_kBoundModels, kModelRoot);          // it has another part already
         homes[iSlotIndex] = other < 0 ? kModelRoot.Scene : homes[other];
@@ -103,6 +106,8 @@ public sealed partial class TL_SceneDynamicModelChange : Component {
     public void UnbindModel(int iSlotIndex) {
         if ((uint)iSlotIndex >= (uint)m_kBoundModels.Length || m_kBoundModels[iSlotIndex] is not { } model) return;
         if (m_kDirector.Alive() && m_kDynamicTracks[iSlotIndex] is { } track) m_kDirector.SetTarget(track.Name, null);
+        if (switched[iSlotIndex] is { Part: { } part, Active: var active } && part.Alive()) part.Active = active;
+        switched[iSlotIndex] = default;
         if (model.Alive()) {
             model.Transform.SetParent(null);
             if (homes[iSlotIndex] is { IsLoaded: true } home) model.Scene = home;

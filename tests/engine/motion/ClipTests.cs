@@ -19,14 +19,14 @@ public sealed class ClipTests : EngineTest {
             { "duration": 1.01, "loops": true, "curves": {
                 "Hips": { "position": [[0, 0, 0.9, 0], [0.5, 0, 0.95, 0], [1.01, 0, 0.9, 0]], "rotation": [[0, 10, 20, 30]] },
                 "Hips/Bein ä": { "rotation": [[0, 30, 0, 0], [0.5, -30, 0, 0], [1.01, 30, 0, 0]], "scale": [[0, 1, 2, 3]] } },
-              "events": [ { "time": 0.5, "call": "Step", "argument": -7 } ] }
+              "events": [ { "time": 0.5, "call": "Step", "argument": -7 }, { "time": 1, "call": "PlaySound", "argument": 4294967295 } ] }
             """);
         var bytes = MotionFile.Write(clip);
         var read = MotionFile.Read(bytes);
         Assert.Equal(bytes, MotionFile.Write(read));
         Assert.Equal((1.01f, true, 31, 20, "Hips/Bein ä", new Vector3(1, 2, 3)),
             (read.Duration, read.Loops, read.PictureCount, read.PictureBytes, read.Targets[1].Path, read.Targets[1].FixedScale));
-        Assert.Equal(("Step", -7), (read.Events[0].Method, read.Events[0].Argument));
+        Assert.Equal([("Step", -7), ("PlaySound", -1)], read.Events.Select(static e => (e.Method, e.Argument)));
         foreach (int length in new[] { 5, 31, 60, bytes.Length - 1 }) Assert.Throws<InvalidDataException>(() => MotionFile.Read(bytes.AsSpan(0, length)));
         bytes[20]++;                                    // the bytes of a picture
         Assert.Throws<InvalidDataException>(() => MotionFile.Read(bytes));

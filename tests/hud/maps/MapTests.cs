@@ -63,6 +63,13 @@ public sealed class MapTests : EngineTest {
         stage.Frame();
         other.SceneObject.DestroyNow();
         Assert.Equal([7, 8], ids.Select(id => stage.Pool.GetObjData(id)!.WorldPos.X));
+
+        var cart = new SceneObject("Cart");
+        ulong rider = stage.Pool.AddObj(Friend, 0, new SceneObject("Rider", cart.Transform).Transform, null);
+        cart.Destroy();                                 // it goes at the end of the frame, and its icon elsewhere before
+        stage.Pool.SetObjWorldPosition(rider, 9, 0);
+        stage.Frame();
+        Assert.Equal(9, stage.Pool.GetObjData(rider)!.WorldPos.X);
     }
 
     [Fact]

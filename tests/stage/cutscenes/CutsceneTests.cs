@@ -267,8 +267,11 @@ public sealed class CutsceneTests : EngineTest {
         Assert.Equal(
             (body, body.SceneObject, place.Position),
             ((Animator)director.GetTarget("Guest")!, (SceneObject)director.GetTarget("Hat")!, guest.Transform.Position));
+        director.Play();
+        App.RunFrames(2);
+        Assert.False(body.SceneObject.Active);          // there is no clip in which it is on
         stage.DestroyNow();
-        Assert.True(guest.Alive() && guest.Transform.Parent == null && guest.Scene == Scene.Persistent);
+        Assert.True(guest.Alive() && guest.Transform.Parent == null && guest.Scene == Scene.Persistent && body.SceneObject.Active);
     }
 
     [Fact]

@@ -100,6 +100,9 @@ public sealed class ParticleControllerTests : EngineTest {
         Assert.Equal((1, old), (gfx.Transform.LocalScale.Y, ended.Single()));
         camera.SceneObject.DestroyNow();                    // the scene goes
         Assert.Equal([old, last], ended);
+        new SceneObject("Next eye") { Tag = "MainCamera" }.Add<Camera>();
+        SC_CameraParticleSystemController.Instance!.PlayParticle(12345, false);
+        Assert.Equal([old, last, 12345], ended);
     }
 
     [Fact]

@@ -11,25 +11,26 @@ namespace Client.Stage;
 public sealed class SC_CameraParticleSystemController : Component {
     const float ART_STANDARDFOV = 22, ART_STANDARDASPECT = 1.7777778f;      // of the camera that the effects are made for
 
-    static SC_CameraParticleSystemController? m_skInstance;
+    static readonly PerRun<SC_CameraParticleSystemController?> m_skInstance = new();
 
     readonly Dictionary<int, (ParticleEmitter System, RD_Gfx Gfx, bool KeepsSize)> m_kparticleSystems = new(5);
     Camera m_kMainCamera = null!;
 
-    /// <summary>Hears the number of each effect that has ended.</summary>
+    /// <summary>Hears the number of each effect that has ended, also before the cameras of later scenes.</summary>
     public Action<int>? OnPlayEnd;
 
     /// <summary>The one at the main camera; none without such a camera.</summary>
     public static SC_CameraParticleSystemController? Instance {
         get {
-            if (m_skInstance.Alive()) return m_skInstance;
+            var last = m_skInstance.Value;
+            if (last.Alive()) return last;
             if (Camera.Main is not { } camera) {
                 Log.Error("请在场景里面创建一个主相机 确保有个相机设置了Tag是MainCamera");
                 return null;
             }
-            m_skInstance = camera.SceneObject.Add<SC_CameraParticleSystemController>();
-            m_skInstance.m_kMainCamera = camera;
-            return m_skInstance;
+            var made = m_skInstance.Value = camera.SceneObject.Add<SC_CameraParticleSystemController>();
+            (made.m_kMainCamera, made.OnPlayEnd) = (camera, Calls.Living(last?.OnPlayEnd));
+            return made;
         }
     }
 
