@@ -183,10 +183,9 @@ local parts <const> = {
 
 function menu.onStart()
     isPlaying = true
-    eye.greet()
     menu.back = "pause"                                 -- the title has gone
     menu.hide()
-    if hero.titled then arrival.cut() end               -- she is elsewhere
+    if hero.titled then arrival.cut(eye.greet) else eye.greet() end        -- she is elsewhere, and those round her come first
     if arrival.isDue() then tell(lessons.begin) else lessons.begin() end
 end
 

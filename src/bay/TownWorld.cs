@@ -45,7 +45,7 @@ public sealed class TownWorld : ITownView {
         if (former is { world: JoinedWorld { Line: WorldLine.In or WorldLine.Seeking or WorldLine.Lost or WorldLine.Full } }
             && former.address == address && (!former.isOver || former.rest > 0)) {
             (world, notes, this.doors, arrived, arrivals) = (former.world, former.notes, former.doors, former.arrived, former.arrivals);
-            (Hour, Weather, stood) = (former.Hour, former.Weather, former.stands);
+            (Hour, Weather, stood) = (former.Hour, former.Weather, former.stands ?? former.stood);
             former.HandOn(neighbours);
         } else {
             former?.End();
@@ -238,19 +238,24 @@ public sealed class TownWorld : ITownView {
     /// <summary>The player greets somebody.</summary>
     public void Greet(Neighbour neighbour) => Player?.CallServer(nameof(Guest.Greet), neighbour.Id);
 
-    /// <summary>Once a frame: the town's time goes on, and it hears where the player is.</summary>
-    public void Update(float seconds, float x, float y, float z, float face, float speed) {
+    /// <summary>
+    /// Once a frame: the town's time goes on, and it hears where the player is. If she only watches from there, as in the title, she sees who is there, and the
+    /// place where she went last stays hers.
+    /// </summary>
+    public void Update(float seconds, float x, float y, float z, float face, float speed, bool watches = false) {
         if (isOver) {
             if (!hasTold) Log.Warning("This town has ended, with the scripts that made it or because there is a newer one: it hears nothing more");
             hasTold = true;
             return;
         }
         if (!isOpen) Open();
-        (stands, frame) = ((x, y, z, face), Time.Frame);
+        if (!watches) stands = (x, y, z, face);
+        frame = Time.Frame;
         untilTold -= seconds;
         if (untilTold <= 0 && Heard is { } heard) {
             untilTold = TellSeconds;
-            heard.CallServer(nameof(Guest.Go), x, y, z, face, speed);
+            if (watches) heard.CallServer(nameof(Guest.Watch), x, y, z, face);
+            else heard.CallServer(nameof(Guest.Go), x, y, z, face, speed);
         }
         GoOn(seconds);
         if (isOver) return;                             // a listener has made another one

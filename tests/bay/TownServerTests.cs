@@ -37,6 +37,10 @@ public sealed class TownServerTests : IDisposable {
         seenByMira!.Waved += () => waved = true;
         jonas.Greet(seenByJonas!);
         Until(() => waved);
+        Waiting.Until(() => seenByMira is { X: > 8.9f }, () => {
+            mira.Update(0.02f, 2, 1, 0, 0, 0);
+            jonas.Update(0.02f, 9, 1, 0, 0, 0, watches: true);          // from the title, which isn't where he goes on
+        });
 
         jonas.Close();
         jonas = Join("Jonas");

@@ -128,6 +128,7 @@ public sealed class RideTests : IDisposable {
 
         run.Start();
         App.RunFrames(12, 1);
+        Until("people.count(false) > 5", "people are at the quay behind the title");
         run.End();
         run.Start();
         Assert.True(App.RunUntil(static () => IsThere() && Is("hero.z > 300")), Place);

@@ -90,7 +90,7 @@ local function stepAside()
 end
 
 local function settle(delta)
-    if hasWalkedOn or coast.isAway() then return end
+    if hasWalkedOn or hero.titled or coast.isAway() then return end
     hasWalkedOn = hero.speed > 0.5
     if hasWalkedOn or untilSettled <= 0 then return end
     stepAside()                                         -- also in a frame that is longer than all of this
@@ -209,12 +209,13 @@ function people.init()
     rehearse()
 end
 
--- Who sees the town from the water sees who is there.
+-- Who sees the town from the water, as in the title, sees who is there, wherever she is.
 local function tellTown(delta)
-    local at = eye.isGazing() and hero.hasLeft(25) and hero.start or hero
+    local pier = hero.titled or eye.isGazing() and hero.hasLeft(25) and hero.start
+    local at = pier or hero
     since = (at.x - seenX) ^ 2 + (at.z - seenZ) ^ 2 < leap ^ 2 and since + delta or 0
     seenX, seenZ = at.x, at.z
-    world:Update(delta, at.x, at.y, at.z, hero.face, hero.speed)
+    world:Update(delta, at.x, at.y, at.z, at.face or hero.face, hero.speed, at ~= hero)
 end
 
 function people.update(delta)

@@ -118,14 +118,27 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     /// </summary>
     [RpcMethod(RpcKind.CLIENT_ONLY)]
     public void Go(float x, float y, float z, float face, float speed) {
-        double now = Now, far = Vector3.Distance(new(x, y, z), Position);
-        if (!float.IsFinite(x + y + z + face) || !steps.Take(now) || !walks.Take(now, far) && !rides.Take(now)) return;
+        if (!Step(new(x, y, z), face, speed)) return;
         bool isFirst = !hasGone;
         hasGone = true;
+        if (isFirst) NotePlace();
+    }
+
+    /// <summary>Its player looks on from there, as in the title, and is seen there. Where it went last stays noted: there it goes on.</summary>
+    [RpcMethod(RpcKind.CLIENT_ONLY)]
+    public void Watch(float x, float y, float z, float face) {
+        if (hasGone) NotePlace();
+        hasGone = false;
+        Step(new(x, y, z), face, 0);
+    }
+
+    bool Step(Vector3 place, float face, float speed) {
+        double now = Now, far = Vector3.Distance(place, Position);
+        if (!float.IsFinite(place.X + place.Y + place.Z + face) || !steps.Take(now) || !walks.Take(now, far) && !rides.Take(now)) return false;
         if (!float.IsFinite(speed)) speed = 0;
         if (speed != Speed && paces.Take(now)) Speed = speed;
-        Move(new(x, y, z), face, now);
-        if (isFirst) NotePlace();
+        Move(place, face, now);
+        return true;
     }
 
     /// <summary>
