@@ -5,6 +5,7 @@ using Client.Game;
 using Client.Hud;
 using Client.Scripts;
 using Client.Stage;
+using Client.UI;
 using Engine;
 using Engine.Collisions;
 using Engine.Graphics;
@@ -127,6 +128,27 @@ public sealed class TownTests : IDisposable {
         SimulatedInput.Release(Key.W);
         Assert.InRange(lowest, -1.1f, -0.5f);
         Until("hero.y > 1", "the sea has brought her back");
+        run.End();
+    }
+
+    /// <summary>Who walks by the arrows doesn't turn the view with them, and who opens the bag with Tab finds it on the page where it was.</summary>
+    [Fact]
+    public void A_fixed_key_with_another_action_does_only_that() {
+        run.Start();
+        Do("menu.onStart() hero.stand(8, 1.3, 2, 0) eye.turnTo(0)");
+        InputSystemManager.Instance.SetBinding("MoveLeft", "<Keyboard>/left");
+        InputSystemManager.Instance.SetBinding("Bag", "<Keyboard>/tab");
+        Do("keys.refresh()");
+        Until("keys.leads", "she is led");
+        App.RunFrames(1);
+        SimulatedInput.Press(Key.Left);
+        App.RunFrames(12, 0.05f);
+        Holds("hero.x < 7", "eye.untouched > 0.5");
+        SimulatedInput.Release(Key.Left);
+        SimulatedInput.Press(Key.Tab);
+        App.RunFrames(1);
+        Holds("keys.went 'Bag'", "not keys.went 'NextPage'");
+        SimulatedInput.Release(Key.Tab);
         run.End();
     }
 

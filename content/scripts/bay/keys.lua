@@ -15,13 +15,19 @@ local names <const> = {
     "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map", "Quests",
 }
 local input, stick
+-- Fixed keys that the player has given to another action, by their names: they do only that, and turn neither the view nor a page. In menus arrows still choose.
+local given <const> = { Up = false, Down = false, Left = false, Right = false, NextPage = false, Tools = false }
+local arrows <const> = { Up = true, Down = true, Left = true, Right = true }
 local began, ended, onScreen, followers = {}, {}, {}, {}
 local isRenamed, tilted, wasTilted, isMenuDue = false, nil, false, false
 
 -- ---- actions ----
 
+local function isGiven(name) return given[name] and not Input.usesPad end
+
 function keys.went(name)
     if name == "Menu" and isMenuDue and not eye.isHeld() then began.Menu, isMenuDue = Time.frame, false end
+    if isGiven(name) and not arrows[name] then return false end
     return began[name] == Time.frame or tilted == name
 end
 
@@ -77,6 +83,8 @@ end
 local function turnView(delta)
     local mouse, pad = Input.mouseMovement, Input.rightStick
     local right, up = keys.arrows()
+    if isGiven "Left" or isGiven "Right" then right = 0 end
+    if isGiven "Up" or isGiven "Down" then up = 0 end
     if not Cursor.locked then mouse = Vector2(0, 0) end
     eye.turn(mouse.x * 0.16 + (pad.x + right) * 140 * delta, mouse.y * 0.12 + (pad.y + up) * 90 * delta, MyInput.IsHoveringUI(nil) and 0 or Input.wheel.y)
 end
@@ -97,12 +105,16 @@ function keys.update(delta, leads)
     wasTilted = isTilted
     if not isRenamed then return end
     isRenamed = false
+    for name in pairs(given) do given[name] = input:IsGivenAway(name) end
     for label, show in pairs(followers) do
         if label:alive() then safely(show, label) else followers[label] = nil end
     end
 end
 
 -- ---- what the player has chosen ----
+
+-- All keys are called and used as they are now.
+function keys.refresh() isRenamed = true end
 
 -- The mouse points at things, or turns the view. The keys are those that were chosen.
 function keys.point(isPointing)
@@ -111,12 +123,10 @@ function keys.point(isPointing)
     local modes = { [true] = 1, [false] = 2 }
     MyInput.m_iCurGameMode = LC_OnHookHelper.IsMobile() and 3 or modes[isPointing]
     input:SwitchActionMap(not isPointing, Settings.getText("keys", ""))
+    keys.refresh()
 end
 
 function keys.keep(text) Settings.setText("keys", text) end
-
--- Shows all names anew.
-function keys.refresh() isRenamed = true end
 
 -- The stick is the one on the screen; without one an invisible one is there for the keys.
 function keys.init()

@@ -596,8 +596,8 @@ local function lead(delta)
     end
     delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
     local over, zooms, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
-    if keys.isDown "MoveForward" then zooms = zooms + 1 end
-    if keys.isDown "MoveBackward" then zooms = zooms - 1 end
+    if up == 0 and keys.isDown "MoveForward" then zooms = zooms + 1 end          -- who walks by the arrows moves the map by them
+    if up == 0 and keys.isDown "MoveBackward" then zooms = zooms - 1 end
     local byKeys = not Input.usesPad and (right ~= 0 or up ~= 0 or zooms ~= 0 or isByKeys and Input.mouseMovement.x == 0)
     if byKeys ~= isByKeys then
         isByKeys = byKeys

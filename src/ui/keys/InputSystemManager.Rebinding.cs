@@ -125,6 +125,10 @@ public sealed partial class InputSystemManager {
         return new() { actionName = name, keyCode = paths is [.., var key] ? key : "", modifiers = [.. paths.SkipLast(1).Order(StringComparer.Ordinal)] };
     }
 
+    /// <summary>Whether the player has given the key of a fixed action to another one: who goes by both may leave it to that.</summary>
+    public bool IsGivenAway(string fixedName) => m_kFixedActionMap?.Find(fixedName) is { } action && m_kCurrentActionMap != null
+        && GetBindingSignatures(action) is var keys && m_kCurrentActionMap.Actions.Exists(one => GetBindingSignatures(one).Exists(keys.Contains));
+
     bool IsFixed(string name) {
         if (!m_kFixedActionNames.Contains(name)) return false;
         GS_Debug.LogError($"固定键 [{name}] 不允许重绑定");
