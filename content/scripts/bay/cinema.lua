@@ -2,49 +2,54 @@
 local ui, windows = require "bay.ui", require "bay.windows"
 
 local cinema = { isOpen = false, isWhole = true }
-local panel, whole, round, world, back
-local isAway = false                                    -- the panel makes room for a larger picture
+local panel
+local larger, back, hint                                -- what shows a larger picture, the way back from it, and how to look round in it
+local world                                             -- the camera that rests meanwhile
 
 local function find(name, found) VideoManager.Instance:ReqDownCdnFiles(name, "", nil, found) end
 
-local function leavePanel(on)
-    isAway = on
-    panel.canvas.sceneObject.active = not on
+-- ---- larger pictures ----
+
+-- Nothing lies over the film while nobody moves.
+local function showWayBack(isRound)
+    if not back then
+        local canvas = ui.canvas("Larger film", 61, ui.phone)
+        back = canvas.sceneObject
+        back:add(UIAutoHide)
+        ui.pin(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveLarger, true), 0, 32, 240, 56, { 0.5, 1 })
+        hint = ui.text(canvas.transform, "roundHint", 22, 0, -40, 480, ui.paper, TextAlign.centre, { 0.5, 0 })
+    end
+    back.active, hint.sceneObject.active = true, isRound
+    back:get(UIAutoHide):ShowUI()
+    if panel then panel.canvas.sceneObject.active = false end           -- it makes room
 end
 
--- ---- over the whole picture ----
-
-function cinema.showWhole(done)
-    whole = whole or Asset.load("films/whole", ObjectTemplate):instantiate()
-    local eye = Camera.main.transform                   -- it fades in over what was seen before
-    whole.transform.position, whole.transform.eulerAngles = eye.position, eye.eulerAngles
-    whole:get(VD_VideoPlayer):Play("evening.avi", done)
+-- Over the whole picture: it fades in over what was seen before, and ends by itself.
+function cinema.showWhole()
+    local eye = Camera.main.transform
+    larger = Asset.load("films/whole", ObjectTemplate):instantiate()
+    larger.transform.position, larger.transform.eulerAngles = eye.position, eye.eulerAngles
+    showWayBack(false)
+    larger:get(VD_VideoPlayer):Play("evening.avi", cinema.leaveLarger)
 end
 
--- ---- all round ----
-
+-- All round.
 function cinema.showRound()
     world = Camera.main
     world.enabled = false
-    round = Asset.load("films/round", ObjectTemplate):instantiate()
-    find("lanterns.avi", function(path) if round then round:getBelow(MediaPlayer360):SetUrl(path, true) end end)
-    if not back then
-        local canvas = ui.canvas("Film all round", 61, ui.phone)
-        back = canvas.sceneObject
-        back:add(UIAutoHide)                            -- nothing lies over the film while nobody moves
-        ui.pin(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveRound, true), 0, 32, 240, 56, { 0.5, 1 })
-        ui.text(canvas.transform, "roundHint", 22, 0, -40, 480, ui.paper, TextAlign.centre, { 0.5, 0 })
-    end
-    back.active = true
-    back:get(UIAutoHide):ShowUI()
+    larger = Asset.load("films/round", ObjectTemplate):instantiate()
+    local round = larger
+    find("lanterns.avi", function(path) if round:alive() then round:getBelow(MediaPlayer360):SetUrl(path, true) end end)
+    showWayBack(true)
 end
 
-function cinema.leaveRound()
-    if not round then return end
-    round:destroy()
-    round, back.active = nil, false
-    if world:alive() then world.enabled = true end
-    if cinema.isOpen then leavePanel(false) end
+function cinema.leaveLarger()
+    if not larger then return end
+    larger:destroy()
+    larger, back.active = nil, false
+    if world and world:alive() then world.enabled = true end
+    world = nil
+    if cinema.isOpen then panel.canvas.sceneObject.active = true end
 end
 
 -- ---- the panel ----
@@ -56,14 +61,8 @@ local function build()
     panel = { canvas = canvas, controls = object:get(PlayerController) }
     object:get(UIContainer):GetButton(0).clicked:add(function() panel.controls:ToggleMute() end)
     ui.text(object.transform, "filmSays", 24, 64, 52, 600)
-    ui.button(object.transform, "wholePicture", 40, 704, 300, function()
-        leavePanel(true)
-        cinema.showWhole(function() if cinema.isOpen then leavePanel(false) end end)
-    end)
-    ui.button(object.transform, "allRound", 360, 704, 300, function()
-        leavePanel(true)
-        cinema.showRound()
-    end)
+    ui.button(object.transform, "wholePicture", 40, 704, 300, cinema.showWhole)
+    ui.button(object.transform, "allRound", 360, 704, 300, cinema.showRound)
     ui.button(object.transform, "done", 760, 704, 240, cinema.leave, true)
 end
 
@@ -78,8 +77,8 @@ end
 
 -- First from the larger picture back to the panel.
 function cinema.leave()
-    if round then return cinema.leaveRound() end
-    if not cinema.isOpen or isAway then return end
+    if larger then return cinema.leaveLarger() end
+    if not cinema.isOpen then return end
     windows.uncover(cinema)
     AudioManager.SetRTPCValue("At_Film", 0)
     panel.canvas.sceneObject.active = false
