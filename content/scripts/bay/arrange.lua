@@ -6,7 +6,16 @@ local manager = UILayoutManager.Instance
 local canvas, field, note, size, alpha, chosen, done, isShowing = nil, nil, nil, nil, nil, nil, nil, false
 local heard <const> = setmetatable({}, { __mode = "k" })
 
-local function showText() field.text = manager:GetOverridesAsCompressedJson() end
+local function tell(key, colour)
+    note.colour = colour
+    words.follow(note, key)
+end
+
+-- What is said of another text counts no more.
+local function showText()
+    field.text = manager:GetOverridesAsCompressedJson()
+    tell("arrangeShare", ui.quiet)
+end
 
 local function mark(part, isChosen)
     part:SetSelected(isChosen)
@@ -44,16 +53,9 @@ local function save()
     close()
 end
 
-local function tell(key, colour)
-    note.colour = colour
-    words.follow(note, key)
-end
-
 -- From a friend: it counts once it is kept. What can't be read stays there, to be mended.
 local function take()
-    local isTaken = manager:SetOverridesFromCompressedJson((field.text:gsub("%s", "")))
-    tell(isTaken and "arrangeShare" or "arrangeWrong", isTaken and ui.quiet or ui.accent)
-    if not isTaken then return end
+    if not manager:SetOverridesFromCompressedJson((field.text:gsub("%s", ""))) then return tell("arrangeWrong", ui.accent) end
     choose(chosen)
     showText()
 end
@@ -109,7 +111,6 @@ function arrange.open(whenDone)
     windows.cover(arrange)
     done, canvas.sceneObject.active = whenDone, true
     manager:SetPlayerInteractionEnabled(true)
-    tell("arrangeShare", ui.quiet)
     showText()
     choose(nil)
 end
