@@ -137,13 +137,14 @@ public partial class Animator : Component, IRenewed {
     }
 
     /// <inheritdoc/>
-    protected override void OnEnabled() {
-        own.Begin();
-        MotionPart.Animators.Add(this);
-    }
+    protected override void OnEnabled() => MotionPart.Animators.Add(this);
 
+    // Not when it is enabled: whoever woke before it may have begun something by then.
     /// <inheritdoc/>
-    protected override void OnDisabled() => MotionPart.Animators.Remove(this);
+    protected override void OnDisabled() {
+        own.Leave();
+        MotionPart.Animators.Remove(this);
+    }
 
     /// <inheritdoc/>
     protected override void OnDestroyed() => Graph = null;

@@ -13,7 +13,7 @@ sealed unsafe class BoundBones {
         public Vector4 RotationSum;
         public Vector3 PositionSum, ScaleSum;
         public float RotationShare, PositionShare, ScaleShare;
-        public Parts Moved;                             // by lower layers in this round
+        public Parts Moved, Held;                       // by lower layers in this round; by clips since it rested
         public bool IsMixed;
     }
 
@@ -24,10 +24,12 @@ sealed unsafe class BoundBones {
     Transform[] transforms = [];
     Bone[] bones = [];
     int count;
+    MotionClip? alone;                                  // it was shown last, and nothing else
 
     /// <summary>Everything is looked up again. Resting poses stay known.</summary>
     public void Forget() {
         clips.Clear();
+        alone = null;
         int kept = 0;
         for (int i = 0; i < count; i++) if (transforms[i].Alive()) (transforms[kept], bones[kept++]) = (transforms[i], bones[i]);
         Array.Clear(transforms, kept, count - kept);
@@ -35,19 +37,37 @@ sealed unsafe class BoundBones {
     }
 
     public void Pose(Animator animator, PoseRound round) {
-        bool layered = round.LastLayer > 0;
-        if (round.Parts.Count > 1 || !IsWhole(round.Parts[0])) for (int i = 0; i < count; i++) bones[i].Moved = Parts.None;
+        var before = alone;
+        alone = round.Parts.Count == 1 && IsWhole(round.Parts[0]) ? round.Parts[0].Clip : null;
+        bool isNew = alone == null || alone != before;
+        if (isNew) for (int i = 0; i < count; i++) bones[i].Moved = Parts.None;
         for (int layer = 0; layer <= round.LastLayer; layer++) {
             int parts = 0, last = 0;
             for (int i = 0; i < round.Parts.Count; i++) if (round.Parts[i].Layer == layer) { parts++; last = i; }
             if (parts == 0) continue;
-            if (parts == 1 && IsWhole(round.Parts[last])) Show(round.Parts[last], Find(animator, round.Parts[last].Clip), layered);
+            if (parts == 1 && IsWhole(round.Parts[last])) Show(round.Parts[last], Find(animator, round.Parts[last].Clip), isNew);
             else Mix(animator, round, layer);
         }
+        if (isNew) LetGo(round.IsWholePose);
         Scenes.Pose.TouchMany();
     }
 
     static bool IsWhole(in PoseRound.Part part) => part.Weight > 0.999f;
+
+    // What only others have moved, such as scripts, stays.
+    void LetGo(bool toRest) {
+        for (int i = 0; i < count; i++) {
+            ref var bone = ref bones[i];
+            var left = toRest ? bone.Held & ~bone.Moved : Parts.None;
+            bone.Held = toRest ? bone.Moved : bone.Held | bone.Moved;
+            var pose = left == Parts.None ? Scenes.Pose.Lost : transforms[i].Pose;
+            if (pose == Scenes.Pose.Lost) continue;
+            if ((left & Parts.Rotation) != 0) pose->Rotation = bone.RestRotation;
+            if ((left & Parts.Position) != 0) pose->Position = bone.RestPosition;
+            if ((left & Parts.Scale) != 0) pose->Scale = bone.RestScale;
+            Scenes.Pose.Mark(pose);
+        }
+    }
 
     // One clip alone: straight into the poses.
     void Show(in PoseRound.Part part, int[] places, bool note) {

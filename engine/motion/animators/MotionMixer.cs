@@ -37,6 +37,7 @@ public sealed class MotionMixer : MotionSource {
     internal override void Play(double delta, float weight, PoseRound round) {
         delta *= Speed;
         Time += delta;
+        round.IsWholePose = true;
         for (int i = 0; i < inputs.Count; i++) {
             var (source, share) = (inputs[i].Source, inputs[i].Weight);
             if (share > 0 && source.Alive()) source.Play(delta, weight * share, round);

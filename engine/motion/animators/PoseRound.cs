@@ -16,8 +16,11 @@ sealed class PoseRound {
     /// <summary>Seconds that have gone by, whatever the speeds.</summary>
     public float Seconds { get; private set; }
 
+    /// <summary>What clips before have moved, and these don't, goes back to its rest. Else it stays.</summary>
+    public bool IsWholePose;
+
     public void Begin(Animator of, float seconds) {
-        (animator, Seconds) = (of, seconds);
+        (animator, Seconds, IsWholePose) = (of, seconds, false);
         Parts.Clear();
         LastLayer = 0;
     }

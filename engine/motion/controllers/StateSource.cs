@@ -39,6 +39,9 @@ sealed class StateSource(Animator animator) : MotionSource {
         foreach (var layer in layers) layer.Clear();
     }
 
+    /// <summary>Nobody sees it any more. What is its animator's own begins anew the next time; a clip that was only given goes on.</summary>
+    public void Leave() { if (animator.Controller.Alive() || animator.Clip.Alive()) Begin(); }
+
     /// <summary>Forgets what it was told, too.</summary>
     public void Renew() {
         Begin();
@@ -82,6 +85,7 @@ sealed class StateSource(Animator animator) : MotionSource {
     internal override void Play(double delta, float weight, PoseRound round) {
         Start();
         delta *= Speed;
+        round.IsWholePose |= animator.Controller.Alive();
         for (int layer = 0; layer < layers.Count; layer++) {
             var all = CollectionsMarshal.AsSpan(layers[layer]);
             float left = weight;

@@ -260,6 +260,64 @@ public sealed class AnimatorTests : EngineTest {
         Assert.Equal(Vector3.One, next.Transform.LocalScale);
     }
 
+    /// <summary>Is enabled before all that lies below it.</summary>
+    sealed class Opener : Component {
+        public Action? Open;
+        protected override void OnEnabled() => Open?.Invoke();
+    }
+
+    [Fact]
+    public void What_is_begun_while_its_panel_opens_plays_and_goes_on_after_it_was_closed() {
+        var panel = new SceneObject("panel") { Active = false };
+        var figure = Figure();
+        figure.Transform.SetParent(panel.Transform);
+        var animator = figure.Add<Animator>();
+        var clip = Turning("Hips", 80, loops: false);
+        panel.Add<Opener>().Open = () => { if (clip != null) animator.Play(clip); };
+        float After(bool isOpen) {
+            panel.Active = isOpen;
+            App.RunFrames(5, 0.1f);
+            return MathF.Round(Angle(figure, "Hips"));
+        }
+        Assert.Equal((40, 40), (After(isOpen: true), After(isOpen: false)));
+        clip = null;
+        Assert.Equal(80, After(isOpen: true));
+        animator.Clip = Turning("Hips", -80, loops: false);
+        Assert.Equal((-40, -40, -40), (After(isOpen: true), After(isOpen: false), After(isOpen: true)));          // its own begins anew
+    }
+
+    [Fact]
+    public void What_only_one_state_moves_rests_in_the_others_and_a_clip_that_is_given_leaves_all_else_alone() {
+        var figure = Figure();
+        var animator = figure.Add<Animator>();
+        MotionClip legs = Turning("Hips", 0), wave = Turning("Arm", 60);
+        animator.Controller = new() { States = [new() { Name = "Idle", Clip = legs }, new() { Name = "Wave", Clip = wave }] };
+        float Arm() {
+            animator.Evaluate(0.5f);
+            return MathF.Round(Angle(figure, "Arm"));
+        }
+        animator.Play("Wave");
+        Assert.Equal(30, Arm());
+        animator.Play("Idle");
+        Assert.Equal(0, Arm());
+        figure.Transform.Find("Arm")!.LocalEulerAngles = new(20, 0, 0);
+        Assert.Equal(20, Arm());                        // by a script
+        var mixer = new MotionMixer();
+        mixer.Set(0, new ClipPlayer(wave));
+        mixer.Set(1, new ClipPlayer(legs));
+        animator.Source = mixer;
+        mixer.SetWeight(0, 1);
+        Assert.Equal(30, Arm());
+        mixer.SetWeight(0, 0);
+        mixer.SetWeight(1, 1);
+        Assert.Equal(0, Arm());
+        animator.Controller = null;
+        animator.Play(wave);
+        Assert.Equal(30, Arm());
+        animator.Play(legs);
+        Assert.Equal(30, Arm());
+    }
+
     [Fact]
     public void Posing_allocates_nothing() {
         var clip = Turning("Hips", 90);
