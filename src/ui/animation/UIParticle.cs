@@ -10,6 +10,9 @@ public sealed partial class UIParticle : ParticleGraphic {
     /// <summary>Those that it was given, or else all below its object.</summary>
     public List<ParticleEmitter> m_Particles => Emitters.Count > 0 ? Emitters : SceneObject.GetAllBelow(includeInactive: true, below);
 
+    /// <summary>One of them begins again and again.</summary>
+    internal bool IsEndless => m_Particles.Exists(static emitter => emitter.Alive() && emitter.Loops);
+
     /// <summary>Shows them as they are so many seconds after their start.</summary>
     public void Simulate(float time) { foreach (var emitter in m_Particles) if (emitter.Alive()) emitter.Simulate(time); }
 

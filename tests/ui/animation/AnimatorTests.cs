@@ -286,6 +286,44 @@ public sealed class AnimatorTests : EngineTest {
         Assert.Equal(new Vector2(0, 30), image.Rect.AnchoredPosition);
     }
 
+    [Theory, InlineData(false), InlineData(true)]
+    public void A_bar_that_slides_away_comes_back_to_its_place_whatever_the_window_does(bool isAwayFirst) {
+        var bar = new SceneObject("bar", canvas.Transform);
+        var rect = bar.Add<UIRect>();
+        rect.AnchoredPosition = new(0, 50);
+        UIAnimatorMovementRelative back = Add<UIAnimatorMovementRelative>(bar), away = Add<UIAnimatorMovementRelative>(bar);
+        (back.RelativePosition, back.length) = (new(0, -70, 0), 0.2f);
+        (away.RelativePosition, away.CurrentPosAsTarget, away.length) = (new(0, -70, 0), false, 0.2f);
+        for (int time = 0; time < 3; time++) {
+            foreach (var one in isAwayFirst ? [away, back] : new[] { back, away, back }) {
+                one.Play(true);
+                Run(5);
+                Assert.Equal(one == back ? 50 : -20, rect.AnchoredPosition.Y, 0.01f);
+                rect.AnchoredPosition += new Vector2(0, 0.0002f);
+            }
+        }
+    }
+
+    [Fact]
+    public void A_row_that_slides_in_ends_where_its_list_has_put_it_meanwhile() {
+        var list = new SceneObject("list", canvas.Transform).Add<ScrollView>();
+        list.Content = new SceneObject("content", list.Transform).Add<UIRect>();
+        var row = new SceneObject("row", list.Content).Add<UIRect>();
+        var slide = Add<UIAnimatorMovementRelative>(row.SceneObject);
+        (slide.RelativePosition, slide.length) = (new(-40, 0, 0), 0.3f);
+        foreach (float place in (ReadOnlySpan<float>)[0, -60, -660]) {
+            row.AnchoredPosition = new(0, place);
+            slide.Play(true);
+            Run(1);
+            row.AnchoredPosition = new(0, place - 20);  // another one before it is higher
+            Run(5);
+            Assert.Equal(new Vector2(0, place - 20), row.AnchoredPosition);
+            row.AnchoredPosition = new(0, place - 60);
+            slide.Finish();
+            Assert.Equal(new Vector2(0, place - 60), row.AnchoredPosition);
+        }
+    }
+
     [Fact]
     public void A_thousand_cost_no_memory_in_a_frame() {
         for (int i = 0; i < 1000; i++) {

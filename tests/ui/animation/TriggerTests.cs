@@ -1,5 +1,7 @@
 using Client.UI;
 using Engine;
+using Engine.Assets;
+using Engine.Effects;
 using Engine.Maths;
 using Engine.Motion;
 using Engine.Scenes;
@@ -26,7 +28,7 @@ public sealed class TriggerTests : EngineTest {
         UIAnimationExternalDependency.StopSound = static _ => { };
         UIAnimationExternalDependency.PostAnimEvent = (_, name, _) => heard.Add(name);
         var settings = UIAnimationSettings.Instance;
-        settings.isEventContain = settings.isWwiseContain = settings.isIUIAnimContain = settings.isSpineContain = true;
+        settings.isEventContain = settings.isEngineAnimContain = settings.isWwiseContain = settings.isIUIAnimContain = settings.isSpineContain = true;
     }
 
     public override void Dispose() {
@@ -336,6 +338,33 @@ public sealed class TriggerTests : EngineTest {
                 App.RunFrames(1);
             }
             window.Active = false;
+        }
+    }
+
+    [Theory, InlineData(CommonTriggerType.OnEnable), InlineData(CommonTriggerType.OnStart), InlineData(CommonTriggerType.OnClick)]
+    public void A_motion_comes_to_its_end_and_sparks_fly_once_however_often_the_window_is_closed(CommonTriggerType type) {
+        var card = new SceneObject("card", window.Transform);
+        var common = Add(new UIAnimTrigger { triggerType = type });
+        card.Transform.SetParent(common.Transform);
+        var sparks = new SceneObject("sparks", common.Transform) { Active = false };
+        sparks.Add<UIParticle>();
+        var emitter = new SceneObject("drops", sparks.Transform).Add<ParticleEmitter>();
+        (emitter.Loops, emitter.Duration, emitter.Lifetime) = (false, 0.2f, new(0.2f));
+        var rise = Asset.Parse<MotionClip>("""{ "duration": 0.4, "straight": true, "curves": { "": { "position": [[0, 0, 0, 0], [0.4, 0, 40, 0]] } } }""");
+        common.TriggerList[0].engineAnimationList.Add(new() { animation = card.Add<Animator>(), targetClip = rise });
+        common.TriggerList[0].fxObjectList.Add(new() { fxObject = sparks });
+        window.Active = true;
+        common.PlayAll(type);
+        App.RunFrames(2, 0.1f);
+        Assert.Equal((20, true), (MathF.Round(card.Transform.LocalPosition.Y), emitter.IsPlaying));
+        for (int opening = 0; opening < 2; opening++) {
+            window.Active = false;
+            App.RunFrames(1);
+            window.Active = true;
+            App.RunFrames(1, 0.01f);
+            Assert.Equal(type == CommonTriggerType.OnEnable, emitter.IsPlaying);
+            App.RunFrames(6, 0.1f);
+            Assert.Equal(40, card.Transform.LocalPosition.Y, 0.01f);
         }
     }
 

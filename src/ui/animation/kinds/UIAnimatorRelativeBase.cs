@@ -42,7 +42,7 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
     private protected (Vector3 From, Vector3 To) Ends =>
         IsRecorded || found == null ? Recorded : (found.Value.From + standing.Rest, found.Value.To + standing.Rest);
     bool IsRecorded => Recorded.From != Recorded.To;
-    bool WasMoved => Place != left;
+    bool WasMoved => !IsSame(Place, left);
 
     /// <summary>Works out both ends from where it stands now, and keeps them.</summary>
     public void RecordPostions() => Recorded = EndsFrom(Place);
@@ -92,21 +92,26 @@ public abstract partial class UIAnimatorRelativeBase : UIAnimator {
         var place = Place;
         if (!Standings.TryGetValue(target, out var known)) Standings.Add(target, known = new() { Rest = place, Last = place, Goal = place });
         standing = known;
-        if (place != known.Last) known.Rest = known.Last = known.Goal = place;          // somebody else has moved it
+        if (!IsSame(place, known.Last)) known.Rest = known.Last = known.Goal = place;          // somebody else has moved it
         if (found != null) return;
-        var (from, to) = EndsFrom(known.Goal);
+        var (from, to) = EndsFrom(CurrentPosAsTarget ? known.Rest : known.Goal);
         (found, left) = ((from - known.Rest, to - known.Rest), place);
     }
 
     // A layout that arranges its children meanwhile says where they rest. What it has left alone, rests where it did.
     void FollowLayout() {
-        if (IsRecorded || !IsArranged || Place is var place && place == standing.Last) return;
-        for (int axis = 0; axis < 3; axis++) if (place[axis] != standing.Last[axis]) standing.Rest[axis] = place[axis];
+        if (IsRecorded || !IsArranged || Place is var place && IsSame(place, standing.Last)) return;
+        for (int axis = 0; axis < 3; axis++) if (!IsSame(place[axis], standing.Last[axis])) standing.Rest[axis] = place[axis];
         standing.Last = standing.Goal = place;
     }
 
     bool IsArranged => Target?.Transform.Parent?.SceneObject is { } around
-        && (around.Get<LayoutGroup>() != null || around.Get<UIAxisLayout>() != null || around.Get<UIAnimationLayout>() != null);
+        && (around.Get<LayoutGroup>() != null || around.Get<UIAxisLayout>() != null || around.Get<UIAnimationLayout>() != null
+            || around.GetAbove<ScrollView>(includeInactive: true)?.Content == around.Transform);
+
+    // Another size of the window moves everything by a rounding.
+    static bool IsSame(Vector3 one, Vector3 other) => IsSame(one.X, other.X) && IsSame(one.Y, other.Y) && IsSame(one.Z, other.Z);
+    static bool IsSame(float one, float other) => MathF.Abs(one - other) < 0.01f;
 
     (Vector3 From, Vector3 To) EndsFrom(Vector3 place) => CurrentPosAsTarget ? (place + Way, place) : (place, place + Way);
 

@@ -118,6 +118,9 @@ namespace Client.UI;
         Finish();
     }
 
+    /// <summary>Nobody sees the element any more. What moves goes on when it is seen again.</summary>
+    internal void Leave() { for (int i = 0; i < allAnims.Count; i++) _allAnims[i].Leave(); }
+
     internal void Renew() {
         hasCome = wasHidden = false;
         foreach (var entry in _allAnims) entry.Renew();

@@ -52,6 +52,9 @@ namespace Client.UI;
     /// <summary>It is about to go to its end without having played.</summary>
     internal virtual void BeforeEnd() { }
 
+    /// <summary>The element of its trigger has disappeared.</summary>
+    internal virtual void Leave() { }
+
     /// <summary>Its object gets another user.</summary>
     internal virtual void Renew() => CancelTimer();
 

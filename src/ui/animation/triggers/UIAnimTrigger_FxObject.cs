@@ -95,6 +95,11 @@ public sealed partial class UIAnimTrigger_FxObject : UIAnimTrigger_Base {
         uiParticle = fxObjectInstance.GetAndAddComponent<UIParticle>();
     }
 
+    // Its emitters would begin by themselves when they are seen again. One without end does so rightly.
+    internal override void Leave() {
+        if (isPlaying && fxObjectInstance.Alive() && !fxObjectInstance.ActiveInTree && uiParticle is { IsEndless: false }) ResetAnim();
+    }
+
     internal override void Renew() => Clear();
 
     public override void Clear() {

@@ -135,7 +135,9 @@ public sealed partial class UIAnimationCommonTrigger : Component, IRenewed {
     protected override void OnUpdate() { if (IsControllerControl) CheckParentChange(); }
 
     /// <inheritdoc/>
-    protected override void OnDisabled() { if (IsResetAnim) for (int i = 0; i < TriggerList.Count; i++) TriggerList[i].Hide(); }
+    protected override void OnDisabled() {
+        for (int i = 0; i < TriggerList.Count; i++) if (IsResetAnim) TriggerList[i].Hide(); else TriggerList[i].Leave();
+    }
 
     /// <inheritdoc/>
     protected override void OnDestroyed() => ClearAllTrigger();
