@@ -28,7 +28,6 @@ public static class UIStart {
         steps.Add("LC_CursorManager.ResetCursor", static () => LC_CursorManager.Instance.ResetCursor());
         steps.Add("UIGraphicSwitch.Translate", static () => {
             ProcessorFactory.Initialize();
-            UIGraphicSwitch.Translate = LanguageMain.Get;
             SetUsualMode();
         });
         steps.Add("UT_ImageSwapLOD.InitRegister", static () => UT_ImageSwapLOD.Instance.InitRegister());
@@ -37,6 +36,8 @@ public static class UIStart {
         steps.EachFrame(LC_PlayAllAtlas.ReturnForgotten);
         steps.Add("UIAnimationExtend.Init", UIAnimationExtend.Init);
         steps.Add("UIAnimationExtend.Update", UIAnimationExtend.Update);
+        UIGraphicSwitch.Translate = LanguageMain.Get;
+        LanguageMain.ShowAgain = LanguageListener.TellAll;
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
     }
 

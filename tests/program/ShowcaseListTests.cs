@@ -1,5 +1,6 @@
 using Client.Game;
 using Client.Scripts;
+using Client.UI;
 using Engine;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -54,6 +55,25 @@ public sealed class ShowcaseListTests {
         new SceneObject("Scripts").Add<Showcase.GameScripts>().Module = "first";
         App.RunFrames(1);
         Do("assert(WasInTime)");
+    }
+
+    [Fact]
+    public void A_label_of_a_scene_that_is_played_alone_reads_its_text_and_follows_the_language() {
+        using var run = new Run();
+        run.Open(AppMode.Headless);
+        var words = new SceneObject("Words").Add<Label>();
+        var translator = words.SceneObject.Add<LangTransUtils_TMP>();
+        translator.CtrlByProgram = false;
+        translator.ChangeLangeText("5");
+        var scripts = new SceneObject("Scripts").Add<Showcase.GameScripts>();
+        scripts.Module = "safely";                      // any that does nothing by itself
+        Assert.True(App.RunUntil(() => scripts.HaveBegun));
+        Do("Language = { CodeTrans = function(key) return key .. LanguageMain.GetCurrentLanguage() end } LanguageMain.Decode()");
+        Assert.Equal("5english", words.Text);
+        Do("function OnChangeLanguage() LanguageMain.Decode() end LanguageMain.SetLanguage 'korean'");
+        Assert.Equal("5korean", words.Text);
+        Do("LanguageMain.SetLanguage 'english'");
+        run.End();
     }
 
     static void Do(string line) => LA_LuaManager.Instance.GetLuaGlobalEnv()!.DoString(line);

@@ -1,4 +1,5 @@
 using Client.Scripts;
+using Client.UI;
 using Engine;
 
 namespace Client.Showcase;
@@ -12,6 +13,8 @@ public sealed partial class GameScripts : SceneScripts {
 
     /// <summary>The first frames go before that.</summary>
     public bool HaveBegun => game is { HasBegun: true };
+
+    protected override void OnCreated() => UIAnimationExtend.Init();        // so that panels are heard as they open
 
     protected override void OnStart() {
         game = SceneObject.Add<GameAround>();

@@ -1,4 +1,3 @@
-using Client.Scripts;
 using Client.UI;
 using Engine.Scenes;
 
@@ -11,7 +10,6 @@ public sealed class GameSound : Component {
 
     protected override void OnCreated() {
         UIAnimationExtend.Init();                       // so that panels are heard as they open
-        UIGraphicSwitch.Translate = LanguageMain.Get;
         var game = SceneObject.Add<GameAround>();
         (game.Effects, game.Look, game.Sound) = (false, false, true);
         game.Begun += static () => IsReady = true;

@@ -37,7 +37,14 @@ public static class LanguageMain {
     /// <summary>Set by the interface: gives an object the component that translates its label, unless it has one.</summary>
     public static Action<SceneObject>? AddTranslator;
 
-    public static void Init(Action? initAct) => OnGameMainSetLanguage = initAct;
+    /// <summary>Set by the interface: whatever shows something of the language does so again, since it may have come before the texts or the events.</summary>
+    public static Action? ShowAgain;
+
+    public static void Init(Action? initAct) {
+        OnGameMainSetLanguage = initAct;
+        ShowAgain.Tell();
+    }
+
     public static void UnInit() => OnGameMainSetLanguage = null;
 
     // ---- which language ----
@@ -70,6 +77,7 @@ public static class LanguageMain {
     public static void Decode() {
         languageKeyValue.Clear();
         _languageLuaFunction = LA_LuaManager.Instance.GetGlobalPath<LuaFunction>("Language.CodeTrans");
+        ShowAgain.Tell();
     }
 
     /// <summary>The text of a key. One that has none says so, and is asked for again next time.</summary>

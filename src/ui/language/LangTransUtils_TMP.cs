@@ -11,7 +11,8 @@ namespace Client.UI;
 /// <summary>Keeps a label in the present language.</summary>
 public sealed partial class LangTransUtils_TMP : Component {
     Label? label;
-    IEventHandler? _langreateEvent, _gmShowLanguageKeyEvent, _gmHideLanguageKeyEvent;
+    LanguageListener? language;
+    IEventHandler? _gmShowLanguageKeyEvent, _gmHideLanguageKeyEvent;
 
     /// <summary>The key of its text, in digits.</summary>
     [Stored("sid")] public string Sid { get; set; } = "";
@@ -20,14 +21,17 @@ public sealed partial class LangTransUtils_TMP : Component {
     /// <summary>Developers may see its key.</summary>
     [Stored("isUseSid")] public bool IsUseSid { get; set; }
 
+    /// <summary>Its states say what it reads, once it has one.</summary>
+    internal UIGraphicSwitch? States { get; set; }
+
     public void ChangeLangeText(string? id) {
         if (string.IsNullOrEmpty(id)) return;
-        Sid = id;
+        (Sid, States) = (id, null);
         Apply();
     }
 
     protected override void OnCreated() {
-        _langreateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => Apply());
+        language = new(Apply);
         if (LA_Utils.USE_GM) WatchKeys();
         if (!Enabled) Apply();                          // may fail while there are no texts yet
     }
@@ -43,7 +47,7 @@ public sealed partial class LangTransUtils_TMP : Component {
     }
 
     protected override void OnDestroyed() {
-        GlobalEventManager.UnregisterEvent(GlobalEventType.ChangeLanguage, ref _langreateEvent);
+        language?.End();
         GlobalEventManager.UnregisterEvent(GlobalEventType.GMShowLanguageKey, ref _gmShowLanguageKeyEvent);
         GlobalEventManager.UnregisterEvent(GlobalEventType.GMHideLanguageKey, ref _gmHideLanguageKeyEvent);
     }
@@ -55,7 +59,7 @@ public sealed partial class LangTransUtils_TMP : Component {
 
     bool Translate() {
         if (CtrlByProgram || Sid.Length == 0) return false;
-        Show(LanguageMain.Get(long.Parse(Sid, CultureInfo.InvariantCulture)));
+        if (!States.Alive() || !States.TranslateAgain()) Show(LanguageMain.Get(long.Parse(Sid, CultureInfo.InvariantCulture)));
         return true;
     }
 

@@ -1,7 +1,5 @@
-using Client.Base;
 using Client.Content;
 using Engine.Scenes;
-using GlobalEvent;
 using ZkAsset;
 
 namespace Client.UI;
@@ -9,15 +7,15 @@ namespace Client.UI;
 /// <summary>Keeps a picture in the present language: content may have its own for each.</summary>
 public abstract class LanguagePicture : Component {
     string name = "";
-    IEventHandler? _langreateEvent;
+    LanguageListener? language;
 
     protected override void OnCreated() {
         name = FindName();
+        language = new(Apply);
         Apply();
     }
 
-    protected override void OnEnabled() => _langreateEvent = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => Apply());
-    protected override void OnDisabled() => GlobalEventManager.UnregisterEvent(GlobalEventType.ChangeLanguage, ref _langreateEvent);
+    protected override void OnDestroyed() => language?.End();
 
     void Apply() {
         if (name.Length > 0) NewResourceManager.Instance.AsyncLoadAsset(name, Kind, Show);

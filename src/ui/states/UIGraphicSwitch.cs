@@ -1,8 +1,6 @@
-using Client.Base;
 using Engine;
 using Engine.Scenes;
 using Engine.UI;
-using GlobalEvent;
 using MemoryPack;
 
 namespace Client.UI;
@@ -36,7 +34,7 @@ public sealed partial class UIGraphicSwitch : Component, IRenewed {
     readonly List<ISwitcherProcessor> processors = [];
     int _currentIndex = int.MinValue, changesInside;
     bool isProcessorsInitialized, isRestless;
-    IEventHandler? languageChanged;
+    LanguageListener? language;
 
     /// <summary>The text of a key in the present language.</summary>
     public static Func<long, string?>? Translate { get; set; }
@@ -116,12 +114,12 @@ public sealed partial class UIGraphicSwitch : Component, IRenewed {
     protected override void OnCreated() {
         InitializeProcessors();
         if (!processors.Exists(static p => p is LocalizationSwitcherProcessor)) return;
-        languageChanged = GlobalEventManager.RegisterEvent(GlobalEventType.ChangeLanguage, _ => TranslateAgain());
+        language = new(() => TranslateAgain());
         // It may have got its state long ago.
         if (processors.Exists(static p => p is LocalizationSwitcherProcessor { IsInOtherLanguage: true })) TranslateAgain();
     }
 
-    protected override void OnDestroyed() => GlobalEventManager.UnregisterEvent(GlobalEventType.ChangeLanguage, ref languageChanged);
+    protected override void OnDestroyed() => language?.End();
 
     void Read(byte[] data) {
         try {
@@ -145,12 +143,15 @@ public sealed partial class UIGraphicSwitch : Component, IRenewed {
         return true;
     }
 
-    void TranslateAgain() {
+    /// <summary>Writes the words of its state once more. False: it has no state yet.</summary>
+    internal bool TranslateAgain() {
+        if (_currentIndex == int.MinValue) return false;
         foreach (var processor in processors) (processor as LocalizationSwitcherProcessor)?.Apply(_currentIndex, this);
         foreach (var processor in processors) {
             if (processor is not TMPRichColorChangeSwitcherProcessor) continue;
             processor.Forget();                         // the words are new
             processor.Switch(_currentIndex, this);
         }
+        return true;
     }
 }

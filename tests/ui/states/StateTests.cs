@@ -151,6 +151,17 @@ public sealed class StateTests : EngineTest {
     }
 
     [Fact]
+    public void A_label_that_is_translated_reads_what_its_state_says_also_when_it_is_seen_again() {
+        UIGraphicSwitch.Translate = static key => $"text {key}";
+        var element = Make(Text(("Localization", ["7", "8"])),
+            """{ "type": "UIRect" }, { "type": "Label" }, { "type": "LangTransUtils_TMP", "sid": "7", "ctrlByProgram": false }""");
+        element.GraphicSwitch(1);
+        element.SceneObject.Active = false;
+        element.SceneObject.Active = true;
+        Assert.Equal("text 8", element.TMP_Text_1!.Text);
+    }
+
+    [Fact]
     public void A_copy_of_an_element_that_lives_has_its_states_too() {
         var element = Make(Text(("Color", [new Colour(1, 0, 0), new Colour(0, 1, 0)])));
         element.GraphicSwitch(1);

@@ -57,6 +57,7 @@ sealed class LocalizationSwitcherProcessor : SwitcherProcessor<string> {
     public void Apply(int index, UIGraphicSwitch context) {
         if (context.Words is not { } text || !long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key)) return;
         text.Text = UIGraphicSwitch.Translate.Ask(key, "");
+        text.SceneObject.Get<LangTransUtils_TMP>()?.States = context;
         language = LanguageMain.GetCurrentLanguage();
     }
 
