@@ -4,7 +4,7 @@ namespace Builder;
 
 /// <summary>Fonts. Their TrueType files are no assets of their own: a font that grows takes its own along.</summary>
 sealed class FontFileImporter : IImporter {
-    public int Version => 1;
+    public int Version => 2;
     public bool Takes(string path) =>
         path.EndsWith(".font.json", StringComparison.Ordinal) || Path.GetExtension(path).ToLowerInvariant() is ".ttf" or ".otf" or ".ttc";
 

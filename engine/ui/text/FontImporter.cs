@@ -30,7 +30,8 @@ internal static class FontImporter {
             var letters = open(bake.Text) ?? throw bake.Fault($"there is no file \"{bake.Text}\"");
             baked = Bake(source, size, margin, (int)atlas[0], (int)atlas[1], Encoding.UTF8.GetString(letters), bake);
         } else if (!grows) throw file.Fault("a font that doesn't grow needs characters to \"bake\"");
-        int layer = file.Get("prebakedLayer")?.Int ?? -1;
+        // Only the game's own fonts find them elsewhere.
+        int layer = file.File.StartsWith("game/", StringComparison.Ordinal) ? file.Get("prebakedLayer")?.Int ?? -1 : -1;
         byte[]? prebaked = null;
         if (layer >= 0 && baked != null) {
             prebaked = new GlyphTable { LineHeight = baked.LineHeight, Glyphs = baked.Glyphs }.Write();

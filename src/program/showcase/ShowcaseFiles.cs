@@ -33,6 +33,7 @@ sealed class ShowcaseFiles {
             yield return new DownloadPatchListWork().StartWorkInternal();
             NewResourceManager.Instance.Init();
             ResMgr.Instance.Init(new VexaResManagerImpl());
+            if (LauncherUtils.IsAssetValid(CustomTMPConst.DataShortName)) VexaTMPEntrance.LoadMMapTMPData();
             GPUDrivenTerrainBase.EnableWholeBake = static () => Gpu.SaveWork;        // as in the game, or each picture blends all ground anew
             QS_LoadJson.LoadStringFromFile = NewResourceManager.Instance.LoadStringFromFile;
             if (withLook) {
@@ -56,6 +57,7 @@ sealed class ShowcaseFiles {
         RenderPipeline.Current = null;
         QS_LoadJson.LoadStringFromFile = null;
         GPUDrivenTerrainBase.EnableWholeBake = null;
+        CustomFormatReaderManager.Instance.Init(null);  // what it reads goes, too
         ResMgr.Instance.Init(null);
         NewResourceManager.Instance.ClearAllHandles();
         NewResourceManager.Instance.Uninit();

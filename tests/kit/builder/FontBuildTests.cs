@@ -1,3 +1,4 @@
+using System.Text;
 using Builder;
 using Engine;
 using Engine.Assets;
@@ -24,6 +25,12 @@ public sealed class FontBuildTests : IDisposable {
     void Put(string file, string text) => File.WriteAllText($"{folder}/in/fonts/{file}", text);
     List<Fault> Build() => new ContentBuild(folder + "/in", folder + "/out", folder + "/cache", "", _ => { }).Run();
 
+    string Print(string name) {
+        var output = new MemoryStream();
+        Assert.True(Commands.Run("print", [folder + "/out/VFS", name], [], output));
+        return Encoding.UTF8.GetString(output.ToArray());
+    }
+
     [Fact]
     public void Fonts_come_out_of_bundles_as_their_files_say() {
         Put("fixed.font.json", """
@@ -31,7 +38,10 @@ public sealed class FontBuildTests : IDisposable {
               "bake": "fonts/common.txt", "fallbacks": ["fonts/all.font.json"] }
             """);
         Put("all.font.json", """{ "source": "fonts/signs.ttf", "size": 20, "atlas": [256, 128], "bake": "fonts/common.txt" }""");
-        Put("marked.font.json", """{ "source": "fonts/signs.ttf", "atlas": [256, 256], "growing": false, "bake": "fonts/common.txt", "prebakedLayer": 1 }""");
+        const string marks = """{ "source": "fonts/signs.ttf", "atlas": [256, 256], "growing": false, "bake": "fonts/common.txt", "prebakedLayer": 1 }""";
+        Put("marked.font.json", marks);
+        Directory.CreateDirectory(folder + "/in/game");
+        Put("../game/marked.font.json", marks);
         Assert.Empty(Build());
         var bundle = Bundle.Open(folder + "/out/fonts.bundle")!;
         Font fixedOne = bundle.Load<Font>("fonts/fixed")!, all = bundle.Load<Font>("fonts/all")!, marked = bundle.Load<Font>("fonts/marked")!;
@@ -43,7 +53,9 @@ public sealed class FontBuildTests : IDisposable {
         Assert.Equal(fixedOne.LineHeight / 32, all.LineHeight / 20, 0.001f);
         int baked = all.Find('Ł')!.Area.Y;
         Assert.True(all.Find('ę')!.Area.Y > baked);     // new ones lie above what was drawn
-        Assert.Equal((1, 0), (marked.PrebakedLayer, marked.Glyphs.Count));
+        Assert.Equal((-1, 4), (marked.PrebakedLayer, marked.Glyphs.Count));         // nobody else keeps its letters
+        Assert.Contains("\"prebakedLayer\":1", Print("marked.asset"));
+        Assert.Contains($"{(int)'ł'}", Print(Vexmoor.CustomTMPConst.DataShortName));
     }
 
     [Fact]
