@@ -88,6 +88,7 @@ public class AtlasTests : EngineTest {
             var (shared, uv) = (Manager.GetAtlas("MeshUITextureAtlas")!, Manager.GetTextureRect(cell)!.Value);
             Assert.Equal(ColourOf(i),
                 MiddleOf(shared.atlas!, new(uv.X * shared.width, uv.Y * shared.height, uv.Width * shared.width, uv.Height * shared.height)));
+            if (i == 1) Manager.GetKeyAtlas<string>("Signs")!.Pack(new Dictionary<string, Texture> { ["sign"] = Picture(i) });
         }
         Assert.Equal(1, Manager.GetAtlas("Signs")!.count);
         AssetMetaMapper.LanguageId = 0;

@@ -74,10 +74,16 @@ public sealed class TwoFingerTests : EngineTest {
         map.SetSlider(0);                               // not while it is between two layers
         map.TransitionFinish(2);
         Assert.Equal((false, 0.53f), (map.m_MapTrans[1]!.SceneObject.Active, map.m_MapTrans[2]!.LocalScale.X));
+        Assert.Equal(default, map.m_MapTrans[2]!.LocalPosition);
+        map.m_MapTrans[2]!.LocalPosition = new(-900, 0, 0);
 
         SimulatedInput.MoveMouse(400, 300);
         for (int i = 0; i < 5 && told.Count == 1; i++) { SimulatedInput.TurnWheel(-1); App.RunFrames(1); }
         Assert.Equal("2 1 42", told[^1]);
+        map.TransitionFinish(1);
+        map.SnapToTransform(1, region);
+        App.RunFrames(100);
+        Assert.Equal(("1 2 42", default), (told[^1], map.m_MapTrans[2]!.LocalPosition));
     }
 
     [Fact]

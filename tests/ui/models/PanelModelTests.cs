@@ -331,6 +331,7 @@ public class PanelModelTests : EngineTest {
         behind.AnchoredPosition = new(30, 20);
         Assert.Equal("x---", Hidden());
         world.SceneObject.DestroyNow();                 // another scene, in which no panel is left
+        Assert.Equal("----", Hidden());
         blocks.RemoveUINames(panel);
         world = new SceneObject("next world").Add<Camera>();
         world.SceneObject.Add<MUIBlockBuffer>().mainCamera = world;

@@ -136,6 +136,7 @@ public class DynamicKeyAtlas<T> : IDisposable where T : notnull {
         if (!_dynamicAtlas.Pack(pictures)) return false;
         textures = pictures;
         Take(keys);
+        for (int i = 0; i < pictures.Count; i++) drawnIn[i] = AssetMetaMapper.Instance.Choice;
         return true;
     }
 

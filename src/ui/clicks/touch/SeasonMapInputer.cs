@@ -91,6 +91,7 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
     /// <summary>The change to a layer is over: it alone is seen.</summary>
     public void TransitionFinish(int layer) {
         m_ScaleLocked = m_MapUpdating = m_SnappingRegion = false;
+        if (Layer is { } map) map.LocalPosition = new(m_TargetLocalPos = Within(map, m_TargetLocalPos), 0);
         ShowOnly((MapLayer)layer);
     }
 
@@ -180,7 +181,8 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
         map.SceneObject.Active = true;
         m_TargetLocalScale = next > before ? Range.X : Range.Y;
         map.LocalScale = new(m_TargetLocalScale);
-        if (next < before) m_TargetLocalPos = Flat(map.LocalPosition);
+        if (next > before) map.LocalPosition = default; // not where it was left the last time
+        m_TargetLocalPos = Flat(map.LocalPosition);
         int region = m_NowSnapRectTransfrom.Alive() ? m_RegionIds.GetValueOrDefault(m_NowSnapRectTransfrom, -1) : -1;
         if (m_TransitionAction is { } listener) try { listener((int)before, (int)next, region); } catch (Exception e) { Log.Exception(e, this); }
     }
@@ -193,8 +195,7 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
         float part = Calc.Clamp((m_SnappingRegion ? m_SnapSpeed : UsualSpeed) * Time.Delta, 0, 1);
         float scale = Calc.Lerp(map.LocalScale.X, m_TargetLocalScale, part);
         map.LocalScale = new(scale);
-        var most = Border(map);
-        m_TargetLocalPos = Vector2.Clamp(m_TargetLocalPos, -most, most);
+        m_TargetLocalPos = Within(map, m_TargetLocalPos);
         var at = Vector2.Lerp(Flat(map.LocalPosition), m_TargetLocalPos, part);
         map.LocalPosition = new(at, 0);
         m_SliderValue = SliderFromScale();
@@ -206,10 +207,11 @@ public sealed partial class SeasonMapInputer : Component, IPointerDrag, IPointer
         } else if (left < Still && MathF.Abs(scale - m_TargetLocalScale) < Still) m_MapUpdating = false;
     }
 
-    // How far the layer can go to each side until its edge is seen.
-    Vector2 Border(UIRect map) {
+    // It goes to each side until its edge is seen.
+    Vector2 Within(UIRect map, Vector2 place) {
         var seen = (map.SceneObject.GetAbove<RectMask>()?.Transform ?? map.SceneObject.GetAbove<Canvas>(true)?.Root.Transform) as UIRect;
-        return seen == null ? default : Vector2.Max(default, (map.Size * m_TargetLocalScale - seen.Size) / 2);
+        var most = seen == null ? default : Vector2.Max(default, (map.Size * m_TargetLocalScale - seen.Size) / 2);
+        return Vector2.Clamp(place, -most, most);
     }
 
     float SliderFromScale() {

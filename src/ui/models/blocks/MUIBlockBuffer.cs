@@ -55,6 +55,9 @@ public sealed partial class MUIBlockBuffer : Component {
     protected override void OnCreated() => Instance = this;
     protected override void OnEnabled() => Instance = this;
 
+    // The next one hides again what has to be hidden.
+    protected override void OnDisabled() { if (Instance == this && Scene.Find<MUIBlockMgr>() is { Hides: true }) ShowAll(); }
+
     protected override void OnUpdate() {
         rectOn = Manager is { RectOn: true, canUpdate: true } && (rectOn || UIBlockMaterial != null);
         if (rectOn && !uiCamera.Alive()) uiCamera = Scene.FindObject("UI Camera")?.Get<Camera>();
