@@ -83,8 +83,7 @@ public static partial class PatchManifestRuntime {
             Warn($"registry: {malformed.Count} malformed key(s) unregistered without disk access, first: {first}");
         }
         PatchManifestRuntime.proof = proof;
-        WriteProof(proof);
-        WriteCounter(PatchManifestVerifier.NextRollbackCounter(ReadCounter(), result.Manifest!));
+        Remember("start", proof, result.Manifest!);
         startRecord = new(result.ManifestDigest, result.Manifest, [.. present]);
     }
 
@@ -239,10 +238,16 @@ public static partial class PatchManifestRuntime {
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError("[PatchManifest] retirement failed: " + e.GetType().Name);
         }
+        if (proof != null) PatchManifestRuntime.proof = proof;
+        Remember("commit", proof, manifest);
+    }
+
+    // The patch is in force with or without it: on a full disk the next start hashes it again, and tries to write it.
+    static void Remember(string phase, VerificationProof? proof, PatchManifest manifest) {
         try {
-            if (proof != null) WriteProof(PatchManifestRuntime.proof = proof);
+            if (proof != null) WriteProof(proof);
             WriteCounter(PatchManifestVerifier.NextRollbackCounter(ReadCounter(), manifest));
-        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("commit: " + e.GetType().Name); }        // the next start does it
+        } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn($"{phase}: {e.GetType().Name}"); }
     }
 
     static void Log(string phase, PatchLayerCheckResult result) {

@@ -203,6 +203,20 @@ public sealed class PatchManifestRuntimeTests : PatchTest {
         Assert.Equal("Ok", PatchManifestRuntime.LastOutcome);
     }
 
+    [Fact]
+    public void What_is_installed_counts_also_where_nothing_can_be_written() {
+        Install(1, first);
+        Directory.Delete(Folders.Private, true);        // as on a full disk
+        Start();
+        Assert.Equal(first, Used());
+        Directory.CreateDirectory(Folders.Private);
+        Start();
+        Assert.Equal(first, Used());
+        Lines.Clear();
+        Start();
+        Assert.Contains(Lines, static line => line.Contains("hashed 1 proof 2"));
+    }
+
     [Theory]
     [InlineData("")]
     [InlineData("damaged")]
