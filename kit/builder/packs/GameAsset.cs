@@ -40,6 +40,9 @@ sealed record GameAsset {
     public ushort Package { get; private init; }
     public string PackageKey { get; private init; } = "";
 
+    /// <summary>For a language, a quality or a world.</summary>
+    public bool IsVariant { get; private init; }
+
     /// <summary>The file that holds it: a bundle, or the source file as it is.</summary>
     public string File { get; init; } = "";
     public bool IsBundle { get; private init; }
@@ -80,7 +83,7 @@ sealed record GameAsset {
         string own = packageKey.Length > 0 && (!isBundle || isAlwaysOpen || RuntimeUtils.GetVariantNameById(package) == null) ? "@" + packageKey : "";
         return new(asset) {
             Path = variant.Length == 0 || own.Length > 0 ? asset.Path : asset.Path.Remove(main.Length - file.Length + mark, dot - mark),
-            Name = isPart ? "" : name, Type = type, Package = package, PackageKey = packageKey,
+            Name = isPart ? "" : name, Type = type, Package = package, PackageKey = packageKey, IsVariant = variant.Length > 0,
             Bundle = bundle, File = (isBundle ? bundle : name) + own, IsBundle = isBundle,
             IsLoose = isBundle && (bundleFolder != null || isAlwaysOpen) || asset.Kind == nameof(Scene) || type == LoadType.MMapFile,
             Pack = asset.Path.StartsWith(root, StringComparison.Ordinal) && asset.Path.IndexOf('/', root.Length) is > 0 and int end
@@ -95,7 +98,7 @@ sealed record GameAsset {
             : string.Concat(name.Select(static c => char.IsAsciiLetterUpper(c) ? (char)(c | 0x20) : c));
 
     /// <summary>The same asset, as a part of a variant of its bundle.</summary>
-    public GameAsset In(GameAsset variant) => this with { Package = variant.Package, PackageKey = variant.PackageKey };
+    public GameAsset In(GameAsset variant) => this with { Package = variant.Package, PackageKey = variant.PackageKey, IsVariant = true };
 
     /// <summary>The same asset once more, for those that refer to it in another's bundle.</summary>
     public GameAsset Beside(GameAsset other) => other with { Source = Source, Path = Path, Name = "", IsCopy = true };

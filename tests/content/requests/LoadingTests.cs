@@ -65,15 +65,17 @@ public sealed class LoadingTests : ResourceTest {
         Assert.Equal(keptForLong, PrefabPoolManager.Instance.GetTotalPoolSize(kind));
     }
 
-    [Fact]
-    public void Files_and_assets_come_in_the_variant_that_the_player_has_chosen() {
-        Put("game/words/hello.txt", "hello");
-        Put("game/words/hello@korean.txt", "안녕");
-        Put("game/words/hello@ld.txt", "hi");
-        Put("game/words/hello@m101.txt", "hello, other world");
-        Put("game/words/flag.png", new Texture2D(8, 4).ToPng());
-        Put("game/words/flag@english.png", new Texture2D(4, 4).ToPng());
-        Put("game/words/flag@hd.png", new Texture2D(16, 4).ToPng());
+    [Theory]
+    [InlineData("words")]
+    [InlineData("@120-lighthouse")]
+    public void Files_and_assets_come_in_the_variant_that_the_player_has_chosen(string folder) {
+        Put($"game/{folder}/hello.txt", "hello");
+        Put($"game/{folder}/hello@korean.txt", "안녕");
+        Put($"game/{folder}/hello@ld.txt", "hi");
+        Put($"game/{folder}/hello@m101.txt", "hello, other world");
+        Put($"game/{folder}/flag.png", new Texture2D(8, 4).ToPng());
+        Put($"game/{folder}/flag@english.png", new Texture2D(4, 4).ToPng());
+        Put($"game/{folder}/flag@hd.png", new Texture2D(16, 4).ToPng());
         Put("game/@120-lighthouse/log.txt", "all quiet");
         Start();
         string Hello() => Resources.LoadStringFromFile("Hello.txt");
