@@ -73,19 +73,32 @@ public sealed partial class Scene {
 
     /// <summary>
     /// The first object of that name, or at that path from a root object when there is a "/" in it. What outlives scenes comes last: a scene's own
-    /// "Ground" is meant, not that of a splash screen.
+    /// "Ground" is meant, not that of a splash screen. So do scripts of a scene in a game first get what has come with them.
     /// </summary>
     public static SceneObject? FindObject(string nameOrPath, bool includeInactive = false) {
-        int slash = nameOrPath.IndexOf('/');
+        var own = (Calls.Running.Value.Ask(null) as IComesWithScene)?.ComesWith;
+        if (own.Alive()) {
+            for (var above = own.Transform.Parent; above != null; above = above.Parent)
+                foreach (var child in above.Children)
+                    if (At(child.SceneObject, nameOrPath, includeInactive) is { } near) return near;
+            if (own.Scene?.FindOwn(nameOrPath, includeInactive) is { } beside) return beside;
+        }
         for (int s = 0; s <= all.Count; s++)
-            foreach (var root in (s < all.Count ? all[s] : Persistent).roots) {
-                if (root == null || root.IsLeaving) continue;
-                SceneObject? found = null;
-                if (slash < 0) found = Named(root, nameOrPath, includeInactive);
-                else if (nameOrPath.AsSpan(0, slash).SequenceEqual(root.Name)) found = root.Transform.Find(nameOrPath[(slash + 1)..])?.SceneObject;
-                if (found != null && (includeInactive || found.ActiveInTree)) return found;
-            }
+            if ((s < all.Count ? all[s] : Persistent).FindOwn(nameOrPath, includeInactive) is { } found) return found;
         return null;
+    }
+
+    SceneObject? FindOwn(string nameOrPath, bool includeInactive) {
+        foreach (var root in roots) if (root != null && At(root, nameOrPath, includeInactive) is { } found) return found;
+        return null;
+    }
+
+    static SceneObject? At(SceneObject root, string nameOrPath, bool includeInactive) {
+        if (root.IsLeaving) return null;
+        int slash = nameOrPath.IndexOf('/');
+        var found = slash < 0 ? Named(root, nameOrPath, includeInactive)
+            : nameOrPath.AsSpan(0, slash).SequenceEqual(root.Name) ? root.Transform.Find(nameOrPath[(slash + 1)..])?.SceneObject : null;
+        return found != null && (includeInactive || found.ActiveInTree) ? found : null;
     }
 
     /// <summary>All active objects with that tag.</summary>

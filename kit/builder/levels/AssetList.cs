@@ -42,7 +42,6 @@ sealed class AssetList(Source file) {
         material.TextureProperties![property] = new() {
             ClassId = 1, TextureIndex = IndexOf(node, path, nameof(Texture)), Path = path, Name = AssetData.NameOf(path)
         };
-        (material.TextureScales![property], material.TextureOffsets![property]) = (Vector2.One, Vector2.Zero);
     }
 
     /// <summary>All that a renderer needs.</summary>

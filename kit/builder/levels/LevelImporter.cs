@@ -25,20 +25,24 @@ sealed class LevelImporter : IImporter {
         SectorNames = ["centre", "size", "layer", "subscene", "templates", "objects", "grass"],
         ObjectNames = ["mesh", "materials", "position", "rotation", "scale", "quality", "turn", "move"];
 
-    public int Version => 32;
+    public int Version => 33;
     public string KeyOf(string path) => StoredForms.Records + StoredForms.Walking;
     public bool NeedsMainThread => true;                // boxes of meshes
     public bool Takes(string path) => path.EndsWith(".level.json", StringComparison.Ordinal);
 
     // Where one can walk depends on scenes that are changed all day, and nothing else does.
     public void Import(Source file) {
-        byte[] solids = file.Part("level", "", static part => new Level(part).Make());
+        var said = new Dictionary<string, HashSet<string>>();
+        foreach (var (_, scene) in file.Node.Get("scenes")?.Members ?? [])
+            if (file.Open(scene.Text) is { } text) said[scene.Text] = SaidNames.Of(file, ContentNode.Read(scene.Text, text));
+        string key = string.Join('\n', said.SelectMany(static of => of.Value.Order(StringComparer.Ordinal).Prepend(of.Key)));
+        byte[] solids = file.Part("level", key, part => new Level(part, said).Make());
         if (file.Node.Get("walk") != null)
             file.Part("walk", Convert.ToHexString(SHA256.HashData(solids)),
                 part => WalkImporter.Make(part, part.Node.Get("walk")!, new(part, solids), GroundPoints.Of(part, part.Node)));
     }
 
-    sealed class Level(Source file) {
+    sealed class Level(Source file, Dictionary<string, HashSet<string>> said) {
         const int MidLayer = 2;                         // where what lives in a scene comes
 
         readonly string place = file.Path[..(file.Path.LastIndexOf('/') + 1)], name = AssetData.NameOf(file.Path).ToLowerInvariant();
@@ -143,7 +147,7 @@ sealed class LevelImporter : IImporter {
                 var floor = points.At(at.Centre);
                 if (floor.Y < at.Height - 1) floor.Y = at.Height;               // a bridge, and a river has dug there
                 AddScene(scene, $"{name}_{called.ToLowerInvariant()}",
-                    new(scene.Text, Opened(scene), called, floor, at.Turn, from.Get("light") == null ? null : lamps));
+                    new(scene.Text, Opened(scene), called, floor, at.Turn, from.Get("light") == null ? null : lamps, said[scene.Text]));
             }
             var growth = new Growth(ground, points, grid);
             int number = 0;
@@ -159,8 +163,9 @@ sealed class LevelImporter : IImporter {
 
         // All of a scene that has the same size comes at once.
         void AddScene(ContentNode node, string called, PlacedScene scene) {
-            if (scene.Pieces.Count == 0) throw node.Fault($"\"{node.Text}\" has nothing that stands there");
-            var whole = scene.Pieces.Select(p => p.BoxOf(BoxOf(p.Mesh))).Aggregate(static (a, b) => { a.Include(b); return a; });
+            if (scene.Pieces.Count + scene.Places.Count == 0) throw node.Fault($"\"{node.Text}\" has nothing that stands there");
+            var whole = scene.Pieces.Select(p => p.BoxOf(BoxOf(p.Mesh))).Concat(scene.Places.Select(static p => new Bounds(p, Vector3.One)))
+                .Aggregate(static (a, b) => { a.Include(b); return a; });
             foreach (var layer in scene.Pieces.GroupBy(p => SectorGrid.LayerOf(p.BoxOf(BoxOf(p.Mesh)))).OrderBy(static l => l.Key))
                 AddPieces(layer.Key, $"{called}_{SectorGrid.Layers[layer.Key]}", layer, [], null);
             if (scene.Template is { } template) AddSector(MidLayer, whole, [Template(called, template)], null, null);

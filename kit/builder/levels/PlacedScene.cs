@@ -10,8 +10,9 @@ using Colour = Engine.Maths.Colour;
 namespace Builder;
 
 /// <summary>
-/// A scene as a part of a larger world: what only stands there becomes static pieces, and an object template holds what lives, shines or can be
-/// walked into. The object "Stage" is left out; it has what one needs to look at the scene alone, such as a camera and the ground.
+/// A scene as a part of a larger world, where it looks and does as it does alone: what only stands there becomes static pieces, and an object template
+/// holds what lives, shines or can be walked into. The object "Stage" is left out; it has what one needs to look at the scene alone, such as a camera and
+/// the ground.
 /// </summary>
 sealed class PlacedScene {
     /// <summary>The name of the object that a scene has only for itself.</summary>
@@ -26,8 +27,17 @@ sealed class PlacedScene {
     /// <summary>The text of the template; none when nothing is left for it.</summary>
     public byte[]? Template { get; }
 
-    /// <summary>With a list for lamps their light is stored, and from then on only shines on what has no stored light.</summary>
-    public PlacedScene(string path, byte[] text, string name, Vector3 position, float turn, List<Lamp>? lamps = null) {
+    /// <summary>Where the objects of the template are.</summary>
+    public List<Vector3> Places { get; } = [];
+
+    readonly IReadOnlySet<string> said;
+
+    /// <summary>
+    /// With a list for lamps their light is stored, and from then on only shines on what has no stored light. Scripts find the objects whose names they say.
+    /// </summary>
+    public PlacedScene(
+        string path, byte[] text, string name, Vector3 position, float turn, List<Lamp>? lamps = null, IReadOnlySet<string>? said = null) {
+        this.said = said ?? new HashSet<string>();
         var from = ContentNode.Read(path, text);
         var objects = JsonNode.Parse(text, documentOptions: comments)!["objects"]!.AsArray();
         var rotation = Quaternion.Euler(0, turn, 0);
@@ -60,8 +70,13 @@ sealed class PlacedScene {
         for (int i = from.Count - 1; i >= 0; i--) {
             var (node, left) = (from[i], objects[i]!.AsObject());
             if (node.Get("name")?.Text == Stage) { objects.RemoveAt(i); continue; }
-            if (IsAlive(node)) continue;
             var (place, turn, larger) = Placed.PoseOf(node);
+            bool isSkewed = turn != Quaternion.Identity && (scale.X != scale.Y || scale.Y != scale.Z);
+            if (isSkewed || IsAlive(node, scale * larger)) {
+                var above = Matrix4x4.CreateScale(scale) * Matrix4x4.CreateFromQuaternion(rotation) * Matrix4x4.CreateTranslation(position);
+                Places.AddRange(Placed.Shown([node], above).Select(static shown => shown.Pose.Translation));
+                continue;
+            }
             var (at, turned, size) = (position + rotation.Turn(place * scale), rotation * turn, scale * larger);
             var components = node.Get("components")?.List ?? [];
             var spin = components.Find(static c => c.Get("type")?.Text == "Spin");
@@ -69,9 +84,8 @@ sealed class PlacedScene {
             for (int c = components.Count - 1; c >= 0; c--) {
                 if (components[c] == spin) left["components"]!.AsArray().RemoveAt(c);
                 if (components[c].Get("type")?.Text != nameof(MeshRenderer)) continue;
-                var materials = components[c].Get("materials")?.List ?? (components[c].Get("material") is { } one ? [one] : []);
-                Pieces.Add(new(Ground.Needed(components[c], "mesh"), materials, at, turned, size,
-                    HasShadow: components[c].Get("shadows")?.Text != nameof(ShadowMode.Off), Spin: spin, IsSolid: isSolid));
+                Pieces.Add(new(components[c].Get("mesh")!, MaterialsOf(components[c]), at, turned, size,
+                    Shadows: components[c].Get("shadows")?.Enum<ShadowMode>() ?? ShadowMode.On, Spin: spin, IsSolid: isSolid));
                 left["components"]!.AsArray().RemoveAt(c);
             }
             if (node.Get("children") is { } children) TakePieces(children.List, left["children"]!.AsArray(), at, turned, size);
@@ -79,9 +93,23 @@ sealed class PlacedScene {
         }
     }
 
-    // Scripts find what has a tag or an id, and other components may move it.
-    static bool IsAlive(ContentNode node) =>
-        node.Get("tag") != null || node.Get("id") != null || node.Get("active")?.Bool == false ||
-        (node.Get("components")?.List ?? []).Exists(static c => c.Get("type")?.Text is not
-            (nameof(MeshRenderer) or nameof(Light) or "Spin" or "BoxCollider" or "SphereCollider" or "CapsuleCollider" or "MeshCollider"));
+    // Scripts find what has a tag, an id or a name that they say, and other components may move it. Of the rest a piece is only what it can be wholly.
+    bool IsAlive(ContentNode node, Vector3 size) {
+        if (node.Get("tag") != null || node.Get("id") != null || node.Get("active")?.Bool == false || said.Contains(node.Get("name")?.Text ?? "")) return true;
+        var components = node.Get("components")?.List ?? [];
+        bool turns = components.Exists(static c => c.Get("type")?.Text == "Spin");
+        return turns && (components.Count > 2 || node.Get("children") != null || size != Vector3.One) || !components.TrueForAll(c => c.Get("type")?.Text switch {
+            nameof(MeshRenderer) => CanBePiece(c),
+            "Spin" or nameof(Light) or "BoxCollider" or "SphereCollider" or "CapsuleCollider" or "MeshCollider" => true,
+            _ => false
+        });
+    }
+
+    static bool CanBePiece(ContentNode renderer) =>
+        renderer.Get("enabled")?.Bool != false && renderer.Get("mesh")?.Text.EndsWith(".mesh.json", StringComparison.Ordinal) == true
+        && MaterialsOf(renderer).TrueForAll(static m => m.Text.EndsWith(".json", StringComparison.Ordinal))
+        && renderer.Members.TrueForAll(static m => m.Name is "type" or "enabled" or "mesh" or "material" or "materials" or "shadows");
+
+    static List<ContentNode> MaterialsOf(ContentNode renderer) =>
+        renderer.Get("materials")?.List ?? (renderer.Get("material") is { } one ? [one] : []);
 }

@@ -27,7 +27,7 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf, F
         var renderer = new MeshRendererData.Source {
             Key = $"{AssetData.NameOf(piece.Mesh.Text)} {renderers.Count}", Position = piece.Position, Rotation = piece.Rotation, Scale = piece.Scale,
             MeshData = mesh, Materials = piece.Materials.ConvertAll(assets.MaterialOf),
-            ShadowCastingMode = (int)(piece.IsOnlyShadow ? ShadowMode.Only : piece.HasShadow ? ShadowMode.On : ShadowMode.Off),
+            ShadowCastingMode = (int)piece.Shadows,
             ReceiveShadows = true, RenderingLayerMask = 1, Quality = (uint)piece.Quality,
             SubsceneLightmapID = -1, InstanceGroupID = -1, LightmapSTIndex = -1, SHCoefficientsIndex = -1, SimpleMotionID = -1
         };
@@ -43,8 +43,8 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf, F
         pieces.Add(piece);
         around.Add(box);
         // What has a lightmap casts no shadow itself: figures and the ground still need it.
-        if (piece is { HasShadow: true, IsOnlyShadow: false } && renderer.SimpleMotionID < 0 && hasLightmap(piece.Mesh))
-            Add(piece with { IsOnlyShadow = true });
+        if (piece.Shadows is ShadowMode.On or ShadowMode.TwoSided && renderer.SimpleMotionID < 0 && hasLightmap(piece.Mesh))
+            Add(piece with { Shadows = ShadowMode.Only });
     }
 
     public SubsceneData.Source ToData() => new() { MeshRenderers = renderers, Bvh = BoxTree.Over(around), LightmapSets = [], SimpleMotions = motions };
@@ -53,6 +53,8 @@ sealed class SubscenePieces(AssetList assets, Func<ContentNode, Bounds> boxOf, F
 /// <summary>A mesh that stands somewhere and never changes.</summary>
 readonly record struct ScenePiece(
     ContentNode Mesh, List<ContentNode> Materials, Vector3 Position, Quaternion Rotation, Vector3 Scale,
-    int Quality = 0, bool HasShadow = true, ContentNode? Spin = null, bool IsOnlyShadow = false, bool IsSolid = false) {
+    int Quality = 0, ShadowMode Shadows = ShadowMode.On, ContentNode? Spin = null, bool IsSolid = false) {
+    public bool IsOnlyShadow => Shadows == ShadowMode.Only;
+
     public Bounds BoxOf(Bounds mesh) => mesh.Transformed(Matrix4.Pose(Position, Rotation, Scale));
 }

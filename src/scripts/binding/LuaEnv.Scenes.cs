@@ -1,11 +1,13 @@
 using Engine;
+using Engine.Scenes;
 using static Client.Scripts.Lua;
 
 namespace Client.Scripts;
 
 /// <summary>The modules that a scene was the first to need, in a game whose own scripts run on. What they have begun ends with them.</summary>
-sealed class SceneModules : ICanEnd {
+sealed class SceneModules(SceneObject comesWith) : IComesWithScene {
     public readonly List<string> Names = [];
+    public SceneObject ComesWith => comesWith;
     public bool HasEnded { get; set; }
 }
 
@@ -15,11 +17,11 @@ public sealed unsafe partial class LuaEnv {
     (string Module, SceneModules Of) first;
 
     /// <summary>The next "require" of this module, and all that it needs and nobody has yet, belongs to a scene.</summary>
-    internal SceneModules BeginScene(string module) {
+    internal SceneModules BeginScene(string module, SceneObject by) {
         using var package = Global.Get<LuaTable>("package")!;
         using var loaded = package.Get<LuaTable>("loaded")!;
         loaded.Set<object?>(module, null);              // it begins each time the scene does
-        first = (module, new());
+        first = (module, new(by));
         return first.Of;
     }
 

@@ -83,7 +83,7 @@ public class SceneScripts : Component {
         var ofGame = Array.ConvertAll(Called, globals.Get<LuaFunction>);
         foreach (string name in Called) globals.Set<LuaFunction?>(name, null);
         Prepare(globals);
-        modules = env.BeginScene(Module);
+        modules = env.BeginScene(Module, SceneObject);
         Require();
         (updater = new()).Restart(env);
         close = globals.Get<LuaFunction>("Close");

@@ -66,7 +66,10 @@ public sealed class GameBuildTests : ResourceTest {
     public void A_level_is_read_as_it_was_written() {
         Put("town/post.mesh.json", """{ "shapes": [ { "shape": "Box", "size": [2, 4, 2], "position": [0, 2, 0] } ] }""");
         Put("town/sign.mesh.json", """{ "shapes": [ { "shape": "Box" } ] }""");
-        Put("town/wood.json", """{ "type": "Material", "shader": "Standard", "colours": { "_Color": "#FF0000" }, "numbers": { "_Gloss": 0.5 } }""");
+        Put("town/wood.json", """
+            { "type": "Material", "shader": "Standard", "colours": { "_Color": "#FF0000" }, "numbers": { "_Gloss": 0.5 },
+              "textures": { "_MainTex": "town/100.png" }, "vectors": { "_MainTex_ST": [8, 8, 0, 0] } }
+            """);
         Put("game/a/Lamp.object.json", """{ "name": "Lamp" }""");
         byte[] cliff = [.. Enumerable.Range(0, 33 * 33).SelectMany(static i => new byte[] { (byte)(i % 33 < 16 ? 0 : 255), 0, 0, 255 })];
         Put("game/levels/hills.png", Engine.Graphics.Png.Write(cliff, 33, 33));
@@ -111,6 +114,7 @@ public sealed class GameBuildTests : ResourceTest {
             var assets = new List<Engine.EngineObject?>();
             List("quay_square_low_resources.asset").ApplyTo(assets);
             var wood = square.MeshRenderers[0].Materials[0];
+            Assert.Equal((8f, 0), (wood.VectorProperties.Single(static v => v.Key == "_MainTex_ST").Value.X, wood.TextureScales.Count));
             Assert.Equal(("Standard", "post"), (assets[wood.ShaderAssetIndex]!.Name, assets[square.MeshRenderers[0].MeshData.MeshIndex]!.Name));
             int sign = square.MeshRenderers[2].MeshData.MeshIndex;
             Assert.True(sign >= assets.Count || assets[sign] == null);
@@ -231,6 +235,34 @@ public sealed class GameBuildTests : ResourceTest {
             Directory.GetFiles(Vfs, "*", SearchOption.AllDirectories)
                 .Where(static f => !f.EndsWith(PatchMetaContainer.BuiltInFileName, StringComparison.Ordinal))
                 .ToDictionary(static f => f, File.GetLastWriteTimeUtc);
+    }
+
+    /// <summary>Pieces are only what stands there, wholly: scripts find the rest, and it turns, hides and stretches as in the scene alone.</summary>
+    [Fact]
+    public void A_scene_is_in_a_level_as_it_is_alone() {
+        const string look = """ "type": "MeshRenderer", "mesh": "town/box.mesh.json", "material": "town/wood.json" """;
+        Put("scripts/yard/mill.lua", """require "yard.tools" Scene.findObject("Sails").transform:find("Hub") for i = 1, 2 do Scene.findObject("Flag " .. i) end""");
+        Put("scripts/yard/tools.lua", """vane = Scene.findObject "Roof/Vane" """);
+        byte[] scene = System.Text.Encoding.UTF8.GetBytes($$"""
+            { "objects": [ { "name": "Scripts", "components": [ { "type": "SceneScripts", "module": "yard.mill" } ] },
+                           { "name": "Sails", "components": [ { {{look}} } ] }, { "name": "Flag 2", "components": [ { {{look}} } ] },
+                           { "name": "Roof", "components": [ { {{look}} } ], "children": [ { "name": "Vane", "components": [ { {{look}} } ] } ] },
+                           { "name": "Wheel", "components": [ { {{look}} }, { "type": "Spin" } ], "children": [ { "name": "Bucket", "components": [ { {{look}} } ] } ] },
+                           { "name": "Large wheel", "scale": [2, 2, 2], "components": [ { {{look}} }, { "type": "Spin" } ] },
+                           { "name": "Small wheel", "components": [ { {{look}} }, { "type": "Spin" } ] },
+                           { "name": "Off", "components": [ { {{look}}, "enabled": false } ] },
+                           { "name": "Shade", "components": [ { {{look}}, "shadows": "Only" } ] },
+                           { "name": "Block", "components": [ { "type": "MeshRenderer", "mesh": "Cube", "material": "Standard" } ] },
+                           { "name": "Long", "scale": [1, 1, 4], "components": [ { {{look}} } ],
+                             "children": [ { "name": "Across", "rotation": [0, 30, 0], "components": [ { {{look}} } ] }, { "name": "Along", "components": [ { {{look}} } ] } ] } ] }
+            """);
+        var said = SaidNames.Of(new Source(Folder + "/in", "land.level.json"), Engine.ContentNode.Read("yard.scene.json", scene));
+        var placed = new PlacedScene("yard.scene.json", scene, "yard", default, 0, null, said);
+        using var template = System.Text.Json.JsonDocument.Parse(placed.Template);
+        Assert.Equal(["Scripts", "Sails", "Flag 2", "Roof", "Wheel", "Large wheel", "Off", "Block", "Long"],
+            template.RootElement.GetProperty("children").EnumerateArray().Select(static o => o.GetProperty("name").GetString()));
+        Assert.Equal(4, placed.Pieces.Count);           // a wheel, a shade, what is long and what lies along it
+        Assert.Single(placed.Pieces, static p => p.IsOnlyShadow);
     }
 
     [Theory]
