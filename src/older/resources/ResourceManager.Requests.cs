@@ -58,7 +58,8 @@ public sealed partial class ResourceManager {
     ResourceInfo LoadInfo(string resName, string path, LoadType loadType, IManifestSlot slot, LoadGroupTag[]? groups) {
         string slotKey = slot.GetSlotName();
         if (infos.TryGetValue(path, out var known)) {
-            if (known is AssetInfo old && (old.HasFailed || !old.GetItemSlotKey().Equals(slotKey, StringComparison.OrdinalIgnoreCase))) {
+            if (known is AssetInfo old
+                && (old.HasFailed || !old.GetItemSlotKey().Equals(slotKey, StringComparison.OrdinalIgnoreCase) || old.IsOutdated())) {
                 old.SetItemSlotKey(slotKey);
                 Begin(old);
             } else if (known is AssetInfo waiting && Priority != known.GetPriority() && !known.Ready()) assetLoader?.AdaptInfo(waiting);
@@ -134,6 +135,9 @@ public sealed partial class ResourceManager {
             onLogLoadedResource.Tell(handle);
             request.onFinish.Tell(handle);
             Loader.Finished(request.ResProviderId);
+            if (hasFailed || info.Ready() || !info.IsValid()) continue;
+            if (!backQueues.TryGetValue(info.GetPath(), out var again)) backQueues.Add(info.GetPath(), again = []);
+            while (waiting.TryDequeue(out var other)) again.Enqueue(other);            // it begins anew, and they get what comes then
         }
         info.DecRef();
         ResHandlerPool.Instance.NoteDirty(info);

@@ -34,6 +34,9 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public ResourceManifest? manifest { get; private set; }
     public AppVersion manifestVersion { get; private set; }
 
+    /// <summary>Rises with each change of what the manifest says about files.</summary>
+    internal int Manifests { get; private set; }
+
     /// <summary>Bytes a second, as of the last two seconds.</summary>
     public float DownSpeed { get; private set; }
 
@@ -85,6 +88,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     /// <summary>Goes on with another manifest.</summary>
     public void SetManifest(ResourceManifest other) {
         manifest = other;
+        Manifests++;
         if (other.GetBuildVersion() > 0) manifestVersion = other.GetAppVersion();
         VersionManager.Instance.SetLocalManifestVersion(manifestVersion);
     }
@@ -210,7 +214,10 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     }
 
     public ResourceManifest? GetResourceManifest() => manifest;
-    public void SetResourceManifest(AssetManifestSlot slot) => manifest?.AddAssetSlot(slot.GetSlotName(), slot);
+    public void SetResourceManifest(AssetManifestSlot slot) {
+        manifest?.AddAssetSlot(slot.GetSlotName(), slot);
+        Manifests++;
+    }
     public AppVersion GetCurManifestVer() => manifest?.GetAppVersion() ?? default;
 
     /// <summary>Bytes of all files that count for this player, and of those that are here.</summary>

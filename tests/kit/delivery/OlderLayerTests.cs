@@ -30,6 +30,25 @@ public sealed class OlderLayerTests : OlderTest {
     }
 
     [Fact]
+    public void Who_asks_in_another_language_while_others_are_told_takes_nothing_from_them() {
+        Start(Release("1.0.0.1"));
+        var told = new List<string?>();
+        Ask(() => {
+            Manager.SetCurrentLanguage("korean");
+            Ask();
+        });
+        Ask();
+        Go(() => told.Count == 3);
+        Assert.Equal(["welcome", "eoseo oseyo", "eoseo oseyo"], told);
+        Assert.Empty(Errors);
+
+        void Ask(Action? then = null) => Manager.AsyncLoadAsset("greeting.bytes", callback: found => {
+            told.Add(found.GetProviderDataById(found.CurProviderPoint)!.GetDataObject() is byte[] bytes ? Encoding.UTF8.GetString(bytes) : null);
+            then?.Invoke();
+        });
+    }
+
+    [Fact]
     public void A_file_that_no_server_has_right_is_named_and_nothing_waits_for_it() {
         Start(Release("1.0.0.1"));
         First.Misbehave(DeliveryFault.WrongBytes);
@@ -157,9 +176,14 @@ public sealed class OlderLayerTests : OlderTest {
     [Fact]
     public void An_update_while_the_manager_works_is_seen_at_once() {
         StartAgain();
+        Manager.SetManifest(Release("1.0.0.1"));
         int ready = 0;
         Manager.OnVersionReady += () => ready++;
         Manager.SetCurrentLanguage("korean");
+        Assert.Equal("hello", Load("letter.bytes"));
+        bool isHeld = false;
+        Manager.AsyncLoadAsset("letter.bytes", callback: _ => isHeld = true);
+        Go(() => isHeld);
         Assert.Equal(VersionUpdateSystem.UpdateState.None, Update());
         Go(() => ready == 1);
         Assert.Equal("good evening", Load("letter.bytes"));

@@ -1,6 +1,7 @@
 using System.IO.Compression;
 using System.Security.Cryptography;
 using System.Text;
+using Delivery;
 using Dependency.Vexmoor.Resource.Editor.BuildTools.FirstPackageTools;
 using Engine;
 using Engine.Assets;
@@ -185,6 +186,23 @@ public sealed class OlderPiecesTests : OlderTest {
             (meta.loaded, meta.name, meta.GetLocalPersistentPath(), Manager.Downloads.IsLoading(meta)));
         Assert.Equal(Content, File.ReadAllBytes(AppConst.ABPath + "/film"));
         Assert.Empty(Errors);
+    }
+
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_film_that_has_come_once_is_there_without_the_servers(bool isSure) {
+        string md5 = isSure ? Convert.ToHexStringLower(MD5.HashData(Content)) : "", folder = Folder + "/user/films", name = isSure ? md5 : "film.mp4";
+        Directory.CreateDirectory(Platform + "/1");
+        File.WriteAllBytes($"{Platform}/1/{name}", Content);
+        foreach (bool isAway in (bool[])[false, true]) {
+            string? path = null;
+            if (isAway) foreach (var server in new[] { First, Second }) server.Misbehave(DeliveryFault.NotFound);
+            Manager.Downloads.ReqDownCdnFilesToPath("film.mp4", folder, null, came => path = came, md5);
+            Go(() => path != null);
+            Assert.Equal(folder + "/film.mp4", path);
+        }
+        Assert.Equal(Content, File.ReadAllBytes(folder + "/film.mp4"));
     }
 
     /// <summary>Puts them on the servers, and none of them here. Answers their list.</summary>

@@ -15,7 +15,7 @@ public sealed partial class JobDownloadFile : JobDownload {
 
     protected override async Task<bool> DownloadFileAsync(string url, List<DownloadMeta> files, CancellationToken stop) {
         int index = 0;
-        if (m_kRemoteMeta.server != null && files is [{ FileSize: 0 } unknown] && !await AskLength(url, unknown, stop).ConfigureAwait(false)) return false;
+        if (m_kRemoteMeta.server != null && files is [{ FileSize: 0 } unknown] && !await FindLength(url, unknown, stop).ConfigureAwait(false)) return false;
         if (!MoveNextFMeta(files, ref index)) return true;
         if (!HasRoom(files.Skip(index))) return false;
 
@@ -53,7 +53,24 @@ public sealed partial class JobDownloadFile : JobDownload {
     static bool HasTwin(List<DownloadMeta> files, int index) =>
         index + 1 < files.Count && (files[index + 1].Offset, files[index + 1].FileSize) == (files[index].Offset, files[index].FileSize);
 
-    // Some records don't know how long their file is.
+    // Some records don't know how long their file is. One that lies there tells it, if its bytes are known to be right, or no server says otherwise.
+    async Task<bool> FindLength(string url, DownloadMeta file, CancellationToken stop) {
+        var here = new FileInfo(file.GetLocalPersistentPath());
+        uint length = here is { Exists: true, Length: <= uint.MaxValue } ? (uint)here.Length : 0;
+        bool isSure = (file.Checksum1 | file.Checksum2) != 0;
+        if (length > 0 && isSure && PatchMetaCalculateUtils.ValidateFile(here.FullName, length, file.Checksum1, file.Checksum2)) {
+            file.FileSize = length;
+            return true;
+        }
+        try {
+            if (await AskLength(url, file, stop).ConfigureAwait(false)) return true;
+        } catch (Exception e) when (length > 0 && !isSure && !stop.IsCancellationRequested && e is HttpRequestException or IOException or OperationCanceledException) {
+            AssetLogger.ReleaseLogWarning($"{Tag} {file.FileName} stays as it is: {e.Message}");
+        }
+        if (!isSure) file.FileSize = length;
+        return file.FileSize > 0;
+    }
+
     async Task<bool> AskLength(string url, DownloadMeta file, CancellationToken stop) {
         using var response = await HttpRequestUtils.ReqDataAsync(url, null, stop).ConfigureAwait(false);
         long length = response.IsSuccessStatusCode ? response.Content.Headers.ContentLength ?? 0 : 0;

@@ -15,21 +15,38 @@ public sealed class AssetInfo(
     internal Operation? Loading;
 
     string m_slotKey = slotKey;
+    int manifest;
+    List<string> files = [];                            // of what it needs
 
     /// <summary>Its bundle and all that this one needs, as it was when it began to load: the language may change before they have come.</summary>
     internal IReadOnlyList<AssetBundleInfo> Needed { get; private set; } = [];
 
     internal void FindNeeds() {
+        Needed = FindBundles();
+        (manifest, files) = (ResourceManager.Instance.Manifests, FilesOf(Needed));
+    }
+
+    List<AssetBundleInfo> FindBundles() {
         var bundle = GetAssetBundleInfo();
-        Needed = [bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")];
+        return [bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")];
+    }
+
+    static List<string> FilesOf(IEnumerable<AssetBundleInfo> bundles) => [.. bundles.Select(static one => one.GetBundleLongName())];
+
+    /// <summary>An update has brought other files for it. What lives without its bundle goes on as it is.</summary>
+    internal bool IsOutdated() {
+        if (manifest == ResourceManager.Instance.Manifests || GetLoaderType() is LoadType.Engine or LoadType.MMapFile) return false;
+        if (!FilesOf(FindBundles()).SequenceEqual(files)) return true;
+        manifest = ResourceManager.Instance.Manifests;
+        return false;
     }
 
     public string GetAssetName() => resName;
     public string GetItemSlotKey() => m_slotKey;
 
-    /// <summary>In another slot it is another thing, a picture of another language for example.</summary>
+    /// <summary>In another slot it is another thing, a picture of another language for example; and so it is after an update.</summary>
     public void SetItemSlotKey(string slotKey) {
-        if (!m_slotKey.Equals(slotKey, StringComparison.OrdinalIgnoreCase)) asset = null;
+        if (!m_slotKey.Equals(slotKey, StringComparison.OrdinalIgnoreCase) || IsOutdated()) asset = null;
         (m_slotKey, HasFailed) = (slotKey, false);
     }
 
