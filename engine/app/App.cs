@@ -115,12 +115,12 @@ public static class App {
 
     /// <summary>
     /// For tests: runs ordinary frames until something has happened; false when the time is up, which is long, since others may keep the machine
-    /// busy.
+    /// busy. Nor is anything asked of an engine that has ended.
     /// </summary>
     public static bool RunUntil(Func<bool> done, float timeoutSeconds = 180) {
         Time.SetExact(false);
         var watch = Stopwatch.StartNew();
-        while (!done()) {
+        while (ended || !done()) {
             if (ended || watch.Elapsed.TotalSeconds > timeoutSeconds) return false;
             Frame(null);
             Thread.Sleep(1);
