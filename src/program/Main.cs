@@ -71,6 +71,7 @@ Kestrix.Common.Utils.GatePublicKey = PracticeOrigins.GateKey;       // also for 
 if (WorldServer.Address is { } town) PracticeOrigins.Use(PracticeOrigins.Beside(town), PracticeOrigins.GateKey);
 ScriptTypes.Add(Client.Showcase.Exports.Types);
 ResolutionManager.UsesSavedWindow = !wanted.HasSize;
+Launcher.AsksNobody = wanted.Headless;
 classes.Wait();
 ContentBundles.Open();
 

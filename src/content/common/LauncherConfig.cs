@@ -74,9 +74,6 @@ public static class LauncherConfig {
         GetBuildConfig("content_server") is { Length: > 0 } told ? told
         : GetBuildConfig("town_server") is { Length: > 0 } town ? $"https://{Split(town).Host}:{ContentPort}" : "";
 
-    /// <summary>Nobody has named a server of patches, so there may be none.</summary>
-    public static bool IsContentServerSupposed => GetBuildConfig("content_server").Length == 0 && ContentServers.Length > 0;
-
     /// <summary>The parts of host:port, where the port may be missing.</summary>
     public static (string Host, string? Port) Split(string address) =>
         address.EndsWith(']') ? (address, null)

@@ -85,6 +85,13 @@ public partial class DownloadManager : Singleton<DownloadManager> {
         _patchMetaContainer = container;
     }
 
+    /// <summary>Before the start: no update comes, and the records of the installed one hold.</summary>
+    internal void ForgetPatchMetaInfo() {
+        if (IsInited) return;
+        _patchMetaContainer?.Clear();
+        _patchMetaContainer = null;
+    }
+
     /// <summary>None before the launcher has learned what the network has.</summary>
     public PatchMetaContainer? GetPatchMetaContainer() => _patchMetaContainer;
 

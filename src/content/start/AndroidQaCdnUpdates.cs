@@ -28,8 +28,8 @@ public static partial class AndroidQaCdnUpdates {
     public static string LastResult { get; private set; } = "";
 
     /// <summary>
-    /// Asks every server for the feed, in up to three rounds. A build without a server is as new as it gets, and doesn't update; nor does anybody while another
-    /// window plays with what is installed. Whatever goes wrong is a result: the player can go on without an update.
+    /// Asks every server for the feed, in up to three rounds. A build without a server is as new as it gets, and doesn't update; nor does anybody while no
+    /// server can be reached, or another window plays with what is installed. Whatever else goes wrong is a result: the player can go on without an update.
     /// </summary>
     public static IEnumerator Prepare() {
         (PreparedConfig, LastResult, HasServer) = (null, "checking", false);
@@ -54,11 +54,12 @@ public static partial class AndroidQaCdnUpdates {
             yield break;
         }
         PatchManifestRuntime.Settle();                  // it may have what the feed offers
-        string installed = PatchManifestRuntime.IsForThisRelease ? ReadInstalledVersion() : "";
+        string installed = ReadInstalledVersion();
         Retain(installed);
         bool isAlone = PatchTurn.IsAlone;
         if (!isAlone) Log.Info("[AndroidCdnUpdate] another window plays with the installed content, which stays as it is until both have ended");
         if (!isAlone || LauncherConfig.ContentServers.Length == 0) {
+            KnowServers(ConfigUrls);                    // hotfixes and packages come all the same
             Accept(FeedWithoutServer, false);
             yield break;
         }
@@ -74,8 +75,8 @@ public static partial class AndroidQaCdnUpdates {
     internal static IEnumerator<object?> Ask(string baseTree, string installed, Action<string, bool> accept) {
         string region = Region;
         KnowServers(ConfigUrls);
-        string lastError = "No content server configured";
-        bool isOlder = false;
+        string lastError = "";
+        bool isOlder = false, isReached = false;
         for (int attempt = 1; attempt <= Attempts; attempt++) {
             foreach (string address in ConfigUrls) {
                 LastResult = $"Checking content update ({attempt}/{Attempts})";
@@ -85,11 +86,7 @@ public static partial class AndroidQaCdnUpdates {
                 request.Send();
                 yield return request;
                 string feed = request.Succeeded ? WithPlaces(request.Text ?? "", address) : "";
-                if (!request.Succeeded && request.Status == 0 && LauncherConfig.IsContentServerSupposed) {
-                    Log.Warning($"[AndroidCdnUpdate] {address} doesn't answer, and nobody has said that there are patches: {request.Error}");
-                    accept.Tell(FeedWithoutServer, false);
-                    yield break;
-                }
+                isReached |= request.Status != 0;
                 if (!request.Succeeded) {
                     lastError = $"HTTP {request.Status}: {request.Error}";
                     Log.Warning($"[AndroidCdnUpdate] region={region} config={new Uri(address).AbsolutePath} attempt={attempt} failure={lastError}");
@@ -103,7 +100,8 @@ public static partial class AndroidQaCdnUpdates {
                     Log.Warning("[AndroidCdnUpdate] rejected config: " + reason);
                 }
             }
-            if (isOlder) {                              // a server that has lost its patches, or none that is new for this game; and nobody has newer ones
+            // Nobody can be asked; or a server has lost its patches, or none that is new for this game, and nobody has newer ones.
+            if (isOlder || !isReached) {
                 accept.Tell(FeedWithoutServer, false);
                 yield break;
             }
@@ -138,21 +136,33 @@ public static partial class AndroidQaCdnUpdates {
         }
     }
 
+    /// <summary>
+    /// The game goes on without the update: half of that may lie there by now. What comes while one plays is of the installed patch again.
+    /// </summary>
+    public static void KeepInstalled() {
+        PatchedCache.Instance.LoadPatched(true);
+        Retain(ReadInstalledVersion());
+    }
+
     static string ReadInstalledVersion() {
         string file = RuntimeUtils.CombinationFullPatchPath("Version.txt");
-        try { return File.Exists(file) ? File.ReadAllText(file).Trim() : ""; } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
+        try { return PatchManifestRuntime.IsForThisRelease && File.Exists(file) ? File.ReadAllText(file).Trim() : ""; }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.Warning($"[AndroidCdnUpdate] {file}: {e.Message}");
             return "";
         }
     }
 
     static void Retain(string installed) {
-        if (!LauncherUtils.ParseVersion(installed, out uint engine, out uint game, out uint patch)
-            || (engine, game) != (GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion)
-            || !File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchedCache.FileName))
-            || !File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.LocalFileName))) return;
-        (GameVersionProxy.LocalPatchVersion, GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (patch, game, patch);
-        Log.Info("[AndroidCdnUpdate] retaining installed patch " + installed);
+        if (LauncherUtils.ParseVersion(installed, out uint engine, out uint game, out uint patch)
+            && (engine, game) == (GameVersionProxy.LocalEngineVersion, GameVersionProxy.LocalGameVersion)
+            && File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchedCache.FileName))
+            && File.Exists(RuntimeUtils.CombinationFullPatchPath(PatchMetaContainer.LocalFileName))) {
+            GameVersionProxy.LocalPatchVersion = patch;
+            Log.Info("[AndroidCdnUpdate] retaining installed patch " + installed);
+        }
+        (GameVersionProxy.RemoteGameVersion, GameVersionProxy.RemotePatchVersion) = (GameVersionProxy.LocalGameVersion, GameVersionProxy.LocalPatchVersion);
+        DownloadManager.Instance.ForgetPatchMetaInfo();
     }
 
     /// <summary>Same engine and game, and at least the patch that the feed asks for.</summary>

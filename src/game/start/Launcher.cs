@@ -14,6 +14,8 @@ namespace Client.Game;
 
 /// <summary>The auto-update at each start: brings the content up to date, lets the player choose when that fails, and loads the main scene.</summary>
 public sealed class Launcher : Component {
+    static readonly PerRun<bool> asksNobody = new();
+
     const string MainScene = "GameMain.engine", GfxConfig = "gfxassetconfig.asset", PipelineAsset = "universalrp-mediumquality.asset";
 
     bool _cdnChecking, _cdnChoicePending, _cdnRetry, _cdnUseInstalled;
@@ -21,6 +23,9 @@ public sealed class Launcher : Component {
     StartText? _cdnPipelineError, updateFault;
     bool isWaiting;                                     // for another window of this game
     Action? tryAgain;                                   // after an error
+
+    /// <summary>Nobody is there to answer: what is installed is played whenever an update fails.</summary>
+    public static bool AsksNobody { get => asksNobody.Value; set => asksNobody.Value = value; }
 
     protected override void OnCreated() {
         GS_Debug.InitLogging(true, true, CommonConst.LogDir);
@@ -76,7 +81,7 @@ public sealed class Launcher : Component {
 
     // Whatever is wrong with an update, she can play without.
     IEnumerator Ask(StartText fault) {
-        (updateFault, _cdnUseInstalled, _cdnRetry, _cdnChoicePending) = (fault, false, false, true);
+        (updateFault, _cdnUseInstalled, _cdnRetry, _cdnChoicePending) = (fault, AsksNobody, false, true);
         while (!_cdnUseInstalled && !_cdnRetry) yield return null;
         _cdnChoicePending = false;
     }
@@ -110,7 +115,7 @@ public sealed class Launcher : Component {
     IEnumerator OfferInstalled(StartText fault) {
         Log.Error("[AndroidCdnUpdate] " + fault);
         yield return Ask(fault);
-        if (_cdnUseInstalled) PatchedCache.Instance.LoadPatched(true);          // half of the update may lie there by now
+        if (_cdnUseInstalled) AndroidQaCdnUpdates.KeepInstalled();
         yield return _cdnUseInstalled ? PlayInstalled() : LookForUpdate();
     }
 

@@ -229,7 +229,7 @@ public sealed class UpdateTests : UpdateTest {
         Offer(1);
         StartLauncher();
         RunToEnd();
-        Assert.Equal((false, AbortPipelineErrorCode.PATCH_LOAD_REMOTE_CONFIG_ERROR), Ended);
+        Assert.Equal((true, false), (Ended!.Value.Success, AndroidQaCdnUpdates.HasServer));
         Assert.Equal("shipped", Sign());
     }
 
@@ -331,13 +331,9 @@ public sealed class UpdateTests : UpdateTest {
 
     [Fact]
     public void What_is_new_in_a_game_that_was_at_its_launcher_again_has_all_that_it_needs() {
-        Copy(Folder + "/out", Folder + "/shipped");
         Put("game/harbour/flags_bundle/red.png", new Texture2D(8, 4).ToPng());
         Put("game/harbour/mast.json", """{ "type": "Material", "shader": "Standard", "textures": { "_MainTex": "game/harbour/flags_bundle/red.png" } }""");
-        Publish("patch 3");
-        new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/shipped"), Folder + "/out").Write(3);
-        Directory.Delete(Folder + "/out", true);
-        Directory.Move(Folder + "/shipped", Folder + "/out");
+        MakePatch(3);
         Update(1);
         Restart();
         Offer(3);
@@ -355,15 +351,11 @@ public sealed class UpdateTests : UpdateTest {
         PutBank("Goose", ("Splash", "splash.sound.json", false), ("Word", "{language}/word.sound.json", false));
         PutBank("Band", ("Song", "song.sound.json", true));
         Publish("shipped");
-        Copy(Folder + "/out", Folder + "/shipped");
         Put("sounds/Korean/word.sound.json", sound);
         PutBank("Goose", ("Splash", "splash.sound.json", false));
         PutBank("Talk", ("Word", "{language}/word.sound.json", false));
         PutBank("Band", ("Song", "song.sound.json", true), ("Drum", "splash.sound.json", false));       // the song itself is as it was
-        Publish("patch 3");
-        new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/shipped"), Folder + "/out").Write(3);
-        Directory.Delete(Folder + "/out", true);
-        Directory.Move(Folder + "/shipped", Folder + "/out");
+        MakePatch(3);
         Update(3);
         Restart();
         CoreSetting.m_kResourceLoader = UT_ResourceLoadManager.Instance;
@@ -410,6 +402,33 @@ public sealed class UpdateTests : UpdateTest {
         Restart();
         Assert.Equal("finished", AskForLighthouse());
         Assert.True(Load("log.txt").Asset is "all quiet", Last);
+    }
+
+    [Fact]
+    public void Whoever_goes_on_without_an_update_gets_later_packages_as_they_were() {
+        LeaveOutLighthouse("1");
+        Update(3);
+        Put("game/@120-lighthouse/log.txt", "a ship!");
+        MakePatch(4);
+        Offer(4);
+        int asked = 0;
+        Server.Asked += file => { if (file.Contains("p-0000") && Interlocked.Increment(ref asked) == 1) Server.Misbehave(DeliveryFault.NotFound); };
+        StartLauncher();
+        Assert.Equal("PATCH_DOWNLOAD_FILE_ERROR", Question());
+        Server.Misbehave(DeliveryFault.None, 0);
+        Answer(false);
+        RunToEnd();
+        Restart();
+        Assert.True(Load("log.txt").Asset is "all quiet", Last);
+    }
+
+    // Of what was put since. Players still have the game of before.
+    void MakePatch(uint patch) {
+        Copy(Folder + "/out", Folder + "/shipped");
+        Publish($"patch {patch}");
+        new PatchBuild(Tree, new PatchKeys(), ShippedContent.Of(Folder + "/shipped"), Folder + "/out").Write(patch);
+        Directory.Delete(Folder + "/out", true);
+        Directory.Move(Folder + "/shipped", Folder + "/out");
     }
 
     // Out of the game, and into a patch.

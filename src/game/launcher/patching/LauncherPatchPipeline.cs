@@ -75,13 +75,13 @@ public abstract class LauncherPatchPipeline : PatchPipeline {
             bool isFaulty = _error == AbortPipelineErrorCode.PATCH_BUILD_CHECK_SUM_REMOTE_ERROR;
             if (isFaulty || _tryCount >= MAX_TRY_COUNT || work.AllowShowError || _error == AbortPipelineErrorCode.PATCH_DOWNLOAD_FILE_ERROR) {
                 if (!isFaulty && _tryCount >= MAX_TRY_COUNT) _errMsg = LauncherLanguage.Get("PATCH_ERROR_AND_SKIP_TIPS");
-                var answer = ShowErrorMsg();
+                var answer = Launcher.AsksNobody ? null : ShowErrorMsg();
                 if (answer == null) break;              // nobody can be asked, so the error ends it
                 while (!answer.IsDone) yield return null;
                 if (!answer.ChooseOk) {
                     AbortPipeline();
                     LauncherPatchSkipped = true;
-                    PatchedCache.Instance.LoadPatched(true);            // half of the update may lie there by now
+                    AndroidQaCdnUpdates.KeepInstalled();
                     work = work.NextWork;               // those that follow do nothing
                     continue;
                 }
