@@ -16,6 +16,7 @@ sealed record Command(Action<GateServer, Session?, IMessage?> Run, bool ForClien
           close                        end the client's connection
           silent                       stay connected, but hear and say nothing more
           die                          vanish without a word, and end the gate
+          forget                       refuse whoever comes back, until she has logged in anew
           loss|reorder|bad SHARE       change the network: loss 20%
           delay TIME                   one way: delay 150ms
         """;
@@ -40,6 +41,7 @@ sealed record Command(Action<GateServer, Session?, IMessage?> Run, bool ForClien
             case "close": return ForOne((session, _) => session.Close());
             case "silent": return ForOne((session, _) => session.FallSilent());
             case "die": return new Command((gate, _, _) => gate.Die());
+            case "forget": return new Command(static (gate, _, _) => (gate.Game as PracticeGame)?.Forget());
             case "loss": return Share(rest, (network, share) => network.Loss = share);
             case "reorder": return Share(rest, (network, share) => network.Reorder = share);
             case "bad" when Array.Find(BadFrame.All, bad => bad.Name == rest) is { } bad: return ForOne((session, _) => session.SendBad(bad));

@@ -35,6 +35,7 @@ sealed class PracticeGame : IGateGame {
     readonly Dictionary<Session, Mailbox> played = [];                      // the account or avatar of each client
     readonly Dictionary<(Session Session, long Channel), ushort> numbers = [];          // of what was last said on each channel
     int channels;
+    HashSet<string>? known;                             // whose entities are still there; all, until it forgets them
 
     /// <summary>The game reads and writes the framework's records. For programs that don't start the framework itself.</summary>
     public static void PrepareRecords() {
@@ -70,10 +71,14 @@ sealed class PracticeGame : IGateGame {
         foreach (var channel in numbers.Keys) if (channel.Session == session) numbers.Remove(channel);
     }
 
+    /// <summary>Like a server that begins anew: it has nobody's entity any more, and whoever comes back must log in.</summary>
+    public void Forget() => known = [];
+
     void Connect(Session session, ConnectServerReq request) {
         bool byToken = request.Type is ReqType.NewConnection or ReqType.SwitchToAccount;
         Mailbox? mailbox = byToken ? Of(session.Accounts.Check(request.Token.Memory), Account) : Read<Mailbox>(request.EntityInfo);
-        if (mailbox is null || !byToken && !request.Auth.Span.SequenceEqual(LoginTickets.Right(mailbox))) {
+        bool isGone = request.Type == ReqType.ReConnection && known?.Contains(mailbox?.Id ?? "") == false;
+        if (mailbox is null || isGone || !byToken && !request.Auth.Span.SequenceEqual(LoginTickets.Right(mailbox))) {
             Respond(session, request.Type == ReqType.ReConnection ? RespType.ReconnectRefused : RespType.ConnectRefused);
             return;
         }
@@ -99,6 +104,7 @@ sealed class PracticeGame : IGateGame {
     /// <summary>Gives the client the entity that it plays from now on.</summary>
     void Enter(Session session, Mailbox mailbox, bool reconnect) {
         TakeOver(session, mailbox);
+        known?.Add(mailbox.Id!);
         byte[] right = LoginTickets.Right(mailbox);
         session.Send("createChannelEntity", new ChannelEntityInfo {
             Type = ByteString.CopyFromUtf8(KindOf(mailbox) switch { Avatar => "ClientAvatar", Soul => "BaseClientSoul", _ => "ClientAccount" }),

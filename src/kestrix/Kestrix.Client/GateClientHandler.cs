@@ -56,7 +56,11 @@ public sealed partial class GateClientHandler(GateClient gateClient, GameClient 
             case RespType.ClusterShutdown: result = ConnectResult.FAIL_CLUSTER_SHUTDOWN; break;
             case RespType.MaxConnections: result = ConnectResult.FAIL_FULL; break;
             case RespType.Busy: result = ConnectResult.FAIL_BUSY; break;
-            case RespType.ConnectRefused or RespType.ReconnectRefused or RespType.Forbidden: result = ConnectResult.FAIL; break;
+            case RespType.ReconnectRefused:
+                _gameClient.ReconnectInfo = null;       // the server has that figure no more: only a new login leads in
+                result = ConnectResult.FAIL;
+                break;
+            case RespType.ConnectRefused or RespType.Forbidden: result = ConnectResult.FAIL; break;
             default:
                 ExceptionHandler.Default.HandleException(new ArgumentException("unhandle connect response"));
                 return;

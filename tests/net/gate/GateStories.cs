@@ -85,6 +85,31 @@ public sealed class GateStories : ScriptsOnline {
     }
 
     [Fact]
+    public void Whoever_comes_back_to_a_server_that_has_begun_anew_logs_in() {
+        Start();
+        Play();
+        KillGate();
+        Until("not net:IsConnected()");
+        ReviveGate();
+        GateServer.Do("forget");
+        State.DoString($$"""
+            token = nil
+            local function comeBack()
+                if net:IsAllowReconnect() then return net:SetGateReconnectServer() end
+                net:FIN()
+                login("{{Address}}")
+            end
+            onResult = function(result) if result ~= net.CONNECT_SUCCESS_REASON then comeBack() end end
+            comeBack()
+            """);
+        Until("token");
+        State.DoString($"results = {{}} enter('{Address}')");
+        Arrive();
+        Assert.Equal("0", Ask<string>("table.concat(results, ' ')"));
+        Errors.Clear();                                 // how often it tried in vain is up to the clock
+    }
+
+    [Fact]
     public void A_login_that_fails_says_so_once_and_the_next_one_works() {
         Start();
         State.DoString($"login('{Address}', 'forged')");
