@@ -78,6 +78,9 @@ sealed class GateConsole(GateOptions options) {
             };
         } catch (UnauthorizedAccessException e) {       // root has started it once, or has put a copy back
             throw new NotationException($"The town can't open: {e.Message} {ProgramSettings.HowToGive(Path.GetDirectoryName(Path.GetFullPath(storage))!)}");
+        } catch (OutOfMemoryException) {
+            throw new NotationException($"The town can't open: this machine, or what it lets the town have, has too little memory for {storage}. " +
+                "The file is whole: leave it where it is, and give the town more memory.");
         } catch (Exception e) when (e is IOException or FormatException) {
             bool isDamaged = e is FormatException && storage != "" && e.Message.EndsWith(storage, StringComparison.Ordinal);
             string hint = isDamaged ? ". This file is damaged: put a copy of it back, or take it away, and the town begins anew" : "";

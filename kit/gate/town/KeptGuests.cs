@@ -6,11 +6,12 @@ using Kit;
 namespace Gate;
 
 /// <summary>
-/// Which guests the town remembers: there is only so much room for those without an account, and for new ones of each household. The others play all the
+/// Whom the town remembers: there is only so much room for guests, for new ones of each household, and for those with an account. The others play all the
 /// same, and only their own games know what they have. Of the game's thread.
 /// </summary>
 sealed class KeptGuests {
     const long MostOfGuests = 50 << 20, ShareOfHome = 1 << 17;              // bytes of all that is kept of them
+    const long MostOfAccounts = 200 << 20;              // an evening takes some thousand: enough for all, and the town still runs on a machine with 1 GB
     const long RoomForNew = MostOfGuests / 4;           // else nobody new could be remembered once that is full
     const long Evening = 1 << 13;                       // bytes: more than one evening takes
     static readonly TimeSpan betweenCounts = TimeSpan.FromSeconds(10), trial = TimeSpan.FromDays(7);
@@ -49,7 +50,14 @@ sealed class KeptGuests {
     }
 
     /// <summary>Who has an account, too, counts as a guest for a week: accounts cost nothing, and with many of them somebody could write without end.</summary>
-    void ForgetSome(LocalWorld world, Func<string, bool> isGuest) => world.ForgetSome(one => isGuest(one.Player) || one.Known < trial, MostOfGuests, InOrder);
+    static void ForgetSome(LocalWorld world, Func<string, bool> isGuest) {
+        bool IsOnTrial(KeptPlayer one) => isGuest(one.Player) || one.Known < trial;
+        world.ForgetSome(IsOnTrial, MostOfGuests, InOrder);
+        world.ForgetSome(one => !IsOnTrial(one), MostOfAccounts, ByTime);
+    }
+
+    /// <summary>Whoever has played least for what she takes comes last.</summary>
+    internal static IEnumerable<KeptPlayer> ByTime(IEnumerable<KeptPlayer> all) => all.OrderByDescending(static one => (double)one.Saves / one.Size);
 
     /// <summary>
     /// Those who are new go first, but for the little room that they always have. Then it is whoever takes most, those whose home has more than its share, late

@@ -116,7 +116,7 @@ public sealed class FakeServer {
             || account.GetValue(FakeAccount.EntityIdKey, null) is not BsonString { Value: var figure }) return null;
         long size = _store.SizeOf(GlobalConst.ACCOUNT_COLLECTION, player) + _store.SizeOf(GlobalConst.ENTITIES_COLLECTION, figure);
         long first = ObjectId.TryParse(figure, out ObjectId id) ? id.Timestamp : 0;
-        BsonDocument? kept = _store.LoadEntity(GlobalConst.ENTITIES_COLLECTION, figure).Item2;
+        BsonDocument? kept = _store.Look(GlobalConst.ENTITIES_COLLECTION, figure);
         long Number(string key) => kept?.GetValue(key, null) is { IsNumeric: true } number ? number.ToInt64() : 0;
         string? home = (account.GetValue(FakeAccount.HomeKey, null) as BsonString)?.Value;
         return new(player, figure, home, size, first, Math.Max(first, Number(ServerEntity.FX_RESERVED_KEY_LAST_BORN_TIMESTAMP)),

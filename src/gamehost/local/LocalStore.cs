@@ -3,6 +3,7 @@ using Kestrix.Base;
 using Kestrix.Core;
 using Kestrix.Logging;
 using MongoDB.Bson;
+using MongoDB.Bson.IO;
 
 namespace Kestrix.GameHost.Fake;
 
@@ -28,7 +29,7 @@ sealed class LocalStore : IStore {
     readonly FakeServer _fakeServer;
     readonly string _storageFile;
     readonly bool _isFileStorage;
-    readonly Dictionary<string, Dictionary<string, byte[]>> texts = []; // of each record, as the file has it
+    Dictionary<string, Dictionary<string, byte[]>> texts = []; // of each record, as the file has it
     readonly HashSet<(string Collection, string Id)> changed = [];
     BsonDocument _doc = [];
     FileStream? held;
@@ -58,23 +59,36 @@ sealed class LocalStore : IStore {
             rescued = Rescue.Find(_storageFile);
             if (rescued == null && !File.Exists(_storageFile)) Write([]);
             isFailing = _dirty; // then the last end could write nothing, and here is more than there
-            if (!isFailing)
-                try {
-                    texts.Clear();
-                    _doc = StoreText.Read(File.ReadAllText(rescued ?? _storageFile, Encoding.UTF8), out _dirty);
-                    _dirty |= rescued != null;
-                    foreach (BsonElement collection in _doc) changed.UnionWith(collection.Value.AsBsonDocument.Names.Select(id => (collection.Name, id)));
-                    foreach ((string collection, string id) in changed.Where(one => !_doc[one.Collection][one.Id].IsBsonDocument).ToArray())
-                        SetAside(collection, id);
-                } catch (Exception e) when (e is not (IOException or UnauthorizedAccessException)) {         // the reader has many for this
-                    throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
-                }
+            if (!isFailing) ReadFile();
         } catch {
             Unlock();
             throw;
         }
         TakeChanges();
         flushTimer = TimerManager.Instance.AddRepeatTimer(flushInterval, _ => FlushBeside());
+    }
+
+    void ReadFile() {
+        (_doc, texts) = ([], []);
+        var others = new HashSet<(string Collection, string Id)>(); // what is no record
+        try {
+            using var file = new StreamReader(rescued ?? _storageFile, Encoding.UTF8);
+            StoreText.Read(file, (collection, id, record) => {
+                others.Remove((collection, id));
+                if (record.IsBsonNull) {
+                    RecordsOf(collection).Remove(id);
+                    texts.GetValueOrDefault(collection)?.Remove(id);
+                    return;
+                }
+                RecordsOf(collection)[id] = record;
+                if (record is BsonDocument document) Pack(collection, id, document);
+                else others.Add((collection, id));
+            }, out _dirty);
+        } catch (FormatException e) {
+            throw new FormatException($"JsonDocument.Parse failed : {_storageFile}", e);
+        }
+        _dirty |= rescued != null;
+        foreach ((string collection, string id) in others) SetAside(collection, id);
     }
 
     /// <summary>Two servers on one file would each write over what the other one has noted.</summary>
@@ -111,19 +125,30 @@ sealed class LocalStore : IStore {
     KeyValuePair<string, byte[][]>[] TakeChanges() {
         List<(string Collection, byte[] Text)> news = [];
         foreach ((string collection, string id) in changed) {
-            if (!texts.TryGetValue(collection, out Dictionary<string, byte[]>? records)) texts[collection] = records = [];
-            try {
-                if (LoadEntity(collection, id) is (true, { } record)) records[id] = StoreText.WriteRecord(id, record);
-                else records.Remove(id);
-            } catch (Exception e) { // too deep, for one: only this one stays in the file as it was
-                Log.Error($"{id} of \"{collection}\" can't be written, and what is new of it is lost when the server ends: {e.Message}");
-                continue;
-            }
-            news.Add((collection, records.GetValueOrDefault(id) ?? StoreText.WriteEnd(id)));
+            if (LoadEntity(collection, id) is not (true, { } record)) texts.GetValueOrDefault(collection)?.Remove(id);
+            else if (!Pack(collection, id, record)) continue;
+            news.Add((collection, texts.GetValueOrDefault(collection)?.GetValueOrDefault(id) ?? StoreText.WriteEnd(id)));
         }
         changed.Clear();
         return [.. news.GroupBy(static one => one.Collection, static one => one.Text).Select(static all => KeyValuePair.Create(all.Key, all.ToArray()))];
     }
+
+    /// <summary>Keeps a record as the file has it, and beside that packed: as a document, all that a player has done would take three times as much.</summary>
+    bool Pack(string collection, string id, BsonDocument record) {
+        try {
+            byte[] text = StoreText.WriteRecord(id, record);
+            RecordsOf(collection)[id] = With(record, static value => value is BsonDocument inner ? new RawBsonDocument(inner.ToBson()) : value);
+            if (!texts.TryGetValue(collection, out Dictionary<string, byte[]>? records)) texts[collection] = records = [];
+            records[id] = text;
+            return true;
+        } catch (Exception e) when (e is not OutOfMemoryException) { // too deep, for one: only this one stays in the file as it was
+            Log.Error($"{id} of \"{collection}\" can't be written, and what is new of it is lost when the server ends: {e.Message}");
+            return false;
+        }
+    }
+
+    static BsonDocument With(BsonDocument record, Func<BsonValue, BsonValue> change) =>
+        new(record.Select(one => new BsonElement(one.Name, change(one.Value))));
 
     KeyValuePair<string, byte[][]>[] Everything() =>
         [.. texts.Select(collection => KeyValuePair.Create(collection.Key, collection.Value.Values.ToArray()))];
@@ -245,13 +270,21 @@ sealed class LocalStore : IStore {
     /// <summary>How much room a record takes in the file; nothing without one.</summary>
     internal int SizeOf(string collection, string id) => texts.GetValueOrDefault(collection)?.GetValueOrDefault(id)?.Length ?? 0;
 
-    internal (bool, BsonDocument?) LoadEntity(string collection, string id) =>
-        _doc.GetValue(collection, null) is BsonDocument records && records.GetValue(id, null) is BsonDocument record ? (true, record) : (false, null);
+    BsonDocument RecordsOf(string collection) {
+        if (!_doc.Contains(collection)) _doc[collection] = new BsonDocument();
+        return _doc[collection].AsBsonDocument;
+    }
+
+    /// <summary>Only for its plain values: the others may be packed.</summary>
+    internal BsonDocument? Look(string collection, string id) =>
+        _doc.GetValue(collection, null) is BsonDocument records ? records.GetValue(id, null) as BsonDocument : null;
+
+    internal (bool, BsonDocument?) LoadEntity(string collection, string id) => Look(collection, id) is { } record
+        ? (true, With(record, static value => value is RawBsonDocument inner ? inner.Materialize(BsonBinaryReaderSettings.Defaults) : value)) : (false, null);
 
     internal void SaveEntity(string collection, string id, BsonDocument? entityDoc) {
         if (entityDoc == null) return;
-        if (!_doc.Contains(collection)) _doc[collection] = new BsonDocument();
-        _doc[collection].AsBsonDocument[id] = entityDoc;
+        RecordsOf(collection)[id] = entityDoc;
         if (_isFileStorage) changed.Add((collection, id));
         _dirty = true;
     }
@@ -272,6 +305,7 @@ sealed class LocalStore : IStore {
         record["_id"] = id;
         foreach (string name in (string[])[ServerEntity.FX_RESERVED_KEY_DB_VERSION, ServerEntity.FX_RESERVED_KEY_DB_TERM])
             if (record.GetValue(name, null) is { IsNumeric: false }) record.Remove(name);
+        RecordsOf(collection)[id] = record;
     }
 
     /// <summary>Nothing that is wrong with a record keeps its player out: it stays in the file for whoever can mend it, and she begins anew.</summary>

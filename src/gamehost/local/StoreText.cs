@@ -10,7 +10,7 @@ namespace Kestrix.GameHost.Fake;
 /// unreadable. So names that begin with "$" have one more of it in the text.
 /// </summary>
 static class StoreText {
-    // No text of a record has it: line breaks are written as \n there.
+    // No text of a record has it: line breaks are written as \n there. StoreReader looks for it.
     const string Change = "\r\n+ ";
 
     static readonly JsonWriterSettings s_JsonWriterSetting = new() {
@@ -60,40 +60,48 @@ static class StoreText {
     }
 
     /// <summary>
-    /// The state that the file tells, with all changes. The last of these may have been cut off when the machine went down; then it counts as never written,
-    /// and the file has to be written anew.
+    /// Tells all records of a file, one after the other: nobody needs memory for its whole text. What a change says of a record holds from then on, and
+    /// <see cref="BsonNull"/> is its end. The last change may have been cut off when the machine went down; then it counts as never written, and
+    /// <paramref name="isCut"/> says that the file has to be written anew.
     /// </summary>
-    public static BsonDocument Read(string text, out bool isCut) {
-        string written = text.TrimEnd('\0', ' ', '+', '\r', '\n');         // a change that was cut off at its very beginning, or has only its length
-        isCut = written.Length < text.Length;
-        string[] parts = written.Split(Change);
-        BsonDocument state = ReadOne(parts[0]);
-        for (int i = 1; i < parts.Length; i++) {
-            BsonDocument change;
+    public static void Read(TextReader file, Action<string, string, BsonValue> told, out bool isCut) {
+        var text = new StoreReader(file);
+        text.Read(told);
+        isCut = text.HasRest;
+        while (text.GoesOn()) {
+            List<(string Collection, string Id, BsonValue Record)> change = [];
             try {
-                change = ReadOne(parts[i]);
-            } catch (Exception) when (i == parts.Length - 1) {        // the reader has many for this
+                text.Read((collection, id, record) => change.Add((collection, id, record)));
+                isCut = text.HasRest;
+            } catch (FormatException) when (text.IsLast()) {
                 isCut = true;
-                break;
+                return;
             }
-            foreach (BsonElement collection in change) {
-                if (!state.Contains(collection.Name)) state[collection.Name] = new BsonDocument();
-                BsonDocument records = state[collection.Name].AsBsonDocument;
-                foreach (BsonElement record in collection.Value.AsBsonDocument) {
-                    if (record.Value.IsBsonNull) records.Remove(record.Name);
-                    else records[record.Name] = record.Value;
-                }
-            }
+            foreach ((string collection, string id, BsonValue record) in change) told(collection, id, record);
         }
+    }
+
+    /// <summary>The state that a text tells, with all changes.</summary>
+    public static BsonDocument Read(string text, out bool isCut) {
+        BsonDocument state = [];
+        Read(new StringReader(text), (collection, id, record) => {
+            if (!state.Contains(collection)) state[collection] = new BsonDocument();
+            if (record.IsBsonNull) state[collection].AsBsonDocument.Remove(id);
+            else state[collection][id] = record;
+        }, out isCut);
         return state;
     }
 
     public static BsonDocument Read(string text) => Read(text, out _);
 
-    static BsonDocument ReadOne(string text) {
-        using var reader = new Reader(text);
-        BsonDocument document = BsonSerializer.Deserialize<BsonDocument>(reader);
-        return reader.IsAtEndOfFile() ? document : throw new FormatException("there is more than one document");
+    /// <summary>A name with its value.</summary>
+    public static BsonElement ReadOne(string text) {
+        try {
+            using var reader = new Reader($"{{{text}}}");
+            return BsonSerializer.Deserialize<BsonDocument>(reader).Single();
+        } catch (Exception e) when (e is not OutOfMemoryException) {           // the reader has many for what it can't read
+            throw new FormatException(e.Message, e);
+        }
     }
 
     sealed class Writer(TextWriter text) : JsonWriter(text, s_JsonWriterSetting) {

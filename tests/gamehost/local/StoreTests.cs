@@ -43,6 +43,9 @@ public sealed class StoreTests : IDisposable {
     [InlineData("[1]")]
     [InlineData("{ \"account\": {")]
     [InlineData("{} {}")]
+    [InlineData("}")]
+    [InlineData("{ \"account\": [{ \"a\": {} }] }")]
+    [InlineData("{ \"account\": { \"a\": { \"coins\": } } }")]
     public void A_file_that_is_no_store_stays_as_it_is(string text) {
         File.WriteAllText(FilePath, text);
         Assert.StartsWith("JsonDocument.Parse failed : ", Assert.Throws<FormatException>(() => new LocalStore(null!, FilePath)).Message);

@@ -129,6 +129,12 @@ public sealed class SharingTests {
     }
 
     [Fact]
+    public void Of_those_with_an_account_whoever_has_played_least_for_what_she_takes_is_forgotten_first() {
+        KeptPlayer evening = Guest("a", 1, 30, 3000, saves: 300), year = Guest("b", 2, 400, saves: 50_000), filler = Guest("c", 3, 8, saves: 60);
+        Assert.Equal([year, evening, filler], KeptGuests.ByTime([filler, evening, year]));
+    }
+
+    [Fact]
     public async Task Slow_work_has_turns_and_an_end() {
         var work = new Rounds(20);
         var done = new List<int>();
