@@ -11,20 +11,23 @@ using System.Security.Cryptography.X509Certificates;
 namespace Engine.Net;
 
 /// <summary>
-/// The connections of all web requests. They go by the player's proxy, and past it to where a route leads, and to machines of our own that it refuses: so does
-/// the line to a town.
+/// The connections of all web requests. They go by the player's proxy, and past it to where a route leads, and to machines of our own to which it doesn't lead:
+/// so does the line to a town.
 /// </summary>
 static class Connections {
     const int Patience = 3000;                          // milliseconds that a machine past the proxy may be silent: there may be no other way at all
 
     static readonly ConcurrentDictionary<string, (DnsEndPoint To, X509Certificate2 Trusted)> routes = new(StringComparer.OrdinalIgnoreCase);
     static readonly ConcurrentDictionary<string, byte[]> keys = new(StringComparer.OrdinalIgnoreCase);      // of hosts that nobody else vouches for
-    static readonly ConcurrentDictionary<string, bool> refused = new(StringComparer.OrdinalIgnoreCase);     // of these, by the proxy
+    static readonly ConcurrentDictionary<string, bool> refused = new(StringComparer.OrdinalIgnoreCase);     // of these, to which the proxy doesn't lead
     static readonly HttpClient client = new(NewHandler(static handler => {
         handler.AllowAutoRedirect = false;              // requests count and judge their redirects
         handler.UseCookies = false;
     })) { Timeout = Timeout.InfiniteTimeSpan };
     static volatile int routeChanges;
+
+    /// <summary>So long a proxy may take to open the way to a machine of our own. Tests wait less.</summary>
+    internal static TimeSpan PatienceWithProxy { get; set; } = TimeSpan.FromSeconds(5);
 
     /// <summary>The option of a question that says where its server is.</summary>
     public static readonly HttpRequestOptionsKey<IPAddress> ServerAddress = new(nameof(ServerAddress));
@@ -56,6 +59,10 @@ static class Connections {
 
     sealed class Ways(Action<SocketsHttpHandler>? prepare) : HttpMessageHandler {
         readonly HttpMessageInvoker byProxy = Make(true, prepare);
+        readonly Lazy<HttpMessageInvoker> byProxyInTime = new(() => Make(true, handler => {
+            prepare.Tell(handler);
+            handler.ConnectTimeout = PatienceWithProxy;
+        }));
         readonly Lock making = new();
         HttpMessageInvoker? direct;                     // a proxy would look for the host that was asked for
         int madeAt;
@@ -83,17 +90,23 @@ static class Connections {
 
         protected override async Task<HttpResponseMessage> SendAsync(HttpRequestMessage question, CancellationToken cancelled) {
             string host = question.RequestUri!.Host;
+            bool hasOtherWay = keys.ContainsKey(host) && HasProxy(question.RequestUri);
             if (!question.Options.TryGetValue(ServerAddress, out _) && !routes.ContainsKey(host) && !refused.ContainsKey(host))
-                try { return await byProxy.SendAsync(question, cancelled).ConfigureAwait(false); }
-                catch (HttpRequestException e) when (e.HttpRequestError == HttpRequestError.ProxyTunnelError && keys.ContainsKey(host)) {
-                    refused[host] = true;
-                }
+                try { return await (hasOtherWay ? byProxyInTime.Value : byProxy).SendAsync(question, cancelled).ConfigureAwait(false); }
+                catch (Exception e) when (hasOtherWay && !cancelled.IsCancellationRequested && LeadsNowhere(e, question)) { refused[host] = true; }
             try { return await Direct.SendAsync(question, cancelled).ConfigureAwait(false); } catch (HttpRequestException) {
                 refused.TryRemove(host, out _);         // she may be in another network by now
                 throw;
             }
         }
     }
+
+    static bool HasProxy(Uri to) => !HttpClient.DefaultProxy.IsBypassed(to) && HttpClient.DefaultProxy.GetProxy(to) != null;
+
+    // A proxy that is gone, silent, or no proxy at all. What has a content may have arrived, unless it was refused before.
+    static bool LeadsNowhere(Exception e, HttpRequestMessage question) =>
+        e is HttpRequestException { HttpRequestError: HttpRequestError.ProxyTunnelError or HttpRequestError.ConnectionError or HttpRequestError.NameResolutionError }
+            || question.Content == null && e is HttpRequestException or OperationCanceledException { InnerException: TimeoutException };
 
     // Looked up for each connection: a server at home gets another address now and then.
     static async ValueTask<Stream> Connect(SocketsHttpConnectionContext context, CancellationToken cancelled) {
@@ -104,7 +117,7 @@ static class Connections {
         if (refused.ContainsKey(to.Host)) limit.CancelAfter(Patience);
         try { return new NetworkStream(await Reach.Connect(known, to.Port, limit.Token).ConfigureAwait(false), ownsSocket: true); }
         catch (OperationCanceledException) when (!cancelled.IsCancellationRequested) {
-            throw new TimeoutException($"The proxy refuses {to.Host}, and past it nobody answers");
+            throw new TimeoutException($"The proxy doesn't lead to {to.Host}, and past it nobody answers");
         }
     }
 

@@ -119,7 +119,7 @@ public sealed class WebRequest : Operation, IDisposable {
 
     /// <summary>
     /// A machine of our own: from now on a certificate with this public key, or one that was signed with its other half, shows that a server is the host. It is
-    /// reached past a proxy that refuses it.
+    /// reached past a proxy that refuses it, or that is there no more.
     /// </summary>
     public static void TrustKey(string host, byte[] publicKey) => Connections.TrustKey(host, publicKey);
 

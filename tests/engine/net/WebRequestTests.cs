@@ -2,6 +2,7 @@ using System.Net;
 using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
 using System.Text;
+using Connections = Engine.Net.Connections;
 using Reach = Engine.Net.Reach;
 using WebRequest = Engine.Net.WebRequest;
 
@@ -199,8 +200,12 @@ public sealed class WebRequestTests : EngineTest {
         Assert.ThrowsAny<Exception>(() => Reach.Connect([IPAddress.Parse("127.0.0.9")], port, default).Ends());
     }
 
-    [Fact]
-    public void A_machine_of_our_own_is_reached_past_a_proxy_that_refuses_it() {
+    [Theory]
+    [InlineData("HTTP/1.1 403 Forbidden\r\n\r\n")]
+    [InlineData("good evening\r\n\r\n")]
+    [InlineData("")]                                    // it is silent
+    [InlineData(null)]                                  // nobody is there
+    public void A_machine_of_our_own_is_reached_past_a_proxy_that_leads_nowhere(string? answer) {
         using var key = ECDsa.Create();
         using var made = new CertificateRequest("CN=patches.example", key, HashAlgorithmName.SHA256)
             .CreateSelfSigned(DateTimeOffset.Now.AddDays(-1), DateTimeOffset.Now.AddDays(1));
@@ -209,18 +214,20 @@ public sealed class WebRequestTests : EngineTest {
         var asked = new List<string>();
         using var proxy = new TestServer((q, to) => {
             asked.Add(q.Line);
-            return TestServer.Write(to, "403 Forbidden");
+            return answer == "" ? Task.Delay(Timeout.Infinite) : to.WriteAsync(Encoding.UTF8.GetBytes(answer!)).AsTask();
         });
-        var usual = HttpClient.DefaultProxy;
-        HttpClient.DefaultProxy = new WebProxy("http://" + proxy.Address);
+        var (usual, patience) = (HttpClient.DefaultProxy, Connections.PatienceWithProxy);
+        HttpClient.DefaultProxy = new WebProxy("http://" + (answer == null ? "127.0.0.1:1" : proxy.Address));
+        if (answer == "") Connections.PatienceWithProxy = TimeSpan.FromSeconds(0.5);
         try {
             using var client = new HttpClient(WebRequest.NewHandler());
             Task<string> Patch() => client.GetStringAsync($"https://{server.Address}/");
-            Assert.ThrowsAny<Exception>(() => Patch().Ends());                 // where else she goes is up to whoever has the proxy
+            if (answer != "") Assert.ThrowsAny<Exception>(() => Patch().Ends());               // where else she goes is up to whoever has the proxy
+            int before = asked.Count;
             WebRequest.TrustKey("127.0.0.1", key.ExportSubjectPublicKeyInfo());
             for (int i = 0; i < 3; i++) Assert.Equal("patch", Patch().Ends());
-            Assert.Equal(2, asked.Count);
-        } finally { HttpClient.DefaultProxy = usual; }
+            Assert.Equal(answer == null ? 0 : 1, asked.Count - before);
+        } finally { (HttpClient.DefaultProxy, Connections.PatienceWithProxy) = (usual, patience); }
     }
 
     [Fact]
