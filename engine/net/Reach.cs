@@ -14,15 +14,20 @@ static class Reach {
         IPAddress.TryParse(host, out var address) ? [address] : await Dns.GetHostAddressesAsync(host, cancelled).ConfigureAwait(false);
 
     /// <summary>Whichever answers first. Without any, it fails as the last one did.</summary>
-    public static async Task<Socket> Connect(IPAddress[] addresses, int port, CancellationToken cancelled) {
+    public static Task<Socket> Connect(IPAddress[] addresses, int port, CancellationToken cancelled) =>
+        First(addresses, (address, enough) => Connect(address, port, enough), cancelled);
+
+    /// <summary>The same for any way to connect, which fails with one of these: <see cref="SocketException"/>, <see cref="OperationCanceledException"/>.</summary>
+    public static async Task<T> First<T>(IPAddress[] addresses, Func<IPAddress, CancellationToken, Task<T>> connect, CancellationToken cancelled)
+        where T : IDisposable {
         using var enough = CancellationTokenSource.CreateLinkedTokenSource(cancelled);
-        var open = new List<Task<Socket>>();
+        var open = new List<Task<T>>();
         Exception why = new SocketException((int)SocketError.HostNotFound);
         try {
             for (int next = 0; next < addresses.Length || open.Count > 0;) {
-                if (next < addresses.Length) open.Add(Connect(addresses[next++], port, enough.Token));
+                if (next < addresses.Length) open.Add(connect(addresses[next++], enough.Token));
                 Task[] waits = next < addresses.Length ? [.. open, Task.Delay(Patience, enough.Token)] : [.. open];
-                if (await Task.WhenAny(waits).ConfigureAwait(false) is not Task<Socket> ended) continue;
+                if (await Task.WhenAny(waits).ConfigureAwait(false) is not Task<T> ended) continue;
                 open.Remove(ended);
                 try { return await ended.ConfigureAwait(false); } catch (Exception e) when (e is SocketException or OperationCanceledException) { why = e; }
             }
@@ -34,7 +39,7 @@ static class Reach {
         }
     }
 
-    static void Close(Task<Socket> late) { if (late.Exception == null && !late.IsCanceled) late.Result.Dispose(); }
+    static void Close<T>(Task<T> late) where T : IDisposable { if (late.Exception == null && !late.IsCanceled) late.Result.Dispose(); }
 
     static async Task<Socket> Connect(IPAddress address, int port, CancellationToken cancelled) {
         var socket = new Socket(SocketType.Stream, ProtocolType.Tcp) { NoDelay = true };            // serves IPv4 and IPv6 alike

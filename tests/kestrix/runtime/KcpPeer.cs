@@ -50,9 +50,9 @@ sealed class KcpPeer : IDisposable {
     }, TaskCreationOptions.LongRunning);
 
     /// <summary>Opens the conversation and begins to read.</summary>
-    public void Accept(INetClient client, StreamHandler handler) {
+    public void Accept(INetClient client, StreamHandler handler, string host = "127.0.0.1") {
         client.ConnectionFactory(() => handler);
-        Task connected = client.ConnectAsync("127.0.0.1", Port);
+        Task connected = client.ConnectAsync(host, Port);
         Answer(Sync2(), [4, .. new byte[17]]).Ends();
         IExecutor send = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend);
         IExecutor receive = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);

@@ -182,8 +182,9 @@ public sealed class KcpTransportTests : IDisposable {
         NetworkHooks.AdmitEndpoint = (_, _) => false;
         Action connect = () => client.ConnectAsync("127.0.0.1", gate.Port);
         Assert.Equal(SocketError.AccessDenied, Assert.Throws<SocketException>(connect).SocketErrorCode);
-        NetworkHooks.AdmitEndpoint = (_, _) => true;
-        Assert.IsType<FormatException>(client.ConnectAsync("localhost", 1).Exception!.InnerException);
+        // A name is as good as the addresses to which it leads.
+        NetworkHooks.AdmitEndpoint = (ip, _) => ip == "127.0.0.1";
+        gate.Accept(client, handler, "localhost");
     }
 
     [Fact]

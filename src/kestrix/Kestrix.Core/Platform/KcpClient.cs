@@ -1,5 +1,6 @@
 using System.Net;
 using System.Net.Sockets;
+using Engine.Net;
 using Kestrix.Base;
 using Kestrix.Core.IO;
 using Kestrix.Net;
@@ -16,18 +17,19 @@ public sealed class KcpClient(KcpConfig? config = null) : INetClient {
 
     public void ConnectionFactory(Func<IConnectionHandler> factory) => _connectionFactory = factory;
 
-    /// <summary>Refused by the endpoint guard, the call itself throws; every other failure comes through the task.</summary>
+    /// <summary>An address that the endpoint guard refuses throws here; every other failure comes through the task.</summary>
     public Task ConnectAsync(string ip, int port) {
-        if (!NetworkHooks.AdmitEndpoint(ip, port)) throw new SocketException((int)SocketError.AccessDenied);
+        bool isAdmitted = Endpoints.IsAdmitted(ip, port);
         disconnected = false;
-        return ConnectAdmittedAsync(ip, port);
+        return ConnectAsync(ip, port, isAdmitted);
     }
 
-    async Task ConnectAdmittedAsync(string ip, int port) {
-        var endpoint = new IPEndPoint(IPAddress.Parse(ip), port);
+    async Task ConnectAsync(string ip, int port, bool isAdmitted) {
         IExecutor sendLoop = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkSend);
         IExecutor recvLoop = IOManager.Instance.GetExecutor(ExecutorWorkerFlavor.NetworkRecv);
-        _kcpSocket = await KcpUtil.Connect(endpoint, sendLoop, recvLoop, _config).ConfigureAwait(false);
+        IPAddress[] known = await Endpoints.Find(ip, port, isAdmitted, CancellationToken.None).ConfigureAwait(false);
+        _kcpSocket = await Reach.First(known, (address, _) => KcpUtil.Connect(new(address, port), sendLoop, recvLoop, _config), CancellationToken.None)
+            .ConfigureAwait(false);
         try {
             if (disconnected) throw new SocketException((int)SocketError.OperationAborted);
             IConnectionHandler handler = _connectionFactory!();

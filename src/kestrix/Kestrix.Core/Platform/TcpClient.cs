@@ -22,15 +22,8 @@ public sealed class TcpClient : INetClient {
 
     public void ConnectionFactory(Func<IConnectionHandler> factory) => _connectionFactory = factory;
 
-    /// <summary>
-    /// An address that the endpoint guard refuses throws here; every other failure comes through the task. A name that it doesn't know is judged by the
-    /// addresses to which it leads.
-    /// </summary>
-    public Task ConnectAsync(string ip, int port) {
-        bool isAdmitted = NetworkHooks.AdmitEndpoint(ip, port);
-        if (!isAdmitted && IPAddress.TryParse(ip, out _)) throw new SocketException((int)SocketError.AccessDenied);
-        return ConnectAsync(ip, port, isAdmitted);
-    }
+    /// <summary>An address that the endpoint guard refuses throws here; every other failure comes through the task.</summary>
+    public Task ConnectAsync(string ip, int port) => ConnectAsync(ip, port, Endpoints.IsAdmitted(ip, port));
 
     async Task ConnectAsync(string ip, int port, bool isAdmitted) {
         try {
@@ -61,11 +54,7 @@ public sealed class TcpClient : INetClient {
         timeout.CancelAfter(ConnectTimeoutMs);
         Log.Info($"tcp client start connect to {host}:{port}");
         try {
-            IPAddress[] known = await Reach.Find(host, timeout.Token).ConfigureAwait(false);
-            if (!isAdmitted) {
-                known = [.. known.Where(address => NetworkHooks.AdmitEndpoint(address.ToString(), port))];
-                if (known.Length == 0) throw new SocketException((int)SocketError.AccessDenied);
-            }
+            IPAddress[] known = await Endpoints.Find(host, port, isAdmitted, timeout.Token).ConfigureAwait(false);
             return await Reach.Connect(known, port, timeout.Token).ConfigureAwait(false);
         } catch (OperationCanceledException) {
             throw new SocketException((int)SocketError.OperationAborted);
