@@ -99,7 +99,10 @@ sealed class AccountBook {
             lock (access) account.GiveBack(from);
             throw;
         }
-        lock (access) if (account.LetIn(from) && all.GetValueOrDefault(account.Name) == account) _ = store?.Keep(account.Write());
+        lock (access) {
+            account.GiveBack(from);
+            if (account.LetIn(from) && all.GetValueOrDefault(account.Name) == account) _ = store?.Keep(account.Write());
+        }
         return true;
     }
 
@@ -169,6 +172,17 @@ sealed class AccountBook {
     /// <summary>Done when that account, its password and whose it is outlive the gate. Nobody is told before that she has it.</summary>
     public Task Kept(string name) { lock (access) return all.GetValueOrDefault(name)?.Kept ?? Task.CompletedTask; }
 
+    /// <summary>Whether she is a minor, as she has proved; none when she hasn't yet.</summary>
+    public bool? IsMinor(string player) { lock (access) return all.GetValueOrDefault(player)?.IsMinor; }
+
+    public void NoteAge(string player, bool isMinor) {
+        lock (access) {
+            if (!all.TryGetValue(player, out Account? account)) return;
+            account.IsMinor = isMinor;
+            Keep(account);
+        }
+    }
+
     /// <summary>The accounts that were bound to a player, and by which way each.</summary>
     public (string Name, int Way)[] Bound(string player) {
         lock (access)
@@ -198,7 +212,7 @@ sealed class AccountBook {
             if (!all.TryGetValue(name, out Account? old)) return null;
             bool isOfAnother = old.Player != null && old.Player != name;
             var account = new Account(name, NewKey(), kept) {
-                Player = old.Player, Way = old.Way, Seal = isOfAnother ? NewKey() : "", Home = old.Home
+                Player = old.Player, Way = old.Way, Seal = isOfAnother ? NewKey() : "", Home = old.Home, IsMinor = old.IsMinor
             };
             Keep(account);
             all[name] = account;
@@ -271,6 +285,9 @@ sealed class AccountBook {
         /// <summary>New with each new password, if it was bound to one.</summary>
         public string Seal = "";
 
+        /// <summary>None until she has told how old she is.</summary>
+        public bool? IsMinor;
+
         /// <summary>Where she has signed in last. It is kept, or after a restart whoever guesses would keep her out.</summary>
         public string? Home;
 
@@ -279,6 +296,7 @@ sealed class AccountBook {
 
         public void GiveBack(IPAddress from) {
             if (IsHome(from)) own.GiveBack();
+            else fromElsewhere.GiveBack(from);
         }
 
         bool IsHome(IPAddress from) => LoginTickets.HomeOf(from)[^1] == Home;
@@ -292,12 +310,12 @@ sealed class AccountBook {
 
         public BsonDocument Write() => new() {
             { "_id", name }, { "key", key }, { "password", password }, { "player", (BsonValue?)Player ?? BsonNull.Value }, { "way", Way }, { "seal", Seal },
-            { "home", (BsonValue?)Home ?? BsonNull.Value }
+            { "home", (BsonValue?)Home ?? BsonNull.Value }, { "minor", (BsonValue?)IsMinor ?? BsonNull.Value }
         };
 
         public static Account Read(BsonDocument kept) => new(kept["_id"].AsString, kept["key"].AsString, kept["password"].AsString) {
             Player = kept["player"].IsBsonNull ? null : kept["player"].AsString, Way = kept["way"].ToInt32(), Seal = kept.GetValue("seal", "").AsString,
-            Home = (kept.GetValue("home", null) as BsonString)?.Value
+            Home = (kept.GetValue("home", null) as BsonString)?.Value, IsMinor = (kept.GetValue("minor", null) as BsonBoolean)?.Value
         };
     }
 }

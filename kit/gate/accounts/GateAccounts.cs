@@ -9,7 +9,7 @@ sealed class GateAccounts(AccountBook book) {
 
     static readonly int[] ways = [Guest, Account, Publisher];
 
-    readonly Ages ages = new();
+    readonly Ages ages = new(book);
 
     /// <summary>The answer to a request of the platform's services; none when it isn't one.</summary>
     public async Task<JsonObject?> Answer(string path, Dictionary<string, string> form, string token, string language, IPAddress from) {
@@ -30,7 +30,7 @@ sealed class GateAccounts(AccountBook book) {
             ["need_agree"] = true, ["agreement_id"] = 1, ["region"] = "practice", ["text"] = TownWords.Find("TOWN_AGREEMENT", language)
         }),
         "/sdk/anti-addiction/report/online" => Ok(ages.Of(book.PlayerWith(token) ?? "", language)),
-        "/sdk/idcard/check-with-token" => book.PlayerWith(token) is { } user ? Verify(form, user, language) : Refusal(),
+        "/sdk/idcard/check-with-token" => book.PlayerWith(token) is { } user ? await Verify(form, user, language) : Refusal(),
         "/sdk/region-code" => Result(200, "", JsonValue.Create("practice")),
         "/sdk/region-agreement/save" or "/sdk/sms-code" or "/sdk/send-code/forget-pwd" or "/sdk/forget-pwd" or "/sdk/message/token/register" => Ok([]),
         _ => null
@@ -86,8 +86,8 @@ sealed class GateAccounts(AccountBook book) {
         });
     }
 
-    JsonObject Verify(Dictionary<string, string> form, string user, string language) {
-        bool isReal = ages.Verify(user, form.GetValueOrDefault("name", ""), form.GetValueOrDefault("id_num", ""));
+    async Task<JsonObject> Verify(Dictionary<string, string> form, string user, string language) {
+        bool isReal = await ages.Verify(user, form.GetValueOrDefault("name", ""), form.GetValueOrDefault("id_num", ""));
         JsonObject age = ages.Of(user, language);
         (age["status"], age["pi"], age["force_logout"]) = (isReal ? 0 : 1, "", false);
         return Result(200, isReal ? "" : TownWords.Find("TOWN_WRONG_NUMBER", language), age);

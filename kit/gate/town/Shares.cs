@@ -39,6 +39,14 @@ sealed class Shares(int most, double inASecond, int part = Shares.Small, int slo
         }
     }
 
+    /// <summary>It wasn't needed after all.</summary>
+    public void GiveBack(IPAddress from) {
+        lock (access) {
+            all.GiveBack();
+            foreach (string one in Networks.Of(from)) networks.GetValueOrDefault(one)?.GiveBack();
+        }
+    }
+
     /// <summary>How much a network has had lately.</summary>
     public double HadBy(string network) {
         lock (access) return networks.TryGetValue(network, out TokenBucket? its) ? most - its.Left(Loop.Seconds) : 0;

@@ -18,4 +18,6 @@ public sealed class TokenBucket(double most, double inASecond) {
         taken += much;
         return true;
     }
+
+    public void GiveBack(double much = 1) => taken = Math.Max(0, taken - much);
 }

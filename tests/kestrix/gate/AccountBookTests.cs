@@ -1,4 +1,5 @@
 using System.Net;
+using System.Text.Json.Nodes;
 using Gate;
 using MongoDB.Bson;
 
@@ -41,9 +42,9 @@ public sealed class AccountBookTests {
         Assert.False(await book.Open("Mira", "lantern"));           // whoever guesses has to wait
         Assert.True(await book.Open("Mira", "lantern", address: home));          // and keeps her out only there
         book = new AccountBook(store);                  // also one that has just begun knows where she is at home
-        for (int i = 1; i < 60; i++) for (int guess = 0; guess < 3; guess++) await book.Open("Mira", "guess", address: new([203, 0, (byte)i, 1]));
-        Assert.True(await book.Open("Mira", "lantern", address: home));
-        Assert.True(await book.Open("Mira", "lantern", address: IPAddress.Parse("198.51.101.1")));         // nor do they anywhere else
+        for (int i = 1; i < 70; i++) for (int guess = 0; guess < 3; guess++) await book.Open("Mira", "guess", address: new([203, 0, (byte)i, 1]));
+        for (int visit = 0; visit < 5; visit++)         // nor do they anywhere else
+            foreach (IPAddress place in (IPAddress[])[home, IPAddress.Parse("198.51.101.1")]) Assert.True(await book.Open("Mira", "lantern", address: place));
         Assert.True(await book.Open("Mira", "lantern", address: home));
         book = new AccountBook(store);
         Task<bool>[] guesses = [.. Enumerable.Range(0, 12).Select(i => book.Open("Mira", i == 11 ? "lantern" : "guess " + i))];
@@ -102,6 +103,20 @@ public sealed class AccountBookTests {
             Assert.True(book.Bans.Set("Mira", false));
             Assert.Equal("Mira", new AccountBook(store) { Bans = new(file) }.Check(login));
         } finally { Directory.Delete(folder, true); }
+    }
+
+    [Fact]
+    public async Task Whoever_has_proved_her_age_is_not_asked_again_after_a_restart() {
+        var store = new Store();
+        var book = new AccountBook(store);
+        await book.Open("young Finn", "lantern");
+        async Task<bool> MustLeave(AccountBook one) =>
+            (bool)(await Ask(one, "/sdk/anti-addiction/report/online", []))["data"]!["force_logout"]!;
+        static async Task<JsonObject> Ask(AccountBook one, string path, Dictionary<string, string> form) =>
+            (await new GateAccounts(one).Answer(path, form, one.TicketOf("young Finn"), "en", IPAddress.Loopback))!;
+        Assert.True(await MustLeave(book));
+        await Ask(book, "/sdk/idcard/check-with-token", new() { ["name"] = "Finn", ["id_num"] = $"110101{DateTime.Today.Year - 12}01011234" });
+        foreach (var one in (AccountBook[])[book, new(store)]) Assert.False(await MustLeave(one));
     }
 
     /// <summary>She shall not think that the name is somebody else's.</summary>
