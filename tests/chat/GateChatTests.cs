@@ -45,7 +45,7 @@ public sealed class GateChatTests : ChatTest {
         talker.Connect(user, Sign(user));
         Until(() => talker.IsIn, $"{user} is in");
         foreach (string group in groups) talker.Join(group);
-        Until(() => talker.Results.Count == groups.Length, $"{user} is in her groups");
+        Until(() => talker.Results.Count(static result => result.StartsWith("0:", StringComparison.Ordinal)) == groups.Length, $"{user} is in her groups");
         talker.Results.Clear();
         return talker;
     }
@@ -115,6 +115,25 @@ public sealed class GateChatTests : ChatTest {
 
     int asked = 1;
 
+    [Fact]
+    public void What_is_said_in_a_group_while_her_line_is_lost_reaches_her_once() {
+        void Restart() {
+            gate.Dispose();
+            gate = OpenGate(gate.Port, Path.Combine(TemporaryFolder, "said"));
+        }
+        Restart();
+        Talker mira = Enter("Mira", "harbour");
+        mira.Say("harbour", 2, "Good evening");
+        Until(() => mira.Heard.Count == 1, "she has said something");
+        foreach (string text in (string[])["The ferry leaves", "The ferry is back"]) {
+            Restart();
+            gate.Loop.Post(() => gate.Services.Announce(text));
+            Until(() => mira.Texts[^1].Content == text, "she hears it");
+        }
+        Assert.Equal(["Mira: Good evening", "Harbour master: The ferry leaves", "Harbour master: The ferry is back"], mira.Heard);
+        Errors.Clear();                                 // how often it tried in vain is up to the clock
+    }
+
     /// <summary>Even one that is killed while it writes.</summary>
     [Fact]
     public void What_was_said_outlives_the_gate() {
@@ -135,6 +154,7 @@ public sealed class GateChatTests : ChatTest {
         mira.Disconnect();
         jonas.Disconnect();
         Until(() => !jonas.IsIn && !mira.IsIn, "both have gone");
+        gate.Dispose();
         using (var torn = new FileStream(file, FileMode.Append)) torn.Write([90, 1, 2]);
         Restart();
         Restart();                                      // what could be read is written anew

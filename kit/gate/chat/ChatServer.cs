@@ -87,7 +87,9 @@ sealed class ChatServer : IDisposable {
     public byte[] Handle(Session session, string method, byte[] request) {
         try {
             if (!IsShort(request)) return new Answer { Code = BadRequest }.ToByteArray();
-            return Handle(session, method, asks.ParseFrom(request)).ToByteArray();
+            Answer answer = Handle(session, method, asks.ParseFrom(request));
+            answer.Newest = talks.Newest;
+            return answer.ToByteArray();
         } catch (InvalidProtocolBufferException e) {
             session.Note($"asks the chat for something that can't be read: {e.Message}");
             return new Answer { Code = BadRequest }.ToByteArray();
@@ -145,6 +147,10 @@ sealed class ChatServer : IDisposable {
         session.LogIn(player);
         if (!known.Contains(player) && newcomers.Take(session.Address)) known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
+        if (ask.Newest != "" && TurnsOf(session).Take(Loop.Seconds)) {
+            var missed = new Answer { Messages = { talks.Since(ask.Newest, groups.GetValueOrDefault(player, [])) } };
+            if (missed.Messages.Count > 0) Push(session, player, "said", missed);
+        }
         if (talks.TakeLetters(player) is { } waiting) gate.Loop.Post(() => {
             Push(session, player, "said", new() { Messages = { waiting } });
             talks.NoteDelivery(player);
@@ -214,7 +220,7 @@ sealed class ChatServer : IDisposable {
 
     /// <summary>Whoever says it gets it as the answer. Letters wait for those who are away, and all of it is kept.</summary>
     void Deliver(Said said) {
-        var news = new Answer { Messages = { said } };
+        var news = new Answer { Messages = { said }, Newest = said.Id };
         foreach ((Session session, string player) in players)
             if (player != said.Sender && (said.Kind == ToPlayer ? player == said.Target : IsIn(player, said.Target))) Push(session, player, "said", news);
         if (said.Kind == ToPlayer && !players.ContainsValue(said.Target) && !answers.ContainsKey(said.Target)) talks.Hold(said);

@@ -24,6 +24,7 @@ sealed class Talks : IDisposable {
     ChatJournal? journal;
     Task forgetting = Task.CompletedTask;
     ulong last;
+    (ulong, ulong) beginning;                           // after it, what was said is news
     long weight, voiceWeight;
 
     public Talks(string? path, Loop loop, Action<string> note) {
@@ -42,9 +43,13 @@ sealed class Talks : IDisposable {
 
     /// <summary>From now on the file gets what happens.</summary>
     public void Begin() {
+        if (IsNew) beginning = PlaceOf(Newest);
         journal = file;
         _ = journal?.WriteAll();
     }
+
+    /// <summary>The id of what was said last; it tells when that was.</summary>
+    public string Newest { get; private set; } = "0-0";
 
     static ulong Now => (ulong)DateTimeOffset.UtcNow.ToUnixTimeSeconds();
 
@@ -54,6 +59,9 @@ sealed class Talks : IDisposable {
         (said.Id, said.Sender, said.Time) = ($"{Now}-{++last}", player, Now);
         if (home != null) homes.Add(said, home);
     }
+
+    static (ulong, ulong) PlaceOf(string id) =>
+        id.Split('-') is [var time, var number] && ulong.TryParse(time, out ulong when) && ulong.TryParse(number, out ulong place) ? (when, place) : default;
 
     // ---- voices
 
@@ -119,6 +127,7 @@ sealed class Talks : IDisposable {
         else all[name] = talk = new(new(name));
         order.AddLast(talk);
         talk.Value.All.Add(said);
+        Newest = said.Id;
         Weigh(said, Weight(said));
         if (talk.Value.All.Count > MostKept) Drop(talk.Value, TooMuch(talk.Value.All));
         while (weight > MostText) {
@@ -172,9 +181,21 @@ sealed class Talks : IDisposable {
         if (Between(player, target, kind) is not { } talk) return [];
         List<Said> said = talk.All;
         int from = talk.Cleared.TryGetValue(player, out string? seen) ? said.FindIndex(one => one.Id == seen) + 1 : 0;
-        int first = Math.Max(from, said.Count - (int)Math.Min(count, MostKept)), next = said.Count;
+        return Last(said, Math.Max(from, said.Count - (int)Math.Min(count, MostKept)));
+    }
+
+    static IEnumerable<Said> Last(List<Said> said, int first) {
+        int next = said.Count;
         for (int size = 0; next > first && (size += said[next - 1].CalculateSize()) < LongestHistory; next--) { }
         return said.Skip(next);
+    }
+
+    /// <summary>The same for what was said in some groups after that message.</summary>
+    public IEnumerable<Said> Since(string id, IEnumerable<string> groups) {
+        var place = PlaceOf(id);
+        if (place.CompareTo(beginning) < 0) place = beginning;
+        IEnumerable<Said> its = groups.SelectMany(group => Between("", group, ToGroup)?.All ?? []).Where(one => PlaceOf(one.Id).CompareTo(place) > 0);
+        return Last([.. its.OrderBy(static one => PlaceOf(one.Id))], 0);
     }
 
     /// <summary>That player doesn't want to read any more what was said there until now.</summary>

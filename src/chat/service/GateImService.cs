@@ -27,6 +27,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     Ask? login;                                         // who is logged in, or wants to be
     Action<int>? loginDone;
     bool isLoggedIn, isOver;
+    string newest = "";                                 // the last message of all that the service had when it was heard last
 
     /// <summary>How long an answer may take.</summary>
     public TimeSpan Patience { get; init; } = TimeSpan.FromSeconds(10);
@@ -89,8 +90,12 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
         if (waiting.Remove(done)) done(code, answer);
     }
 
-    static Answer? Read(ReadOnlySpan<byte> bytes) {
-        try { return Answer.Parser.ParseFrom(bytes); } catch (InvalidProtocolBufferException e) {
+    Answer? Read(ReadOnlySpan<byte> bytes) {
+        try {
+            var answer = Answer.Parser.ParseFrom(bytes);
+            if (answer.Newest != "") newest = answer.Newest;
+            return answer;
+        } catch (InvalidProtocolBufferException e) {
             Log.Warning($"The chat says something that can't be read: {e.Message}");
             return null;
         }
@@ -116,7 +121,8 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     }
 
     void LogIn() {
-        var asked = login = new() { User = login!.User, Sign = login.Sign, Groups = { groups } };
+        // What was said in her groups while the connection was lost comes before the answer.
+        var asked = login = new() { User = login!.User, Sign = login.Sign, Groups = { groups }, Newest = isLoggedIn ? newest : "" };
         Call("login", asked, (code, _) => {
             if (login != asked) return;
             if (code == 0) isLoggedIn = true;
