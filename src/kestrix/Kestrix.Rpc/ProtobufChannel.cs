@@ -63,6 +63,7 @@ public class ProtobufChannel : RpcChannel {
                     break;
             }
         }
+        if (Handler == null) return false;              // nobody here wants to hear any more, and the other side doesn't know yet
         if (Handler is not ProtobufHandler handler) {
             Log.Warn("OnParse failed, no protobuf handler found");
             return false;

@@ -114,7 +114,7 @@ public class RpcChannel(Handler? handler) : Channel(handler) {
                             if (badFrames > 0) badFrames--;
                             break;
                         }
-                        Log.Warn("handle rpc frame data error");
+                        if (Handler != null) Log.Warn("handle rpc frame data error");
                     } catch (Exception e) {
                         failure ??= ExceptionDispatchInfo.Capture(e);
                     }
