@@ -155,6 +155,7 @@ public partial class AvatarEntity : ArenaEntity, IAvatarEntity {
         _channelSC = GameServer.ChannelManager.CreateChannelSC(this);
         UpdateReconnectInfo();
         (byte[] image, int length) = GetPropertyBytes();
+        OnOwnImage();
         try {
             _client.CreateChannelEntity(typeName, Id, image.AsSpan(0, length), ByteString.CopyFrom(_reconnectInfo), _channelSC);
         } finally {

@@ -29,6 +29,7 @@ public partial class ArenaEntity : IWatchListener, ICollectorTarget, ICollectorL
 
     /// <summary>A client has come to the entity. From now on it hears of all in view, and of what they do.</summary>
     public void OnClientAttachedInternal() {
+        _watcher?.TearDown(); // what has changed since the client got its entity comes before all else
         SetClientReady(); // first: what the hooks of those in view change must reach the client too
         _watcher?.OnClientAttached();
         Guard(OnClientAttached);
@@ -39,6 +40,9 @@ public partial class ArenaEntity : IWatchListener, ICollectorTarget, ICollectorL
         ResetClientReady();
         _watcher?.TearDown();
     }
+
+    /// <summary>The own client gets the entity as it is now.</summary>
+    private protected void OnOwnImage() => (_watcher as PullUpdateWatcher)?.SkipOwn();
 
     public virtual bool CanNotify() => GetClient() != null;
 

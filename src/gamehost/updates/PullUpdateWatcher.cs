@@ -35,6 +35,11 @@ public sealed class PullUpdateWatcher : AbstractUpdateWatcher, IDisposable {
         if (appeal.EntityId != _selfId) (appeal.EntityProperties, appeal.EntityPropertiesLength) = appeal.Collector.CollectOtherProperties();
     }
 
+    /// <summary>The own client knows what its entity has published until now.</summary>
+    public void SkipOwn() {
+        if (_entitiesInView.TryGetValue(_selfId, out AppealData? own)) Refresh(own);
+    }
+
     public void AddEntityToSeen(AppealData appealData) {
         _entitiesInView.Add(appealData.EntityId, appealData);
         NotifyEntityToClient(appealData);

@@ -29,6 +29,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
     [Property(PropertyFlag.PERSISTENT)] public partial int Visits { get; set; }
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial int Coins { get; set; } = 3;
     [Property(PropertyFlag.PERSISTENT | PropertyFlag.OWN_CLIENT)] public partial PropertyDict<string, int> Bag { get; set; } = [];
+    [Property(PropertyFlag.OWN_CLIENT)] public partial PropertyList<int> Letters { get; set; } = [];
 
     /// <summary>What a mistake in one of the game's hooks does there, before anything else.</summary>
     public static Action<Guest, string>? Mistake { get; set; }
@@ -114,6 +115,7 @@ public class OarsOnClient : BaseComponent {
 public class GuestOnClient(string? id) : BaseClientAvatar(id) {
     [Property(0)] public int Coins;
     [Property(0)] public ClientSide.PropertyDict<string, int>? Bag;
+    [Property(0)] public ClientSide.PropertyList<int>? Letters;
     public OarsOnClient Oars { get; } = new();
     public override void OnConstruction() => AddComponent(nameof(Oars), Oars);
 

@@ -363,6 +363,29 @@ public sealed class LoginTests : IDisposable {
         cluster.PollUntil(() => again.Told.Contains("Welcome Mira 8"));
     }
 
+    /// <summary>What changes before her client has the figure is a part of that, and what changes while she comes in follows.</summary>
+    [Theory]
+    [InlineData(AOINotifyPolicy.PUSH)]
+    [InlineData(AOINotifyPolicy.PULL)]
+    public void Her_client_has_what_her_figure_has_whenever_that_changes(AOINotifyPolicy policy) {
+        Guest.Mistake = static (guest, hook) => { if (hook == "OnLogin") guest.Letters.Add(1); };
+        GameServer town = Start("town");
+        town.AOINotifyPolicy = policy;
+        (PlayerClient client, _) = Knock(town, "Mira");
+        cluster.PollUntil(() => client.Owner is Guest guest && guest.IsClientReady());
+        var mira = (Guest)client.Owner!;
+        for (int visit = 10; visit < 13; visit++) {
+            mira.Letters.Add(visit);
+            cluster.PollUntil(() => client.Figure!.Letters![^1] == visit);
+            Assert.Equal(mira.Letters, client.Figure!.Letters!);
+            client.Owner!.OnLoseClientInternal();
+            for (int i = 2; i < 4; i++) mira.Letters.Add(i);
+            client = new PlayerClient();
+            Assert.Equal(BindEntityStatus.OK, town.OnReConnecetion(mira.Id, mira.Auth, client));
+            cluster.PollUntil(mira.IsClientReady);
+        }
+    }
+
     /// <summary>The other server numbers anew what the figure has.</summary>
     [Fact]
     public void A_client_that_comes_along_to_another_server_goes_on_seeing_what_its_figure_has() {
