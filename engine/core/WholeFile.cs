@@ -8,6 +8,17 @@ namespace Engine;
 /// file.
 /// </summary>
 public static partial class WholeFile {
+    static int writers;
+
+    /// <summary>Somebody writes what would be lost: whoever would end the program by force waits.</summary>
+    public static bool IsWriting => Volatile.Read(ref writers) > 0;
+
+    /// <summary>For writing that takes longer than that of a file or two.</summary>
+    public static void WriteInPeace(Action write) {
+        Interlocked.Increment(ref writers);
+        try { write(); } finally { Interlocked.Decrement(ref writers); }
+    }
+
     /// <summary>Replaces the file, or makes it. Throws what files throw; the old one is then still there.</summary>
     public static void Write(string path, ReadOnlySpan<byte> bytes) {
         string made = string.Create(CultureInfo.InvariantCulture, $"{path}.{Environment.ProcessId}.tmp");

@@ -331,7 +331,7 @@ public sealed class TownWorld : ITownView {
         rest = 0;
         WorldTicket.Closed -= notes.Forget;
         try {
-            world.Dispose();
+            WholeFile.WriteInPeace(world.Dispose);
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.Error($"The last that happened in the town could not be noted: {e.Message}");
         }

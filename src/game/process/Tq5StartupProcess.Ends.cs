@@ -63,14 +63,24 @@ public sealed partial class Tq5StartupProcess {
         quit.RunAll(static (step, e) => GS_Debug.LogError("OnApplicationQuitDoubleCheck: {0}: {1}", step, e));
     }
 
-    /// <summary>A program that hangs while it quits is ended. The guard goes with the run of the engine that it was made in.</summary>
+    /// <summary>
+    /// A program that hangs while it quits is ended, but not one that writes a file, or that a busy machine lets wait. The guard goes with the run of the engine
+    /// that it was made in.
+    /// </summary>
     static void _armForceKillTimer(int iTimeoutMs) {
         var run = Scene.Persistent;                     // each run has its own, and none near its end
         new Thread(() => {
-            for (long end = Environment.TickCount64 + iTimeoutMs; Environment.TickCount64 < end; Thread.Sleep(20))
+            for (long start = OwnTime(); WholeFile.IsWriting || OwnTime() - start < iTimeoutMs; Thread.Sleep(20))
                 if (!App.IsStarted || Scene.Persistent is { } now && now != run) return;
             Process.GetCurrentProcess().Kill();
         }) { Name = "ForceQuitGuard", IsBackground = true }.Start();
+    }
+
+    // Milliseconds, without those for which the main thread could go on and had no core. Linux counts these as the second number, in nanoseconds.
+    static long OwnTime() {
+        const string turns = "/proc/self/schedstat";
+        long now = Environment.TickCount64;
+        return File.Exists(turns) && long.TryParse(File.ReadAllText(turns).Split(' ').ElementAtOrDefault(1), out long waited) ? now - waited / 1_000_000 : now;
     }
 
     // ---- tear-down ----
