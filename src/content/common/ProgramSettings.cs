@@ -157,7 +157,10 @@ static class ProgramSettings {
             if (text.Contains("-----BEGIN ", StringComparison.Ordinal)) return text;
             throw new FormatException($"\"{name}\" in {FileName} names {value}, which holds no key");
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException or ArgumentException) {
-            throw new FormatException($"\"{name}\" in {FileName} must be a key or a file with one: {e.Message}", e);
+            // What came with a program stands in no settings that anybody knows.
+            throw new FormatException(Read(folder).ContainsKey(name) || !Read(folder, ReleaseName).ContainsKey(name)
+                ? $"\"{name}\" in {FileName} must be a key or a file with one: {e.Message}"
+                : $"{value} is missing, which came with this program. Unpack or install it again. {e.Message}", e);
         }
     }
 }

@@ -46,5 +46,7 @@ public sealed class ProgramSettingsTests : IDisposable {
         Assert.Equal(key, ProgramSettings.Key(folder, "gate_key", "town.pem"));
         foreach (string wrong in new[] { "notes.txt", "missing.pem" })
             Assert.Contains("\"gate_key\"", Assert.Throws<FormatException>(() => ProgramSettings.Key(folder, "gate_key", wrong)).Message);
+        File.WriteAllText(Path.Combine(folder, ProgramSettings.ReleaseName), "{ \"gate_key\": \"missing.pem\" }");          // nothing that a player has written
+        Assert.StartsWith("missing.pem is missing", Assert.Throws<FormatException>(() => ProgramSettings.Key(folder, "gate_key", "missing.pem")).Message);
     }
 }
