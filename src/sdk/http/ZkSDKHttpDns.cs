@@ -85,9 +85,13 @@ public static partial class ZkSDKHttpDns {
     static HashSet<T> Waiting<T>(Dictionary<string, HashSet<T>> callbacks, string domain) =>
         callbacks.TryGetValue(domain, out var known) ? known : callbacks[domain] = [];
 
+    // Whoever asks after the answer waits for another one, with others.
     static async Task LosePatience(string domain) {
+        var (single, all) = (_httpRequestCallBack.GetValueOrDefault(domain), _ipRequestCallBack.GetValueOrDefault(domain));
         await Task.Delay(patience);
-        if (_httpRequestCallBack.ContainsKey(domain) || _ipRequestCallBack.ContainsKey(domain)) await AskSystem(domain, "No answer in time for " + domain);
+        bool stillWaits = single != null && _httpRequestCallBack.GetValueOrDefault(domain) == single
+            || all != null && _ipRequestCallBack.GetValueOrDefault(domain) == all;
+        if (stillWaits) await AskSystem(domain, "No answer in time for " + domain);
     }
 
     // ---- answers
