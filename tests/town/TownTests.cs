@@ -128,6 +128,13 @@ public sealed class TownTests : IDisposable {
         SimulatedInput.Release(Key.W);
         Assert.InRange(lowest, -1.1f, -0.5f);
         Until("hero.y > 1", "the sea has brought her back");
+        Do("hero.stand(3.4, 1.4, -13, 140) eye.turnTo(140)");
+        Until("eye.yaw == 140", "she looks at the sea");
+        SimulatedInput.Press(Key.Q);
+        App.RunFrames(3);
+        var ring = Scene.Find<LC_Parabola>()!.m_kRangeGfxTrans!.SceneObject.GetBelow<SkillIndicatorCom>()!;
+        Assert.InRange(ring.Transform.Position.Y, -0.1f, 0.6f);         // where a stone will land is seen on the water
+        SimulatedInput.Release(Key.Q);
         run.End();
     }
 

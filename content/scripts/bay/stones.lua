@@ -24,7 +24,7 @@ function stones.init()
     water = SceneObject("Water to throw at")            -- nobody walks while it is there
     water.layer = UT_Layer.ID_GROUND
     water.transform.position = { 0, -0.5, 0 }
-    water:add(BoxCollider).size = { 600, 1, 600 }
+    water:add(BoxCollider).size = { 4000, 1, 4000 }      -- as far as the coast goes
     water.active = false
     local object = Asset.load("town/aim", ObjectTemplate):instantiate()
     mark, ring = object.transform, object:getBelow(SkillIndicatorCom)

@@ -33,7 +33,7 @@ public sealed partial class SkillIndicatorCom : Component, IRenewed {
 
     /// <summary>Fingers lead, not the mouse; the input of the game sets it.</summary>
     internal static Func<bool>? IsTouchMode;
-    /// <summary>The height at which one walks at a place; none where no ways are known.</summary>
+    /// <summary>The height at which one walks at a place; none where nobody can.</summary>
     internal static Func<Vector3, float?>? WalkHeight;
 
     /// <summary>Shown while the player is about to call it off, and else. One may lack all of them.</summary>
@@ -155,7 +155,7 @@ public sealed partial class SkillIndicatorCom : Component, IRenewed {
 
     static float _GetMeshY(Vector3 pos) => GroundHeight(pos) ?? pos.Y;
 
-    // Where no ways are known, what lies below or a little above counts.
+    // Where nobody walks, such as on the sea, what lies below or a little above counts.
     static float? GroundHeight(Vector3 pos) {
         if (WalkHeight.Ask(pos, null) is { } height) return height;
         var ground = LC_WorldManager.TryGroundRayCast(new(pos + new Vector3(0, 3, 0), -Vector3.UnitY));

@@ -142,7 +142,7 @@ public sealed partial class StreamingWorld : IDisposable, IQualityListener {
         var context = new ColliderBakeContext {
             PositionOffset = config.terrainPositionOffset, TerrainSize = config.terrainSize, TerrainHeight = config.terrainHeight, PatchSize = config.patchSize,
             GridPixelSizeX = config.gridPixelSizeX, GridPixelSizeZ = config.gridPixelSizeZ, ColliderLayerMask = config.Layer,
-            HeightMapWidth = heights.Width, HeightMapHeight = heights.Height, OnGetCenterPosition = view.GetViewPosition
+            HeightMapWidth = heights.Width, HeightMapHeight = heights.Height, OnGetCenterPosition = WorldStreamFacade.Instance.Follow(view)
         };
         context.SyncComputeShader();
         TerrainColliderManager = new(context);

@@ -71,6 +71,9 @@ public sealed class WorldStreamFacade {
     public StreamingWorldView? GetViewByIndex(int index) => (uint)index < (uint)NumViews ? _streamingWorldViews[index] : null;
     public Vector3 GetAnyViewPosition() => NumViews > 0 ? _streamingWorldViews[0].GetViewPosition() : DefaultViewPositionFunc();
 
+    /// <summary>Tells where a view is; once that has gone, where the one is that leads.</summary>
+    internal Func<Vector3> Follow(StreamingWorldView view) => () => (_streamingWorldViews.Contains(view) ? view : MainView ?? view).GetViewPosition();
+
     public void ForceNextUpdate() => _forceNextUpdate = true;
 
     public void ResetAllViewPositions() {

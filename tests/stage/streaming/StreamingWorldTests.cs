@@ -360,9 +360,13 @@ public sealed class StreamingWorldTests : EngineTest {
         Assert.Equal((65, false), (c.GetLayerViewRange(9), c.IsLayerActive(9)));
         var bare = new StreamingWorldView(false);
         Assert.Equal((0, 20), (bare.GetLayerViewRange(0), bare.GetLayerUnloadRange(0)));
+        (b.ViewPositionFunc, c.ViewPositionFunc) = (static () => new(1, 0, 0), static () => new(2, 0, 0));
+        var followed = facade.Follow(b);
+        Assert.Equal(new(1, 0, 0), followed());
         facade.DestroyView(facade.MainView!);
         facade.DestroyView(b);
         Assert.Same(c, facade.MainView);
+        Assert.Equal(new(2, 0, 0), followed());
     }
 
     [Fact]
