@@ -26,6 +26,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
     readonly List<List<MaterialFadeInfo>> roleMaterialList = [];
     readonly Dictionary<Material, float> initialAlphaCache = [];
     readonly List<RD_VisibleBase> figures = [];
+    readonly List<float> seen = [], seenAtFirst = [];   // how much shows of each character, now and when the fading began
     bool isPlayingTimeline, hasFilm;
     double timelineTotalTime;
     Action? timelineFinishAction;
@@ -71,7 +72,7 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
 
     // ---- who is seen ----
 
-    /// <summary>Fades all but one of the characters; 0 fades all.</summary>
+    /// <summary>Fades all but one of the characters; 0 fades all. The one comes back if another one was chosen before.</summary>
     public void RoleFadeOut(int rootIndex, float fadeOutTime) {
         selectedRoleIndex = rootIndex;
         roleFadeOutTime = m_fInitialFadeOutTime = fadeOutTime;
@@ -79,7 +80,11 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
         for (int i = 0; i < PlaceCount; i++) {
             roleMaterialList.Add([]);
             Collect(i, false);
+            if (i == seen.Count) seen.Add(1);
+            if (i == rootIndex - 1 && seen[i] < 1) Show(i, 0, 1);
         }
+        seenAtFirst.Clear();
+        seenAtFirst.AddRange(seen);
     }
 
     /// <summary>Takes in what has come to the characters since the fading began.</summary>
@@ -98,11 +103,13 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
             for (int i = 0; i < renderer.Materials.Count; i++)
                 if (renderer.OwnMaterial(i) is { } material) Apply(InfoOf(material), 1);
         FadeShadows(sceneNode, 1);
+        for (int i = 0; i < Math.Min(PlaceCount, seen.Count); i++) if (selectRoleNodeSceneNode!.Transform.Child(i) == sceneNode.Transform) seen[i] = 1;
     }
 
     /// <summary>Shows all characters.</summary>
     public void ResetRoleFade() {
         roleFadeOutTime = m_fInitialFadeOutTime = 0;
+        seen.Clear();
         foreach (var place in roleMaterialList) foreach (var info in place) Apply(info, 1);
         if (selectRoleNodeSceneNode.Alive()) FadeShadows(selectRoleNodeSceneNode, 1);
     }
@@ -113,10 +120,12 @@ public sealed partial class LC_CreateOrSelectRoleManager : Component {
     // All shadows are drawn together, whatever the materials of a figure are like.
     void FadeShadows(SceneObject below, float alpha) { foreach (var figure in below.GetAllBelow(true, figures)) figure.FadeShadow(alpha); }
 
-    void Fade(int place, int first) {
-        if (place == selectedRoleIndex - 1) return;
-        for (int i = first; i < roleMaterialList[place].Count; i++) Apply(roleMaterialList[place][i], AlphaNow);
-        FadeShadows(selectRoleNodeSceneNode!.Transform.Child(place).SceneObject, AlphaNow);
+    void Fade(int place, int first) { if (place != selectedRoleIndex - 1) Show(place, first, seenAtFirst[place] * AlphaNow); }
+
+    void Show(int place, int first, float alpha) {
+        for (int i = first; i < roleMaterialList[place].Count; i++) Apply(roleMaterialList[place][i], alpha);
+        FadeShadows(selectRoleNodeSceneNode!.Transform.Child(place).SceneObject, alpha);
+        seen[place] = alpha;
     }
 
     void Collect(int place, bool onlyNew) {

@@ -43,6 +43,10 @@ public sealed class RoleSceneTests : EngineTest {
         var late = characters[4].SceneObject.Add<RD_VisibleBase>();
         manager.RefreshRoleRenderers();                 // came when all was over
         Assert.Equal([0, 0], [Seen()[4], late.ShadowAlpha()]);
+        manager.RoleFadeOut(1, 1);                      // somebody else is chosen: he is back, and who has gone stays away
+        Pass(0.5f);
+        Assert.Equal([1, 0, 1], [Seen()[0], Seen()[2], shadow.ShadowAlpha()]);
+        Assert.InRange(Seen()[1], 0.4f, 0.6f);
         manager.selectRoleNodeSceneNode!.Active = false;        // who leaves switches all of it off first
         manager.ResetRoleFade();
         Assert.Equal([1, 1, 1, 1], [Seen()[0], Seen()[2], Seen()[3], shadow.ShadowAlpha()]);
