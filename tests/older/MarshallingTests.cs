@@ -34,6 +34,7 @@ public sealed class MarshallingTests {
 
     [Fact]
     public void What_is_written_is_read_again_and_nothing_behind_the_end() {
+        Assert.Equal("灯笼", new OctetsStream().marshal("灯笼", "GBK").unmarshal_string("GBK"));
         var stream = new OctetsStream().marshal("grüße").marshal(-2L).marshal(1.5f).marshal(new IntVector { 7, -7 });
         Assert.Equal(("grüße", -2L, 1.5f), (stream.unmarshal_string(), stream.unmarshal_long(), stream.unmarshal_float()));
         var numbers = new IntVector();

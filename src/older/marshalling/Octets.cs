@@ -11,6 +11,8 @@ public class Octets : ICloneable, IComparable {
     protected byte[] _buffer = [];
     protected int count;
 
+    static Octets() => Encoding.RegisterProvider(CodePagesEncodingProvider.Instance);           // such as GBK
+
     public Octets() => reserve(DEFAULT_SIZE);
     public Octets(int size) => reserve(size);
     public Octets(byte[] bytes) => replace(bytes);
