@@ -16,8 +16,7 @@ public static class NetStart {
         NetworkHooks.AdmitEndpoint = static (host, port) => WorldServer.IsOwn(host, port) || Guard.Admit(host, port);
         NetworkHooks.FrameEncoded = static (method, frame, offset, length) => HeartbeatTiming.HandoffEncoded(method, frame, offset, length);
         steps.Add("HttpNetworkManager.Init", static () => HttpNetworkManager.Instance.Init(LauncherConfig.UseHttpDns, null, null));
-        steps.Add("NW_VUVNetworkManager.Init", static () =>
-            NW_VUVNetworkManager.Instance.Init(GS_Debug.m_bShowLog, GS_Debug.m_bShowKcpConnect, GS_Debug.m_bOnRedundancy, false));
+        steps.Add("NW_VUVNetworkManager.Init", StartConnection);
         steps.EachFrame(PracticeOrigins.Seek);
         steps.Keep(static () => HttpNetworkManager.Instance.UsesHttpDns, static isOn => HttpNetworkManager.Instance.EnableHttpDns(isOn));
         steps.AtRestart(static () => NW_VUVNetworkManager.Instance.ForgetScripts());
@@ -27,4 +26,8 @@ public static class NetStart {
         EngineConsole.LogError = GS_Debug.LogError;
         EngineConsole.LogException = static e => Engine.Log.Exception(e);
     }
+
+    /// <summary>The scripts' way to game servers is as they find it in a game that begins.</summary>
+    internal static void StartConnection() =>
+        NW_VUVNetworkManager.Instance.Init(GS_Debug.m_bShowLog, GS_Debug.m_bShowKcpConnect, GS_Debug.m_bOnRedundancy, false);
 }

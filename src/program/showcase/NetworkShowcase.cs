@@ -16,7 +16,7 @@ namespace Client.Showcase;
 /// </summary>
 public class NetworkShowcase : SceneScripts {
     readonly Stopwatch real = Stopwatch.StartNew();
-    readonly bool showedLog = GS_Debug.m_bShowLog;
+    readonly bool showedLog = GS_Debug.m_bShowLog, isAlone = Scene.Find<NW_VUVNetworkManager>() == null;
     PracticeGate? gate;
     double since;
 
@@ -56,8 +56,10 @@ public class NetworkShowcase : SceneScripts {
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
-        NW_VUVNetworkManager.Instance.SceneObject.DestroyNow();     // with the framework, which the next scene may want otherwise
+        NW_VUVNetworkManager.Instance.UnInit();
         gate?.Dispose();
         GS_Debug.m_bShowLog = showedLog;
+        if (isAlone) NW_VUVNetworkManager.Instance.SceneObject.DestroyNow();            // with the framework, which the next scene may want otherwise
+        else NetStart.StartConnection();
     }
 }
