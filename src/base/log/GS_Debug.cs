@@ -58,8 +58,12 @@ public static class GS_Debug {
         RegisterLogMessageReceive();
     }
 
+    /// <summary>Somebody has begun that, and not ended it.</summary>
+    public static bool IsListening { get; private set; }
+
     /// <summary>Listens to the engine's log and, when lines are to be saved, starts the file and its thread. May be called again.</summary>
     public static void RegisterLogMessageReceive() {
+        IsListening = true;
         Engine.Log.Written -= OnLog;
         Engine.Log.Written += OnLog;
         AppDomain.CurrentDomain.UnhandledException -= OnFatal;
@@ -71,6 +75,7 @@ public static class GS_Debug {
 
     /// <summary>Ends all of that. Every line that came before is in the file afterwards.</summary>
     public static void UnregisterLogMessageReceive() {
+        IsListening = false;
         Engine.Log.Flush();
         Engine.Log.Written -= OnLog;
         AppDomain.CurrentDomain.UnhandledException -= OnFatal;

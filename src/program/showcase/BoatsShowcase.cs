@@ -25,6 +25,7 @@ public sealed partial class BoatsShowcase : Component {
     readonly Random random = new(3);
     readonly Stopwatch real = Stopwatch.StartNew();
     readonly BoatsPanel panel = new();
+    readonly bool allowedNames = LoginAgent.AllowLoginByName;
     PracticeGate? gate;
     VexmoorClient? client;
     double since;
@@ -83,6 +84,7 @@ public sealed partial class BoatsShowcase : Component {
         client?.Dispose();
         framework?.Dispose();
         gate?.Dispose();
+        LoginAgent.AllowLoginByName = allowedNames;
         LanternBoat.Harbour = null;
     }
 

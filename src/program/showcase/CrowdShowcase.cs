@@ -149,6 +149,7 @@ public sealed partial class CrowdShowcase : Component {
 
     protected override void OnDestroyed() {
         foreach (var walker in walkers) walker.Animator.Dispose();
+        if (DOTSAnimationManager.Instance is { } animations) animations.Updater.MeasuresSteps = false;      // the game's own go faster without
         if (files.IsOurs) DOTS_DotsAnimationProxy.UnInit();
         files.Close();
     }

@@ -34,6 +34,8 @@ public sealed partial class GamePlayerEditorLauncher : Component {
     [Stored] public string m_kSceneName = "", m_kServerName = "publish", m_kUserName = "userName";
     [Stored] public int m_iBigAreaId = 10086, m_iRoleType = 1200, m_iSkillId = 111001, m_iSkillLv = 1, m_iSkillSlot = 1, m_iUnitId;
 
+    readonly (bool, bool, bool) logBefore = (GS_Debug.DebugModel, GS_Debug.ShowLog, GS_Debug.SaveLogToLocal);
+    readonly bool isLogOurs = !GS_Debug.IsListening;    // a program around it goes on with its own
     bool m_iInit;
     int m_kLogicFrame;
     LA_BriskUpdater? updater;
@@ -147,7 +149,8 @@ public sealed partial class GamePlayerEditorLauncher : Component {
         m_iInit = false;
         try { if (LA_LuaManager.Instance.GetLuaGlobalEnv() != null) Call("OnDestroy"); } finally {
             LA_LuaManager.Instance.UnInit(true);
-            GS_Debug.UnregisterLogMessageReceive();
+            if (isLogOurs) GS_Debug.UnregisterLogMessageReceive();
+            (GS_Debug.DebugModel, GS_Debug.ShowLog, GS_Debug.SaveLogToLocal) = logBefore;
         }
     }
 }
