@@ -106,6 +106,9 @@ static class LayoutPass {
         }
     }
 
+    /// <summary>The same for whoever needs its sizes now; what a layout itself tells of has them.</summary>
+    public static void Finish(UIRect rect) { if (!isRunning) Run(rect); }
+
     public static void Forget() {
         tops.Clear();
         again.Clear();

@@ -36,6 +36,7 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     readonly Action<float> horizontalBarMoved, verticalBarMoved;
     Vector2 pointerAt, dragged, wheelWay, lastPosition = new(0, 1);
     Box seenView, seenContent;
+    Vector2? wanted;                                    // the position that was asked for while nobody saw it
     PointerEvent? drag;
     ScrollSide pulledPast = ScrollSide.None, pushed = ScrollSide.None, broughtByBar = ScrollSide.None;
     float pushLeft;
@@ -66,6 +67,11 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     public Vector2 Position {
         get => Measure(out var view, out var inside) ? new(Part(0, view, inside), Part(1, view, inside)) : new(0, 1);
         set {
+            // A content with other rows is only as long as these after the layout.
+            if (Content is { } fitted && fitted.SceneObject.Get<SizeFitter>() is { Enabled: true }) {
+                wanted = EnabledInTree ? null : value;
+                LayoutPass.Finish(fitted);
+            }
             if (!Measure(out var view, out var inside)) return;
             StopMovement();
             Move(new(Way(0, value.X, view, inside), Way(1, value.Y, view, inside)));
@@ -180,6 +186,10 @@ public partial class ScrollView : Component, IPointerDrag, IPointerWheel {
     internal static void FollowSizes() {
         for (int i = 0; i < enabled.Count; i++) {
             var scroll = enabled[i];
+            if (scroll.wanted is { } position) {
+                scroll.wanted = null;
+                scroll.Position = position;
+            }
             if (!scroll.Measure(out var view, out var inside)) continue;
             bool isOther = view != scroll.seenView || inside.Size != scroll.seenContent.Size
                 || Vector2.DistanceSquared(inside.Min, scroll.seenContent.Min) > 1e-4f;

@@ -217,6 +217,23 @@ public class ControlTests : EngineTest {
         return scroll;
     }
 
+    [Theory]
+    [InlineData(false, false), InlineData(true, false), InlineData(false, true), InlineData(true, true)]
+    public void It_scrolls_to_the_end_of_rows_that_have_only_now_come(bool hadRows, bool isHidden) {
+        var scroll = NewScroll<ScrollView>(100, 0);
+        scroll.Content!.SceneObject.Add<LineLayout>().Vertical = true;
+        scroll.Content.SceneObject.Add<SizeFitter>().Height = FitMode.Preferred;
+        void Bring(int rows) { for (int i = 0; i < rows; i++) Add<Image>(0, 0, 100, 50, scroll.Content).SceneObject.Add<LayoutElement>().MinSize = new(100, 50); }
+        if (hadRows) { Bring(4); App.RunFrames(1); }
+        scroll.SceneObject.Active = !isHidden;
+        Bring(6);
+        scroll.Position = default;
+        if (isHidden) App.RunFrames(1);
+        scroll.SceneObject.Active = true;
+        App.RunFrames(1);
+        Assert.Equal((0, hadRows ? 400 : 200), (scroll.Position.Y, scroll.Content.LocalPosition.Y));
+    }
+
     [Fact]
     public void A_scroll_view_is_dragged_flung_and_springs_back() {
         var scroll = NewScroll<ScrollView>(100, 1000);
