@@ -168,7 +168,8 @@ public sealed partial class TerrainCurveRampTool : Component {
     /// <summary>Writes the ramp into the terrain.</summary>
     public void ApplyRampToTerrain() {
         if (!terrain.Alive() || terrain.terrainData is not { } data) return;
-        var path = EvaluateSplinePath();
+        UpdateSplineGeometry();                         // the widths lie along it
+        var path = splinePoints;
         if (path.Count < 2) return;
         var corner = terrain.Transform.Position;
         int last = data.heightmapResolution - 1;
