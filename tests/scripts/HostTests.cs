@@ -67,6 +67,22 @@ public class HostTests : EngineTest {
     }
 
     [Fact]
+    public void Scripts_of_a_scene_in_a_game_find_what_came_with_it_and_begin_anew_when_it_comes_again() {
+        files["scene"] = "Heard = (Heard or '') .. Scene.findObject('Lamp').tag function Close() Heard = Heard .. '.' end";
+        new SceneObject("Lamp") { Tag = "theirs" };
+        var yard = new SceneObject("Yard");
+        new SceneObject("Lamp", yard.Transform) { Tag = "own" };
+        new SceneObject("Scripts", yard.Transform).Add<SceneScripts>().Module = "scene";
+        for (int i = 0; i < 2; i++) {
+            yard.Active = true;
+            App.RunFrames(2);
+            yard.Renew();                               // by its pool
+        }
+        Assert.Equal("own.own.", manager.GetLuaGlobalData("Heard"));
+        Assert.Equal("theirs", Run("return Scene.findObject('Lamp').tag")[0]);
+    }
+
+    [Fact]
     public void What_a_scene_has_begun_in_a_game_ends_with_it_but_not_what_the_game_does_for_it() {
         const string begin = """
             local of = ...

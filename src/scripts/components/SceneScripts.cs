@@ -12,7 +12,7 @@ namespace Client.Scripts;
 /// In a game whose scripts run already they join these: what both call by one name is the same, but for the functions of each
 /// frame, of which each has its own. Modules that they were the first to need end with the scene, and so does what these have begun.
 /// </summary>
-public class SceneScripts : Component {
+public class SceneScripts : Component, IRenewed {
     /// <summary>The functions of scripts that are called by their names.</summary>
     internal static readonly string[] Called = ["Update", "LateUpdate", "FixedUpdate", "FinalUpdate", "Close"];
 
@@ -69,13 +69,21 @@ public class SceneScripts : Component {
         updater?.FinalUpdate();
     }
 
-    protected override void OnDestroyed() {
-        if (isAlone) End();                             // those of a game go on, also when these haven't begun yet
-        else if (game == LA_LuaManager.Instance.GetLuaGlobalEnv()) {
-            Run(close);
-            game!.EndScene(modules!);
-            foreach (var step in EndSteps) step.Tell();
-        }
+    protected override void OnDestroyed() { if (isAlone) End(); else Leave(); }
+
+    /// <summary>The scene goes, and in a game so does what these have begun there. When it comes back, they begin anew.</summary>
+    public void Leave() {
+        if (modules == null || game != LA_LuaManager.Instance.GetLuaGlobalEnv()) return;
+        updater = null;
+        Run(close);
+        game!.EndScene(modules);
+        modules = null;
+        foreach (var step in EndSteps) step.Tell();
+    }
+
+    void IRenewed.Renew() {
+        Leave();
+        StartAgain();
     }
 
     void Join(LuaEnv env) {

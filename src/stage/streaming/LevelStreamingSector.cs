@@ -1,4 +1,5 @@
 using System.Numerics;
+using Client.Scripts;
 using Engine;
 using Engine.Effects;
 using Engine.Graphics;
@@ -32,6 +33,7 @@ public sealed partial class LevelStreamingSector : Component {
     }
 
     public void OnUnload() {
+        foreach (var scripts in SceneObject.GetAllBelow<SceneScripts>(true)) scripts.Leave();
         OnSectorMeshRendererUnload.Tell(renderers);
         OnSectorParticleSystemUnload.Tell(particleSystems);
     }

@@ -220,6 +220,22 @@ public sealed class UpdateTests : UpdateTest {
         Assert.Equal("patch 1", Sign());
     }
 
+    /// <summary>It isn't updated, but hotfixes and packages come from there all the same.</summary>
+    [Fact]
+    public void A_second_window_knows_the_server_too() {
+        using var far = new DeliveryServer(Folder + "/delivery", certificate: new PatchKeys().MakeCertificate());
+        LauncherConfig.UpdateBuildConfig("content_server", far.Address);
+        Offer(1);
+        using (new FileStream(Folder + "/patch.play", FileMode.Create, FileAccess.ReadWrite, FileShare.Read)) {
+            StartLauncher();
+            RunToEnd();
+        }
+        using var request = new Engine.Net.WebRequest(far.Address + "/nothing");
+        request.Send();
+        Assert.True(App.RunUntil(() => request.IsDone));
+        Assert.Equal((404, "shipped"), (request.Status, Sign()));
+    }
+
     [Fact]
     public void A_server_with_a_key_that_somebody_else_has_signed_is_none() {
         using (var rsa = RSA.Create(3072)) File.WriteAllText(Folder + "/other.pem", rsa.ExportPkcs8PrivateKeyPem());
