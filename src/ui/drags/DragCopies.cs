@@ -20,7 +20,9 @@ static class DragCopies {
         rect.SizeDelta = from.Size;
         if (canvas != null) rect.LocalScale = from.WorldScale / canvas.Transform.WorldScale;
         if (!isUnderPress || button.TargetGraphic == null) rect.AnchoredPosition = ((UIRect)button.Transform).AnchoredPosition;
-        else if (canvas?.Transform is UIRect room && room.FromScreen(press.Position, canvas.Eye()) is { } at) rect.AnchoredPosition = at;
+        else if (canvas?.Transform is UIRect room && room.FromScreen(press.Position, canvas.Eye()) is { } at) {
+            (rect.Pivot, rect.AnchoredPosition) = (new(0.5f), at);
+        }
         if (!hasRoot) Lift(copy, panel);
         Quieten(copy);
         MakeTarget(copy);

@@ -127,6 +127,7 @@ public class DragTests : EngineTest {
         var button = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<PressDragButton>();
         var thing = Mouse.Plate(screen.Transform, 50, 50, 20, 20);
         thing.SetAnchors(new(0, 1), Vector2.One);           // as it may lie in a list
+        thing.Pivot = Vector2.UnitY;
         (button.m_DragObj, button.m_PressTimeThreshold) = (thing.SceneObject, 0.01f);
         button.onDragEnd = () => told.Add("end");
         Mouse.Press(200, 300);
@@ -134,7 +135,7 @@ public class DragTests : EngineTest {
         Assert.Equal(3, screen.Transform.ChildCount);
         Mouse.Pull(400, 350);
         var copy = (UIRect)screen.Transform.Child(2);
-        Assert.Equal((new Vector2(400, 350), thing.Size), (Mouse.PlaceOf(copy), copy.Size));
+        Assert.Equal((new Vector2(400, 350), new(0.5f), thing.Size), (Mouse.PlaceOf(copy), copy.Pivot, copy.Size));
         Mouse.Release();
         Assert.Equal(("end", 2), (told.Single(), screen.Transform.ChildCount));
     }
