@@ -38,7 +38,7 @@ static class Told {
 
     // Desktops hand the program to their log, or throw away what it writes. Terminals, files and other programs keep it for somebody.
     static bool IsOfDesktop => new FileInfo("/proc/self/fd/2").LinkTarget is { } log
-        && (log == "/dev/null" || log.StartsWith("socket:", StringComparison.Ordinal))
+        && (log == "/dev/null" || log.StartsWith("socket:", StringComparison.Ordinal) || log.Contains("/.xsession-errors", StringComparison.Ordinal))
         && (Environment.GetEnvironmentVariable("DISPLAY") ?? Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")) is not (null or "")
         && NativeLibrary.TryLoad("SDL3", typeof(Told).Assembly, null, out _);
 
