@@ -36,7 +36,7 @@ public static class UIStart {
         steps.EachFrame(LC_PlayAllAtlas.ReturnForgotten);
         steps.Add("UIAnimationExtend.Init", UIAnimationExtend.Init);
         steps.Add("UIAnimationExtend.Update", UIAnimationExtend.Update);
-        UIGraphicSwitch.Translate = LanguageMain.Get;
+        UIGraphicSwitch.Translate = LanguageMain.Find;
         LanguageMain.ShowAgain = LanguageListener.TellAll;
         LanguageMain.AddTranslator = static label => { if (label.Get<LangTransUtils_TMP>() == null) label.Add<LangTransUtils_TMP>(); };
     }

@@ -68,6 +68,7 @@ public sealed class ShowcaseListTests {
         var scripts = new SceneObject("Scripts").Add<Showcase.GameScripts>();
         scripts.Module = "safely";                      // any that does nothing by itself
         Assert.True(App.RunUntil(() => scripts.HaveBegun));
+        Assert.Equal("", words.Text);
         Do("Language = { CodeTrans = function(key) return key .. LanguageMain.GetCurrentLanguage() end } LanguageMain.Decode()");
         Assert.Equal("5english", words.Text);
         Do("function OnChangeLanguage() LanguageMain.Decode() end LanguageMain.SetLanguage 'korean'");

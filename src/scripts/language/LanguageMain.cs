@@ -87,6 +87,9 @@ public static class LanguageMain {
         return text == null ? $"Not Find Key>>>>>>>>{key}" : languageKeyValue[key] = text;
     }
 
+    /// <summary>Likewise, but none as long as the scripts have brought no texts.</summary>
+    public static string? Find(long key) => _languageLuaFunction == null ? null : Get(key);
+
     /// <summary>Their state ends.</summary>
     internal static void ForgetScripts() {
         _languageLuaFunction = null;

@@ -59,7 +59,8 @@ public sealed partial class LangTransUtils_TMP : Component {
 
     bool Translate() {
         if (CtrlByProgram || Sid.Length == 0) return false;
-        if (!States.Alive() || !States.TranslateAgain()) Show(LanguageMain.Get(long.Parse(Sid, CultureInfo.InvariantCulture)));
+        if (States.Alive() && States.TranslateAgain()) return true;
+        if (LanguageMain.Find(long.Parse(Sid, CultureInfo.InvariantCulture)) is { } text) Show(text);
         return true;
     }
 

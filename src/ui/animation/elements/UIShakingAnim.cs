@@ -63,7 +63,8 @@ public sealed partial class UIShakingAnim : Component, IUIAnimatorElement {
 
     void Show(Vector2 place, float turn, Vector2 scale) {
         if (posShake) {
-            if (rectTransform.AnchoredPosition != shownPos) initialPos = rectTransform.AnchoredPosition;       // a layout has moved it meanwhile
+            // A layout has moved it meanwhile, and not only another size of the window, by a rounding.
+            if (Vector2.Distance(rectTransform.AnchoredPosition, shownPos) > 0.01f) initialPos = rectTransform.AnchoredPosition;
             rectTransform.AnchoredPosition = initialPos + posAmplitude * place;
             shownPos = rectTransform.AnchoredPosition;
         }

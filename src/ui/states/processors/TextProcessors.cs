@@ -56,7 +56,7 @@ sealed class LocalizationSwitcherProcessor : SwitcherProcessor<string> {
     /// <summary>Also when the language is another one.</summary>
     public void Apply(int index, UIGraphicSwitch context) {
         if (context.Words is not { } text || !long.TryParse(GetValue(index), NumberStyles.Integer, CultureInfo.InvariantCulture, out long key)) return;
-        text.Text = UIGraphicSwitch.Translate.Ask(key, "");
+        if (UIGraphicSwitch.Translate.Ask(key, "") is { } words) text.Text = words;
         text.SceneObject.Get<LangTransUtils_TMP>()?.States = context;
         language = LanguageMain.GetCurrentLanguage();
     }
