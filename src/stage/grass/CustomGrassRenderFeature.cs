@@ -9,10 +9,11 @@ namespace Vexmoor.CustomScene.Runtime;
 [Stored]
 public sealed partial class CustomGrassRenderFeature : RenderFeature {
     readonly CustomGrassCullingPass _grassCullingPass = new() { Position = PassPosition.First };
-    readonly CustomGrassRenderPass _grassRenderingPass = new() { Position = PassPosition.AfterOpaque };
+    readonly CustomGrassRenderPass _grassRenderingPass = new();
 
     protected override void AddPasses(RenderView view) {
         if (!view.SeesWorld()) return;
+        _grassRenderingPass.Position = Position;
         view.Add(_grassCullingPass);
         view.Add(_grassRenderingPass);
     }

@@ -3,7 +3,9 @@ using Engine.Graphics;
 
 namespace Client.Stage;
 
-/// <summary>Draws the whole picture through a shader that finds its edges.</summary>
+/// <summary>
+/// Draws the whole picture through a shader that finds its edges, before anything transparent is in it. What comes later has no lines, and lies over them.
+/// </summary>
 [Stored]
 public sealed partial class OutlineRenderFeature : RenderFeature {
     /// <summary>With what.</summary>
@@ -15,7 +17,7 @@ public sealed partial class OutlineRenderFeature : RenderFeature {
     Material? material;
 
     protected override void OnCreated() {
-        (Name, Position) = ("Outline", PassPosition.BeforePostProcessing);
+        (Name, Position) = ("Outline", PassPosition.BeforeTransparent - 10);
         material = settings.shader.Alive() ? new(settings.shader) { Name = Name } : null;
     }
 
