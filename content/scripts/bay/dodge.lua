@@ -22,12 +22,24 @@ local steepest <const>, lowest <const>, eaves <const> = 50, 10, 3.2         -- d
 -- "free", the room at this one.
 local up = { degrees = 0, untilLook = 0 }
 
--- How much of her a pier, the edge of a terrace or the top of a stair hides, which never fade: 2 her face, 1 what is below, 0 nothing.
+local trunk <const> = 0.9                               -- metres from its middle to its sides, at the most
+
+-- Whether a haystack or a rock stands on a way. Trunks hide nobody.
+local function isBehindHay(from, way, far)
+    for _, hit in ipairs(Physics.sweepAll(slim, Ray(from, way), far, UT_Layer.MASK_DEFAULT)) do
+        local half = hit.collider.bounds.extents
+        if math.max(half.x, half.z) > trunk then return true end
+    end
+    return false
+end
+
+-- How much of her is hidden by what never fades, such as a pier, the edge of a terrace, the top of a stair or hay: 2 her face, 1 what is below, 0 nothing.
 local function sunk(from, yaw, pitch, away)
     local eye = placeOf(from, yaw, pitch, away)
     for number, height in ipairs(seen) do
         local way = Vector3(hero.x - eye.x, hero.y + height - eye.y, hero.z - eye.z)
-        if #Physics.sweepAll(slim, Ray(eye, way), math.max(0.1, way:length() - 0.5), UT_Layer.MASK_GROUND) > 0 then return 3 - number end
+        local far = math.max(0.1, way:length() - 0.5)
+        if #Physics.sweepAll(slim, Ray(eye, way), far, UT_Layer.MASK_GROUND) > 0 or isBehindHay(eye, way, far) then return 3 - number end
     end
     return 0
 end
