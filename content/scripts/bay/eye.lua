@@ -114,6 +114,7 @@ end
 local lens <const>, walls <const> = Probe.sphere(0.5), UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT
 local post <const> = 0.2                                -- metres: half as wide as what hides nobody
 local widest <const> = 130                              -- degrees
+local both <const> = 0.8                                -- of the distance from which two who talk are seen: from nearer one of them isn't
 
 local function lookAtHer()
     cameras:SetLuaVirtualCameraOffset(0, head, 0)
@@ -139,15 +140,17 @@ local function isCovered(from, yaw, pitch, away)
 end
 
 -- The camera comes round whoever is seen, who stays in the picture: on a straight line it would fly through her.
--- Without room for that, or past what would hide all for a moment, it is there at once.
+-- Without room for that, or past what would hide all for a moment, it is there at once: so it is in a talk wherever it would have to come so near to her that
+-- he who speaks is out of the picture.
 local function comeRound(seconds, x, y, z, yaw, pitch, away)
     flight = nil
     local hasRoom = seconds > 0 and math.abs(bearing(shown.yaw, yaw)) < widest
     for part = 1 / 32, 31 / 32, 1 / 32 do               -- in such steps it misses no board
         if not hasRoom then break end
         local atX, atY, atZ, turn, down = partWay(shown, part, x, y, z, yaw, pitch)
-        local from = Vector3(atX, atY, atZ)
-        hasRoom = view.roomBehind(from, turn, down, enough) > enough - 0.1 and not isCovered(from, turn, down, shown.away + (away - shown.away) * part)
+        local from, far = Vector3(atX, atY, atZ), shown.away + (away - shown.away) * part
+        local least = leader and leader.partner and math.max(enough, far * both) or enough
+        hasRoom = view.roomBehind(from, turn, down, least) > least - 0.1 and not isCovered(from, turn, down, far)
     end
     if hasRoom then
         flight = { x = shown.x, y = shown.y, z = shown.z, yaw = shown.yaw, pitch = shown.pitch, since = 0, seconds = seconds }
