@@ -1,10 +1,12 @@
 using System.Numerics;
+using Client.Base;
 using Client.Bay;
 using Client.Game;
 using Client.Hud;
 using Client.Scripts;
 using Client.Stage;
 using Engine;
+using Engine.Collisions;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
@@ -36,6 +38,26 @@ public sealed class RideTests : IDisposable {
                 Assert.True(still < 60, $"from {x}, {z} she stands at {hero}");
             }
             Assert.True(Is("isThere"), $"from {x}, {z} she doesn't get there");
+        }
+        run.End();
+    }
+
+    /// <summary>What stands there never fades: the camera rises until it sees her past that.</summary>
+    [Fact]
+    public void No_haystack_hides_her() {
+        run.Start();
+        Do("menu.onStart() coast.travel 'mill'");
+        Assert.True(App.RunUntil(IsThere));
+        foreach (int side in (ReadOnlySpan<int>)[0, 90, 180, 270]) {
+            Do($"""
+                local round = math.rad({side})
+                assert(hero.stand(103.4 + 2 * math.sin(round), 75.9, 325.6 + 2 * math.cos(round), {side}))
+                eye.turnTo({side}, 4)
+                eye.lookPast(0)
+                """);
+            SoonRests();
+            Vector3 eye = Camera.Main!.Transform.Position, way = Scene.FindObject("Hero")!.Transform.Position + new Vector3(0, 0.9f, 0) - eye;
+            Assert.DoesNotContain(Physics.RayCastAll(new(eye, way), way.Length(), UT_Layer.MASK_DEFAULT), static hit => hit.Collider!.SceneObject.Name == "Hay");
         }
         run.End();
     }
