@@ -248,11 +248,11 @@ public sealed class TownWorld : ITownView {
             hasTold = true;
             return;
         }
-        if (!isOpen) Open();
         if (!watches) stands = (x, y, z, face);
         frame = Time.Frame;
+        if (!isOpen) Open();
         untilTold -= seconds;
-        if (untilTold <= 0 && Heard is { } heard) {
+        if (untilTold <= 0 && (watches || stands != null) && Heard is { } heard) {
             untilTold = TellSeconds;
             if (watches) heard.CallServer(nameof(Guest.Watch), x, y, z, face);
             else heard.CallServer(nameof(Guest.Go), x, y, z, face, speed);
@@ -280,14 +280,20 @@ public sealed class TownWorld : ITownView {
         isOpen = true;
         foreach (Neighbour neighbour in neighbours.Values.ToArray()) Came.Tell(neighbour);
         if (doors.Count > 0) DoorsChanged.Tell();
-        if (Heard != null) Arrived.Tell();
+        if (Heard != null) TellArrived();
+    }
+
+    /// <summary>Only now she goes to where she was last time: what was said of her place before isn't noted.</summary>
+    void TellArrived() {
+        stands = null;
+        Arrived.Tell();
     }
 
     /// <summary>What the town has lost, or not heard while the line was away, it hears now.</summary>
     void Arrive(GuestOnClient player) {
         (arrived, arrivals, stood) = (player, player.Arrivals, null);
         if (called != "") player.CallServer(nameof(Guest.Call), called);
-        Arrived.Tell();
+        TellArrived();
     }
 
     void ITownView.TellSky(float hour, string weather) => (Hour, Weather) = (hour, weather);
