@@ -26,8 +26,8 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
     /// <summary>Its own switch.</summary>
     [Stored] public bool Interactable { get => interactable; set { if (interactable != value) { interactable = value; Refresh(); } } }
 
-    /// <summary>For a while it can't interact, whatever its switch says meanwhile.</summary>
-    public bool Rests { get; set { if (field != value) { field = value; Refresh(); } } }
+    /// <summary>For a while it can't interact, whatever its switch says meanwhile; once it is enabled anew, it can.</summary>
+    public bool Rests { get => field && EnabledInTree; set { if (field != value) { field = value; Refresh(); } } }
 
     /// <summary>Enabled, interactable and not at rest, and all groups above allow it.</summary>
     public bool CanInteract {
@@ -136,6 +136,7 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
 
     /// <inheritdoc/>
     protected override void OnEnabled() {
+        Rests = false;
         pointersOver = PointerPart.Over(SceneObject);   // it may have been off for a moment only
         Refresh(always: true);
     }

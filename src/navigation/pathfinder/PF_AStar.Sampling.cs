@@ -73,6 +73,7 @@ public sealed unsafe partial class PF_AStar : ISegmentPointChecker {
         m_kGridDataAccess?.SetInt(1, count);
     }
 
+    /// <summary>The same as a list, out of the same array; heights are in thousandths of a metre there, too.</summary>
     public void GetAllGridDataByRect(int startX, int startZ, int endX, int endZ, List<GridData>? resList) {
         if (resList == null) {
             GS_Debug.LogError("GetAllGridDataByRect resList is null!");
