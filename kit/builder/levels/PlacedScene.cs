@@ -30,14 +30,15 @@ sealed class PlacedScene {
     /// <summary>Where the objects of the template are.</summary>
     public List<Vector3> Places { get; } = [];
 
-    readonly IReadOnlySet<string> said;
+    readonly IReadOnlySet<string>? said;
 
     /// <summary>
-    /// With a list for lamps their light is stored, and from then on only shines on what has no stored light. Scripts find the objects whose names they say.
+    /// With a list for lamps their light is stored, and from then on only shines on what has no stored light. Scripts find the objects whose names they say;
+    /// none are given where there are no objects, but only pieces.
     /// </summary>
     public PlacedScene(
         string path, byte[] text, string name, Vector3 position, float turn, List<Lamp>? lamps = null, IReadOnlySet<string>? said = null) {
-        this.said = said ?? new HashSet<string>();
+        this.said = said;
         var from = ContentNode.Read(path, text);
         var objects = JsonNode.Parse(text, documentOptions: comments)!["objects"]!.AsArray();
         var rotation = Quaternion.Euler(0, turn, 0);
@@ -95,7 +96,7 @@ sealed class PlacedScene {
 
     // Scripts find what has a tag, an id or a name that they say, and other components may move it. Of the rest a piece is only what it can be wholly.
     bool IsAlive(ContentNode node, Vector3 size) {
-        if (node.Get("tag") != null || node.Get("id") != null || node.Get("active")?.Bool == false || said.Contains(node.Get("name")?.Text ?? "")) return true;
+        if (node.Get("tag") != null || node.Get("id") != null || node.Get("active")?.Bool == false || said?.Contains(node.Get("name")?.Text ?? "") == true) return true;
         var components = node.Get("components")?.List ?? [];
         bool turns = components.Exists(static c => c.Get("type")?.Text == "Spin");
         return turns && (components.Count > 2 || node.Get("children") != null || size != Vector3.One) || !components.TrueForAll(c => c.Get("type")?.Text switch {
@@ -105,9 +106,10 @@ sealed class PlacedScene {
         });
     }
 
-    static bool CanBePiece(ContentNode renderer) =>
-        renderer.Get("enabled")?.Bool != false && renderer.Get("mesh")?.Text.EndsWith(".mesh.json", StringComparison.Ordinal) == true
-        && MaterialsOf(renderer).TrueForAll(static m => m.Text.EndsWith(".json", StringComparison.Ordinal))
+    bool CanBePiece(ContentNode renderer) =>
+        renderer.Get("enabled")?.Bool != false && renderer.Get("mesh") is { } mesh
+        && (said == null || mesh.Text.EndsWith(".mesh.json", StringComparison.Ordinal)
+            && MaterialsOf(renderer).TrueForAll(static m => m.Text.EndsWith(".json", StringComparison.Ordinal)))
         && renderer.Members.TrueForAll(static m => m.Name is "type" or "enabled" or "mesh" or "material" or "materials" or "shadows");
 
     static List<ContentNode> MaterialsOf(ContentNode renderer) =>
