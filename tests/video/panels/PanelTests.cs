@@ -140,14 +140,15 @@ public sealed class PanelTests : VideoTest {
         var controls = new SceneObject("controls").Add<PlayerController>();
         controls.mediaPlayer = player;
         foreach (bool isStopped in (bool[])[false, true]) {
-            controls.SetMediaUrl(Save("a.avi", Film(isStopped ? 200 : 10)), true);
-            Assert.True(Until(() => isStopped ? player.IsPlaying : player.CurrentMediaState == libvlc_state_t.libvlc_Ended));
-            if (isStopped) controls.Stop();
-            controls.SeekToPosition(0.6f);
+            controls.SetMediaUrl(Save("a.avi", Film(600)), true);           // long enough for a busy machine
+            Assert.True(Until(() => player.IsSeen));
+            if (isStopped) controls.Stop(); else controls.SeekToPosition(0.99f);
+            Assert.True(Until(() => player.CurrentMediaState == (isStopped ? libvlc_state_t.libvlc_Stopped : libvlc_state_t.libvlc_Ended)));
+            controls.SeekToPosition(0.4f);
             controls.TogglePlayPause();
             var query = new ExtendedVlcPlayer(player.m_Player!);
             Assert.True(Until(() => query.GetPosition() > 0 && player.IsPlaying));
-            Assert.InRange(query.GetPosition(), 0.5f, 1);
+            Assert.InRange(query.GetPosition(), 0.35f, 0.9f);
         }
     }
 
