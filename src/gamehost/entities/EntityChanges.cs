@@ -9,14 +9,16 @@ public partial class ServerEntity : IPropertyChangePublisher {
 
     uint IPropertyChangePublisher.FieldTarget => 0;
 
-    bool IPropertyChangePublisher.PublishesPropertyChanges => IsCreateCompleted() && !IsDestroyed();
+    /// <summary>Until it has been made a change belongs to its first state, which only those lack who see it already.</summary>
+    bool IPropertyChangePublisher.PublishesPropertyChanges => (IsCreateCompleted() || HasObserver(0)) && !IsDestroyed();
 
     void IPropertyChangePublisher.PublishPropertyChange(in PropertyChange change) {
-        HandlePersistPropertyChange(change);
+        if (IsCreateCompleted()) HandlePersistPropertyChange(change);
         if (HasObserver(change.Flag)) SendPropertyUpdate(change);
     }
 
     void IPropertyChangePublisher.OnPropertyChangePublished(in PropertyChange change) {
+        if (!IsCreateCompleted()) return;
         try {
             OnCustomTypePropertiesChanged(change);
         } catch (Exception e) {

@@ -23,6 +23,39 @@ public sealed class SpaceTests : IDisposable {
         client.End();
     }
 
+    /// <summary>He changes when others have had their first look at him.</summary>
+    [Theory]
+    [InlineData(AOINotifyPolicy.PUSH)]
+    [InlineData(AOINotifyPolicy.PULL)]
+    public void Whoever_comes_in_while_he_is_being_made_is_seen_as_he_is_afterwards(AOINotifyPolicy policy) {
+        GameServer town = cluster.Start();
+        town.AOINotifyPolicy = policy;
+        var square = town.CreateEntity<Square>("Square");
+        var player = town.CreateEntity<Stroller>("Stroller");
+        square.Enter(player, 0, 0, 0, 0, 0, 0);
+        var client = new SeeingClient(player);
+        player.SetClient(client);
+        Stroller.WhenCreated = stroller => {
+            Stroller.WhenCreated = null;
+            square.Enter(stroller, 1, 0, 0, 0, 0, 0);
+            stroller.Steps = 7;
+        };
+        town.CreateEntity<Stroller>("Stroller");
+        cluster.PollUntil(() => client.Others.SingleOrDefault()?.Steps == 7);
+        client.End();
+    }
+
+    [Fact]
+    public void Whoever_was_in_a_space_that_has_ended_can_enter_another() {
+        GameServer town = cluster.Start();
+        BaseSpace[] spaces = [town.CreateEntity<Square>("Square"), town.CreateEntity<Square>("Square")];
+        var stroller = town.CreateEntity<Stroller>("Stroller");
+        spaces[0].Enter(stroller, 0, 0, 0, 0, 0, 0);
+        spaces[0].Destroy(false);
+        spaces[1].Enter(stroller, 0, 0, 0, 0, 0, 0);
+        Assert.Equal((spaces[1], 0), (stroller.Space<BaseSpace>(), spaces[0].AllEntities().Count));
+    }
+
     /// <summary>
     /// People walk, change spaces, end and come anew, players join and leave, and hooks do the same in the midst of it. When all stand
     /// still, each client shows those who are near its player, where and as they are.

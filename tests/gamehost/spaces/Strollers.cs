@@ -18,9 +18,11 @@ public partial class Stroller : ArenaEntity {
 
     internal SeeingClient? Client { get; private set; }
     public Action Hook { get; set; } = () => { };
+    public static Action<Stroller>? WhenCreated { get; set; }
 
     public override IClientProxy? GetClient() => Client;
     public override string GetClientName() => nameof(StrollerOnClient);
+    public override void OnCreated(bool fromDb) => WhenCreated?.Invoke(this);
     public override void OnPreEnterSpace(BaseSpace space) => Hook();
     public override void OnLeaveSpace(BaseSpace space) => Hook();
     public override void OnEnterView(ArenaEntity other) => Hook();
