@@ -58,8 +58,7 @@ public sealed partial class ResourceManager {
     ResourceInfo LoadInfo(string resName, string path, LoadType loadType, IManifestSlot slot, LoadGroupTag[]? groups) {
         string slotKey = slot.GetSlotName();
         if (infos.TryGetValue(path, out var known)) {
-            if (known is AssetInfo old
-                && (old.HasFailed || !old.GetItemSlotKey().Equals(slotKey, StringComparison.OrdinalIgnoreCase) || old.IsOutdated())) {
+            if (known is AssetInfo old && (old.HasFailed || old.IsOutdated(slotKey))) {
                 old.SetItemSlotKey(slotKey);
                 Begin(old);
             } else if (known is AssetInfo waiting && Priority != known.GetPriority() && !known.Ready()) assetLoader?.AdaptInfo(waiting);
@@ -87,7 +86,7 @@ public sealed partial class ResourceManager {
                 assetLoader?.LoadInfo(info);
                 return;
             }
-            info.HasFailed = needed[0].GetFileMeta() is not { } meta || !IsHere(meta);
+            info.HasFailed = needed[0].Meta is not { } meta || !IsHere(meta);
             OnBackInfo.Enqueue(info);
         }
     }
@@ -109,8 +108,15 @@ public sealed partial class ResourceManager {
     void OnUpdateAssetBack() {
         if (OnBackInfo.Count == 0) return;
         int most = GetPrefabInstanceInFrame();
-        for (int left = most; left > 0 && OnBackInfo.TryDequeue(out var info); left--)
-            if (info.IsValid() && info.Ready() && backQueues.Remove(info.GetPath(), out var waiting)) left -= Deliver(info, waiting);
+        for (int left = most; left > 0 && OnBackInfo.TryDequeue(out var info); left--) {
+            if (!info.IsValid() || !info.Ready() || !backQueues.ContainsKey(info.GetPath())) continue;
+            // Who is told reads a text by its name, which may mean another file by now.
+            if (info is AssetInfo text && ResourceInfo.IsText(text.GetLoaderType()) && manifest?.GetSlot(text.GetPath())?.GetSlotName() is { } slotKey
+                && text.IsOutdated(slotKey)) {
+                text.SetItemSlotKey(slotKey);
+                Begin(text);
+            } else if (backQueues.Remove(info.GetPath(), out var waiting)) left -= Deliver(info, waiting);
+        }
         maxInstanceNum = OnBackInfo.Count > 0
             ? Math.Min(2 * most, AppConst.MaxFrameInstantiateNum) : Math.Max(most / 2, Math.Min(most, AppConst.FrameInstantiateNum));
     }

@@ -49,6 +49,18 @@ public sealed class OlderLayerTests : OlderTest {
     }
 
     [Fact]
+    public void Who_waits_while_an_update_comes_gets_what_was_asked_for() {
+        Start(Release("1.0.0.1"));
+        string? told = null;
+        Manager.AsyncLoadAsset("letter.bytes", callback: found =>
+            told = Encoding.UTF8.GetString((byte[])found.GetProviderDataById(found.CurProviderPoint)!.GetDataObject()!));
+        Manager.SetManifest(Release("1.0.0.2", "good day"));
+        Go(() => told != null);
+        Assert.Equal(("hello", "good day"), (told, Load("letter.bytes")));
+        Assert.Empty(Errors);
+    }
+
+    [Fact]
     public void A_file_that_no_server_has_right_is_named_and_nothing_waits_for_it() {
         Start(Release("1.0.0.1"));
         First.Misbehave(DeliveryFault.WrongBytes);

@@ -80,6 +80,32 @@ public sealed class OlderPiecesTests : OlderTest {
         Assert.Empty(Errors);
     }
 
+    /// <summary>A text is read by its name when it has come, and so in the language of then.</summary>
+    [Theory]
+    [InlineData(LoadType.Txt, "korean")]
+    [InlineData(LoadType.MMapFile, "english")]
+    public unsafe void A_file_without_a_bundle_comes_in_another_language_when_it_is_asked_for_again(LoadType type, string first) {
+        Start(new(1, new Dictionary<string, AssetManifestSlot> { ["english"] = Slot("english"), ["korean"] = Slot("korean") }));
+        var read = new List<string>();
+        Ask();
+        Manager.SetCurrentLanguage("korean");
+        Go(() => read.Count == 1);
+        Ask();
+        Go(() => read.Count == 2);
+        Assert.Equal([first, "korean"], read);
+        Assert.Empty(Errors);
+
+        void Ask() => Manager.AsyncLoadAsset("words", callback: found => {
+            var file = found.GetProviderDataById(found.CurProviderPoint)!.GetMMapPtr();
+            read.Add(type == LoadType.Txt ? Manager.LoadStringFromFile("words") : Encoding.UTF8.GetString((byte*)file.mmapPtr, file.size));
+        });
+        AssetManifestSlot Slot(string language) {
+            File.WriteAllText($"{Directory.CreateDirectory($"{Platform}/1/{language}")}/words.{language}", language);
+            var meta = new FileMeta { name = "words." + language, variantName = "words", len = (uint)language.Length, fileNames = ["words"], loadTypes = [(ushort)type] };
+            return new(language, [meta], [], [], AssetManifestSlot.NumberNames([meta]));
+        }
+    }
+
     [Fact]
     public void Resources_can_be_loaded_at_once_and_copied_later() {
         var manifest = Release("1.0.0.1");

@@ -100,13 +100,13 @@ public sealed class DLoadingManager {
 
     /// <summary>True when a bundle is here with all that it needs. Else it fetches them, and calls back when all have ended.</summary>
     public bool CheckBundleLoadServer(AssetBundleInfo bundle, Action whenEnded) =>
-        CheckBundleLoadServer([bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")], whenEnded);
+        CheckBundleLoadServer(
+            [.. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "").Prepend(bundle).Select(static one => new NeededBundle(one))], whenEnded);
 
     /// <summary>The same for bundles that are known already.</summary>
-    internal bool CheckBundleLoadServer(IReadOnlyList<AssetBundleInfo> bundles, Action whenEnded) {
+    internal bool CheckBundleLoadServer(IReadOnlyList<NeededBundle> bundles, Action whenEnded) {
         var missing = new List<(FileMeta Meta, string Slot)>();
-        foreach (var info in bundles)
-            if (info.GetFileMeta() is { } meta && !ResourceManager.IsHere(meta)) missing.Add((meta, info.slotKey!));
+        foreach (var one in bundles) if (one.Meta is { } meta && !ResourceManager.IsHere(meta)) missing.Add((meta, one.Info.slotKey!));
         int left = missing.Count;
         foreach (var (meta, slot) in missing) DownLoad(meta, slot, true, _ => { if (--left == 0) whenEnded.Tell(); });
         return missing.Count == 0;

@@ -8,6 +8,7 @@ namespace Vexmoor.ZkAsset;
 /// <summary>One bundle with its users. The same in another language is another one, and both may be in use.</summary>
 public sealed class ABInfo(AssetBundleInfo info) {
     internal Operation<Bundle>? Opening;
+    internal FileMeta? Meta;                            // its file; none for one that was opened before there was a manifest
     internal int Attempts, Mask;
     internal bool KeepsAssets;                          // what was loaded out of it stays with those who have it
 

@@ -19,15 +19,15 @@ public sealed class AssetBundleLoader : IDisposable {
     /// <summary>Of several languages the one that is spoken.</summary>
     public ABInfo? GetAbInfo(string abName) => abs.Values.Where(record => record.abName == abName).MinBy(static record => record.IsDirtyInfo);
 
-    ABInfo? Find(AssetBundleInfo info) => abs.GetValueOrDefault(FileOf(info)) ?? abs.GetValueOrDefault(info.abName ?? "");
-    static string FileOf(AssetBundleInfo info) => info.GetFileMeta()?.GetLongName() ?? info.abName ?? "";
+    ABInfo? Find(AssetBundleInfo info) => Find(new NeededBundle(info));
+    ABInfo? Find(NeededBundle needed) => abs.GetValueOrDefault(needed.File) ?? abs.GetValueOrDefault(needed.Info.abName ?? "");
 
     /// <summary>One more user.</summary>
-    public void LoadAssetBundleInfo(AssetBundleInfo info, LoadGroupTag[]? groups) => Use(info, groups);
+    public void LoadAssetBundleInfo(AssetBundleInfo info, LoadGroupTag[]? groups) => Use(new NeededBundle(info), groups);
 
-    internal ABInfo Use(AssetBundleInfo info, LoadGroupTag[]? groups) {
-        if (Find(info) is not { } record) abs.Add(FileOf(info), record = new(info));
-        if (record.Info.slotKey == null) record.Info = info;            // opened before there was a manifest
+    internal ABInfo Use(NeededBundle needed, LoadGroupTag[]? groups) {
+        if (Find(needed) is not { } record) abs.Add(needed.File, record = new(needed.Info));
+        if (record.Meta == null || !record.Ready && record.Opening == null) (record.Info, record.Meta) = (needed.Info, needed.Meta);
         record.AddRef();
         record.IsDirtyInfo = false;
         record.Mask = Math.Max(record.Mask, new LoadGroupProperty(groups).mask);
@@ -56,7 +56,7 @@ public sealed class AssetBundleLoader : IDisposable {
 
     bool Open(ABInfo record) {
         if (record.Ready || record.Opening != null) return false;
-        if (record.Info.GetFileMeta() is not { } meta) {
+        if (record.Meta is not { } meta) {
             record.HasFailed = true;
             return false;
         }
@@ -90,7 +90,7 @@ public sealed class AssetBundleLoader : IDisposable {
             opening.Finish();
             (record.ab, record.Opening) = (opening.Result, null);
             ResourceProfile.Instance.EndSample("AssetBundle.LoadAsync", record.abName);
-        } else if (record.Info.GetFileMeta() is { } meta) record.ab = Bundle.Open(ResourceManager.GetFullPathByLongName(meta.GetLongName()));
+        } else if (record.Meta is { } meta) record.ab = Bundle.Open(ResourceManager.GetFullPathByLongName(meta.GetLongName()));
         record.HasFailed = record.ab == null;
         ResourceProfile.Instance.EndSample("AssetBundle.LoadSync", record.abName);
     }
@@ -125,8 +125,7 @@ public sealed class AssetBundleLoader : IDisposable {
 
     /// <summary>The language has changed: what has one no longer counts until it is asked for again.</summary>
     public void DisposeCurLanguageAb() {
-        foreach (var record in abs.Values)
-            record.IsDirtyInfo |= record.Info.slotKey != null && record.Info.GetFileMeta()?.IsBundleVariant() == true;
+        foreach (var record in abs.Values) record.IsDirtyInfo |= record.Meta?.IsBundleVariant() == true;
     }
 
     public void Dispose() {

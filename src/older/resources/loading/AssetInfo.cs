@@ -16,27 +16,23 @@ public sealed class AssetInfo(
 
     string m_slotKey = slotKey;
     int manifest;
-    List<string> files = [];                            // of what it needs
 
     /// <summary>Its bundle and all that this one needs, as it was when it began to load: the language may change before they have come.</summary>
-    internal IReadOnlyList<AssetBundleInfo> Needed { get; private set; } = [];
+    internal IReadOnlyList<NeededBundle> Needed { get; private set; } = [];
 
-    internal void FindNeeds() {
-        Needed = FindBundles();
-        (manifest, files) = (ResourceManager.Instance.Manifests, FilesOf(Needed));
-    }
+    internal void FindNeeds() => (Needed, manifest) = (FindBundles(), ResourceManager.Instance.Manifests);
 
-    List<AssetBundleInfo> FindBundles() {
+    List<NeededBundle> FindBundles() {
         var bundle = GetAssetBundleInfo();
-        return [bundle, .. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "")];
+        return [.. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "").Prepend(bundle).Select(static one => new NeededBundle(one))];
     }
 
-    static List<string> FilesOf(IEnumerable<AssetBundleInfo> bundles) => [.. bundles.Select(static one => one.GetBundleLongName())];
-
-    /// <summary>An update has brought other files for it. What lives without its bundle goes on as it is.</summary>
-    internal bool IsOutdated() {
-        if (manifest == ResourceManager.Instance.Manifests || GetLoaderType() is LoadType.Engine or LoadType.MMapFile) return false;
-        if (!FilesOf(FindBundles()).SequenceEqual(files)) return true;
+    /// <summary>Another slot has it now, as with another language, or an update has brought other files for it. A scene that is open goes on as it is.</summary>
+    internal bool IsOutdated(string slotKey) {
+        if (GetLoaderType() == LoadType.Engine && asset != null) return false;
+        if (!m_slotKey.Equals(slotKey, StringComparison.OrdinalIgnoreCase)) return true;
+        if (manifest == ResourceManager.Instance.Manifests) return false;
+        if (!FindBundles().Select(static one => one.File).SequenceEqual(Needed.Select(static one => one.File))) return true;
         manifest = ResourceManager.Instance.Manifests;
         return false;
     }
@@ -46,7 +42,7 @@ public sealed class AssetInfo(
 
     /// <summary>In another slot it is another thing, a picture of another language for example; and so it is after an update.</summary>
     public void SetItemSlotKey(string slotKey) {
-        if (!m_slotKey.Equals(slotKey, StringComparison.OrdinalIgnoreCase) || IsOutdated()) asset = null;
+        if (IsOutdated(slotKey)) Forget();
         (m_slotKey, HasFailed) = (slotKey, false);
     }
 

@@ -90,7 +90,7 @@ public sealed class AssetLoader : IAssetLoader {
         var bundle = needed[0];
         if (bundle.ab != null) bundle.ab.Needs = [.. needed.Skip(1).Select(static one => one.ab).OfType<Bundle>()];
         if (info.GetLoaderType() == LoadType.MMapFile) {
-            string path = ResourceManager.GetFullPathByLongName(bundle.Info.GetBundleLongName());
+            string path = ResourceManager.GetFullPathByLongName(bundle.Meta?.GetLongName() ?? "");
             info.SetMMapPtr(FileStreamNI.ApplyMMapPtr(path, true));
         } else if (info.GetLoaderType() == LoadType.Engine) info.Loading = Scene.Load(SceneOf(info.GetPath()), SceneMode.Add);
         else if (info.GetLoaderType() == LoadType.Atlas) info.Loading = bundle.ab!.LoadAllAsync(typeof(Sprite));

@@ -12,6 +12,7 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
     int refn;
     bool disposed, m_isDirty;
     MMapPtr mmapPtr;
+    readonly List<MMapPtr> earlier = [];                // of other languages, and from before an update
 
     /// <summary>Where copies of templates are kept until somebody takes them: below something inactive.</summary>
     public static Func<Transform?> GetHidden = static () => null;
@@ -43,6 +44,12 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
 
     internal void SetAsset(object? value) => asset = value;
     internal void SetMMapPtr(MMapPtr value) => mmapPtr = value;
+
+    /// <summary>It comes anew. Who has the file keeps that.</summary>
+    internal void Forget() {
+        if (!mmapPtr.IsInvalid) earlier.Add(mmapPtr);
+        (asset, mmapPtr) = (null, MMapPtr.Zero);
+    }
 
     public void AddRef() {
         if (disposed) GS_Debug.LogError("{0} is disposed  {1}  is null {2}", path, Ready(), asset == null);
@@ -84,8 +91,9 @@ public class ResourceInfo(string path, LoadType loadType, RefInfoPriority priori
         disposed = true;
         if (loadType == LoadType.Engine && asset is string scene) Scene.Unload(scene);
         ResourceManager.Instance.DelInfo(this);
-        if (!mmapPtr.IsInvalid) FileStreamNI.ReleaseMMapPtr(mmapPtr);
-        (asset, mmapPtr) = (null, MMapPtr.Zero);
+        Forget();
+        foreach (var file in earlier) FileStreamNI.ReleaseMMapPtr(file);
+        earlier.Clear();
     }
 
     public override string ToString() => $"{GetType().Name}[{path}]{refn}";

@@ -147,6 +147,8 @@ public sealed partial class ResourceManifest {
     internal void GoOnFrom(ResourceManifest old) {
         (m_sQualityTag, m_sLoadMode) = (old.m_sQualityTag, old.m_sLoadMode);
         if (old.m_sMultiverse is { } season) ReadMultiverseSlot(season);
+        foreach (string key in old.slots.Keys.Except(slots.Keys).ToArray())            // things in these languages may still be used
+            if (ResourceManager.HasManifestFile(AssetManifestTools.GetManifestIndexFileName(key), out _)) InitLanguage(key);
         SetMultiverse(old.m_sMultiverse);
         SetCurrentLanguage(old.currLang);
     }
