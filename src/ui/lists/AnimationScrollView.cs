@@ -37,8 +37,11 @@ public partial class AnimationScrollView : Component {
     /// <summary>Brings an item to the middle.</summary>
     public void SelectCell(int index) { if (index != SelectedIndex && Find() is { } carousel) carousel.ScrollTo(index, SelectSeconds); }
 
-    /// <summary>Destroys the cells. New ones come with the next items.</summary>
-    public void ClearChilds() => Find()?.ClearCells();
+    /// <summary>Destroys the cells. There are no items until somebody says how many.</summary>
+    public void ClearChilds() {
+        SetItemNum(0);
+        Find()?.ClearCells();
+    }
 
     /// <summary>Nobody is called any more. Whoever comes next hears of the first item in the middle.</summary>
     public void Clear() {

@@ -163,6 +163,11 @@ public sealed class SmallListTests : EngineTest {
         ring.SetSelectionChanged(selected.Add);
         ring.SelectCell(3);
         Assert.Equal([3, 3, 3, 3], selected);
+
+        ring.ClearChilds();                             // its window opens again before there are others
+        (view.Active, view.Active) = (false, true);
+        App.RunFrames(1);
+        Assert.Equal(1, view.Transform.ChildCount);     // the template
     }
 
     [Fact]
