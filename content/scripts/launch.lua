@@ -49,7 +49,7 @@ local function lead(delta)
     local right, ahead = keys.way()
     local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)
     if isAiming then right, ahead = 0, 0 end
-    local yaw = math.rad(eye.leads(right, ahead))
+    local yaw = math.rad(eye.yawOfWay(right, ahead))
     local s, c = math.sin(yaw), math.cos(yaw)
     local x, z = ways.lead(math.min(delta, longestStep), right, ahead)
     eye.trail(delta, x and ways.ahead)

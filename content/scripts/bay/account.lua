@@ -63,7 +63,7 @@ function account.update(delta)
     plateTime = isOfGame and windows.isWhole() and 0 or plateTime - delta
     local wide = plate.canvas.transform.size.x
     local room = math.max(0, wide - plate.transform.size.x) / 2
-    local beside = math.max(-room, math.min(room, (eye.free - 0.5) * wide))         -- windows, if it fits there
+    local beside = math.max(-room, math.min(room, (eye.freeMiddle - 0.5) * wide))         -- windows, if it fits there
     plate.transform.anchoredPosition = { ui.phone and beside or -24, 48 + 80 * account.above }       -- in the middle it hides legs, in the corner thumbs
     plate.sceneObject.active = plateTime > 0 and plateTime <= plateStays
     if plateTime <= 0 then plateTime = nil end

@@ -239,7 +239,7 @@ function crowd:cover(hero, eye)
     for number = self.turn, #self.known, 4 do
         local person = self.known[number]
         if person.figure and (person.x - hero.x) ^ 2 + (person.z - hero.z) ^ 2 < named * named then
-            local up, isCovered = person.figure:face(), false
+            local up, isCovered = person.figure:faceHeight(), false
             for other in pairs(self.embodied) do
                 if other ~= person and figure.covers(other, person, eye, up) and other.figure:isVisible() then isCovered = true break end
             end

@@ -3,26 +3,36 @@
 -- still in its way fades: "bay.fades".
 local hero, view, figure, dodge, fades = require "bay.hero", require "bay.view", require "bay.figure", require "bay.dodge", require "bay.fades"
 local bearing = require "bay.bearing"
-local placeOf <const>, head <const>, enough <const> = view.placeOf, view.head, view.enough
+local placeOf <const> = view.placeOf
+local headHeight <const> = view.headHeight
+local enoughRoom <const> = view.enoughRoom
 
 -- All others only read these; what they want they say: "eye.turnTo", "eye.hold", "eye.lookPast", "eye.centre".
--- What the player wants: aside, metres that it looks past her shoulder; free, where the middle of that part of the picture is, from left to right, that no
--- window covers; untouched, seconds since the view was turned, and way, to which side, below 0 to the left. IsListening: she is looked at for a moment, or
--- something else is; light: the lantern that is lit meanwhile. Shown: what is looked at in this frame, and from where.
 local eye = {
-    yaw = -6, pitch = 4, away = 5.2, aside = 0, free = 0.5, untouched = 0, way = 0, isListening = false,
-    shown = { away = 5.2, aside = 0, free = 0.5 },
+    yaw = -6, pitch = 4,                                -- degrees, as the player wants it
+    away = 5.2,                                         -- metres from her
+    aside = 0,                                          -- metres that it looks past her shoulder
+    freeMiddle = 0.5,                                   -- the middle of that part of the picture that no window covers, from 0 on the left to 1
+    untouched = 0,                                      -- seconds since the player has turned the view
+    turned = 0,                                         -- to which side that was, below 0 to the left
+    isListening = false,                                -- she is looked at for a moment, or something else is
+    light = nil,                                        -- the lantern that is lit meanwhile
+    shown = { away = 5.2, aside = 0, freeMiddle = 0.5 },        -- what is looked at in this frame, and from where: x, y, z, yaw and pitch, too
 }
 local shown <const> = eye.shown
-local follow <const>, title <const> = 1, 3              -- the cameras by their numbers, as "town.scene" has them
+local followingCamera <const> = 1                       -- the cameras by their numbers, as "town.scene" has them
+local titleCamera <const> = 3
 local cameras
 local leader                                            -- the moment that leads it, if there is one
-local begun, nextView                                   -- the frame in which somebody else has begun to lead it, and how it comes round to that in the next one
-local back = 0                                          -- seconds until the view is hers again, after such a moment
+local frameOfLead                                       -- in which somebody else has begun to lead it
+local nextPicture, secondsToIt                          -- what it comes round to in the frame after that, and how fast
+local secondsUntilHers = 0                              -- after such a moment
 local flight                                            -- from where it comes round to whom it looks at next
-local hasBegun
+local hasBegun = false
 local arrives = false                                   -- she has just got out somewhere, and hasn't walked yet
-local looksUp, usual <const>, rises <const> = false, eye.pitch, 10       -- it does since then; degrees down, and a second, once she walks
+local looksUp = false                                   -- it does so since then
+local usualPitch <const> = eye.pitch
+local degreesDownASecond <const> = 10                   -- so fast it looks down again, once she walks
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -33,16 +43,17 @@ end
 -- ---- the player's hand ----
 
 local wayAhead                                          -- where she goes alone: "eye.trail"
-local rested = 0                                        -- seconds that she has walked alone, and nobody has turned the view
-local cameRound, heldRight, heldAhead = 0, 0, 0         -- degrees, while the player has held the same way
+local secondsAlone = 0                                  -- that she has walked so, and nobody has turned the view
+local heldRight, heldAhead = 0, 0                       -- the way that the player holds
+local turnedMeanwhile = 0                               -- degrees that the view has come round by itself since then
 
 function eye.turn(right, up, wheel)
     if up ~= 0 then looksUp = false end
     if right ~= 0 or up ~= 0 then
-        rested, eye.untouched = 0, 0
+        secondsAlone, eye.untouched = 0, 0
         hero.watch(nil)
     end
-    eye.way = eye.way * 0.9 + right                     -- a hand that comes to rest trembles
+    eye.turned = eye.turned * 0.9 + right               -- a hand that comes to rest trembles
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
@@ -52,29 +63,30 @@ end
 function eye.drag(by) eye.turn(by.x / Screen.width * (LC_OnHookHelper.IsMobile() and 320 or 200), by.y / Screen.width * 200, 0) end
 
 -- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
--- Ahead: tells where she will be after so many metres; nothing while the player leads her.
+-- Ahead: a function that tells where she will be after so many metres; nothing while the player leads her.
 function eye.trail(delta, ahead)
-    rested, wayAhead = ahead and rested + delta or 0, ahead
-    if rested == 0 or dodge.isTracing() then return end
-    local most = 70 * math.max(0, math.min(1, rested - 0.5))
+    secondsAlone, wayAhead = ahead and secondsAlone + delta or 0, ahead
+    if secondsAlone == 0 or dodge.isTracing() then return end
+    local most = 70 * math.max(0, math.min(1, secondsAlone - 0.5))
     eye.yaw = eye.yaw + math.max(-most, math.min(most, bearing(eye.yaw, hero.face) * 1.5)) * delta
 end
 
--- From where the way counts that the player holds: it stays the same when the view comes round by itself.
-function eye.leads(right, ahead)
-    if math.abs(right - heldRight) + math.abs(ahead - heldAhead) > 0.3 then heldRight, heldAhead, cameRound = right, ahead, 0 end
-    return eye.yaw - cameRound
+-- The direction from which the way counts that the player holds: it stays the same when the view comes round by itself.
+function eye.yawOfWay(right, ahead)
+    if math.abs(right - heldRight) + math.abs(ahead - heldAhead) > 0.3 then heldRight, heldAhead, turnedMeanwhile = right, ahead, 0 end
+    return eye.yaw - turnedMeanwhile
 end
 
 -- She has come to where something is to be looked for.
-function eye.search(at) dodge.search(eye, at) end
+function eye.search(place) dodge.search(eye, place) end
 
 -- She begins, or gets out somewhere, or has spoken with a partner: nobody else is taken for her.
-function eye.greet(partner) eye.yaw = dodge.people(eye, arrives, partner) end
+function eye.greet(partner) eye.yaw = dodge.freeSide(eye, arrives, partner) end
 
 -- IsView: what is there is seen past her shoulder until she walks.
 function eye.arrive(pitch, isView)
-    eye.yaw, eye.pitch, eye.aside, arrives, looksUp = hero.face, pitch, isView and 0.9 or 0, true, pitch < usual
+    eye.yaw, eye.pitch, eye.aside = hero.face, pitch, isView and 0.9 or 0
+    arrives, looksUp = true, pitch < usualPitch
     eye.greet()
 end
 
@@ -87,16 +99,16 @@ function eye.turnTo(yaw, pitch, away) eye.yaw, eye.pitch, eye.away = yaw or eye.
 function eye.lookPast(metres) eye.aside = metres end
 
 -- Windows cover a part of the picture: she is seen in the middle of the rest, which is there from left to right.
-function eye.centre(free) eye.free = free end
+function eye.centre(freeMiddle) eye.freeMiddle = freeMiddle end
 
 -- She listens to somebody, or only looks on: signs and hints give way, and so does whoever covers her.
 function eye.listen(isListening) eye.isListening = isListening end
 
 -- Another view than the player's, at once and until it is let go. She only looks on meanwhile.
 --     eye.hold { yaw = 200, pitch = 5, away = 3.5, aside = -0.3 }
-local former                                            -- what the player had before
+local playersView
 function eye.hold(wanted)
-    former = { eye.yaw, eye.pitch, eye.away }
+    playersView = { yaw = eye.yaw, pitch = eye.pitch, away = eye.away }
     eye.turnTo(wanted.yaw, wanted.pitch, wanted.away)
     eye.lookPast(wanted.aside or 0)
     eye.cut()
@@ -104,20 +116,22 @@ function eye.hold(wanted)
 end
 
 function eye.letGo()
-    eye.turnTo(table.unpack(former))
+    eye.turnTo(playersView.yaw, playersView.pitch, playersView.away)
     eye.lookPast(0)
     eye.listen(false)
 end
 
--- ---- from one to the next ----
+-- ---- from one picture to the next ----
 
-local lens <const>, walls <const> = Probe.sphere(0.5), UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT
-local post <const> = 0.2                                -- metres: half as wide as what hides nobody
-local widest <const> = 130                              -- degrees
-local both <const> = 0.8                                -- of the distance from which two who talk are seen: from nearer one of them isn't
+-- A picture is what is looked at, and from where: its x, y, z, yaw, pitch and away.
+local roundLens <const> = Probe.sphere(0.5)
+local solid <const> = UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_GROUND | UT_Layer.MASK_DEFAULT | UT_Layer.MASK_OBSTRUCT
+local radiusOfPost <const> = 0.2                        -- metres: what is no wider hides nobody
+local widestTurn <const> = 130                          -- degrees
+local nearestToTwo <const> = 0.8                        -- part of the distance from which two who talk are seen: from nearer one of them isn't
 
 local function lookAtHer()
-    cameras:SetLuaVirtualCameraOffset(0, head, 0)
+    cameras:SetLuaVirtualCameraOffset(0, headHeight, 0)
     cameras:SetLuaVirtualCameraFollow(hero.transform)
 end
 
@@ -133,34 +147,37 @@ end
 
 -- Whether more than a post stands between the camera and somebody's chest, or anything right before the lens.
 local function isCovered(from, yaw, pitch, away)
-    local camera, body, round = placeOf(from, yaw, pitch, away), from - Vector3(0, 0.5, 0), math.rad(yaw)
-    if #Physics.overlap(lens, camera, walls, false, 1) > 0 then return true end
-    local way, side = camera - body, Vector3(math.cos(round) * post, 0, -math.sin(round) * post)
-    return Physics.hit(Ray(body + side, way), way:length(), walls) ~= nil and Physics.hit(Ray(body - side, way), way:length(), walls) ~= nil
+    local lens, chest, angle = placeOf(from, yaw, pitch, away), from - Vector3(0, 0.5, 0), math.rad(yaw)
+    if #Physics.overlap(roundLens, lens, solid, false, 1) > 0 then return true end
+    local way, side = lens - chest, Vector3(math.cos(angle) * radiusOfPost, 0, -math.sin(angle) * radiusOfPost)
+    return Physics.hit(Ray(chest + side, way), way:length(), solid) ~= nil and Physics.hit(Ray(chest - side, way), way:length(), solid) ~= nil
+end
+
+-- Whether the camera can come round to a picture: with room all the way, and not past what would hide all for a moment.
+local function canComeRound(picture)
+    if math.abs(bearing(shown.yaw, picture.yaw)) >= widestTurn then return false end
+    for part = 1 / 32, 31 / 32, 1 / 32 do               -- in such steps it misses no board
+        local x, y, z, yaw, pitch = partWay(shown, part, picture.x, picture.y, picture.z, picture.yaw, picture.pitch)
+        local from, away = Vector3(x, y, z), shown.away + (picture.away - shown.away) * part
+        local least = leader and leader.partner and math.max(enoughRoom, away * nearestToTwo) or enoughRoom
+        if view.roomBehind(from, yaw, pitch, least) <= least - 0.1 or isCovered(from, yaw, pitch, away) then return false end
+    end
+    return true
 end
 
 -- The camera comes round whoever is seen, who stays in the picture: on a straight line it would fly through her.
--- Without room for that, or past what would hide all for a moment, it is there at once: so it is in a talk wherever it would have to come so near to her that
--- he who speaks is out of the picture.
-local function comeRound(seconds, x, y, z, yaw, pitch, away)
+-- Where it can't it is there at once: so it is in a talk wherever it would have to come so near to her that he who speaks is out of the picture.
+local function comeRound(seconds, picture)
     flight = nil
-    local hasRoom = seconds > 0 and math.abs(bearing(shown.yaw, yaw)) < widest
-    for part = 1 / 32, 31 / 32, 1 / 32 do               -- in such steps it misses no board
-        if not hasRoom then break end
-        local atX, atY, atZ, turn, down = partWay(shown, part, x, y, z, yaw, pitch)
-        local from, far = Vector3(atX, atY, atZ), shown.away + (away - shown.away) * part
-        local least = leader and leader.partner and math.max(enough, far * both) or enough
-        hasRoom = view.roomBehind(from, turn, down, least) > least - 0.1 and not isCovered(from, turn, down, far)
-    end
-    if hasRoom then
+    if seconds > 0 and canComeRound(picture) then
         flight = { x = shown.x, y = shown.y, z = shown.z, yaw = shown.yaw, pitch = shown.pitch, since = 0, seconds = seconds }
         return
     end
     cameras:TransitionLuaVirtualCamera(0)
     fades.cut()
     if not leader then return lookAtHer() end
-    shown.away = away
-    lookAt(x, y, z)
+    shown.away = picture.away
+    lookAt(picture.x, picture.y, picture.z)
 end
 
 local function goRound(delta, isHers, x, y, z, yaw, pitch)
@@ -182,27 +199,27 @@ end
 function eye.isFollowing() return not eye.isGazing() and cameras:GetWhichIsLive() == CA_VirtualCameraNode.enumVirtualCamera.VC_LUA end
 
 -- A moment leads the camera from now on. Its "lead" gives in each frame the place, the direction and the distance, and nothing while it leaves them to her.
--- The camera itself goes there in the next frame: names and hints of this one are still about what was seen before. It comes round in so many seconds to
--- a place that is seen from this direction and distance, or stays behind her while the picture is another one's.
-function eye.lead(moment, ...)
+-- The camera itself goes there in the next frame: names and hints of this one are still about what was seen before. It comes round to its first picture in
+-- so many seconds, or stays behind her without one, while another camera shows something else.
+function eye.lead(moment, seconds, picture)
     fades.restore()
     leader, eye.isListening = moment, moment ~= nil
-    begun, nextView = Time.frame, ... and { ... } or nil
+    frameOfLead, nextPicture, secondsToIt = Time.frame, picture, seconds
     eye.light = moment and moment.light
     hero.talkWith(moment and moment.partner)
-    if not nextView then lookAtHer() end
+    if not picture then lookAtHer() end
 end
 
 -- The player leads it again: it comes back to her in so many seconds.
 function eye.comeBack(seconds)
     figure.keepSeen(hero)
     if hero.partner and hero.speed <= 0.5 then eye.greet(hero.partner) end
-    back = seconds
-    eye.lead(nil, seconds, hero.x, hero.y + head, hero.z, eye.yaw, eye.pitch, eye.away)
+    secondsUntilHers = seconds
+    eye.lead(nil, seconds, { x = hero.x, y = hero.y + headHeight, z = hero.z, yaw = eye.yaw, pitch = eye.pitch, away = eye.away })
 end
 
 -- Whether the camera is behind her, and neither in such a moment nor on its way back from it.
-function eye.isHers() return not leader and back <= 0 end
+function eye.isHers() return not leader and secondsUntilHers <= 0 end
 
 -- Whether she only looks, and nobody leads her.
 function eye.isHeld() return leader ~= nil and leader:isHeld() end
@@ -223,21 +240,26 @@ function eye.showFrom(number, position, angles)
     cameras:LiveVirtualCamera(number)
 end
 
-local lag, lastX, lastZ                                 -- how much the camera trails her, and where she was in the frame before
+local lastX, lastZ                                      -- where she was in the frame before
+local usualDamping                                      -- how softly the camera follows her, while it does so at once
 
 -- Who comes from one place to another all at once has the camera there, too: it doesn't fly after her through the hills.
 local function followLeap()
-    local isFar = lastX and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5 or false
+    local isLeap = lastX ~= nil and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5
     lastX, lastZ = hero.x, hero.z
-    if isFar and leader then leader:leave() elseif isFar and flight then eye.comeBack(0) end
-    if isFar == (lag ~= nil) then return end
+    if isLeap and leader then leader:leave()
+    elseif isLeap and flight then eye.comeBack(0) end
+    local isStiff = usualDamping ~= nil
+    if isLeap == isStiff then return end
     local body = cameras:GetLuaVirtualCameraBody()
-    if isFar then lag, body.damping = body.damping, Vector3(0, 0, 0) else lag, body.damping = nil, lag end
+    if isLeap then usualDamping, body.damping = body.damping, Vector3(0, 0, 0)
+    else usualDamping, body.damping = nil, usualDamping end
 end
 
 -- It is where the player wants it at once, and fades nothing on the way there.
 function eye.cut()
-    lastX, shown.away, shown.aside = math.huge, eye.away, eye.aside
+    lastX = math.huge                                   -- as after a leap
+    shown.away, shown.aside = eye.away, eye.aside
     dodge.cut()
     fades.cut()
 end
@@ -246,20 +268,35 @@ end
 local function followHer(delta, follows)
     if follows then
         eye.untouched = eye.untouched + delta
-        local turn, isCut = dodge.swing(delta, eye, rested == 0 and hero.speed > 0.5, wayAhead)
+        local turn, isCut = dodge.swing(delta, eye, secondsAlone == 0 and hero.speed > 0.5, wayAhead)
         if isCut then eye.cut() end
         eye.yaw = eye.yaw + turn
-        if hero.speed > 0.5 then cameRound = cameRound + turn end
+        if hero.speed > 0.5 then turnedMeanwhile = turnedMeanwhile + turn end
     end
     local pitch, away = dodge.crowd(delta, eye)
     away = dodge.closeUp(delta, away)
     if follows then pitch, away = dodge.settle(delta, eye, pitch, away, not flight) end
-    return hero.x, hero.y + head, hero.z, eye.yaw, pitch, away
+    return hero.x, hero.y + headHeight, hero.z, eye.yaw, pitch, away
 end
 
 local function approach(value, wanted, part)
     value = value + (wanted - value) * part
     return math.abs(wanted - value) < 0.001 and wanted or value
+end
+
+-- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
+-- Lift: degrees that it has risen.
+local function setCamera(yaw, pitch, lift)
+    local past, down = math.max(0, math.min(1, lift / 40)), math.rad(pitch + lift)
+    local half = math.rad((view.wide + 10 * past) / 2)
+    local feet = math.atan(headHeight * math.cos(down), shown.away + headHeight * math.sin(down))
+    local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
+    local beside, pov = view.turnPast(half, shown.freeMiddle), cameras:GetLuaVirtualCameraPOV()
+    pov.yaw, pov.pitch = yaw + beside, pitch + lift - math.deg(lean)
+    cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
+    cameras:SetLuaVCFramingTransposerScreenOffset(shown.freeMiddle, 0.5 - math.tan(lean) / math.tan(half) / 2)
+    cameras:SetLuaVirtualCameraDistance(shown.away * math.cos(lean) * math.cos(math.rad(beside)))
+    cameras:SetLuaVirtualCameraPosOffset(shown.aside, 0, 0)
 end
 
 -- Shows a point from this direction, from as far as there is room. In at once, or it would be in a wall for a moment; out slowly, and past a post at once.
@@ -269,32 +306,21 @@ local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     local aside
     yaw, aside = dodge.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)
     shown.aside = approach(shown.aside, aside, math.min(1, delta * 8))
-    shown.free = approach(shown.free, isHers and eye.free or 0.5, math.min(1, delta * 8))
+    shown.freeMiddle = approach(shown.freeMiddle, isHers and eye.freeMiddle or 0.5, math.min(1, delta * 8))
     local side = math.rad(yaw)
     local from = Vector3(x + shown.aside * math.cos(side), y, z - shown.aside * math.sin(side))
-    local lift, free = dodge.rise(delta, from, yaw, pitch, away, isHers)
-    shown.away = free < shown.away and free or approach(shown.away, free, math.min(1, delta * 4))
-    if isHers and shown.away < free and fades.hide(placeOf(from, yaw, pitch + lift, shown.away)) then shown.away = free end
-
-    -- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
-    local past, down = math.max(0, math.min(1, lift / 40)), math.rad(pitch + lift)
-    local half = math.rad((view.wide + 10 * past) / 2)
-    local feet = math.atan(head * math.cos(down), shown.away + head * math.sin(down))
-    local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
-    local beside, pov = view.turnPast(half, shown.free), cameras:GetLuaVirtualCameraPOV()
-    pov.yaw, pov.pitch = yaw + beside, pitch + lift - math.deg(lean)
-    cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
-    cameras:SetLuaVCFramingTransposerScreenOffset(shown.free, 0.5 - math.tan(lean) / math.tan(half) / 2)
-    cameras:SetLuaVirtualCameraDistance(shown.away * math.cos(lean) * math.cos(math.rad(beside)))
-    cameras:SetLuaVirtualCameraPosOffset(shown.aside, 0, 0)
+    local lift, room = dodge.rise(delta, from, yaw, pitch, away, isHers)
+    shown.away = room < shown.away and room or approach(shown.away, room, math.min(1, delta * 4))
+    if isHers and shown.away < room and fades.hide(placeOf(from, yaw, pitch + lift, shown.away)) then shown.away = room end
+    setCamera(yaw, pitch, lift)
 end
 
-local settled                                           -- the frame in which the camera has its place already
+local settledFrame                                      -- in which the camera has its place already
 
 -- The camera is where it will be in this picture, for signs that follow the world: else it would move after them, and they lag behind.
 function eye.settle()
-    if settled == Time.frame then return end
-    settled = Time.frame
+    if settledFrame == Time.frame then return end
+    settledFrame = Time.frame
     Camera.main.sceneObject:get(CameraBrain):step()
 end
 
@@ -306,8 +332,8 @@ local function settleView(delta)
     end
     if arrives and hero.speed > 0.5 then arrives, eye.aside = false, 0 end
     if looksUp and not arrives then                     -- from so far down it would soon be in the grass
-        eye.pitch = math.min(usual, eye.pitch + delta * rises)
-        looksUp = eye.pitch < usual
+        eye.pitch = math.min(usualPitch, eye.pitch + delta * degreesDownASecond)
+        looksUp = eye.pitch < usualPitch
     end
 end
 
@@ -315,33 +341,34 @@ end
 local function showHer()
     cameras:ResetDefaultBlend(hero.titled and BlendStyle.cut or BlendStyle.easeInOut)
     hero.leaveTitle()
-    cameras:LiveVirtualCamera(follow)
+    cameras:LiveVirtualCamera(followingCamera)
 end
 
 -- The pier leads to the town, no post hides who stands there, and its lantern burns before the sky.
 local function showTitle()
     local drift = math.sin(Time.game * 0.1)
-    eye.showFrom(title, { -6.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -18.5 }, { 0, 20.6 + drift * 0.6, 0 })
+    eye.showFrom(titleCamera, { -6.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -18.5 }, { 0, 20.6 + drift * 0.6, 0 })
 end
 
 -- Until she is followed, the title shows the town from the water, wherever she is.
 function eye.move(delta, follows)
     followLeap()
-    back = back - delta
-    if nextView and begun ~= Time.frame then
-        comeRound(table.unpack(nextView))
-        nextView = nil
+    secondsUntilHers = secondsUntilHers - delta
+    if nextPicture and frameOfLead ~= Time.frame then
+        comeRound(secondsToIt, nextPicture)
+        nextPicture = nil
     end
     local x, y, z, yaw, pitch, away
     if leader then x, y, z, yaw, pitch, away = leader:lead(delta) end
-    if begun == Time.frame then return end
+    if frameOfLead == Time.frame then return end
     follows = follows and not eye.isGazing()
     settleView(delta)
     local isHers = not x
     if isHers then x, y, z, yaw, pitch, away = followHer(delta, follows) end
     placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     if follows then showHer() else showTitle() end
-    fades.update(delta, follows and isHers and not flight and not hero.isAway and shown.away * 0.75 or nil, hero.isAway or eye.isElsewhere())
+    local isBehindHer = follows and isHers and not flight and not hero.isAway
+    fades.update(delta, isBehindHer and shown.away * 0.75 or nil, hero.isAway or eye.isElsewhere())
     hero.show(follows and math.max(0, math.min(1, (shown.away - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
 end
 

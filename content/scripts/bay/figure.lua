@@ -5,9 +5,12 @@
 --     mira:wear("hat", "cap_red")                      -- or nil
 --     mira.plate = plates.add(…)                       -- his name, which is only seen with him
 --     mira:close()
-local quality, safely = require "bay.quality", require "safely"
+local quality, distance, safely = require "bay.quality", require "bay.distance", require "safely"
 
-local figure = { thin = 0.4 }                            -- what is left of who only stands before her: nobody vanishes where the player looks
+local figure = {
+    thin = 0.4,                                         -- what is left of who only stands before her: nobody vanishes where the player looks
+    byJobs = false,                                     -- figures are moved by jobs, all at the same time, once the game says so
+}
 figure.__index = figure
 
 -- What can be worn, and where the pool puts it.
@@ -18,21 +21,26 @@ local slots <const> = {
     top = RoleModelPartType.Special1, legs = RoleModelPartType.Special2, over = RoleModelPartType.Special3, seat = RoleModelPartType.Special4,
 }
 local decent <const> = { top = "shirt_cream", legs = "trousers_cream" }              -- nobody goes without: bodies have only what these leave bare
-local detail <const>, pace <const> = 1, Animator.idOf("Pace")
+local levelOfDetail <const> = 1
+local pace <const> = Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
--- Metres before the camera, or this part of its way to her: whoever is nearer fills the picture, unless she is as near.
-local close <const>, part <const>, apart <const> = 2, 0.5, 0.3
-local face <const>, broad <const>, tall <const> = 1.5, 0.3, 1.75          -- metres up to a face, beside her middle, and up to the top of her head
--- Whoever was in the way comes back after so many seconds, and so many metres beside it: he doesn't come and go. And a step of a fade that is no fade any more.
-local rests <const>, spare <const>, coarse <const> = 0.2, 0.08, 0.4
+local groundSwitch <const> = Sound.idOf("Ground")
+local faceHeight <const> = 1.5                          -- metres, of whoever is as tall as she
+local headTop <const> = 1.75
+local widthOfBody <const> = 0.3                         -- metres from its middle
+-- Who is nearer to the camera than this, or than this part of its way to her, fills the picture; but whoever is as near as she may stay.
+local fillsWithin <const> = 2                           -- metres
+local fillsBefore <const> = 0.5
+local asNearAsShe <const> = 0.3                         -- metres
+local besideSight <const> = 0.4                         -- metres beside a line of sight within which somebody hides her
+local longestSight <const> = 12                         -- metres
+-- Whoever was in the way comes back later, and a little beside it: he doesn't come and go.
+local secondsUntilBack <const> = 0.2
+local metresUntilBack <const> = 0.08
+local coarseStep <const> = 0.4                          -- of a fade that is no fade any more
 local thin <const> = figure.thin
-local near <const>, sees <const> = 0.4, 12              -- metres beside a line of sight, and the longest that this is
-local last = 0
+local lastNumber = 0
 local asked = {}                                        -- who has ever been asked to give way, until he is closed
-local ground <const> = Sound.idOf("Ground")
-
--- Figures are moved by jobs, all at the same time, once the game says so. Who rides, the player, and whoever is made so have bones that one can reach.
-figure.byJobs = false
 
 -- Some are broader, some slighter: the bones that carry the clothes are, if there are any.
 local function shape(visual, size, build)
@@ -48,10 +56,11 @@ end
 
 -- For a unit of the world: no other one has it.
 function figure.number()
-    last = last + 1
-    return last
+    lastNumber = lastNumber + 1
+    return lastNumber
 end
 
+-- HasBones: one can reach them, as those of the player and of who rides. Only others are moved by jobs.
 function figure.make(look, isPlayer, hasBones)
     local person = setmetatable({
         look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1,
@@ -72,9 +81,16 @@ local function giveBack(visual, handle)
     if handle then UT_PrefabPoolManager.Instance:DeallocByID(models, handle, false) end
 end
 
+-- Gives back the body that it had before this one.
+function figure:dropFormer()
+    giveBack(self.formerVisual, self.formerHandle)
+    self.isComing, self.formerVisual, self.formerHandle = false, nil, nil
+end
+
 -- Another skin is another body. The one before stays until that is whole.
 function figure:embody()
-    if self.former then giveBack(self.visual, self.handle) else self.former = { self.visual, self.handle } end
+    if self.isComing then giveBack(self.visual, self.handle)         -- nobody has seen it yet
+    else self.isComing, self.formerVisual, self.formerHandle = true, self.visual, self.handle end
     self.isWhole, self.isReady, self.isDressed, self.visual, self.treads = false, false, false, nil, nil
     self.bodyNumber = (self.bodyNumber or 0) + 1
     local number = self.bodyNumber
@@ -91,7 +107,7 @@ function figure:arrive(id)
     visual:SetUuid(self.id)
     visual.m_bSupportInstShadow = not self.isInPanel    -- in the town the shadows of all are drawn together
     visual:LoadController()
-    visual:LoadPart(RoleModelPartType.Body, "", detail, 0)
+    visual:LoadPart(RoleModelPartType.Body, "", levelOfDetail, 0)
     for slot, name in pairs(self.look) do self:ask(slot, name) end
     shape(visual, self.look.size or 1, self.look.build or 1)
     visual:Init()
@@ -107,16 +123,15 @@ end
 
 function figure:ask(slot, name)
     if slot == "hair" and self.look.hat then name = name:gsub("fringe", "short"):gsub("knot", "short") end         -- fits below it
-    if slots[slot] then self.visual:LoadPart(slots[slot], name .. ".prefab", detail, 0) end
+    if slots[slot] then self.visual:LoadPart(slots[slot], name .. ".prefab", levelOfDetail, 0) end
 end
 
 -- It comes unseen: else its shadow would be there before it.
 function figure:appear()
     self.isReady, self.isDressed = true, true
     self:tint()
-    if not self.former then return end
-    giveBack(self.former[1], self.former[2])
-    self.former = nil
+    if not self.isComing then return end
+    self:dropFormer()
     for _, call in ipairs(self.followers) do safely(call, self.visual) end
 end
 
@@ -146,7 +161,7 @@ function figure:wear(slot, name)
         self:ask(slot, name)
         self:expect()
     else
-        self.visual:_unloadLoadingPart(slots[slot])   -- it may have arrived and not be on yet
+        self.visual:_unloadLoadingPart(slots[slot])     -- it may have arrived and not be on yet
         self.visual:UnloadPart(slots[slot])
         self:expect()
     end
@@ -179,7 +194,7 @@ end
 function figure:tread(kind)
     if kind == self.treads or not self.visual then return end
     self.treads = kind
-    AudioManager.SetSwitch(ground, kind, self.visual.sceneObject)
+    AudioManager.SetSwitch(groundSwitch, kind, self.visual.sceneObject)
 end
 
 -- Who is half there is made of dots, and ink would draw a line round each.
@@ -201,49 +216,48 @@ end
 local shown = {}
 function figure.keepSeen(first, second, from, beside, alone) shown = { first, second or nil, from = from, beside = beside, alone = alone } end
 
-local function away(one, eye) return math.sqrt((one.x - eye.x) ^ 2 + (one.z - eye.z) ^ 2) end
-
 -- Whether somebody stands on the line from one place to another.
 function figure.isBetween(one, from, to)
     local dx, dz, x, z = to.x - from.x, to.z - from.z, one.x - from.x, one.z - from.z
     local far, along = dx * dx + dz * dz, x * dx + z * dz
-    return along > 0 and along < far and (x * dz - z * dx) ^ 2 < near * near * far
+    return along > 0 and along < far and (x * dz - z * dx) ^ 2 < besideSight * besideSight * far
 end
 
 -- Whether somebody stands between two who talk, or is seen between them and nearer: their words would seem to be his.
-local function isAmong(one, eye, first, second)
+local function isAmong(one, lens, first, second)
     if figure.isBetween(one, first, second) then return true end
     local function side(from, to) return (to.x - from.x) * (one.z - from.z) - (to.z - from.z) * (one.x - from.x) > 0 end
-    local isLeft = side(eye, first)
-    return side(first, second) == isLeft and side(second, eye) == isLeft
+    local isLeft = side(lens, first)
+    return side(first, second) == isLeft and side(second, lens) == isLeft
 end
 
 -- Whether somebody hides one of them from the camera. Room: metres that he has to stand farther beside.
-function figure.isBefore(somebody, eye, room)
-    eye = shown.from or eye
-    local beside = near + (room or 0)
+function figure.isBefore(somebody, lens, room)
+    lens = shown.from or lens
+    local beside = besideSight + (room or 0)
     for _, other in ipairs(shown) do
         if other == somebody then return false end
-        local dx, dz, x, z = other.x - eye.x, other.z - eye.z, somebody.x - eye.x, somebody.z - eye.z
+        local dx, dz, x, z = other.x - lens.x, other.z - lens.z, somebody.x - lens.x, somebody.z - lens.z
         local far, along = dx * dx + dz * dz, x * dx + z * dz
-        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < beside * beside * far and math.abs(somebody.y - other.y) < 1.5
-        if isBetween and not other.isAway and far < sees * sees then return true end
+        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < beside * beside * far
+        local isAsHigh = math.abs(somebody.y - other.y) < 1.5
+        if isBetween and isAsHigh and not other.isAway and far < longestSight * longestSight then return true end
     end
     return false
 end
 
 -- Whether somebody stands before something, so many metres over a place: words there would lie on him. Wide: half of them, in metres beside him.
-function figure.covers(other, one, eye, up, wide)
-    local x, z, dx, dz = one.x - eye.x, one.z - eye.z, other.x - eye.x, other.z - eye.z
+function figure.covers(other, one, lens, up, wide)
+    local x, z, dx, dz = one.x - lens.x, one.z - lens.z, other.x - lens.x, other.z - lens.z
     local far, along = x * x + z * z, x * dx + z * dz
-    if along <= 0 or along >= far or (x * dz - z * dx) ^ 2 > (wide or broad) ^ 2 * far then return false end
-    local height = eye.y + (one.y + up - eye.y) * along / far            -- of the line of sight, where he stands
-    return height > other.y and height < other.y + tall * (other.size or 1)
+    if along <= 0 or along >= far or (x * dz - z * dx) ^ 2 > (wide or widthOfBody) ^ 2 * far then return false end
+    local height = lens.y + (one.y + up - lens.y) * along / far            -- of the line of sight, where he stands
+    return height > other.y and height < other.y + headTop * (other.size or 1)
 end
 
-function figure.isBehindHer(one, eye, up, wide)
+function figure.isBehindHer(one, lens, up, wide)
     local her = shown[1]
-    return her ~= nil and her ~= one and not shown.from and figure.covers(her, one, eye, up, wide)
+    return her ~= nil and her ~= one and not shown.from and figure.covers(her, one, lens, up, wide)
 end
 
 -- Where the picture looks over the ground, as a way of a metre, and how much of what is a metre ahead it shows to each side.
@@ -254,50 +268,74 @@ function figure.view()
 end
 
 -- The square of how far from the camera somebody can still be in its way. Whoever is farther, and quite there, needn't be asked to give way.
-function figure.inWay(eye)
-    local most = close * close
-    for _, other in ipairs(shown) do most = math.max(most, math.min((other.x - eye.x) ^ 2 + (other.z - eye.z) ^ 2, sees * sees) + near * near) end
-    return shown.from and (math.sqrt(most) + away(shown.from, eye)) ^ 2 or most
+function figure.inWay(lens)
+    local most = fillsWithin * fillsWithin
+    for _, other in ipairs(shown) do
+        local far = (other.x - lens.x) ^ 2 + (other.z - lens.z) ^ 2
+        most = math.max(most, math.min(far, longestSight * longestSight) + besideSight * besideSight)
+    end
+    return shown.from and (math.sqrt(most) + distance.between(shown.from, lens)) ^ 2 or most
 end
 
 -- Metres that she keeps from its middle: whoever rides or sits turns to her, with all that reaches out before him. Nothing for those who stand.
 function figure:room() return (self.look.mount or self.look.seat) and 0.95 or nil end
 
 -- Metres up to its face.
-function figure:face() return face * (self.look.size or 1) end
+function figure:faceHeight() return faceHeight * (self.look.size or 1) end
+
+-- Metres from the camera within which somebody fills the picture.
+local function nearestAllowed(lens)
+    local first, second, from = shown[1], shown[2], shown.from
+    if from then
+        local away = distance.between(first, from)
+        if second then away = math.min(away, distance.between(second, from)) end
+        if shown.alone then return away + shown.alone end
+        return math.min(away - asNearAsShe, math.max(fillsWithin, away * fillsBefore))
+    end
+    if not first or first.isAway then return fillsWithin end
+    local away = distance.between(first, lens)
+    return math.min(math.max(fillsWithin, math.min(5.2, away) * fillsBefore), math.max(1.3, away - asNearAsShe))
+end
+
+-- Whether somebody fills the picture, or stands among those who are looked at for a moment. Room: metres that he has to be farther off.
+local function isTooClose(place, lens, room)
+    local first, second, from = shown[1], shown[2], shown.from
+    if not from then return math.abs(lens.y - 1 - place.y) < 1.6 and distance.isWithin(place, lens, nearestAllowed(lens) + room) end
+    if math.abs(first.y - place.y) >= 1.6 then return false end
+    if distance.isWithin(place, from, nearestAllowed(lens) + room) or distance.isWithin(place, lens, fillsWithin) then return true end
+    return second ~= nil and isAmong(place, from, first, second)
+end
 
 -- Fades, so that the camera sees past it: gone when it stands right before the camera, half there before somebody whom the player is to see, if it may at all.
-function figure:giveWay(delta, place, eye, mayHide)
+function figure:giveWay(delta, place, lens, mayHide)
     asked[self], self.place, self.mayHide = true, place, mayHide
-    local first, from, least = shown[1], shown.from, close
-    local room = self.free and self.free < rests and spare or 0
-    if from then
-        local nearest = math.min(away(first, from), shown[2] and away(shown[2], from) or math.huge)
-        least = shown.alone and nearest + shown.alone or math.min(nearest - apart, math.max(close, nearest * part))
-    elseif first and not first.isAway then
-        local far = away(first, eye)
-        least = math.min(math.max(close, math.min(5.2, far) * part), math.max(1.3, far - apart))
+    if shown.from and (place == shown[1] or place == shown[2] or place == shown.beside) then         -- the camera only passes
+        self.isClose, self.isInWay, self.secondsFree = false, false, nil
+    else
+        local isJustFree = self.secondsFree and self.secondsFree < secondsUntilBack
+        local room = isJustFree and metresUntilBack or 0
+        self.isClose = isTooClose(place, lens, room)
+        self.isInWay = self.isClose or mayHide and figure.isBefore(place, lens, room)
     end
-    local isNear = away(place, from or eye) < least + room or from and (away(place, eye) < close or shown[2] and isAmong(place, from, first, shown[2]))
-    self.isClose = isNear and math.abs((from and first.y or eye.y - 1) - place.y) < 1.6
-    if from and (place == first or place == shown[2] or place == shown.beside) then         -- the camera only passes
-        self.isClose, self.free, mayHide = false, nil, false
-    end
-    local hides = mayHide and figure.isBefore(place, eye, room)
-    self.isInWay = self.isClose or hides
-    self.free = not self.isInWay and (self.free or rests) + delta or 0
-    if self.free == 0 then self.least = (self.isClose or from) and 0 or thin end
-    local wanted, step = self.free < rests and self.least or 1, delta * 15
-    if step > coarse then step = 1 end                  -- few pictures in a second: each of them would show him dotted
+    if self.isInWay then
+        self.secondsFree = 0
+        self.leastAlpha = (self.isClose or shown.from) and 0 or thin
+    else self.secondsFree = (self.secondsFree or secondsUntilBack) + delta end
+
+    local wanted, step = self.secondsFree < secondsUntilBack and self.leastAlpha or 1, delta * 15
+    if step > coarseStep then step = 1 end              -- few pictures in a second: each of them would show him dotted
     if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
     local plate = self.plate
-    if plate then plate:hide(not self:isVisible() or plate.speech <= 0 and (place.isCovered or figure.isBehindHer(place, eye, self:face()))) end
+    if not plate then return end
+    local isHidden = not self:isVisible()
+    if not isHidden and plate.speech <= 0 then isHidden = place.isCovered or figure.isBehindHer(place, lens, self:faceHeight()) end
+    plate:hide(isHidden)
 end
 
 -- After a cut all do so at once: else they would fade right before the camera.
-function figure.allGiveWay(eye)
+function figure.allGiveWay(lens)
     for one in pairs(asked) do
-        if one.isReady then one:giveWay(1, one.place, eye, one.mayHide or shown.from ~= nil) end
+        if one.isReady then one:giveWay(1, one.place, lens, one.mayHide or shown.from ~= nil) end
     end
 end
 
@@ -328,8 +366,8 @@ end
 -- Gives its body back. What is left can't be seen, and waits to be closed.
 function figure:disembody()
     giveBack(self.visual, self.handle)
-    if self.former then giveBack(self.former[1], self.former[2]) end
-    self.visual, self.handle, self.former, self.isWhole, self.isReady, self.bodyNumber = nil, nil, nil, false, false, 0
+    self:dropFormer()
+    self.visual, self.handle, self.isWhole, self.isReady, self.bodyNumber = nil, nil, false, false, 0
 end
 
 function figure:close()

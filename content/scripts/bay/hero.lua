@@ -1,55 +1,87 @@
 -- The figure that the player leads: turns at once, is fast within a fifth of a second, has weight when it lands.
 local ground, sounds, figure, looks = require "bay.ground", require "bay.sounds", require "bay.figure", require "bay.looks"
-local alive, bearing = require "bay.alive", require "bay.bearing"
+local alive, bearing, distance = require "bay.alive", require "bay.bearing", require "bay.distance"
+
+local start <const> = { x = 2, y = 1.35, z = -9 }       -- where a new player begins, and the boats land
 
 -- All others only read these; what they want of her they say, as in "hero.turnTo", "hero.watch" or "hero.pose".
--- Veil: how much hides the picture while the sea brings her back. Others, leaves, crowd: the places of those whom she walks round, of open doors, and of
--- those in a crowd; held: how much that slows her, up to 1.
--- Dares: for how many seconds she has wanted to go on where the sea begins.
--- Act: what she does while she stands, such as "Aim". Partner: the place of whoever talks with her. Watched: what she looks at until she does anything else.
--- IsAway: another figure plays her part. Titled: where the title shows her, if she is elsewhere.
--- Start: where a new player begins, and the boats land.
-local start <const> = { x = 2, y = 1.35, z = -9 }
 local hero = {
-    start = start, x = start.x, y = start.y, z = start.z, face = 0, speed = 0, veil = 0, others = {}, leaves = {}, crowd = {}, held = 0, dares = 0,
+    start = start,
+    x = start.x, y = start.y, z = start.z,
+    face = 0,                                           -- degrees
+    speed = 0,                                          -- metres a second
+    others = {},                                        -- the places of those whom she walks round,
+    openDoors = {},
+    crowd = {},                                         -- and of those in a crowd beside her
+    slowed = 0,                                         -- how much a crowd slows her, up to 1
+    dares = 0,                                          -- for how many seconds she has wanted to go on where the sea begins
+    veil = 0,                                           -- how much hides the picture while the sea brings her back, up to 1
+    act = nil,                                          -- what she does while she stands, such as "Aim"
+    partner = nil,                                      -- the place of whoever talks with her
+    watched = nil,                                      -- the place at which she looks until she does anything else
+    isAway = nil,                                       -- another figure plays her part
+    titled = nil,                                       -- where the title shows her, if she is elsewhere
 }
-local walk <const>, run <const>, sprint <const>, jump <const>, gravity <const> = 1.5, 4, 6.4, 4.6, 13
-local away <const>, arm <const> = 0.62, 1.2             -- metres that she keeps from others, and from whoever talks with her
-local wades <const>, deep <const>, ledge <const> = -0.5, -0.6, 0.6      -- how deep she wades and where she is fetched; what is higher is an edge
-local clear <const> = 0.3                               -- metres that she keeps from the wall below an edge
-local short <const>, longest <const> = 1 / 30, 1        -- seconds of a way, and the most that a frame counts
-local state, landed
-local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
-local vx, vy, vz = 0, 0, 0
-local leaps = false                                     -- she has jumped, and not come down yet
-local under, isOut = 0, false                           -- the height of the ground below her, and whether it is that of the coast
-local dry, untilDry, wet                                -- where she last had dry feet and a way leads on; wet: seconds since the sea has begun to take her
-local splashes <const> = 0.7                            -- seconds before that in which she is seen to fall into it
-local offX, offZ                                        -- the way off a post on which she has landed
-local caught = 0                                        -- seconds that she has tried in vain to get on in the water
-local again <const> = 0.2                               -- seconds between two looks at the ground while she stands still
-local untilLook, on = 0, nil                            -- on: the name of what is below her
-local spot <const>, turned <const>, foot <const> = {}, { 0, nil, 0 }, { 0, 0, 0 }          -- as the host has them: it is told only what is new
-local shaded                                            -- the body whose shadow lies there
+local walkSpeed <const> = 1.5                           -- metres a second
+local runSpeed <const> = 4
+local sprintSpeed <const> = 6.4
+local jumpSpeed <const> = 4.6                           -- upwards
+local gravity <const> = 13                              -- metres a second, in each second
+local fromOthers <const> = 0.62                         -- metres that she keeps from them,
+local fromPartner <const> = 1.2                         -- and from whoever talks with her
+local fromWall <const> = 0.3                            -- and from the wall below an edge
+local deepestWading <const> = -0.5                      -- metres: the height of the ground there
+local fetchedBelow <const> = -0.6                       -- metres: from there the sea takes her
+local heightOfEdge <const> = 0.6                        -- metres: what is lower is only a slope or a step
+local secondsOfStep <const> = 1 / 30                    -- a long frame is walked in steps that are no longer
+local longestFrame <const> = 1                          -- seconds: no more of it counts
+local secondsBetweenLooks <const> = 0.2                 -- at the ground, while she stands still
 
-local waving, waved = 0, nil                            -- seconds left, and at whom
-local soon <const>, greets, untilLate = 1, nil, 0       -- whom she has greeted while she ran: she waves if she stands within so many seconds
+local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
+local state                                             -- the name of one of them
+local secondsOfLanding                                  -- in which her knees are still bent
+local vx, vy, vz = 0, 0, 0                              -- metres a second; vy is 0 as long as she stands on something
+local hasJumped = false                                 -- and not come down yet
+local floorBelow = 0                                    -- the height of the ground below her,
+local nameOfFloor                                       -- the name of what lies there,
+local isOnCoast = false                                 -- and whether it is that of the coast, which comes and goes
+local untilLook = 0
+local lastDry                                           -- where she last had dry feet and a way leads on
+local untilNote = 0                                     -- seconds until that is looked for again
+local secondsInSea                                      -- since it has begun to take her; below 0 while she is still seen to fall into it
+local secondsOfFall <const> = 0.7                       -- before that
+local secondsCaught = 0                                 -- that she has tried in vain to get on in the water
+local offX, offZ                                        -- the way off a post on which she has landed
+
+-- As the host has them: it is told only what is new.
+local toldPlace <const> = {}
+local toldAngles <const> = { 0, nil, 0 }
+local toldShadow <const> = { 0, 0, 0 }
+local shadowedBody                                      -- whose shadow lies there
+
+local secondsOfWave = 0                                 -- that are left
+local wavedAt
+local greeted                                           -- whom she has greeted while she ran: she waves if she soon stands
+local untilTooLate = 0
+local secondsToGreet <const> = 1
 
 local function playState(name)
     if state == name then return end
     state = name
-    if waving <= 0 then hero.figure:play(states[name]) end
+    if secondsOfWave <= 0 then hero.figure:play(states[name]) end
 end
 
 function hero.init()
     hero.figure = figure.make(looks.mine(), true)
     hero.transform = hero.figure.transform
-    if WorldServer.Address then hero.x, hero.z = hero.x + math.random() * 1.2 - 0.6, hero.z + math.random() * 6 - 3 end       -- others arrive there, too
+    if WorldServer.Address then                         -- others arrive there, too
+        hero.x, hero.z = hero.x + math.random() * 1.2 - 0.6, hero.z + math.random() * 6 - 3
+    end
     hero.figure:whenReady(function(visual) visual:SetDefaultRenderLayer(UT_Layer.ID_PLAYER) end)      -- marks of the player are drawn on her alone
     LC_WorldManager.Instance:SetPlayer(hero.transform)
     RD_RenderEffectController.Instance:SetPlayer(hero.transform)       -- areas of the map look their own way
     SceneStaticModelManager.Instance:OnLocalPlayerCreate()
-    dry, untilDry, wet = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
+    lastDry, untilNote, secondsInSea = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
     playState("Idle")
     sounds.listen(hero.transform)
     hero.move(0, 0, 0, false, false)
@@ -58,14 +90,14 @@ end
 -- Her figure is where she is, or where the title shows it, and her shadow on the ground below her.
 local function placeFigure()
     local at = hero.titled or hero
-    if spot[1] ~= at.x or spot[2] ~= at.y or spot[3] ~= at.z or turned[2] ~= at.face then
-        spot[1], spot[2], spot[3], turned[2] = at.x, at.y, at.z, at.face
-        hero.transform.position, hero.transform.eulerAngles = spot, turned
+    if toldPlace[1] ~= at.x or toldPlace[2] ~= at.y or toldPlace[3] ~= at.z or toldAngles[2] ~= at.face then
+        toldPlace[1], toldPlace[2], toldPlace[3], toldAngles[2] = at.x, at.y, at.z, at.face
+        hero.transform.position, hero.transform.eulerAngles = toldPlace, toldAngles
     end
-    local lift, visual = under - hero.y + 0.06, hero.figure.isReady and hero.figure.visual
-    if visual and (foot[2] ~= lift or shaded ~= visual) then
-        foot[2], shaded = lift, visual
-        visual.Shadow.localPosition = foot
+    local lift, visual = floorBelow - hero.y + 0.06, hero.figure.isReady and hero.figure.visual
+    if visual and (toldShadow[2] ~= lift or shadowedBody ~= visual) then
+        toldShadow[2], shadowedBody = lift, visual
+        visual.Shadow.localPosition = toldShadow
     end
 end
 
@@ -73,8 +105,8 @@ end
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + ground.step, z, 3)
     if not floor or floor < 0.3 then return false end
-    hero.x, hero.y, hero.z, hero.face, hero.watched, waving = x, floor, z, face, nil, 0
-    dry, untilDry, offX = { x = x, y = floor, z = z }, 0, nil
+    hero.x, hero.y, hero.z, hero.face, hero.watched, secondsOfWave = x, floor, z, face, nil, 0
+    lastDry, untilNote, offX = { x = x, y = floor, z = z }, 0, nil
     return true
 end
 
@@ -93,7 +125,7 @@ function hero.leaveTitle()
 end
 
 -- Whether she is farther than so many metres from where she began.
-function hero.hasLeft(metres) return (hero.x - start.x) ^ 2 + (hero.z - start.z) ^ 2 > metres ^ 2 end
+function hero.hasLeft(metres) return not distance.isWithin(hero, start, metres) end
 
 -- ---- what others want of her ----
 
@@ -113,20 +145,21 @@ function hero.setAway(isAway) hero.isAway = isAway end
 
 -- What she walks round: all who are in sight, open doors, and those in a crowd beside her, who slow her the more of them are before her.
 function hero.passPeople(places) hero.others = places end
-function hero.passDoors(places) hero.leaves = places end
+function hero.passDoors(places) hero.openDoors = places end
 function hero.passCrowd(places, before, delta)
-    hero.crowd, hero.held = places, hero.held + (math.min(1, before / 3) - hero.held) * math.min(1, delta * 4)
+    hero.crowd, hero.slowed = places, hero.slowed + (math.min(1, before / 3) - hero.slowed) * math.min(1, delta * 4)
 end
 
 -- ---- what she does ----
 
--- She looks there. Or she stops, and holds up for so many seconds what she has in her hand; or does something else with it, by the name of that state.
-function hero.wave(place, holds, act)
-    if holds then vx, vz, hero.speed = 0, 0, 0 end
-    greets, untilLate = hero.speed > 0.5 and place or nil, soon
-    if greets then return end                           -- both hands are busy
-    waving, waved, hero.watched = holds or 1.8, place, nil
-    hero.figure:play(act or holds and "Show" or "Wave", 1, not holds)
+-- She looks there and waves. Or she stops, and holds up for so many seconds what she has in her hand; or does something else with it, by the name of
+-- that state.
+function hero.wave(place, secondsHeld, act)
+    if secondsHeld then vx, vz, hero.speed = 0, 0, 0 end
+    greeted, untilTooLate = hero.speed > 0.5 and place or nil, secondsToGreet
+    if greeted then return end                          -- both hands are busy
+    secondsOfWave, wavedAt, hero.watched = secondsHeld or 1.8, place, nil
+    hero.figure:play(act or secondsHeld and "Show" or "Wave", 1, not secondsHeld)
 end
 
 -- A camera that is close behind her sees past her. While she is away, another plays her part.
@@ -137,16 +170,23 @@ end
 
 -- Who falls into the sea stands where she stood last, as soon as nobody looks.
 local function swim(delta)
-    local before = wet
-    wet = wet + delta
-    if before < 0.5 and wet >= 0.5 then hero.x, hero.y, hero.z, vx, vy, vz = dry.x, dry.y, dry.z, 0, 0, 0 end
-    if wet < 0.5 then hero.y = math.max(deep - 0.4, hero.y - delta) end         -- her hat stays dry
-    hero.veil = math.max(0, math.min(1, wet < 0.5 and wet / 0.35 or (1.1 - wet) / 0.4))
-    if wet > 1.1 then wet = nil end
+    local before = secondsInSea
+    secondsInSea = secondsInSea + delta
+    if secondsInSea < 0.5 then                          -- it gets dark
+        hero.y = math.max(fetchedBelow - 0.4, hero.y - delta)            -- her hat stays dry
+        hero.veil = math.max(0, math.min(1, secondsInSea / 0.35))
+        return
+    end
+    if before < 0.5 then
+        hero.x, hero.y, hero.z = lastDry.x, lastDry.y, lastDry.z
+        vx, vy, vz = 0, 0, 0
+    end
+    hero.veil = math.max(0, math.min(1, (1.1 - secondsInSea) / 0.4))
+    if secondsInSea > 1.1 then secondsInSea = nil end
 end
 
 -- Where her feet really are: to the eye she rises softly over steps, and what a foot gets onto doesn't wait for that.
-local function sole() return vy == 0 and math.abs(under - hero.y) < ground.step and under or hero.y end
+local function sole() return vy == 0 and math.abs(floorBelow - hero.y) < ground.step and floorBelow or hero.y end
 
 -- Out of somebody who gives way, or an arm's length from him, little by little, and never off a pier or into a wall.
 local function squeeze(x, z, other, least)
@@ -164,7 +204,8 @@ local function passRound(others, x, z)
     for number = 1, #others do
         local other = others[number]
         local isPartner = other == hero.partner
-        local dx, dz, least = x - other.x, z - other.z, (other.room or away) + (isPartner and arm - away or 0)
+        local dx, dz, least = x - other.x, z - other.z, other.room or fromOthers
+        if isPartner then least = least + (fromPartner - fromOthers) end
         local far = dx < least and dx > -least and math.sqrt(dx * dx + dz * dz) or least
         if far < least and (other.givesWay or isPartner) then
             if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other, least) end
@@ -178,30 +219,37 @@ local function passRound(others, x, z)
     return x, z
 end
 
-local function keepApart(x, z) return passRound(hero.crowd, passRound(hero.leaves, passRound(hero.others, x, z))) end
+local function keepApart(x, z) return passRound(hero.crowd, passRound(hero.openDoors, passRound(hero.others, x, z))) end
 
 -- From where no way leads on she is brought back in the same way.
-function hero.fetch() wet = wet or 0 end
+function hero.fetch() secondsInSea = secondsInSea or 0 end
 
 -- Only a jump ends in the sea: from a shore she wades no deeper than this, and nobody walks off a pier or a quay. Out on the coast ground may be on its
 -- way: she waits for it.
 local function isTooDeep(floor)
-    if under < wades then return false end
-    if not floor then return isOut end
-    return floor < 0 and not leaps and (floor < wades or under - floor > ledge)
+    if floorBelow < deepestWading then return false end
+    if not floor then return isOnCoast end
+    return floor < 0 and not hasJumped and (floor < deepestWading or floorBelow - floor > heightOfEdge)
 end
 
--- Which way she has to step back, since a boot hangs over the sea; nowhere on what is narrower than she is.
 local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }       -- metres beside her where ground has to be, or close by
-local hangs = false                                     -- she has landed there
-local isByWater, brinkX, brinkZ = false, 0, 0           -- whether the sea keeps her from going on as she would like to, and where
+local hangs = false                                     -- she has landed where a boot hangs over the sea
+local isByWater = false                                 -- the sea keeps her from going on as she would like to
+local brinkX, brinkZ = 0, 0                             -- where it does
+
+-- Which way she has to step back, if a boot hangs over the sea there, and whether it does; nowhere on what is narrower than she is.
 local function inland(x, z)
     local y, backX, backZ = sole() + ground.step, 0, 0
     for _, corner in ipairs(corners) do
         local floor = ground.below(x + corner[1], y, z + corner[2], 60, true)
-        if floor and floor < 0 and under - floor > ledge then backX, backZ = backX - corner[1], backZ - corner[2] end
+        if floor and floor < 0 and floorBelow - floor > heightOfEdge then backX, backZ = backX - corner[1], backZ - corner[2] end
     end
     return backX, backZ, backX ~= 0 or backZ ~= 0
+end
+
+local function hangsOverSea(x, z)
+    local _, _, doesHang = inland(x, z)
+    return doesHang
 end
 
 -- Whether she would step up to where there is no room for her, as behind a house that nearly touches a terrace.
@@ -222,12 +270,12 @@ local function overEdge(x, z)
     local outX, outZ, y = 0, 0, sole()
     for number = 0, 7 do
         local s, c = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
-        local floor = ground.below(x + s * clear, y + ground.step, z + c * clear, 1)
+        local floor = ground.below(x + s * fromWall, y + ground.step, z + c * fromWall, 1)
         if floor then outX, outZ = outX - s, outZ - c end
     end
     local long = math.sqrt(outX * outX + outZ * outZ)
     if long < 0.1 then return x, z end
-    x, z = x + outX / long * clear, z + outZ / long * clear
+    x, z = x + outX / long * fromWall, z + outZ / long * fromWall
     if ground.hides(Vector3(hero.x, y + 0.6, hero.z), Vector3(x, y + 0.6, z)) or not ground.hasRoom(x, y, z) then return end
     return x, z
 end
@@ -236,18 +284,19 @@ end
 local function partBack(at, want, way) return ((want - at) * way < 0 and at or want) + way / 3 end
 
 -- Round whoever stands there and along walls; and where she can't go on, along the edge. Who has landed on the very edge comes off it first.
-local edges <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- how far her way is bent, as an angle
+local bends <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- of her way, as angles
 local function stepTo(x, z)
     local backX, backZ
     hangs = false
-    if vy == 0 and not wet then
-        if offX then backX, backZ, hangs = offX / 4, offZ / 4, true else backX, backZ, hangs = inland(hero.x, hero.z) end
+    if vy == 0 and not secondsInSea then
+        if offX then backX, backZ, hangs = offX / 4, offZ / 4, true
+        else backX, backZ, hangs = inland(hero.x, hero.z) end
     end
     isByWater = hangs
     if hangs then x, z = partBack(hero.x, x, backX), partBack(hero.z, z, backZ) end
     x, z = keepApart(x, z)
     local wantX, wantZ = x - hero.x, z - hero.z
-    for _, angle in ipairs(edges) do
+    for _, angle in ipairs(bends) do
         local c, s = math.cos(angle), math.sin(angle)
         local dx, dz = ground.slide(hero.x, sole(), hero.z, (wantX * c + wantZ * s) * c, (wantZ * c - wantX * s) * c)
         x, z = hero.x + dx, hero.z + dz
@@ -256,7 +305,7 @@ local function stepTo(x, z)
             x, z = overEdge(x, z)
             floor = x and ground.below(x, sole() + ground.step, z, 60)
         end
-        local isOver = x and (isTooDeep(floor) or not hangs and vy == 0 and select(3, inland(x, z)))
+        local isOver = x and (isTooDeep(floor) or not hangs and vy == 0 and hangsOverSea(x, z))
         if x and not isOver and not isTooNarrow(x, floor, z) and not isTooSteep(x, floor, z) then
             hero.x, hero.z = x, z
             return
@@ -267,49 +316,55 @@ end
 
 -- Nobody leads her, nothing moves her, and nobody stands too close: the ground is as it was a moment ago.
 local function rests(top, wantsJump)
-    if top > 0 or wantsJump or wet or hangs or offX or vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - under) > 0.001 then return false end
+    if top > 0 or wantsJump or secondsInSea or hangs or offX then return false end
+    if vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - floorBelow) > 0.001 then return false end
     local x, z = keepApart(hero.x, hero.z)
     return x == hero.x and z == hero.z
 end
 
 -- Whoever climbs stairs has a foot on the next step already: she is as high as that, or it would be in the stone.
-local stride <const>, tread <const> = 0.4, 0.4          -- metres ahead, and up
+local stride <const> = 0.4                              -- metres ahead
+local heightOfStair <const> = 0.4                       -- metres
 local function rise(floor)
     if hero.speed < 0.5 then return floor end
     local far = stride / math.max(0.1, math.sqrt(vx * vx + vz * vz))
-    local next, _, isFace = ground.below(hero.x + vx * far, floor + tread, hero.z + vz * far, tread)
+    local next, _, isFace = ground.below(hero.x + vx * far, floor + heightOfStair, hero.z + vz * far, heightOfStair)
     return next and not isFace and next or floor
 end
 
 -- Dry ground from which a way leads on, or else the way off what is too narrow for that.
 local function noteGround(floor)
-    untilDry = 0.3
+    untilNote = 0.3
     if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
-        dry = { x = hero.x, y = floor, z = hero.z }
+        lastDry = { x = hero.x, y = floor, z = hero.z }
         offX, offZ = nil, nil
     else offX, offZ = ground.wayOff(hero.x, floor, hero.z) end
 end
 
+-- She stands or walks.
 local function stepOn(delta, floor, wantsJump)
-    if vy < -2 then landed = 0.22 end
-    if vy < 0 then untilDry = 0 end
+    if vy < -2 then secondsOfLanding = 0.22 end
+    if vy < 0 then untilNote = 0 end
     vy = 0
     hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)               -- soft over steps
-    untilDry = untilDry - delta
-    if untilDry < 0 and floor > 0.3 then noteGround(floor) end
-    leaps = wantsJump
-    if wantsJump then vy = jump end
+    untilNote = untilNote - delta
+    if untilNote < 0 and floor > 0.3 then noteGround(floor) end
+    hasJumped = wantsJump
+    if wantsJump then vy = jumpSpeed end
 end
 
 local function fall(delta, floor)
     offX = nil
     vy = vy - gravity * delta
     if vy > 0 and ground.isUnder(hero.x, hero.y + vy * delta, hero.z) then vy = -0.01 end        -- her head goes into no stone
-    hero.y = math.max(floor, deep - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
-    if hero.y == floor and vy < 0 then landed, vy = vy < -3 and 0.22 or nil, 0 end
+    hero.y = math.max(floor, fetchedBelow - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
+    if hero.y == floor and vy < 0 then
+        secondsOfLanding = vy < -3 and 0.22 or nil
+        vy = 0
+    end
 end
 
--- One short way.
+-- One short way, at so many metres a second at the most.
 local function walkShortWay(delta, top, wantsJump)
     local grip = math.min(1, delta * (vy == 0 and 14 or 3))
     local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
@@ -318,10 +373,11 @@ local function walkShortWay(delta, top, wantsJump)
     stepTo(hero.x + vx * delta, hero.z + vz * delta)
     local floor, name = ground.below(hero.x, sole() + ground.step, hero.z, 60)
     floor = floor or -20
-    under, on, isOut = floor, name, name == "PooledColliderObject"
-    if wet then return end
+    floorBelow, nameOfFloor, isOnCoast = floor, name, name == "PooledColliderObject"
+    if secondsInSea then return end
     local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
-    if isDown then stepOn(delta, floor, wantsJump) else fall(delta, floor) end
+    if isDown then stepOn(delta, floor, wantsJump)
+    else fall(delta, floor) end
 end
 
 -- Whether dry ground lies on one of the straight ways from here, and no more than a step at a time.
@@ -339,11 +395,11 @@ end
 
 -- Below a quay or between steep banks there is no way out of the water: who tries in vain is fetched.
 local function isCaught(delta, wantX, wantZ)
-    if hero.y > 0 or wet or hero.speed > 0.5 then caught = 0
+    if hero.y > 0 or secondsInSea or hero.speed > 0.5 then secondsCaught = 0
     elseif wantX ~= 0 or wantZ ~= 0 then
-        caught = caught + delta
-        if caught > 1 then
-            caught = -2                                 -- until it is asked again
+        secondsCaught = secondsCaught + delta
+        if secondsCaught > 1 then
+            secondsCaught = -2                                 -- until it is asked again
             return not canLeave()
         end
     end
@@ -359,7 +415,7 @@ local function turnToWay(delta, wantX, wantZ, isLed)
     if isLed then
         hero.watched = nil
         turn(wantX, wantZ, delta * 14)
-    elseif waving > 0 and waved then turn(waved.x - hero.x, waved.z - hero.z, delta * 8)
+    elseif secondsOfWave > 0 and wavedAt then turn(wavedAt.x - hero.x, wavedAt.z - hero.z, delta * 8)
     elseif hero.watched then turn(hero.watched.x - hero.x, hero.watched.z - hero.z, delta * 8) end
 end
 
@@ -367,61 +423,67 @@ end
 local function walkOn(delta, top, wantsJump)
     untilLook = rests(top, wantsJump) and untilLook - delta or 0
     if untilLook > 0 then return end
-    untilLook = again
-    local ways = math.max(1, math.ceil(math.min(delta, longest) / short - 0.01))
-    for number = 1, ways do walkShortWay(math.min(delta, longest) / ways, top, wantsJump and number == 1) end
+    untilLook = secondsBetweenLooks
+    local ways = math.max(1, math.ceil(math.min(delta, longestFrame) / secondsOfStep - 0.01))
+    for number = 1, ways do walkShortWay(math.min(delta, longestFrame) / ways, top, wantsJump and number == 1) end
 end
 
 local function plunge()
-    wet, vy = -splashes, 0
+    secondsInSea, vy = -secondsOfFall, 0
     sounds.splash(hero.transform)
     alive.once("plunge.prefab", hero.x, 0, hero.z)
     hero.onPlunge()
 end
 
--- For how long she has wanted to go on where the sea keeps her from it.
+-- Counts for how long she has wanted to go on where the sea keeps her from it.
 local function dare(delta, want, wantsJump)
-    if wantsJump or want < 0.5 or (hero.x - brinkX) ^ 2 + (hero.z - brinkZ) ^ 2 > 0.1 then hero.dares, brinkX, brinkZ = 0, hero.x, hero.z
+    local hasGoneOn = (hero.x - brinkX) ^ 2 + (hero.z - brinkZ) ^ 2 > 0.1
+    if wantsJump or want < 0.5 or hasGoneOn then hero.dares, brinkX, brinkZ = 0, hero.x, hero.z
     elseif isByWater then hero.dares = hero.dares + delta end
 end
 
 local function moveLegs(delta)
-    landed = landed and landed > delta and landed - delta or nil
-    if vy ~= 0 or wet and hero.y < 0 then playState("Jump")     -- who sinks throws up her arms, too
-    elseif landed and hero.speed < 0.5 then playState("Land")
+    secondsOfLanding = secondsOfLanding and secondsOfLanding > delta and secondsOfLanding - delta or nil
+    if vy ~= 0 or secondsInSea and hero.y < 0 then playState("Jump")     -- who sinks throws up her arms, too
+    elseif secondsOfLanding and hero.speed < 0.5 then playState("Land")
     elseif hero.speed > 2.2 then playState("Run")
     elseif hero.speed > 0.15 then playState("Walk")
     else playState(hero.act or "Idle") end
     local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
-    if waving <= 0 then hero.figure:play(states[state], pace) end
-    hero.figure:tread(sounds.ground(on, hero.y))
+    if secondsOfWave <= 0 then hero.figure:play(states[state], pace) end
+    hero.figure:tread(sounds.ground(nameOfFloor, hero.y))
 end
 
 local function waveOn(delta)
-    untilLate = untilLate - delta
-    if greets and untilLate < 0 then greets = nil elseif greets and hero.speed <= 0.5 then hero.wave(greets) end
-    if waving > 0 then
-        waving = hero.speed > 0.5 and 0 or waving - delta
-        if waving <= 0 then hero.figure:play(states[state]) end
+    untilTooLate = untilTooLate - delta
+    if greeted and untilTooLate < 0 then greeted = nil
+    elseif greeted and hero.speed <= 0.5 then hero.wave(greeted) end
+    if secondsOfWave > 0 then
+        secondsOfWave = hero.speed > 0.5 and 0 or secondsOfWave - delta
+        if secondsOfWave <= 0 then hero.figure:play(states[state]) end
     end
 end
 
 -- Where to go, in the world, up to 1 long.
 function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
-    if wet then
+    if secondsInSea then
         swim(delta)
         wantX, wantZ, wantsJump = 0, 0, false
     end
     local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
-    local top = (isSlow and walk or (isFast and sprint or run) * (1 - 0.5 * hero.held)) * want
+    local top = walkSpeed
+    if not isSlow then top = (isFast and sprintSpeed or runSpeed) * (1 - 0.5 * hero.slowed) end
+    top = top * want
     turnToWay(delta, wantX, wantZ, want > 0.01)
     local fromX, fromZ = hero.x, hero.z
     walkOn(delta, top, wantsJump)
-    if hero.y < deep and not wet then plunge() end
+    if hero.y < fetchedBelow and not secondsInSea then plunge() end
 
-    -- How far she came, not how far she would like to: legs stand still before a wall.
-    if delta > 0 then hero.speed = math.min(math.sqrt(vx * vx + vz * vz), math.sqrt((hero.x - fromX) ^ 2 + (hero.z - fromZ) ^ 2) / math.min(delta, longest)) end
-    if isCaught(delta, wantX, wantZ) then wet = 0 end
+    if delta > 0 then                                   -- how far she came, not how far she would like to: legs stand still before a wall
+        local metres = math.sqrt((hero.x - fromX) ^ 2 + (hero.z - fromZ) ^ 2)
+        hero.speed = math.min(math.sqrt(vx * vx + vz * vz), metres / math.min(delta, longestFrame))
+    end
+    if isCaught(delta, wantX, wantZ) then secondsInSea = 0 end
     dare(delta, want, wantsJump)
     moveLegs(delta)
     waveOn(delta)
