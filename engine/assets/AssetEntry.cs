@@ -61,7 +61,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     /// <summary>Adds what it refers to, as far as open bundles have it.</summary>
     public void AddNeeds(List<AssetEntry> into, HashSet<AssetEntry> seen) {
         if (data == null) return;
-        using var reading = AssetIndex.From(bundle);
+        using var source = AssetIndex.From(bundle);
         AssetIndex.AddEntries(data.References, into, seen);
     }
 
@@ -69,7 +69,7 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     public bool Make(LoadTime time) {
         if (data == null || isMaking) return true;      // the second one: assets that refer to each other in a circle
         isMaking = true;
-        using var reading = AssetIndex.From(bundle);
+        using var source = AssetIndex.From(bundle);
         try {
             if (!asset.Alive()) {
                 asset = data.Create();
@@ -109,10 +109,10 @@ sealed class AssetEntry(Bundle bundle, BundleItem item) {
     AssetData Read() => AssetData.Read(Path, kind!, bundle.File.Read(item));
 
     Asset MakeAnew() {
-        using var reading = AssetIndex.From(bundle);
-        var data = Read();
-        var made = data.Create();
-        data.Fill(made, LoadTime.Endless);
+        using var source = AssetIndex.From(bundle);
+        var content = Read();
+        var made = content.Create();
+        content.Fill(made, LoadTime.Endless);
         made.FinishLoading();
         return made;
     }

@@ -37,11 +37,11 @@ public static class Json {
         return new(file == null ? $"line {line}: {what}" : $"{file}({line}): {what}", e.Path, e.LineNumber, e.BytePositionInLine, e);
     }
 
-    static JsonSerializerOptions Options(bool indented) => new() {
+    static JsonSerializerOptions Options(bool isIndented) => new() {
         IncludeFields = true,
         ReadCommentHandling = JsonCommentHandling.Skip,
         AllowTrailingCommas = true,
-        WriteIndented = indented,
+        WriteIndented = isIndented,
         NewLine = "\n",
         NumberHandling = JsonNumberHandling.AllowNamedFloatingPointLiterals,
         Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping,          // other scripts than Latin stay readable

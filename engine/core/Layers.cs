@@ -29,9 +29,9 @@ public static class Layers {
     public static int Number(string name) => name.Length == 0 ? -1 : Array.IndexOf(names, name);
 
     /// <summary>The set of the named layers; unknown names add nothing.</summary>
-    public static LayerMask Mask(params string[] names) {
+    public static LayerMask Mask(params string[] layers) {
         int bits = 0;
-        foreach (string name in names)
+        foreach (string name in layers)
             if (Number(name) is >= 0 and var layer) bits |= 1 << layer;
         return bits;
     }

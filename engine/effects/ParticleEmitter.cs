@@ -20,7 +20,7 @@ public sealed partial class ParticleEmitter : Component {
     const int LookUps = 64;
     const int MostSteps = 5000;                         // of one jump in time; a longer one has longer steps
 
-    static readonly List<ParticleEmitter> all = [], below = [];
+    static readonly List<ParticleEmitter> all = [], gathered = [];
     static uint made;
 
     readonly float[] sizes = new float[LookUps];
@@ -354,9 +354,9 @@ public sealed partial class ParticleEmitter : Component {
     }
 
     List<ParticleEmitter> Gather(bool withBelow) {
-        if (withBelow) return SceneObject.GetAllBelow(true, below);
-        below.Clear();
-        below.Add(this);
-        return below;
+        if (withBelow) return SceneObject.GetAllBelow(true, gathered);
+        gathered.Clear();
+        gathered.Add(this);
+        return gathered;
     }
 }

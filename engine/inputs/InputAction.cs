@@ -181,8 +181,8 @@ public sealed partial class InputAction {
         ActionKeys.Hold(this);
     }
 
-    void LetGo(Binding[]? bindings) {
-        foreach (var binding in bindings ?? []) binding.IsDown = false;
+    void LetGo(Binding[]? held) {
+        foreach (var binding in held ?? []) binding.IsDown = false;
         if (IsDown) ActionKeys.Drop(this);
         (IsDown, isAsleep) = (false, false);
         if (InProgress) End(isPerformed: false, isTakenAway: true);

@@ -21,15 +21,15 @@ public static class Crc32 {
     }
 
     static uint[][] MakeTables() {
-        var tables = new uint[8][];
+        var made = new uint[8][];
         for (int row = 0; row < 8; row++) {
-            tables[row] = new uint[256];
+            made[row] = new uint[256];
             for (uint i = 0; i < 256; i++) {
-                uint value = row == 0 ? i : tables[row - 1][i];
+                uint value = row == 0 ? i : made[row - 1][i];
                 for (int bit = 0; bit < 8; bit++) value = (value & 1) != 0 ? 0xEDB88320 ^ value >> 1 : value >> 1;
-                tables[row][i] = value;
+                made[row][i] = value;
             }
         }
-        return tables;
+        return made;
     }
 }

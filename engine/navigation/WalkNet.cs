@@ -54,7 +54,7 @@ sealed class WalkNet {
         surface.Nearest(point, ref distance, this.areas, areas, out place, out triangle);
 
     /// <summary>Adds the corners of the way to a place; false when it ends before, at the reachable place nearest to it.</summary>
-    public bool FindPath(Vector3 from, int first, Vector3 to, int last, int areas, List<Vector3> corners) {
+    public bool FindPath(Vector3 from, int first, Vector3 to, int last, int areas, List<Vector3> path) {
         search++;
         open.Clear();
         reached[first] = new() { Search = search, From = -1, At = from };
@@ -74,7 +74,7 @@ sealed class WalkNet {
         way.Clear();
         for (int at = end; at >= 0; at = reached[at].From) way.Add(at);
         way.Reverse();
-        Straighten(from, endPlace, corners);
+        Straighten(from, endPlace, path);
         return end == last;
     }
 
@@ -96,8 +96,8 @@ sealed class WalkNet {
     }
 
     // Draws a string through the edges between the triangles, and pulls it tight. Seen from above.
-    void Straighten(Vector3 from, Vector3 to, List<Vector3> corners) {
-        corners.Add(from);
+    void Straighten(Vector3 from, Vector3 to, List<Vector3> path) {
+        path.Add(from);
         Vector3 apex = from, left = from, right = from;
         int leftAt = 0, rightAt = 0;
         for (int i = 1; i <= way.Count; i++) {
@@ -111,10 +111,10 @@ sealed class WalkNet {
                 else i = Turn(right, rightAt);
             }
         }
-        if (corners[^1] != to || corners.Count == 1) corners.Add(to);
+        if (path[^1] != to || path.Count == 1) path.Add(to);
 
         int Turn(Vector3 corner, int at) {
-            if (corners[^1] != corner) corners.Add(corner);
+            if (path[^1] != corner) path.Add(corner);
             (apex, left, right, leftAt, rightAt) = (corner, corner, corner, at, at);
             return at;
         }

@@ -221,8 +221,8 @@ public sealed class WebRequest : Operation, IDisposable {
         }
     }
 
-    HttpRequestMessage Question(Uri address, HttpMethod method, byte[]? body, bool sameHost) {
-        var question = new HttpRequestMessage(method, address);
+    HttpRequestMessage Question(Uri address, HttpMethod verb, byte[]? body, bool sameHost) {
+        var question = new HttpRequestMessage(verb, address);
         if (body != null) question.Content = new ByteArrayContent(body);
         if (sameHost && ServerAddress != null) question.Options.Set(Connections.ServerAddress, ServerAddress);
         foreach (var (name, value) in headers) {

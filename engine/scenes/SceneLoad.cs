@@ -76,7 +76,7 @@ public sealed class SceneLoad : Operation {
     }
 
     bool MakeObjects(LoadTime time) {
-        using var reading = AssetIndex.From(entry!.Bundle);
+        using var source = AssetIndex.From(entry!.Bundle);
         return objects!.Advance(time);
     }
 

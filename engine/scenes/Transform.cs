@@ -334,10 +334,10 @@ public unsafe class Transform : Component {
     }
 
     /// <summary>Refuses a tree that would be too deep with this one below the parent.</summary>
-    internal void CheckLevels(Transform? parent) {
-        if (parent == null || height < parent.height) return;
+    internal void CheckLevels(Transform? newParent) {
+        if (newParent == null || height < newParent.height) return;
         int levels = 1;
-        for (var t = parent; t != null; t = t.parent) levels++;
+        for (var t = newParent; t != null; t = t.parent) levels++;
         if (levels + height <= MostLevels) return;
         Measure();                                      // what was tall may have left
         if (levels + height > MostLevels) throw new InvalidOperationException($"\"{Name}\" can't go there: no tree may have more than {MostLevels} levels");
@@ -392,12 +392,12 @@ public unsafe class Transform : Component {
         Unwatch();
     }
 
-    void KeepPoseUnder(Transform? parent) {
+    void KeepPoseUnder(Transform? newParent) {
         var (position, rotation, scale) = (Position, Rotation, WorldScale);
-        if (parent != null) {
-            position = parent.ToLocal(position);
-            rotation = Quaternion.Conjugate(parent.Rotation) * rotation;
-            var up = parent.WorldScale;
+        if (newParent != null) {
+            position = newParent.ToLocal(position);
+            rotation = Quaternion.Conjugate(newParent.Rotation) * rotation;
+            var up = newParent.WorldScale;
             scale = new(Divide(scale.X, up.X), Divide(scale.Y, up.Y), Divide(scale.Z, up.Z));
         }
         var before = pose->Scale;

@@ -47,16 +47,16 @@ public sealed unsafe class TransformList : IDisposable {
     /// <summary>The same with copies of the poses as they are now, so that objects may move while a job reads.</summary>
     internal Pose** Copies() {
         nint pointers = slots.Count * (nint)sizeof(Pose*) + 15 & -16;
-        var poses = (Pose**)NativeHeap.Allocate(pointers + slots.Count * (nint)sizeof(Pose), clear: false);
-        var copy = (Pose*)((byte*)poses + pointers);
+        var copies = (Pose**)NativeHeap.Allocate(pointers + slots.Count * (nint)sizeof(Pose), clear: false);
+        var copy = (Pose*)((byte*)copies + pointers);
         for (int i = 0; i < slots.Count; i++, copy++) {
             var pose = PoseOf(slots[i]);
-            poses[i] = pose == null ? null : copy;
+            copies[i] = pose == null ? null : copy;
             if (pose == null) continue;
             *copy = *Pose.Fresh(pose);
             copy->Parent = null;                        // its world values stand for themselves
         }
-        return poses;
+        return copies;
     }
 
     static Pose* PoseOf(Transform? transform) => transform.Alive() ? transform.Pose : null;

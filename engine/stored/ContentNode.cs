@@ -114,10 +114,10 @@ internal sealed class ContentNode {
 
     public Colour Colour => IsText && Colour.TryParse(Text, out var colour) ? colour : throw Fault("expected a colour such as \"#FFE0C0\"");
 
-    float NumberAt(int at) {
-        if (text.KindOf(at) != JsonTokenType.Number || !Utf8Parser.TryParse(text.BytesOf(at), out double n, out _))
-            throw new ContentNode(text, at).Fault("expected a number");
-        return float.IsFinite((float)n) ? (float)n : throw new ContentNode(text, at).Fault("expected a smaller number");
+    float NumberAt(int item) {
+        if (text.KindOf(item) != JsonTokenType.Number || !Utf8Parser.TryParse(text.BytesOf(item), out double n, out _))
+            throw new ContentNode(text, item).Fault("expected a number");
+        return float.IsFinite((float)n) ? (float)n : throw new ContentNode(text, item).Fault("expected a smaller number");
     }
 
     void Take(Span<float> into) {

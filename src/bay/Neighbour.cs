@@ -42,7 +42,7 @@ public sealed class Neighbour {
     public string Name => person.Title ?? "";
 
     /// <summary>What a player calls herself, as her scripts have told it in <see cref="TownWorld.Called"/>; until then, and without it, her name.</summary>
-    public string Called => person.Called is { Length: > 0 } called ? called : Name;
+    public string Called => person.Called is { Length: > 0 } given ? given : Name;
 
     /// <summary>What a player wears, as the scripts of its game have told it.</summary>
     public string Look => person.Look ?? "";

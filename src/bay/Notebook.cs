@@ -28,14 +28,13 @@ sealed class Notebook {
 
     readonly string? folder;                            // none for a town that keeps it all by itself
     readonly TokenBucket writes = new(50, 5);           // some scripts change something in each frame
+    readonly Numbering numbers = new();
     Page page = new();
     string figure = Nobody;                             // whose page it is: she has another one in each town, and with each account
     GuestOnClient? host;                                // as which the town has last let her in
     (GuestOnClient, int Arrival) reminded;
     (string Figure, Task<string?> Page)? search;        // for the page that is hers in this town
     bool isNumbered, isChanged, isFailing, hasDressed;
-    int first;                                          // this game knows all changes with a higher number
-    int told, written, beingWritten;                    // up to which the town was told, and her disk has it
     double time;
 
     /// <summary>In a folder it begins as it was the last time in the same town, until that has told who she is now.</summary>
@@ -60,7 +59,7 @@ sealed class Notebook {
     internal Task Writing { get; private set; } = Task.CompletedTask;
 
     /// <summary>The town has all of it on its own disk.</summary>
-    internal bool IsKept => !isChanged && page.Kept >= page.Told;
+    internal bool IsKept => !isChanged && numbers.Kept >= numbers.Last;
 
     public void Wear(string look, GuestOnClient? player) {
         (page.Look, isChanged, hasDressed) = (look, true, true);
@@ -83,15 +82,15 @@ sealed class Notebook {
 
     /// <summary>Once a frame.</summary>
     public void Update(float seconds, GuestOnClient? player) {
-        if (host?.Kept > page.Kept) (page.Kept, isChanged) = (host.Kept, true);
+        if (host?.Kept > numbers.Kept) (numbers.Kept, isChanged) = (host.Kept, true);
         time += seconds;
         if (Writing.IsCompleted) {
-            written = beingWritten;
+            numbers.EndWriting();
             if ((isChanged || isFailing) && writes.Take(time, isFailing ? 25 : 1)) {         // a disk that takes nothing is asked less often
                 if (Prepare(player) is { } text) {
                     string file = FileOf(figure);
                     Writing = Task.Run(() => Write(file, text));
-                } else written = beingWritten;
+                } else numbers.EndWriting();
             }
         }
         if (player != null) Tell(player);
@@ -106,11 +105,8 @@ sealed class Notebook {
     // ---- the town
 
     void Tell(GuestOnClient player) {
-        int most = isNumbered ? Math.Min(written, player.Told!.GetValueOrDefault(page.Game) + MostOnTheWay) : written;
-        while (told < most) {
-            told++;
-            _ = Deeds.Tell(player, told) || Things.Tell(player, told) || Texts.Tell(player, told);
-        }
+        int most = isNumbered ? player.Told!.GetValueOrDefault(page.Game) + MostOnTheWay : int.MaxValue;
+        while (numbers.Next(most) is { } number) _ = Deeds.Tell(player, number) || Things.Tell(player, number) || Texts.Tell(player, number);
     }
 
     /// <summary>She is in the town by that account, for the first time or after a lost line. False while it hasn't taken yet what it has forgotten.</summary>
@@ -132,11 +128,10 @@ sealed class Notebook {
             Deeds.Arrive(player.Deeds ?? []);
             Things.Arrive(player.Things ?? []);
             Texts.Arrive(player.Texts ?? []);
-            told = page.Told;
+            numbers.Confirm(numbers.Last);
             if (folder != null) Drop(Nobody);
         }
         host = player;
-        written = beingWritten = told;                  // what is to be told again isn't on her disk as it is now
         Dress(player, isSame);
         isChanged = true;
         return true;
@@ -145,16 +140,17 @@ sealed class Notebook {
     void Merge(GuestOnClient player) {
         int heard = player.Told!.GetValueOrDefault(page.Game);
         // If nobody else has told it anything since she was here, whatever it has otherwise is older.
-        bool isOlder = player.Told!.All(one => one.Value <= (one.Key == page.Game ? page.Told : page.Heard.GetValueOrDefault(one.Key)));
+        bool isOlder = player.Told!.All(one => one.Value <= (one.Key == page.Game ? numbers.Last : page.Heard.GetValueOrDefault(one.Key)));
         // A copy of the page would go on with the same numbers; and a town that was put back may lack changes that nobody knows any more.
-        bool countsAnew = page.Home != Home || heard < first;
-        if (countsAnew || heard > page.Told) first = Math.Max(first, heard);
-        Deeds.Arrive(player.Deeds ?? [], heard, isOlder, first, countsAnew);
-        Things.Arrive(player.Things ?? [], heard, isOlder, first, countsAnew);
-        Texts.Arrive(player.Texts ?? [], heard, isOlder, first, countsAnew);
-        page.Told = Math.Max(page.Told, first);
-        if (countsAnew) (page.Game, page.Told, first, heard) = (NewName(), page.Told - first, 0, 0);
-        (page.Kept, told) = (Math.Min(page.Kept, heard), heard);
+        bool countsAnew = page.Home != Home || heard < numbers.First;
+        numbers.Confirm(heard, countsAnew);
+        Deeds.Arrive(player.Deeds ?? [], heard, isOlder, numbers.First, countsAnew);
+        Things.Arrive(player.Things ?? [], heard, isOlder, numbers.First, countsAnew);
+        Texts.Arrive(player.Texts ?? [], heard, isOlder, numbers.First, countsAnew);
+        if (countsAnew) {
+            page.Game = NewName();
+            numbers.Renumber();
+        }
         page.Heard = player.Told!.Where(one => one.Key != page.Game).ToDictionary();
     }
 
@@ -164,8 +160,8 @@ sealed class Notebook {
     /// </summary>
     bool IsReminding(GuestOnClient player) {
         if (player.IsNew && reminded != (player, player.Arrivals) && Deeds.All.Count + Things.All.Count + Texts.All.Count > 0) {
-            (reminded, host, page.Kept) = ((player, player.Arrivals), null, first);
-            Dictionary<string, int> heard = new(page.Heard) { [page.Game] = page.Told };
+            (reminded, host, numbers.Kept) = ((player, player.Arrivals), null, numbers.First);
+            Dictionary<string, int> heard = new(page.Heard) { [page.Game] = numbers.Last };
             player.CallServer(nameof(Guest.Remember), heard.Keys.ToArray(), heard.Values.ToArray(), Deeds.All.Keys.ToArray(), Deeds.All.Values.ToArray(),
                 Things.All.Keys.ToArray(), Things.All.Values.ToArray(), Texts.All.SelectMany(static one => new[] { one.Key, one.Value }).ToArray());
             player.CallServer(nameof(Guest.Begin), page.Game);
@@ -178,10 +174,10 @@ sealed class Notebook {
     /// a second one with the same keys than that the first one is gone, so it is asked. Whoever is known here already must have told her notes of then.
     /// </summary>
     Task<string?> FindPage(GuestOnClient player, string account) {
-        string? known = File.Exists(FileOf(player.Id)) ? player.Id : FigureWith(page => IsHere(page) && page.Account == account);
+        string? known = File.Exists(FileOf(player.Id)) ? player.Id : FigureWith(kept => IsHere(kept) && kept.Account == account);
         List<(string Figure, string Town)> others = known != null ? [] : [
-            .. FiguresWith(page => page.Account == account && page.Key == Key && (page.Heir == "" || page.Heir == WorldServer.Address)
-                && (player.IsNew || page.Heard.Keys.Append(page.Game).Any(player.Told!.ContainsKey))).Select(one => (one, Read(one).Town))
+            .. FiguresWith(kept => kept.Account == account && kept.Key == Key && (kept.Heir == "" || kept.Heir == WorldServer.Address)
+                && (player.IsNew || kept.Heard.Keys.Append(kept.Game).Any(player.Told!.ContainsKey))).Select(one => (one, Read(one).Town))
         ];
         return others.Count == 0 ? Task.FromResult(known) : Task.Run(() => (string?)others.Find(static one => !PracticeOrigins.IsThere(one.Town)).Figure);
     }
@@ -219,7 +215,7 @@ sealed class Notebook {
     /// <summary>Her account is closed, with all that was kept of her.</summary>
     public void Forget(string account) {
         Writing.Wait();
-        while (FigureWith(page => IsHere(page) && page.Account == account) is { } its && Drop(its)) { }
+        while (FigureWith(kept => IsHere(kept) && kept.Account == account) is { } its && Drop(its)) { }
         if (page.Account != account) return;
         Load(Nobody);
         (host, isChanged) = (null, false);
@@ -242,20 +238,21 @@ sealed class Notebook {
     byte[]? Prepare(GuestOnClient? player) {
         isChanged = false;
         if (player != null) Number();
-        beingWritten = page.Told;
+        numbers.BeginWriting();
         return folder == null || host != null && !isNumbered ? null : Encode(page with {
-            Form = Numbered, Deeds = Deeds.After(page.Kept), Things = Things.After(page.Kept), Texts = Texts.After(page.Kept)
+            Form = Numbered, Told = numbers.Last, Kept = numbers.Kept,
+            Deeds = Deeds.After(numbers.Kept), Things = Things.After(numbers.Kept), Texts = Texts.After(numbers.Kept)
         });
     }
 
     static byte[] Encode(Page page) => Encoding.UTF8.GetBytes(Json.Write(page));
 
-    void Number() => page.Told = Texts.Number(Things.Number(Deeds.Number(page.Told)));
+    void Number() => numbers.Last = Texts.Number(Things.Number(Deeds.Number(numbers.Last)));
 
     void Save(GuestOnClient? player) {
         Writing.Wait();
         if ((isChanged || isFailing) && Prepare(player) is { } text) Write(FileOf(figure), text);
-        written = beingWritten;
+        numbers.EndWriting();
     }
 
     void Write(string file, byte[] text) {
@@ -269,11 +266,11 @@ sealed class Notebook {
         }
     }
 
-    bool Drop(string figure) => OnDisk(figure, File.Delete);
+    bool Drop(string whose) => OnDisk(whose, File.Delete);
 
-    bool OnDisk(string figure, Action<string> work) {
+    bool OnDisk(string whose, Action<string> work) {
         try {
-            if (File.Exists(FileOf(figure))) work(FileOf(figure));
+            if (File.Exists(FileOf(whose))) work(FileOf(whose));
             return true;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.Warning($"What she has done before may count once more: {e.Message}");
@@ -289,7 +286,7 @@ sealed class Notebook {
     /// <summary>What all towns of one maker have in common.</summary>
     static string Key => Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(Kestrix.Common.Utils.GatePublicKey)).AsSpan(0, 8));
 
-    string FileOf(string figure) => Path.Combine(folder!, figure + Ending);
+    string FileOf(string whose) => Path.Combine(folder!, whose + Ending);
 
     /// <summary>Who she was last, of those whose pages are so.</summary>
     string? FigureWith(Predicate<Page> isSo) => FiguresWith(isSo).FirstOrDefault();
@@ -299,9 +296,9 @@ sealed class Notebook {
             .Select(static file => Path.GetFileNameWithoutExtension(file.Name)).Where(one => one != Nobody && isSo(Read(one)));
 
     /// <summary>Goes on with the page of that figure. What lies in the file goes the same way as all else, so it can say no more than a game could.</summary>
-    void Load(string figure) {
-        page = Read(figure);
-        (this.figure, first) = (figure, page.Kept);
+    void Load(string whose) {
+        (figure, page) = (whose, Read(whose));
+        numbers.Load(page.Told, page.Kept);
         bool isOlder = page.Form != Numbered;
         Deeds.Load(page.Deeds, isOlder);
         Things.Load(page.Things, isOlder);
@@ -309,8 +306,8 @@ sealed class Notebook {
         if (isOlder) Number();                          // older games may have told the town more than they had noted: in this order
     }
 
-    Page Read(string figure) {
-        string file = FileOf(figure);
+    Page Read(string whose) {
+        string file = FileOf(whose);
         try {
             if (File.Exists(file) && Json.Read<Page>(File.ReadAllText(file)) is { Game: not (null or ""), Heard: not null } kept
                 && kept is { Deeds: not null, Things: not null, Texts: not null }) return kept;

@@ -228,8 +228,8 @@ public sealed class TownWorld : ITownView {
     /// Opens or closes a door, for all. Doors have numbers from 0 to 255, and can be anything that is so or not. It counts once <see cref="Swung"/> tells
     /// so: one that the town refuses, or hasn't heard of, goes back.
     /// </summary>
-    public void Swing(int door, bool isOpen) {
-        if (isOpen ? doors.Add(door) : doors.Remove(door)) Heard?.CallServer(nameof(Guest.Swing), door, isOpen);
+    public void Swing(int door, bool opens) {
+        if (opens ? doors.Add(door) : doors.Remove(door)) Heard?.CallServer(nameof(Guest.Swing), door, opens);
     }
 
     /// <summary>The player is on the way to somebody, who may wait.</summary>

@@ -16,7 +16,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     readonly List<BufferCommand> buffers = [];
     readonly List<DrawCommand> draws = [];
     readonly List<ValueSet> sets = [];
-    readonly List<BoundObject> objects = [];
+    readonly List<BoundObject> boundObjects = [];
     readonly List<string> lines = [];                   // for Trace, one for each command
     byte[] memory = new byte[4096];
     int used;
@@ -60,7 +60,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     public void Clear() {
         if (commands.Count == 0 && used == 0) return;
         if (commands.Count > 0) recorded--;
-        commands.Clear(); targets.Clear(); copies.Clear(); buffers.Clear(); draws.Clear(); sets.Clear(); objects.Clear(); lines.Clear();
+        commands.Clear(); targets.Clear(); copies.Clear(); buffers.Clear(); draws.Clear(); sets.Clear(); boundObjects.Clear(); lines.Clear();
         used = 0;
         recording = ++lastRecording;
     }
@@ -90,10 +90,10 @@ public sealed unsafe partial class CommandList : IDisposable {
     }
 
     /// <summary>How the next draws are seen.</summary>
-    public void SetCamera(Matrix4 worldToView, Matrix4 projection) {
+    public void SetCamera(Matrix4 worldToView, Matrix4 viewToClip) {
         if (Trace != null) Line("SetCamera");
-        (lastView, lastProjection) = (worldToView, projection);
-        Add(CommandKind.Camera, targets, new() { View = worldToView, Projection = projection });
+        (lastView, lastProjection) = (worldToView, viewToClip);
+        Add(CommandKind.Camera, targets, new() { View = worldToView, Projection = viewToClip });
     }
 
     /// <summary>Fills the viewport. A target that holds numbers takes those of the colour as they are.</summary>
@@ -339,13 +339,13 @@ public sealed unsafe partial class CommandList : IDisposable {
         } else {
             var place = look.PlaceOn(Shelf(GlContext.Current!));
             var set = new ValueSet {
-                File = look.File, Keywords = keywords, Buffer = place.Buffer, Constants = place.Offset, Objects = objects.Count, Zeros = look.Zeros
+                File = look.File, Keywords = keywords, Buffer = place.Buffer, Constants = place.Offset, Objects = boundObjects.Count, Zeros = look.Zeros
             };
             if (place.Buffer == 0) {
                 set.Constants = Room(look.File.ConstantBytes, 256);
                 look.Write(memory.AsSpan(set.Constants, look.File.ConstantBytes));
             }
-            foreach (ref readonly var bound in look.Objects) objects.Add(bound);
+            foreach (ref readonly var bound in look.Objects) boundObjects.Add(bound);
             sets.Add(set);
         }
         (look.KeptKey, look.KeptSet) = ((recording, look.Changes), sets.Count - 1);
@@ -365,7 +365,7 @@ public sealed unsafe partial class CommandList : IDisposable {
     }
 
     int Values(ShaderFile file, ulong keywords, in ValueSource source, bool isOfSlots) {
-        var set = new ValueSet { File = file, Keywords = keywords, Constants = -1, Objects = objects.Count };
+        var set = new ValueSet { File = file, Keywords = keywords, Constants = -1, Objects = boundObjects.Count };
         if (file.ConstantBytes > 0) {
             set.Constants = Room(file.ConstantBytes, 256);
             var to = memory.AsSpan(set.Constants, file.ConstantBytes);
@@ -375,10 +375,10 @@ public sealed unsafe partial class CommandList : IDisposable {
         foreach (var v in file.Values) {
             if (v.Use < ValueUse.Texture) continue;
             source.Find(v.Id, out _, out var e);
-            objects.Add(new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes });
+            boundObjects.Add(new() { Object = e.Object, Offset = e.Offset, Bytes = e.Bytes });
         }
         if (Gpu.IsSoftware && set.Constants >= 0)
-            set.Zeros = ZeroValues.Of(file, memory.AsSpan(set.Constants, file.ConstantBytes), CollectionsMarshal.AsSpan(objects)[set.Objects..]);
+            set.Zeros = ZeroValues.Of(file, memory.AsSpan(set.Constants, file.ConstantBytes), CollectionsMarshal.AsSpan(boundObjects)[set.Objects..]);
         sets.Add(set);
         return sets.Count - 1;
     }

@@ -6,7 +6,7 @@ namespace Engine.Graphics;
 public sealed unsafe partial class CommandList {
     // What stays set from one command to the next, and from one list to another.
     static RenderTexture? colourTarget, depthTarget;
-    static int targetMip;
+    static int boundMip;
     static RectInt viewport;
     static Matrix4 view = Matrix4.Identity, projection = Matrix4.Identity;
     static bool cameraIsOld = true, viewIsMirrored;
@@ -46,7 +46,7 @@ public sealed unsafe partial class CommandList {
             Shelf(context).EndFrame(isAllRun: recorded == 0);
         }
         ViewLight.EndFrame();
-        (colourTarget, depthTarget, targetMip, viewport) = (null, null, 0, default);
+        (colourTarget, depthTarget, boundMip, viewport) = (null, null, 0, default);
     }
 
     internal static void Forget() {
@@ -69,7 +69,7 @@ public sealed unsafe partial class CommandList {
             switch (kind) {
                 case CommandKind.Target: {
                     var t = targets[index];
-                    (colourTarget, depthTarget, targetMip) = (t.Colour, t.Depth, t.Mip);
+                    (colourTarget, depthTarget, boundMip) = (t.Colour, t.Depth, t.Mip);
                     var size = (t.Colour ?? t.Depth)!;
                     viewport = new(0, 0, size.MipWidth(t.Mip), size.MipHeight(t.Mip));
                     cameraIsOld = true;
@@ -117,7 +117,7 @@ public sealed unsafe partial class CommandList {
             viewport = new(0, 0, colourTarget.Width, colourTarget.Height);
         }
         if (!(colourTarget ?? depthTarget).Alive()) return false;
-        uint framebuffer = RenderTexture.Framebuffer(colourTarget, depthTarget.Alive() ? depthTarget : null, targetMip);
+        uint framebuffer = RenderTexture.Framebuffer(colourTarget, depthTarget.Alive() ? depthTarget : null, boundMip);
         if (framebuffer == 0) return false;
         context.UseTarget(framebuffer);
         context.UseViewport(viewport.X, viewport.Y, viewport.Width, viewport.Height);
@@ -187,14 +187,14 @@ public sealed unsafe partial class CommandList {
         context.UseConstants(GlslWriter.CameraConstants, camera.Buffer, camera.Offset, sizeof(CameraConstants));
 
     void RunBlit(GlContext context, in DrawCommand draw, GpuStream.Place place) {
-        var before = (colourTarget, depthTarget, targetMip, viewport);
-        (colourTarget, depthTarget, targetMip, viewport) = (draw.Target, null, 0, new(0, 0, draw.Target!.Width, draw.Target.Height));
-        var camera = (view, projection);
+        var before = (colourTarget, depthTarget, boundMip, viewport);
+        (colourTarget, depthTarget, boundMip, viewport) = (draw.Target, null, 0, new(0, 0, draw.Target!.Width, draw.Target.Height));
+        var eye = (view, projection);
         if (draw.Places >= 0) (view, projection) = (Matrix4.Identity, Matrix4.Identity);        // placed for the error shader
         cameraIsOld = true;
         if (UseTarget(context)) RunDraw(context, draw, place, 0);
-        (colourTarget, depthTarget, targetMip, viewport) = before;
-        (view, projection) = camera;
+        (colourTarget, depthTarget, boundMip, viewport) = before;
+        (view, projection) = eye;
         cameraIsOld = true;
     }
 
@@ -224,7 +224,7 @@ public sealed unsafe partial class CommandList {
         }
         int at = set.Objects;
         foreach (var v in file.BoundValues) {
-            var bound = set.Constants < 0 ? default : objects[at++];
+            var bound = set.Constants < 0 ? default : boundObjects[at++];
             switch (v.Use) {
                 case ValueUse.Texture: {
                     uint texture = TextureFor(v, bound.Object).GlId;

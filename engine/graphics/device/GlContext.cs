@@ -38,7 +38,7 @@ internal sealed unsafe partial class GlContext {
     public readonly GpuFences Fences;
 
     // What is bound now.
-    uint program, vertexArray, target;
+    uint program, vertexArray, boundFramebuffer;
     RenderState state;
     bool stateKnown, mirrored, clipped;
     DrawMask mask;
@@ -156,9 +156,9 @@ internal sealed unsafe partial class GlContext {
     public void UseVertices(uint id) { if (vertexArray != id) Gl.BindVertexArray(vertexArray = id); }
 
     public void UseTarget(uint framebuffer) {
-        if (target == framebuffer) return;
+        if (boundFramebuffer == framebuffer) return;
         Fences.Hold();
-        Gl.BindFramebuffer(FramebufferTarget.Framebuffer, target = framebuffer);
+        Gl.BindFramebuffer(FramebufferTarget.Framebuffer, boundFramebuffer = framebuffer);
     }
 
     public void UseViewport(int x, int y, int width, int height) {
@@ -224,11 +224,11 @@ internal sealed unsafe partial class GlContext {
     public void ForgetProgram(uint id) { if (program == id) program = 0; }
 
     public void ForgetVertices(uint id) { if (vertexArray == id) vertexArray = 0; }
-    public void ForgetTarget(uint id) { if (target == id) target = 0; }
+    public void ForgetTarget(uint id) { if (boundFramebuffer == id) boundFramebuffer = 0; }
 
     /// <summary>After somebody else has used OpenGL: everything is set again when it is next needed.</summary>
     public void ForgetState() {
-        (program, vertexArray, target, viewport, stateKnown) = (~0u, ~0u, ~0u, default, false);
+        (program, vertexArray, boundFramebuffer, viewport, stateKnown) = (~0u, ~0u, ~0u, default, false);
         Array.Fill(textures, ~0u);
         Array.Clear(constants);
         Array.Clear(storage);

@@ -101,10 +101,10 @@ internal sealed unsafe class ViewLight {
         near.Clear();
         foreach (var light in Light.All) {
             if (light.Kind != LightKind.Point || light.Range <= 0 || light.Intensity <= 0) continue;
-            var place = light.Transform.Position;
+            var position = light.Transform.Position;
             float baked = Baked(light);
             lamps += new Vector4(1, baked == 1 ? 0 : 1, baked > 1 ? 1 : 0, 0);
-            if (Frustum.Reaches(planes, place, light.Range * 2)) near.Add((Vector3.Distance(place, eye) - light.Range, light));
+            if (Frustum.Reaches(planes, position, light.Range * 2)) near.Add((Vector3.Distance(position, eye) - light.Range, light));
         }
         float farthest = float.MaxValue;
         if (near.Count > LightConstants.MostLamps) {

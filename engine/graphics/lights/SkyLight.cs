@@ -11,7 +11,7 @@ internal static class SkyLight {
         (Vector3.UnitZ, Vector3.UnitY), (Vector3.UnitX, Vector3.UnitY), (-Vector3.UnitZ, Vector3.UnitY), (-Vector3.UnitX, Vector3.UnitY),
         (Vector3.UnitY, -Vector3.UnitZ), (-Vector3.UnitY, Vector3.UnitZ)];
 
-    static readonly ViewLight light = new();            // no view has gathered any yet, and the sky is lit, too
+    static readonly ViewLight own = new();              // no view has gathered any yet, and the sky is lit, too
     static (Material? Sky, long Version, LightConstants Light) measured;
     static (Vector3 Sky, Vector3 Equator, Vector3 Ground)? found;
     static RenderTexture? small;
@@ -32,12 +32,12 @@ internal static class SkyLight {
         if (environment.Ambient != AmbientKind.Sky || GlContext.Current == null) return;
         if (!environment.Sky.Alive()) { (found, measured) = (null, default); return; }
         if (reading is { IsDone: true }) { Take(reading.Result); reading = null; }
-        light.GatherAir();
-        SharedValues.LeaveOutNear(light.Constants.Shared);
+        own.GatherAir();
+        SharedValues.LeaveOutNear(own.Constants.Shared);
         bool isOther = environment.Sky != measured.Sky;
-        if (!isOther && (reading != null || environment.Sky.Version == measured.Version && IsSame(light.Constants, measured.Light))) return;
-        measured = (environment.Sky, environment.Sky.Version, light.Constants);
-        light.Send();
+        if (!isOther && (reading != null || environment.Sky.Version == measured.Version && IsSame(own.Constants, measured.Light))) return;
+        measured = (environment.Sky, environment.Sky.Version, own.Constants);
+        own.Send();
         if (!small.Alive()) small = new(Side * sides.Length, Side, TextureFormat.Rgba16Float) { Name = "Sky light" };
         using var list = CommandList.Take("Sky light");
         list.SetTarget(small);

@@ -254,10 +254,10 @@ public sealed unsafe partial class Mesh {
 
     // Neighbours often have the same colour, and working one out takes long.
     static void ToLinear(ReadOnlySpan<Colour> from, Span<Colour> to) {
-        Colour last = default, linear = default;
+        Colour last = default, lastLinear = default;
         for (int i = 0; i < from.Length; i++) {
-            if (from[i] != last) linear = (last = from[i]).Linear;
-            to[i] = linear;
+            if (from[i] != last) lastLinear = (last = from[i]).Linear;
+            to[i] = lastLinear;
         }
     }
 

@@ -216,17 +216,17 @@ internal static unsafe class Drawables {
     // All of it was last used a frame ago, and lies all over the memory: most of the time would go into waiting for it.
     // Of objects only the lines of the cache with what is read of each in a frame: a material's IsGone and Version, a mesh's version.
     // Fields that have moved cost time and nothing else: the figure "graphics/renderers" shows it.
-    static void FetchAhead(int* slots, int at, int count) {
+    static void FetchAhead(int* numbers, int at, int count) {
         const int far = 12, near = 6;
         if (!Sse.IsSupported || at + far >= count) return;
-        int s = slots[at + far];
+        int s = numbers[at + far];
         ref var next = ref known[s];
         Sse.Prefetch0(poses[s]);
         Sse.Prefetch0((void*)Unsafe.As<List<Material?>?, nint>(ref next.Materials));
         Sse.Prefetch0((byte*)Unsafe.As<Material?, nint>(ref next.Material) + 24);
         Sse.Prefetch0((byte*)Unsafe.As<Material?, nint>(ref next.Material) + 64);
         Sse.Prefetch0((byte*)Unsafe.As<Mesh?, nint>(ref next.Mesh) + 128);
-        Sse.Prefetch0(poses[slots[at + near]]->Parent);
+        Sse.Prefetch0(poses[numbers[at + near]]->Parent);
     }
 
     // True when its box has changed.
@@ -365,8 +365,8 @@ internal static unsafe class Drawables {
         var (file, own) = (other.Shader.File, slot.Material?.Shader.File);
         if (values.KeywordList.Count > 0 && file.KeywordBits(values.KeywordList) != 0) return values;
         foreach (var e in values.Entries) {
-            if (file.Find(e.Id) is not { } known) continue;
-            bool isWithData = known.Use == ValueUse.Instance && e.Count <= 4 && own?.Find(e.Id) is { Use: ValueUse.Instance };
+            if (file.Find(e.Id) is not { } found) continue;
+            bool isWithData = found.Use == ValueUse.Instance && e.Count <= 4 && own?.Find(e.Id) is { Use: ValueUse.Instance };
             if (!isWithData) return values;
         }
         return null;
@@ -374,12 +374,12 @@ internal static unsafe class Drawables {
 
     static bool AreInstanceValues(ShaderValues values, ShaderFile file) {
         if (values.KeywordList.Count > 0 && file.KeywordBits(values.KeywordList) != 0) return false;
-        foreach (var e in values.Entries) if (file.Find(e.Id) is { } known && (known.Use != ValueUse.Instance || e.Count > 4)) return false;
+        foreach (var e in values.Entries) if (file.Find(e.Id) is { } found && (found.Use != ValueUse.Instance || e.Count > 4)) return false;
         return true;
     }
 
-    static void Place(int s, Bounds local, in Matrix4 world) {
-        var box = local.Transformed(world);
+    static void Place(int s, Bounds bounds, in Matrix4 world) {
+        var box = bounds.Transformed(world);
         (CentreX[s], CentreY[s], CentreZ[s]) = (box.Centre.X, box.Centre.Y, box.Centre.Z);
         (ExtentX[s], ExtentY[s], ExtentZ[s]) = (box.Extents.X, box.Extents.Y, box.Extents.Z);
         SlotBlocks.Note(s);

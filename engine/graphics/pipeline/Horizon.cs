@@ -79,5 +79,5 @@ public readonly unsafe struct Horizon {
         return true;
     }
 
-    int Column(float aside) => (int)Math.Clamp((aside / widest + 1) * (Columns / 2), 0, Columns - 1);
+    int Column(float sideways) => (int)Math.Clamp((sideways / widest + 1) * (Columns / 2), 0, Columns - 1);
 }

@@ -138,8 +138,8 @@ public sealed unsafe partial class CommandList {
             MemoryMarshal.Write(list.Memory(at, InstanceRecord.Bytes), in Drawables.Data.Records[number]);
         }
 
-        public void DrawAlike(ReadOnlySpan<int> slots, in SeenRuns.Run run, in Drawables.Slot first) {
-            var material = (IsShadow ? first.Caster : first.Material)!;
+        public void DrawAlike(ReadOnlySpan<int> slots, in SeenRuns.Run run, in Drawables.Slot slot) {
+            var own = (IsShadow ? slot.Caster : slot.Material)!;
             (isTwoSided, lightmap) = (TwoSided, Lightmap);
             const int ahead = 8;                        // places lie all over the memory: they are fetched before their turn
             int at = list.Room(run.Count * InstanceRecord.Bytes, InstanceRecord.Bytes);
@@ -150,29 +150,29 @@ public sealed unsafe partial class CommandList {
                 if (Sse.IsSupported && next < slots.Length) Sse.Prefetch0(from + slots[next]);
                 to[i] = from[slots[run.First + i]];
             }
-            if (IsLikeLast(first, material)) {
-                var mesh = first.Mesh!;
-                if (mesh.Alive() && first.Part < mesh.PartCount)
+            if (IsLikeLast(slot, own)) {
+                var shape = slot.Mesh!;
+                if (shape.Alive() && slot.Part < shape.PartCount)
                     list.AddDraw(list.draws[^1] with {
-                        Mesh = mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored, Places = at, IsLikeLast = true,
+                        Mesh = shape, Part = slot.Part, Count = run.Count, Mirrored = slot.Mirrored, Places = at, IsLikeLast = true,
                     });
                 lastEnd = list.commands.Count;
                 return;
             }
             int before = list.commands.Count;
             var draw = new DrawCommand {
-                Mesh = first.Mesh, Part = first.Part, Count = run.Count, Mirrored = first.Mirrored,
+                Mesh = slot.Mesh, Part = slot.Part, Count = run.Count, Mirrored = slot.Mirrored,
                 Data = Drawables.Data.WithMaterials, Places = at,
             };
-            Passes(draw, material, null, first.OwnValues);
-            lastEnd = list.commands.Count == before + 1 && first.OwnValues == null ? before + 1 : 0;
-            (lastLook, lastLightmap, wasTwoSided) = (material.SlotLook, lightmap, isTwoSided);
+            Passes(draw, own, null, slot.OwnValues);
+            lastEnd = list.commands.Count == before + 1 && slot.OwnValues == null ? before + 1 : 0;
+            (lastLook, lastLightmap, wasTwoSided) = (own.SlotLook, lightmap, isTwoSided);
         }
 
         // The last command of the list has all that this one needs but the mesh and the places.
-        readonly bool IsLikeLast(in Drawables.Slot slot, Material material) =>
+        readonly bool IsLikeLast(in Drawables.Slot slot, Material own) =>
             lastEnd > 0 && lastEnd == list.commands.Count && Trace == null && slot.OwnValues == null
-            && lastLook is { IsOld: false } && material.SlotLook == lastLook
+            && lastLook is { IsOld: false } && own.SlotLook == lastLook
             && lightmap == lastLightmap && isTwoSided == wasTwoSided;
 
         public void Close() {
@@ -194,9 +194,9 @@ public sealed unsafe partial class CommandList {
             Passes(draw, e.Material, e.Values, ofRenderer);
         }
 
-        public void DrawBatch(in DrawCommand draw, Material material, ShaderValues? values) {
+        public void DrawBatch(in DrawCommand draw, Material own, ShaderValues? ofRenderer) {
             (isTwoSided, lightmap) = (TwoSided, null);
-            Passes(draw, material, null, values);
+            Passes(draw, own, null, ofRenderer);
         }
 
         readonly bool IsLike(Material other) => filter.Material is not null || other.SlotLook is { IsOld: false } look && look == material?.SlotLook;

@@ -65,13 +65,13 @@ public sealed partial class Sprite : Asset {
     }
 
     /// <summary>Its atlas has come, or another version of it.</summary>
-    internal void Take(SpriteAtlas atlas, AtlasPicture picture) {
+    internal void Take(SpriteAtlas atlas, AtlasPicture source) {
         texture = atlas.Texture;
-        area = picture.Area;
-        Border = picture.Border;
-        Padding = picture.Padding;
-        Pivot = picture.Pivot;
-        PixelsPerUnit = picture.PixelsPerUnit;
+        area = source.Area;
+        Border = source.Border;
+        Padding = source.Padding;
+        Pivot = source.Pivot;
+        PixelsPerUnit = source.PixelsPerUnit;
     }
 
     /// <summary>An atlas has come: those that wait for one of this name take their pictures from it.</summary>

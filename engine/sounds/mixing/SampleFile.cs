@@ -49,9 +49,9 @@ abstract class SampleFile : IDisposable {
 
         (ContainerReader, StreamDecoder) Begin() {
             file.Position = 0;
-            var container = new ContainerReader(file, closeOnDispose: false) { NewStreamCallback = static _ => true };
-            if (!container.TryInit()) throw new InvalidDataException("it holds no stream");
-            return (container, new(new OggHead(container.GetStreams()[0])));
+            var opened = new ContainerReader(file, closeOnDispose: false) { NewStreamCallback = static _ => true };
+            if (!opened.TryInit()) throw new InvalidDataException("it holds no stream");
+            return (opened, new(new OggHead(opened.GetStreams()[0])));
         }
 
         // Never for more than there is: with blocks of other sizes than the file says, the decoder would look for its end for ever.

@@ -103,8 +103,8 @@ sealed class Voice {
 
     public void End() => feed?.End();
 
-    unsafe bool Move(float[] outLeft, float[] outRight, bool isHeard, float l, float r, float addLeft, float addRight, float pitch, float addPitch) {
-        var course = new Course(l, r, addLeft, addRight, pitch, addPitch);
+    unsafe bool Move(float[] outLeft, float[] outRight, bool isHeard, float l, float r, float addLeft, float addRight, float pitchFrom, float addPitch) {
+        var course = new Course(l, r, addLeft, addRight, pitchFrom, addPitch);
         for (int i = 0; i < Mixer.Block;) {
             if (at >= end) {
                 int more = Continue();

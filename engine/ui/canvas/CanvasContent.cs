@@ -214,7 +214,7 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
     }
 
     // A text that has just come moves, if others do: they scroll.
-    bool IsMoving(in Matrix4 before, in Matrix4 now) => before.C3.W == 0 ? wasMoving : !Near(before, now);
+    bool IsMoving(in Matrix4 then, in Matrix4 now) => then.C3.W == 0 ? wasMoving : !Near(then, now);
 
     /// <summary>Where triangles may stand: from an index of one draw to an index of another one.</summary>
     struct Gap {
@@ -230,9 +230,9 @@ sealed unsafe partial class CanvasContent(Canvas canvas) {
         for (int i = 0; i < items.Count; i++) {
             ref readonly var other = ref spots[i];
             if (other.FirstDraw < 0 || i == number || !(box.X < -other.Box.Z && box.Y < -other.Box.W && other.Box.X < -box.Z && other.Box.Y < -box.W)) continue;
-            bool isWhole = other.Indices > 0;           // else nobody knows where in their draws its triangles stand
+            bool isKnown = other.Indices > 0;           // else nobody knows where in their draws its triangles stand
             int draw = i < number ? other.LastDraw : other.FirstDraw;
-            int index = i < number ? isWhole ? other.Index + other.Indices : int.MaxValue : isWhole ? other.Index : -1;
+            int index = i < number ? isKnown ? other.Index + other.Indices : int.MaxValue : isKnown ? other.Index : -1;
             if (i < number) { if ((draw, index).CompareTo((gap.FirstDraw, gap.FirstIndex)) > 0) (gap.FirstDraw, gap.FirstIndex) = (draw, index); }
             else if ((draw, index).CompareTo((gap.LastDraw, gap.LastIndex)) < 0) (gap.LastDraw, gap.LastIndex) = (draw, index);
         }

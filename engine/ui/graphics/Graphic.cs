@@ -8,7 +8,7 @@ public abstract partial class Graphic : Component {
     static readonly List<Graphic> marked = [], later = [];
     static Material? defaultMaterial;
 
-    readonly UIMesh mesh = new();
+    readonly UIMesh filled = new();
     Colour colour = Colour.White, tint = Colour.White;
     Material? material, drawnMaterial;
     bool pointerTarget = true, maskable = true, isListed, isFilling, isGeometryOld = true, isMaterialOld = true;
@@ -101,7 +101,7 @@ public abstract partial class Graphic : Component {
     public UIMesh Mesh {
         get {
             if (isGeometryOld) Refill();
-            return mesh;
+            return filled;
         }
     }
 
@@ -172,7 +172,7 @@ public abstract partial class Graphic : Component {
     }
 
     /// <summary>Its mesh as it was last filled.</summary>
-    internal UIMesh FilledMesh => mesh;
+    internal UIMesh FilledMesh => filled;
 
     internal static void Forget() {
         marked.Clear();
@@ -205,11 +205,11 @@ public abstract partial class Graphic : Component {
     void Refill() {
         isGeometryOld = false;
         FilledCount++;
-        mesh.Clear();
-        (mesh.Area, mesh.Colourfulness, mesh.Exposure) = (Rect.Area, colourfulness, exposure);
+        filled.Clear();
+        (filled.Area, filled.Colourfulness, filled.Exposure) = (Rect.Area, colourfulness, exposure);
         isFilling = true;
-        try { FillMesh(mesh); } catch (Exception e) { Log.Exception(e, this); mesh.Clear(); }
+        try { FillMesh(filled); } catch (Exception e) { Log.Exception(e, this); filled.Clear(); }
         isFilling = false;
-        mesh.Finish(this);
+        filled.Finish(this);
     }
 }

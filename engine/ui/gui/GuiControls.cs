@@ -15,7 +15,7 @@ public static partial class Gui {
     struct Level { public Vector2 Origin; public Rect? Clip; public bool IsRow; public int Group, Window; public Rect View; }
 
     static readonly GuiTree tree = new();
-    static readonly List<TextLayout> texts = [];
+    static readonly List<TextLayout> layouts = [];
     static readonly Stack<Level> levels = new();
     static bool isMeasuring, isDrawing, groupIsRow, isUsed;
     static Vector2 origin, grip;
@@ -62,7 +62,7 @@ public static partial class Gui {
     internal static void EndDrawing() { if (!isFocusClaimed) Unfocus(); }
 
     internal static void Forget() {
-        texts.Clear();
+        layouts.Clear();
         levels.Clear();
         tree.Clear();
         (held, dragged, focus, under, textCount) = (default, default, default, null, 0);
@@ -81,8 +81,8 @@ public static partial class Gui {
     // ---- places ----
 
     static TextLayout NextText() {
-        if (textCount == texts.Count) texts.Add(new());
-        return texts[textCount++];
+        if (textCount == layouts.Count) layouts.Add(new());
+        return layouts[textCount++];
     }
 
     static Vector2 Measure(TextLayout layout, string text, GuiStyle style, float width) =>

@@ -31,7 +31,7 @@ public partial class CellScrollView : ScrollView {
     int askedItem;                                      // for the fills
     Action? atTop, atBottom, between;
     int goal = -1;
-    float speed, secondsLeft;
+    float scrollSpeed, secondsLeft;
 
     /// <summary>Gives the cells.</summary>
     public ICellSource? Source { get; set; }
@@ -40,7 +40,7 @@ public partial class CellScrollView : ScrollView {
     public int Count { get => count; set => count = Math.Max(0, value); }
 
     /// <summary>Shows an item at the start of the view, and those after it.</summary>
-    public void FillFromStart(int first = 0) => Do(Work.FillFromStart, first);
+    public void FillFromStart(int index = 0) => Do(Work.FillFromStart, index);
 
     /// <summary>Shows an item at the end of the view, counted from the last one, and those before it.</summary>
     public void FillFromEnd(int last = 0) => Do(Work.FillFromEnd, last);
@@ -276,16 +276,16 @@ public partial class CellScrollView : ScrollView {
     void Go(int index, float speed, float seconds) {
         if (count == 0 || speed <= 0 && seconds <= 0) return;
         StopMovement();
-        (goal, this.speed, secondsLeft) = (Math.Clamp(index, 0, count - 1), speed, seconds);
+        (goal, scrollSpeed, secondsLeft) = (Math.Clamp(index, 0, count - 1), speed, seconds);
     }
 
     // What nobody has seen turns out longer or shorter as it comes into view: the way is measured anew until it is done.
     void Travel(float delta) {
         int to = goal;
-        bool isLast = speed <= 0 && secondsLeft <= delta;
+        bool isLast = scrollSpeed <= 0 && secondsLeft <= delta;
         // Whoever scrolls meanwhile ends a way, but goes on from where a jump leads.
         if (to >= count || !isLast && (IsDragging || IsWheelScrolling || IsBarDragging)) { goal = -1; return; }
-        float left = isLast ? float.MaxValue : speed > 0 ? speed * delta : MathF.Abs(WayTo(to)) * delta / secondsLeft;
+        float left = isLast ? float.MaxValue : scrollSpeed > 0 ? scrollSpeed * delta : MathF.Abs(WayTo(to)) * delta / secondsLeft;
         secondsLeft -= delta;
         for (int round = 0; round < 5 && left > 0 && goal == to; round++) {
             float way = Calc.Clamp(WayTo(to), -left, left);

@@ -266,7 +266,7 @@ sealed class LevelImporter : IImporter {
             return known;
         }
 
-        byte[] Opened(ContentNode name) => file.Open(name.Text) ?? throw name.Fault($"there is no file \"{name.Text}\"");
+        byte[] Opened(ContentNode node) => file.Open(node.Text) ?? throw node.Fault($"there is no file \"{node.Text}\"");
 
         static ContentNode Needed(ContentNode node, string member) => node.Get(member) ?? throw node.Fault($"expected \"{member}\"");
         static Vector3 Vector(ContentNode node, string member, Vector3 missing) => node.Get(member)?.Vector3 ?? missing;

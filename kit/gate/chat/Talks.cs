@@ -153,12 +153,12 @@ sealed class Talks : IDisposable {
     /// Which of these has to go when there are too many, from the oldest to the newest: whoever says one thing after the other takes the room from her
     /// own, and the players of one network from each other.
     /// </summary>
-    int TooMuch<T>(IReadOnlyList<T> all, Func<T, Said> said, Func<T, double> size) {
-        IEnumerable<int> ordered = Networks.InTurns(Enumerable.Range(0, all.Count).Reverse(), one => [said(all[one]).Sender], one => size(all[one]));
-        return Networks.InTurns(ordered, one => HomeOf(said(all[one])), one => size(all[one])).Last();
+    int TooMuch<T>(IReadOnlyList<T> lines, Func<T, Said> said, Func<T, double> size) {
+        IEnumerable<int> ordered = Networks.InTurns(Enumerable.Range(0, lines.Count).Reverse(), one => [said(lines[one]).Sender], one => size(lines[one]));
+        return Networks.InTurns(ordered, one => HomeOf(said(lines[one])), one => size(lines[one])).Last();
     }
 
-    int TooMuch(IReadOnlyList<Said> all) => TooMuch(all, static one => one, static _ => 1);
+    int TooMuch(IReadOnlyList<Said> lines) => TooMuch(lines, static one => one, static _ => 1);
 
     void Drop(Talk talk, int message) {
         Said said = talk.All[message];

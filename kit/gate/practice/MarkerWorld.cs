@@ -50,9 +50,9 @@ sealed class MarkerWorld(string type, int count) {
     static string Id(Session session, int marker) => LoginTickets.IdOf($"{session.Name} {marker}", "marker");
 
     /// <summary>All go round at one speed and never meet. One place stays free: the next one comes there.</summary>
-    (Vector3 Position, float Yaw) Place(int marker, int step) {
+    (Vector3 Position, float Yaw) Place(int marker, int number) {
         float radius = 4 + marker % 3 * 0.5f;
-        float angle = marker % (count + 1) * MathF.Tau / (count + 1) + step * 0.012f;
+        float angle = marker % (count + 1) * MathF.Tau / (count + 1) + number * 0.012f;
         return (new Vector3(radius * MathF.Sin(angle), 0, radius * MathF.Cos(angle)), angle * 180 / MathF.PI + 90);
     }
 }

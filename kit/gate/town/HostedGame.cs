@@ -310,18 +310,18 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
 
     /// <summary>The names of all who are in the town, also of those whose line is lost for a moment.</summary>
     public Task<string[]> Players() =>
-        Ask(static world => (string[])[.. world.Server.GetServerAvatars().OfType<BaseAvatar>()
+        Ask(static town => (string[])[.. town.Server.GetServerAvatars().OfType<BaseAvatar>()
         .Select(static player => player.GetUsername()).Order(StringComparer.Ordinal)]);
 
     /// <summary>What players who are there call themselves, by their names. Anybody can call herself anything.</summary>
-    public Task<Dictionary<string, string>> Called() => Ask(static world => {
+    public Task<Dictionary<string, string>> Called() => Ask(static town => {
         var called = new Dictionary<string, string>();
-        foreach (Guest guest in world.Server.GetServerAvatars().OfType<Guest>()) if (guest.Called != "") called[guest.GetUsername()] = guest.Called;
+        foreach (Guest guest in town.Server.GetServerAvatars().OfType<Guest>()) if (guest.Called != "") called[guest.GetUsername()] = guest.Called;
         return called;
     });
 
     /// <summary>Sends a player home, who can come back. False when nobody is there by that name.</summary>
-    public Task<bool> SendHome(string player) => Ask(world => {
+    public Task<bool> SendHome(string player) => Ask(_ => {
         if (FigureOf(player) is { } figure) {
             SaveAndKick([figure]);
             return true;
@@ -367,20 +367,20 @@ sealed class HostedGame : IGateGame, IPlayerStore, IDisposable {
     public IReadOnlyList<BsonDocument> Accounts { get; private set; } = [];
 
     /// <summary>While the disk takes nothing nobody waits for longer than some seconds: it is kept with all else once there is room.</summary>
-    public async Task Keep(BsonDocument account) => await await Ask(world => {
-        world.Keep(AccountRecords, account);
+    public async Task Keep(BsonDocument account) => await await Ask(town => {
+        town.Keep(AccountRecords, account);
         var kept = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
-        world.Save([], kept.SetResult);
+        town.Save([], kept.SetResult);
         return kept.Task;
     });
 
-    public Task<bool> Knows(string player) => Ask(world => world.Knows(player));
+    public Task<bool> Knows(string player) => Ask(town => town.Knows(player));
 
     /// <summary>The names of all who have played here.</summary>
     public Task<string[]> Known() =>
-        Ask(static world => (string[])[.. world.Records(GlobalConst.ACCOUNT_COLLECTION).Select(static one => one["_id"].AsString)]);
+        Ask(static town => (string[])[.. town.Records(GlobalConst.ACCOUNT_COLLECTION).Select(static one => one["_id"].AsString)]);
 
-    public async Task Forget(string player, IReadOnlyList<string> accounts) => await await Ask(world => world.Forget(player, AccountRecords, accounts));
+    public async Task Forget(string player, IReadOnlyList<string> accounts) => await await Ask(town => town.Forget(player, AccountRecords, accounts));
 
     /// <summary>What it has said before it went counts.</summary>
     public void Leave(Session session) {

@@ -68,11 +68,11 @@ public sealed partial class AD_WwiseManager {
     bool IsOutdated(BankLoadInfo bank) => bank.Language != null && bank.Language != m_CurrentLanguage;
 
     void CheckBankFiles(BankLoadInfo bank) {
-        string platform = $"Audio/GeneratedSoundBanks/{GetPlatformFolder()}/";
+        string folder = $"Audio/GeneratedSoundBanks/{GetPlatformFolder()}/";
         bank.Language = m_LanguageSpecificBanks.Contains(bank.BankName) ? GetCurrentLanguage() : null;
-        var files = new List<string> { bank.Language == null ? platform + bank.BankName : $"{platform}{bank.Language}/{bank.BankName}" };
+        var files = new List<string> { bank.Language == null ? folder + bank.BankName : $"{folder}{bank.Language}/{bank.BankName}" };
         if (!m_kStructureOnlyBanks.Contains(bank.BankName) && WwiseDefine.dataBanks.GetValueOrDefault(bank.BankID)?.WemInfoList is { } media)
-            files.AddRange(media.Select(wem => platform + wem.Path.Replace('\\', '/')));
+            files.AddRange(media.Select(wem => folder + wem.Path.Replace('\\', '/')));
         (bank.State, bank.StateStartTime) = (BankLoadState.Downloading, Now);
         int use = bank.Use;
         DownloadMultipleBankFiles(files, success => {

@@ -21,7 +21,7 @@ public sealed partial class AD_WwiseEditorImporter : Component {
     }
 
     /// <summary>Always 0.</summary>
-    public uint PostEvent(string eventName) => WwiseDefine.dataRevEvents.TryGetValue(eventName, out uint id) ? PostEvent(id) : 0;
+    public uint PostEvent(string name) => WwiseDefine.dataRevEvents.TryGetValue(name, out uint id) ? PostEvent(id) : 0;
 
     /// <summary>Always 0.</summary>
     public uint PostEvent(uint eventId) {

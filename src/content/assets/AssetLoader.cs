@@ -300,7 +300,7 @@ public class AssetLoader : Singleton<AssetLoader> {
         _delayedCallbacks.Clear();
         foreach (var element in Elements) element.DisposeCompletely();
         HandleDeferredDelete(true);
-        for (var left = _deferredDeleteAssetList.First; left != null;) left = DeleteCurrent(left, true);
+        for (var node = _deferredDeleteAssetList.First; node != null;) node = DeleteCurrent(node, true);
         _assetRecord.Clear();
         aside.Clear();
         _asyncElements.Clear();

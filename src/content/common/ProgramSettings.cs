@@ -33,15 +33,15 @@ static class ProgramSettings {
 
     const string Chown = "/bin/chown";                  // a service may know no folders of programs
 
-    static readonly JsonDocumentOptions written = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
+    static readonly JsonDocumentOptions relaxed = new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true };
 
     /// <summary>
     /// Where settings, keys and all else lie that aren't the program's own: beside it. The servers of a release have a folder that a newer one
     /// replaces, and what is the operator's lies above that, or beside it where the release was made. Throws a <see cref="FormatException"/> when he can't be
     /// given what he begins with.
     /// </summary>
-    public static string Folder => folder ??= Find(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory));
-    static string? folder;
+    public static string Folder => chosenFolder ??= Find(Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory));
+    static string? chosenFolder;
 
     /// <summary>These are the servers of a release, and not those of a checkout.</summary>
     public static bool IsReleased => Directory.Exists(Path.Combine(AppContext.BaseDirectory, Given));
@@ -128,7 +128,7 @@ static class ProgramSettings {
         string file = Path.Combine(folder, name);
         try {
             if (!File.Exists(file)) return [];
-            using var text = JsonDocument.Parse(File.ReadAllText(file), written);
+            using var text = JsonDocument.Parse(File.ReadAllText(file), relaxed);
             if (text.RootElement.ValueKind != JsonValueKind.Object) throw new FormatException($"{file} must begin with {{ and end with }}");
             var found = new Dictionary<string, JsonElement>();
             foreach (var one in text.RootElement.EnumerateObject()) found[one.Name] = one.Value.Clone();

@@ -11,10 +11,10 @@ namespace Client.Content;
 static class PatchKey {
     public const string FileName = "patch-key.pem", PinFileName = "patch-key.sha256";
 
-    static readonly PerRun<RsaPublicKey> key = new(Read);
+    static readonly PerRun<RsaPublicKey> pinned = new(Read);
 
     /// <summary>Read once a run. Throws when it is missing, or not the one that the digest names.</summary>
-    public static RsaPublicKey Get() => key.Value;
+    public static RsaPublicKey Get() => pinned.Value;
 
     /// <summary>The same in its binary form.</summary>
     public static byte[] GetSpki() {

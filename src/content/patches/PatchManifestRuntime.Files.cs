@@ -9,7 +9,7 @@ namespace Vexmoor.Runtime.NewRuntimeSystem;
 public static partial class PatchManifestRuntime {
     const string VersionFile = "Version.txt", ProofFile = "tq5-patch-proof.txt", CounterFile = "tq5-patch-rollback.txt";
 
-    static VerificationProof? proof;                    // of the layer in force
+    static VerificationProof? proofInForce;             // of the layer in force
     static bool hasNewProof;
 
     // ---- readers of patched files; any thread. Names are relative to the patch folder ----
@@ -35,7 +35,7 @@ public static partial class PatchManifestRuntime {
         if (!Enabled) return true;
         string path = RuntimeUtils.CombinationFullPatchPath(fileName);
         if (PatchManifestGate.Admit(fileName, path) is not { } member) return false;
-        if (PatchManifestRuntime.proof is { } proof && PatchTreeAudit.StatEntry(path, fileName) is { } entry) {
+        if (proofInForce is { } proof && PatchTreeAudit.StatEntry(path, fileName) is { } entry) {
             proof.Record(member, entry.MTimeTicks);
             hasNewProof = true;
         }
@@ -44,7 +44,7 @@ public static partial class PatchManifestRuntime {
 
     /// <summary>Remembers what has come while the game ran, so that the next start needn't hash it.</summary>
     public static void KeepProof() {
-        if (!hasNewProof || PatchManifestRuntime.proof is not { } proof) return;
+        if (!hasNewProof || proofInForce is not { } proof) return;
         hasNewProof = false;
         try { WriteProof(proof); } catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("proof not kept: " + e.GetType().Name); }
     }
@@ -58,7 +58,7 @@ public static partial class PatchManifestRuntime {
     /// <summary>The next check hashes everything.</summary>
     public static void ForgetProof() {
         if (!Enabled) return;
-        (proof, hasNewProof) = (null, false);
+        (proofInForce, hasNewProof) = (null, false);
         try { PrivateFiles.Delete(ProofFile); }
             catch (Exception e) when (e is IOException or UnauthorizedAccessException) { Warn("forget proof: " + e.GetType().Name); }
     }
@@ -69,7 +69,7 @@ public static partial class PatchManifestRuntime {
         var kept = ReadProof();
         foreach (string name in fileNames) {
             kept.Forget(name);
-            proof?.Forget(name);
+            proofInForce?.Forget(name);
         }
         if (startRecord is { VerifiedPresent: { } present } start)
             startRecord = start with { VerifiedPresent = [.. present.Except(fileNames, StringComparer.Ordinal)] };
@@ -109,7 +109,7 @@ public static partial class PatchManifestRuntime {
     /// <summary>No file counts as patched any more.</summary>
     public static void ForgetAll() {
         PatchManifestGate.Deactivate();
-        (startRecord, startPlan, pendingPlan, pendingCommit, pendingProof, proof) = (null, null, null, null, null, null);
+        (startRecord, startPlan, pendingPlan, pendingCommit, pendingProof, proofInForce) = (null, null, null, null, null, null);
         hasNewProof = false;
     }
 

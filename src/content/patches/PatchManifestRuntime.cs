@@ -82,7 +82,7 @@ public static partial class PatchManifestRuntime {
             string first = string.Join(',', malformed.Take(3).Select(static name => name.Length <= 80 ? name : name[..80]));
             Warn($"registry: {malformed.Count} malformed key(s) unregistered without disk access, first: {first}");
         }
-        PatchManifestRuntime.proof = proof;
+        proofInForce = proof;
         Remember("start", proof, result.Manifest!);
         startRecord = new(result.ManifestDigest, result.Manifest, [.. present]);
     }
@@ -238,7 +238,7 @@ public static partial class PatchManifestRuntime {
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             AssetLogger.ReleaseLogError("[PatchManifest] retirement failed: " + e.GetType().Name);
         }
-        if (proof != null) PatchManifestRuntime.proof = proof;
+        if (proof != null) proofInForce = proof;
         Remember("commit", proof, manifest);
     }
 

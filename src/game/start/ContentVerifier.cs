@@ -119,11 +119,11 @@ public static class ContentVerifier {
 
     /// <summary>Changes whenever one of the files was written.</summary>
     static string StampOf(RecoveryContentRoot root, string treeDigest, List<ContentTree.Entry> files) {
-        var all = new StringBuilder(treeDigest).Append(root.PhysicalRoot);
+        var summary = new StringBuilder(treeDigest).Append(root.PhysicalRoot);
         foreach (var file in files) {
             var found = new FileInfo(root.PathOf(file.Path));
-            all.Append(CultureInfo.InvariantCulture, $"\n{file.Path} {(found.Exists ? found.Length : -1)} {(found.Exists ? found.LastWriteTimeUtc.Ticks : 0)}");
+            summary.Append(CultureInfo.InvariantCulture, $"\n{file.Path} {(found.Exists ? found.Length : -1)} {(found.Exists ? found.LastWriteTimeUtc.Ticks : 0)}");
         }
-        return Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(all.ToString())));
+        return Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(summary.ToString())));
     }
 }

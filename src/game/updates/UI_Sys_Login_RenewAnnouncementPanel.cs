@@ -44,7 +44,7 @@ public sealed partial class UI_Sys_Login_RenewAnnouncementPanel : Component {
     [Stored] public Button? cancleBtn, sureBtn;
     [Stored] public LineLayout? layout;
 
-    float speed = NORMALSPEED, sliderTarget, sldierCurValue;
+    float barSpeed = NORMALSPEED, sliderTarget, sldierCurValue;
     Action? onSureAction, onCancleAction;
     Dictionary<string, GameContentCell>? cells;
     SharedFloat? m_InitManifestProgress;
@@ -147,7 +147,7 @@ public sealed partial class UI_Sys_Login_RenewAnnouncementPanel : Component {
         Write(tipsText, "");
         ClearProgress();
         SetBar(0);
-        (sliderTarget, speed) = (0, NORMALSPEED);
+        (sliderTarget, barSpeed) = (0, NORMALSPEED);
     }
 
     /// <summary>The next <see cref="Init"/> reads the texts again.</summary>
@@ -158,14 +158,14 @@ public sealed partial class UI_Sys_Login_RenewAnnouncementPanel : Component {
 
     void OnManifestProgress(SharedFloat progress) {
         SetBar(0);
-        speed = ManifestSpeed;
+        barSpeed = ManifestSpeed;
         OnShowStateTips("ResManifestLoading");
         m_InitManifestProgress = progress;
         sliderTarget = Math.Min(progress.Get(), 1);
     }
 
     protected override void OnUpdate() {
-        if (sliderTarget > sldierCurValue) SetBar(sldierCurValue + (sliderTarget - sldierCurValue) * Calc.Clamp(speed * Time.Delta, 0, 1));
+        if (sliderTarget > sldierCurValue) SetBar(sldierCurValue + (sliderTarget - sldierCurValue) * Calc.Clamp(barSpeed * Time.Delta, 0, 1));
         if (m_InitManifestProgress == null || m_initManifestFinish) return;
         sliderTarget = m_InitManifestProgress.Get();
         if (sliderTarget < 1) return;

@@ -51,7 +51,7 @@ public partial class ServerEntity {
 
     // Opening. Both ends must name the same version of the channel; the entity with the greater id makes it.
 
-    ChannelSS? _AttachChannel(ChannelAddr peerAddr, TimeSpan connectTimeout) {
+    ChannelSS? _AttachChannel(ChannelAddr peerAddr, TimeSpan timeout) {
         if (IsDestroyed()) return null;
         if (FindChannel(peerAddr) != null) {
             Log.Error($"unexpected channel {peerAddr.Id}");
@@ -64,7 +64,7 @@ public partial class ServerEntity {
             channel.OnConnected(peerAddr);
             return channel;
         }
-        channel.StartConnect(connectTimeout);
+        channel.StartConnect(timeout);
         if (peerAddr.Peer is { } mailbox) CallServer(mailbox, nameof(OnChannelAttachRequest), _GetLocalChannelAddr(), channel.Version);
         else SendAttachRequestToAvatar(peerAddr.AvatarId!, channel);
         return channel;

@@ -182,14 +182,14 @@ sealed class LocalStore : IStore {
         return those;
     }
 
-    void Write(KeyValuePair<string, byte[][]>[] all, TaskCompletionSource[] awaited) {
+    void Write(KeyValuePair<string, byte[][]>[] all, TaskCompletionSource[] waiting) {
         try {
             Write(all);
         } catch (Exception e) {
-            foreach (TaskCompletionSource one in awaited) one.SetException(e);
+            foreach (TaskCompletionSource one in waiting) one.SetException(e);
             throw;
         }
-        foreach (TaskCompletionSource one in awaited) one.SetResult();
+        foreach (TaskCompletionSource one in waiting) one.SetResult();
     }
 
     /// <summary>What could not be written is tried again, and said now and then.</summary>

@@ -10,7 +10,7 @@ namespace Kestrix.GameHost;
 /// that come after the entity's end are dropped.
 /// </summary>
 public partial class AvatarEntity {
-    static readonly TimeSpan afterKick = TimeSpan.FromSeconds(0.5);
+    static readonly TimeSpan pauseAfterKick = TimeSpan.FromSeconds(0.5);
 
     AvatarTeleportStatusFlag _avatarTeleportStatusFlag;
     ulong _updateGateTimer;
@@ -166,7 +166,7 @@ public partial class AvatarEntity {
             if (error != null) {
                 Log.Error($"{ServiceNames.AVATAR_SERVICE} KickOffEntity failure, msg: {error}");
             } else if (response!.Result is KickOffResult.KSuccess or KickOffResult.KEntityNotFound) {
-                AddTimer(afterKick, _ => OrEnd(() => LoginVerify(true)));
+                AddTimer(pauseAfterKick, _ => OrEnd(() => LoginVerify(true)));
                 return;
             } else {
                 Log.Error($"{ServiceNames.AVATAR_SERVICE} KickOffEntity failure, msg: {response.Result}");

@@ -21,7 +21,7 @@ public sealed class IOManager : IExecutor {
     static readonly TimeSpan threadEndLimit = TimeSpan.FromSeconds(1);
     static readonly TimeSpan encodingLimit = TimeSpan.FromSeconds(2);
 
-    static readonly Action<object?> run = state => ((IRunnable)state!).Run();
+    static readonly Action<object?> runTask = state => ((IRunnable)state!).Run();
 
     int _state;
     Action? _tickFunc;
@@ -161,7 +161,7 @@ public sealed class IOManager : IExecutor {
 
     public void ExecuteAsync(Action<object?> callback, object? state) => Post(new PendingCallInfo(null, callback, state, Stopwatch.GetTimestamp()));
 
-    public void ExecuteAsync(IRunnable task) => ExecuteAsync(run, task);
+    public void ExecuteAsync(IRunnable task) => ExecuteAsync(runTask, task);
 
     void Post(in PendingCallInfo call) {
         PendingCalls calls = _pendingCalls;

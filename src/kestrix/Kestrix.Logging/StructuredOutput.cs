@@ -22,8 +22,8 @@ abstract class StructuredOutput : ILogger, IDisposable {
 
     public bool IsEnabled(LogLevel level) => true;
 
-    public void Log<TState>(LogLevel level, int eventId, TState state, Exception? exception, Func<TState, Exception?, string> formatter) {
-        var entry = new LogEntry(DateTime.Now, level, "", Environment.CurrentManagedThreadId, eventId, formatter(state, exception), exception);
+    public void Log<TState>(LogLevel level, int eventId, TState state, Exception? exception, Func<TState, Exception?, string> describe) {
+        var entry = new LogEntry(DateTime.Now, level, "", Environment.CurrentManagedThreadId, eventId, describe(state, exception), exception);
         while (!entries.Writer.TryWrite(entry)) {
             if (!entries.Writer.WaitToWriteAsync().AsTask().GetAwaiter().GetResult()) return;
         }

@@ -28,7 +28,7 @@ public sealed class Kcp : IDisposable {
     readonly uint sendWindow, recvWindow;
     readonly int mtu, mss;
     readonly KcpOutput output;
-    readonly byte[] datagram;
+    readonly byte[] outgoing;
     int datagramSize;
 
     SendSegment[] send = new SendSegment[8];
@@ -68,7 +68,7 @@ public sealed class Kcp : IDisposable {
         (this.conv, this.mtu, mss, this.interval, this.resend, this.output) = (conv, mtu, mtu - HeaderSize, interval, resend, output);
         (this.sendWindow, this.recvWindow) = ((uint)sendWindow, (uint)recvWindow);
         remoteWindow = this.recvWindow;
-        datagram = new byte[mtu];
+        outgoing = new byte[mtu];
     }
 
     /// <summary>Segments not yet sent or not yet acknowledged.</summary>
@@ -236,7 +236,7 @@ public sealed class Kcp : IDisposable {
 
     void Write(byte command, uint sn, uint ts, ReadOnlySpan<byte> data) {
         if (datagramSize + HeaderSize + data.Length > mtu) WriteOut();
-        Span<byte> header = datagram.AsSpan(datagramSize, HeaderSize);
+        Span<byte> header = outgoing.AsSpan(datagramSize, HeaderSize);
         BinaryPrimitives.WriteUInt32LittleEndian(header, conv);
         header[4] = command;
         header[5] = 0;
@@ -245,7 +245,7 @@ public sealed class Kcp : IDisposable {
         BinaryPrimitives.WriteUInt32LittleEndian(header[12..], sn);
         BinaryPrimitives.WriteUInt32LittleEndian(header[16..], recvNext);
         BinaryPrimitives.WriteInt32LittleEndian(header[20..], data.Length);
-        data.CopyTo(datagram.AsSpan(datagramSize + HeaderSize));
+        data.CopyTo(outgoing.AsSpan(datagramSize + HeaderSize));
         datagramSize += HeaderSize + data.Length;
     }
 
@@ -253,7 +253,7 @@ public sealed class Kcp : IDisposable {
         if (datagramSize == 0) return;
         int size = datagramSize;
         datagramSize = 0;
-        output(datagram.AsSpan(0, size));
+        output(outgoing.AsSpan(0, size));
     }
 
     // Acknowledgements

@@ -4,20 +4,20 @@ namespace Kestrix.Protocol;
 
 /// <summary>Builds a schema file's descriptor from its standard serialized record and the generated classes.</summary>
 sealed class DescriptorReader {
-    readonly Dictionary<string, MessageDescriptor> messages = [];
-    readonly Dictionary<string, EnumDescriptor> enums = [];
+    readonly Dictionary<string, MessageDescriptor> knownMessages = [];
+    readonly Dictionary<string, EnumDescriptor> knownEnums = [];
 
     public static FileDescriptor Read(string base64, FileDescriptor[] dependencies, params GeneratedMessage[] code) {
         var reader = new DescriptorReader();
         foreach (FileDescriptor dependency in dependencies) reader.Know(dependency.MessageTypes);
-        foreach (EnumDescriptor type in dependencies.SelectMany(file => file.EnumTypes)) reader.enums.Add(type.FullName, type);
+        foreach (EnumDescriptor type in dependencies.SelectMany(file => file.EnumTypes)) reader.knownEnums.Add(type.FullName, type);
         return reader.ReadFile(Convert.FromBase64String(base64), dependencies, code);
     }
 
     void Know(IEnumerable<MessageDescriptor> messages) {
         foreach (MessageDescriptor type in messages) {
-            this.messages.Add(type.FullName, type);
-            foreach (EnumDescriptor nested in type.EnumTypes) enums.Add(nested.FullName, nested);
+            knownMessages.Add(type.FullName, type);
+            foreach (EnumDescriptor nested in type.EnumTypes) knownEnums.Add(nested.FullName, nested);
             Know(type.NestedTypes);
         }
     }
@@ -38,7 +38,7 @@ sealed class DescriptorReader {
     EnumDescriptor[] ReadEnums(IEnumerable<Record> records, string scope) {
         EnumDescriptor[] enums = [.. records.Select(record => new EnumDescriptor(
             $"{scope}.{record.Text(1)}", record.Records(2).ToDictionary(value => value.Number(2), value => value.Text(1))))];
-        foreach (EnumDescriptor type in enums) this.enums.Add(type.FullName, type);
+        foreach (EnumDescriptor type in enums) knownEnums.Add(type.FullName, type);
         return enums;
     }
 
@@ -46,7 +46,7 @@ sealed class DescriptorReader {
         var message = new MessageDescriptor($"{scope}.{record.Text(1)}", code[i]);
         message.EnumTypes = ReadEnums(record.Records(4), message.FullName);
         message.NestedTypes = DeclareMessages(record.Records(3), message.FullName, code[i].NestedTypes);
-        messages.Add(message.FullName, message);
+        knownMessages.Add(message.FullName, message);
         return message;
     })];
 
@@ -63,11 +63,11 @@ sealed class DescriptorReader {
         string typeName = field.Text(6).TrimStart('.');
         return new FieldDescriptor(
             field.Text(1), propertyName, (uint)field.Number(3), type, field.Number(4) == required, field.Number(4) == repeated, field.Text(7),
-            type == FieldType.Message ? messages[typeName] : null,
-            type == FieldType.Enum ? enums[typeName] : null);
+            type == FieldType.Message ? knownMessages[typeName] : null,
+            type == FieldType.Enum ? knownEnums[typeName] : null);
     }
 
-    MethodDescriptor ReadMethod(Record method) => new(method.Text(1), messages[method.Text(2).TrimStart('.')], messages[method.Text(3).TrimStart('.')]);
+    MethodDescriptor ReadMethod(Record method) => new(method.Text(1), knownMessages[method.Text(2).TrimStart('.')], knownMessages[method.Text(3).TrimStart('.')]);
 
     /// <summary>A serialized record, its values found by field number.</summary>
     sealed class Record {

@@ -63,8 +63,8 @@ public static partial class TqSpace {
             return;
         }
         SpaceLog.Debug($"[LoadDynamicRectMask] Loaded dynamic rect mask: {maskFile} with size {data.XLength}x{data.ZLength}");
-        float[] heights = [.. data.NodeDatas.Select(static n => n is { BHeightValid: true, BWalkAble: true } ? n.Height * 0.01f : NoSurface)];
-        callback(new(data.XLength, data.ZLength, new(data.CenterX, data.CenterZ), heights));
+        float[] surface = [.. data.NodeDatas.Select(static n => n is { BHeightValid: true, BWalkAble: true } ? n.Height * 0.01f : NoSurface)];
+        callback(new(data.XLength, data.ZLength, new(data.CenterX, data.CenterZ), surface));
     });
 
     static void _asyncLoadBytes(string maskFile, Action<byte[]?> callback) => NewResourceManager.Instance.AsyncLoadAsset(maskFile, handle => {

@@ -171,10 +171,10 @@ public static partial class TqSpace {
         if (_sceneSpace == null) return false;
         var start = startPos.ToSpacePos();
         ReadPlaces(targets, _sharedPositionList);
-        SpacePosition reached;
+        SpacePosition end;
         try {
             targetIndex = _sceneSpace.FindMostReachableTarget(
-                null, start, _sharedPositionList, reachDistance, reachHeightDiff, out reached, TargetDepth, TargetCells);
+                null, start, _sharedPositionList, reachDistance, reachHeightDiff, out end, TargetDepth, TargetCells);
         } catch (Exception e) {
             GS_Debug.LogError("[TqSpace] FindMostReachableTarget exception: {0}, scene={1}, reachDistance={2}, reachHeightDiff={3}, "
                 + "targetCount={4}, startPos=({5:F1},{6:F1},{7:F1})",
@@ -184,9 +184,9 @@ public static partial class TqSpace {
         if (targetIndex < 0) {
             targetIndex = NearestOnSameGround(start);
             if (targetIndex < 0) return false;
-            reached = _sharedPositionList[targetIndex];
+            end = _sharedPositionList[targetIndex];
         }
-        Give(reached.ToClientPos(), out reachableX, out reachableY, out reachableZ);
+        Give(end.ToClientPos(), out reachableX, out reachableY, out reachableZ);
         return true;
     }
 

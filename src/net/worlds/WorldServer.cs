@@ -37,8 +37,8 @@ public static class WorldServer {
     internal static bool IsOwn(string host, int port) {
         return IsAt(said ?? WithPort(LauncherConfig.GetOwnBuildConfig(Setting))) || IsAt(LauncherConfig.GetOwnBuildConfig("chat_server"));
 
-        bool IsAt(string? server) => server != null && LauncherConfig.Split(server) is var (name, itsPort)
-            && name.Trim('[', ']').Equals(host, StringComparison.OrdinalIgnoreCase) && itsPort == port.ToString(CultureInfo.InvariantCulture);
+        bool IsAt(string? server) => server != null && LauncherConfig.Split(server) is var (itsName, itsPort)
+            && itsName.Trim('[', ']').Equals(host, StringComparison.OrdinalIgnoreCase) && itsPort == port.ToString(CultureInfo.InvariantCulture);
     }
 
     /// <summary>Whether an address is on this machine.</summary>

@@ -193,7 +193,7 @@ public sealed partial class ResourceManager {
 
     /// <summary>Nobody wants the bytes any more.</summary>
     public void StopDownloadResBytes(int id) {
-        if (downloadBytesAsyncGuids.TryGetValue(id, out var download) && download.Routine is { } routine) group!.StopCoroutine(routine);
+        if (downloadBytesAsyncGuids.TryGetValue(id, out var download) && download.Routine is { } routine) routines!.StopCoroutine(routine);
         EndBytes(id, null);
     }
 

@@ -23,7 +23,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     readonly Attempts manifestReads = new();
     AssetLoader? assetLoader;
     DLoadingManager? downloadManager;
-    CoroutineGroup? group;
+    CoroutineGroup? routines;
     SceneObject? hidden;
     long downSize;
     float usedTime;
@@ -97,8 +97,8 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
         if (!IsInited) return;
         CloseAllFile();
         manifestReads.Drop();
-        group?.Dispose();
-        group = null;
+        routines?.Dispose();
+        routines = null;
         downloadBytesAsyncGuids.Clear();
         ResHandlerPool.Instance.Uninit();
         foreach (var info in infos.Values.ToArray()) info.OnDispose();
@@ -116,7 +116,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     }
 
     /// <summary>Begins a routine that ends with the manager.</summary>
-    internal CoroutineHandler Start(IEnumerator steps) => (group ??= new()).StartCoroutine(steps, false);
+    internal CoroutineHandler Start(IEnumerator steps) => (routines ??= new()).StartCoroutine(steps, false);
 
     /// <summary>Ends all loads, and closes what was opened for them.</summary>
     public void StopLoader() {

@@ -44,13 +44,13 @@ public sealed class TimelineShowcase : Component {
 
     // ---- the panel ----
 
-    void MakePanel(TimelineDirector director, List<TimelineTrack> tracks) {
+    void MakePanel(TimelineDirector shown, List<TimelineTrack> tracks) {
         var plate = Pieces.Plate(Transform, Pieces.Ink with { A = 1 }, "Plate");
         panel = plate.SceneObject;
         plate.Rect.Fill();
         var lanes = Pieces.Plate(plate.Transform, Pieces.Night, "Lanes");
         lanes.Rect.At(Left, Top, Width, tracks.Count * Row);
-        lanes.SceneObject.Add<Scrubber>().Moved = part => director.Time = part * director.Duration;
+        lanes.SceneObject.Add<Scrubber>().Moved = part => shown.Time = part * shown.Duration;
         for (int i = 0; i < tracks.Count; i++) {
             float y = i * Row;
             Pieces.Text(plate.Transform, tracks[i].Name, 16, Pieces.Quiet).Rect.At(172, Top + y, 84, Row);
@@ -68,7 +68,7 @@ public sealed class TimelineShowcase : Component {
 
         void Bar(Transform on, double start, double duration, float y, Colour colour) =>
             Pieces.Plate(on, colour, "Clip")
-                .Rect.At(Width * (float)(start / director.Duration), y + 2, Width * (float)(duration / director.Duration) - 2, Row - 4);
+                .Rect.At(Width * (float)(start / shown.Duration), y + 2, Width * (float)(duration / shown.Duration) - 2, Row - 4);
     }
 
     /// <summary>Tells where along its width it is pressed or dragged.</summary>

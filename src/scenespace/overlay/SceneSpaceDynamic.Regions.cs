@@ -4,15 +4,15 @@ namespace TqSceneSpace;
 // neighbouring cells belong together whatever their heights, and later changes of groups do not touch them.
 public sealed partial class SceneSpaceDynamic {
     /// <summary>A label for each cell, row by row. Those connected with the centre of the build have 0, as have all that nobody can stand at.</summary>
-    private CellLabels? regions;
+    private CellLabels? labels;
 
     /// <summary>Finds them beside all else.</summary>
     private Task<CellLabels>? regionWork;
 
     private CellLabels? Regions {
         get {
-            if (regionWork != null) (regions, regionWork) = (regionWork.GetAwaiter().GetResult(), null);
-            return regions;
+            if (regionWork != null) (labels, regionWork) = (regionWork.GetAwaiter().GetResult(), null);
+            return labels;
         }
     }
 
@@ -32,7 +32,7 @@ public sealed partial class SceneSpaceDynamic {
         regionWork = null;
         bool[] walkable = m_kChunks == null ? WalkableCells(m_kBaseSpace) : WalkableCells(walkObj);
         int rightX = endX < 1 ? Width : Math.Min(endX, Width), topY = endY < 1 ? Height : Math.Min(endY, Height);
-        regions = FindRegions(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
+        labels = FindRegions(walkable, centerX, centerY, startX, startY, rightX, topY, bDebugLog);
     }
 
     private CellLabels FindRegions(bool[] isLeft, int centerX, int centerY, int startX, int startY, int endX, int endY, bool bDebugLog) {
@@ -97,7 +97,7 @@ public sealed partial class SceneSpaceDynamic {
         return cells;
     }
 
-    public void ClearRegionData() => (regions, regionWork) = (null, null);
+    public void ClearRegionData() => (labels, regionWork) = (null, null);
 
     public byte GetRegion(int x, int y) =>
         Regions is { } regions && (uint)x < (uint)Width && (uint)y < (uint)Height ? (byte)regions[x + Width * y] : (byte)0;

@@ -20,11 +20,11 @@ public sealed unsafe class LuaArrAccess64 : LuaArrAccess {
     public override void OnPin(nint address) => m_kTableRawPtr = (Lua.TableParts*)address;
 
     /// <summary>Pins a table and keeps it alive until <see cref="OnGC"/>, or until its scripts end.</summary>
-    internal void Pin(nint address, LuaTable table) {
+    internal void Pin(nint raw, LuaTable table) {
         OnGC();
         held = table;
         table.Env.Pinned.Add(this);
-        OnPin(address);
+        OnPin(raw);
     }
 
     public override void OnGC() {

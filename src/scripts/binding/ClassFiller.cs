@@ -44,17 +44,17 @@ readonly unsafe struct ClassFiller(nint state, int @class) {
 
     // ---- how Lua calls them
 
-    const int takes = Registry - 2;
+    const int whatItTakes = Registry - 2;
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int Call(nint state) {
         try { return ((delegate*<nint, int>)FirstAddress(state))(state); }
-        catch (Exception e) { return LuaEnv.Raise(state, e, 0, Read.Text(state, takes)); }
+        catch (Exception e) { return LuaEnv.Raise(state, e, 0, Read.Text(state, whatItTakes)); }
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     static int CallOn(nint state) {
         try { return ((delegate*<nint, int>)FirstAddress(state))(state); }
-        catch (Exception e) { return LuaEnv.Raise(state, e, 1, Read.Text(state, takes)); }
+        catch (Exception e) { return LuaEnv.Raise(state, e, 1, Read.Text(state, whatItTakes)); }
     }
 }

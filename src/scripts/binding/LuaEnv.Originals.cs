@@ -10,7 +10,7 @@ public sealed unsafe partial class LuaEnv {
     static int opened;
 
     readonly ConditionalWeakTable<object, Original> originals = [];
-    readonly int number = Interlocked.Increment(ref opened);
+    readonly int ownNumber = Interlocked.Increment(ref opened);
     int replaced;
 
     /// <summary>What lay in one member of its owner before scripts wrote it for the first time.</summary>
@@ -37,8 +37,8 @@ public sealed unsafe partial class LuaEnv {
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal static void Keep(nint state, ref int kept, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
         var env = Of(state);
-        if (kept == env.number) return;
-        kept = env.number;
+        if (kept == env.ownNumber) return;
+        kept = env.ownNumber;
         env.Keep(null, get, put);
     }
 
@@ -46,7 +46,7 @@ public sealed unsafe partial class LuaEnv {
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal static void Keep(nint state, object owner, ref long kept, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
         var env = Of(state);
-        long both = (long)env.number << 32 | (uint)RuntimeHelpers.GetHashCode(owner);
+        long both = (long)env.ownNumber << 32 | (uint)RuntimeHelpers.GetHashCode(owner);
         if (kept == both) return;
         kept = both;
         env.Keep(owner, get, put);

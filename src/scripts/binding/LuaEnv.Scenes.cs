@@ -14,15 +14,15 @@ sealed class SceneModules(SceneObject comesWith) : IComesWithScene {
 // Who owns what scripts begin: the module where the function is written, not who has called it. So a module of the game may serve scenes and go on.
 public sealed unsafe partial class LuaEnv {
     readonly Dictionary<string, SceneModules> scenes = [];      // by what Lua calls the code of each of their modules
-    (string Module, SceneModules Of) first;
+    (string Module, SceneModules Of) firstNeeded;
 
     /// <summary>The next "require" of this module, and all that it needs and nobody has yet, belongs to a scene.</summary>
     internal SceneModules BeginScene(string module, SceneObject by) {
         using var package = Global.Get<LuaTable>("package")!;
         using var loaded = package.Get<LuaTable>("loaded")!;
         loaded.Set<object?>(module, null);              // it begins each time the scene does
-        first = (module, new(by));
-        return first.Of;
+        firstNeeded = (module, new(by));
+        return firstNeeded.Of;
     }
 
     internal void EndScene(SceneModules scene) {
@@ -40,7 +40,7 @@ public sealed unsafe partial class LuaEnv {
     /// <summary>A module has been read, and its code is on top.</summary>
     void Claim(nint state, string module) {
         var scene = CallerAt(state);
-        if (module == first.Module) (scene, first) = (first.Of, default);
+        if (module == firstNeeded.Module) (scene, firstNeeded) = (firstNeeded.Of, default);
         string code = CodeOf(state, -1);
         if (scene == null) {
             scenes.Remove(code);

@@ -89,10 +89,10 @@ static unsafe class Members {
 
     /// <summary>The entry of a name, or the free one where it would be.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
-    static Entry* Find(Map* map, nint name) {
+    static Entry* Find(Map* map, nint address) {
         var all = (Entry*)(map + 1);
-        int at = (int)((ulong)name * 0x9E37_79B9_7F4A_7C15 >> map->Shift);
-        while (all[at].Name != name && all[at].Name != 0) at = at + 1 & (int)(ulong.MaxValue >> map->Shift);
+        int at = (int)((ulong)address * 0x9E37_79B9_7F4A_7C15 >> map->Shift);
+        while (all[at].Name != address && all[at].Name != 0) at = at + 1 & (int)(ulong.MaxValue >> map->Shift);
         return all + at;
     }
 
@@ -154,20 +154,20 @@ static unsafe class Members {
     }
 
     /// <summary>Of long texts there may be several with one content.</summary>
-    static delegate*<nint, int> LongName(nint state, int functions) {
+    static delegate*<nint, int> LongName(nint state, int index) {
         lua_pushvalue(state, 2);
-        var code = lua_rawget(state, functions) == Function ? Code(state, -1) : null;
+        var code = lua_rawget(state, index) == Function ? Code(state, -1) : null;
         Pop(state);
         return code;
     }
 
     /// <summary>The class doesn't have that name. Tells of whom it was asked, too, and what was to be set, if anything.</summary>
-    static int Tell(nint state, int functions) {
+    static int Tell(nint state, int index) {
         int value = lua_gettop(state);
         lua_pushvalue(state, fault);
         lua_pushvalue(state, name);
         lua_pushvalue(state, 2);
-        lua_pushvalue(state, functions);
+        lua_pushvalue(state, index);
         lua_pushvalue(state, others);
         lua_pushvalue(state, 1);
         lua_pushvalue(state, value);

@@ -90,7 +90,7 @@ public class DeviceTools {
     public static bool IsLikelyRecoveryEmulator() => App.Device.IsPhone && LooksLikeEmulator(App.Device.ProcessorType, App.Device.Model);
 
     /// <summary>The name in the shops of a phone that names itself "iPhone12,8".</summary>
-    public static string ParseDeviceModel(string? model) => AppleModels.NameOf(model);
+    public static string ParseDeviceModel(string? code) => AppleModels.NameOf(code);
 
     /// <summary>All of it, as analytics write it.</summary>
     public static Dictionary<string, object> GetAllDevicesParam() => new() {
@@ -99,10 +99,10 @@ public class DeviceTools {
         ["ids"] = AnalyticIdInfo.Now()
     };
 
-    internal static bool LooksLikeEmulator(string? processor, string? model) {
-        (processor, model) = (processor?.ToLowerInvariant() ?? "", model?.ToLowerInvariant() ?? "");
+    internal static bool LooksLikeEmulator(string? processor, string? device) {
+        (processor, device) = (processor?.ToLowerInvariant() ?? "", device?.ToLowerInvariant() ?? "");
         return processor.Contains("x86") || processor.Contains("intel")
-            || model.Contains("emulator") || model.Contains("memu") || model.Contains("sdk_gphone") || model.Contains("generic");
+            || device.Contains("emulator") || device.Contains("memu") || device.Contains("sdk_gphone") || device.Contains("generic");
     }
 
     static string GetStringFromNative(string function, ref string? cache) => !string.IsNullOrEmpty(cache) ? cache : cache = GetStringFromNative(function);

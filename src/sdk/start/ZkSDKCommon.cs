@@ -56,8 +56,8 @@ public static class ZkSDKCommon {
 
     public static void CallBackPing(int ping) => PingCallBack.Tell(ping);
 
-    static bool IsOn<T>(Action<T?>? callback) where T : class {
-        if (!_enableAliNetworkProbe) callback.Answer(null);
+    static bool IsOn<T>(Action<T?>? done) where T : class {
+        if (!_enableAliNetworkProbe) done.Answer(null);
         return _enableAliNetworkProbe;
     }
 

@@ -31,13 +31,13 @@ public static class ZkSDKShare {
     public static void InviteDiscord(string discordLink) => ZkSDKImpl.OpenUrl(discordLink);
 
     /// <summary>Whether the player belongs to that guild.</summary>
-    public static void DiscordCheck(string guildId, Action<AsyncResult>? callback) {
+    public static void DiscordCheck(string guildId, Action<AsyncResult>? done) {
         if (ZkSDKLogin.IsLogin()) {
             string url = FormFields.WithQuery(Router.GuildInfoUrl, ("guild_id", guildId), ("bundle_id", DeviceTools.GetBundleID()));
-            ZkHttp.Get(url, null, callback);
+            ZkHttp.Get(url, null, done);
         } else {
             Log.E(TAG, "User not login");
-            callback.Answer(new(ResultCode.ERROR, "User not login", ""));
+            done.Answer(new(ResultCode.ERROR, "User not login", ""));
         }
     }
 

@@ -143,9 +143,9 @@ public abstract class SqliteService<T> where T : class, new() {
 
     static string ByKey => key == null ? throw new InvalidOperationException($"{typeof(T).Name} has no primary key") : $"{Name(key)} = {Mark(key)}";
 
-    static string Values(IEnumerable<PropertyInfo> columns) => $"({List(columns, Name)}) VALUES ({List(columns, Mark)})";
+    static string Values(IEnumerable<PropertyInfo> chosen) => $"({List(chosen, Name)}) VALUES ({List(chosen, Mark)})";
 
-    static string List(IEnumerable<PropertyInfo> columns, Func<PropertyInfo, string> write) => string.Join(", ", columns.Select(write));
+    static string List(IEnumerable<PropertyInfo> chosen, Func<PropertyInfo, string> write) => string.Join(", ", chosen.Select(write));
 
     static string Name(PropertyInfo column) => $"\"{column.Name}\"";
 

@@ -89,10 +89,10 @@ public sealed unsafe class DOTSAnimationProxyUpdater : IDisposable {
         chain = MeasuresSteps ? RunStepByStep(job, count, batch) : Job.Each(job, count, batch);
     }
 
-    JobHandle RunStepByStep(in ProxyAnimationJob job, int count, int batch) {
-        var times = Job.Each(job.Times, count, batch, Stamp(0, default));
-        var poses = Job.Each(job.Poses, count, batch, Stamp(1, times));
-        return Stamp(3, Job.Each(job.Bones, count, batch, Stamp(2, poses)));
+    JobHandle RunStepByStep(in ProxyAnimationJob steps, int count, int batch) {
+        var times = Job.Each(steps.Times, count, batch, Stamp(0, default));
+        var poses = Job.Each(steps.Poses, count, batch, Stamp(1, times));
+        return Stamp(3, Job.Each(steps.Bones, count, batch, Stamp(2, poses)));
     }
 
     JobHandle Stamp(int step, JobHandle after) => Job.Run(new StampJob { Time = stamps.Pointer + step }, after);

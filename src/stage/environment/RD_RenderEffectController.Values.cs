@@ -38,10 +38,10 @@ public sealed partial class RD_RenderEffectController {
         if (!enablePostArea) SendColours(shadowColor, sceneColor, playerColor);
     }
 
-    void SendColours(Colour shadow, Colour scene, Colour player) {
+    void SendColours(Colour shadow, Colour scene, Colour playerLight) {
         values.SetColour(Names.ShadowCorrectColor, shadow);
         values.SetColour(Names.SceneColor, scene);
-        values.SetColour(Names.PlayerLightColor, player);
+        values.SetColour(Names.PlayerLightColor, playerLight);
     }
 
     void SendClouds() {

@@ -142,11 +142,11 @@ public sealed class QS_RenderLevel : QS_ModuleBase {
     /// <summary>Gives the layers that the camera saw before.</summary>
     public int HideUnitsExceptPlayer() {
         if (!m_kMainCamera.Alive()) return 0;
-        int before = m_kMainCamera.Layers.Bits;
-        m_kMainCamera.Layers = before & ~s_iHideUnitLayersMask;
+        int layers = m_kMainCamera.Layers.Bits;
+        m_kMainCamera.Layers = layers & ~s_iHideUnitLayersMask;
         Seen.Value = m_kMainCamera.Layers.Bits;
         OnCameraMaskChange.Tell(m_kMainCamera.Layers.Bits);
-        return before;
+        return layers;
     }
 
     public void SetMainCameraMask(int mask, bool reset) {

@@ -224,21 +224,21 @@ public class SubsceneManager : IDisposable {
 
     // ---- stored light ----
 
-    int lightmapSet = -1;
+    int chosenSet = -1;
 
     /// <summary>The set of a quality, unless one was chosen.</summary>
-    internal int LightmapSetFor(int quality) => lightmapSet < 0 ? quality : lightmapSet;
+    internal int LightmapSetFor(int quality) => chosenSet < 0 ? quality : chosenSet;
 
     /// <summary>All that comes has the light of this set; what is there keeps its own.</summary>
-    internal void BeginWithLightmapSet(int set) => lightmapSet = set;
+    internal void BeginWithLightmapSet(int set) => chosenSet = set;
 
     /// <summary>
     /// Everything gets the light of this set, as soon as all of it has come; until then it keeps the light that it has. In turns: one piece after
     /// the other, for when both lights look alike.
     /// </summary>
     public void ChangeLightmapSet(int set, bool inTurns = false) {
-        if (set == lightmapSet) return;
-        lightmapSet = set;
+        if (set == chosenSet) return;
+        chosenSet = set;
         if (inTurns) QualityManager?.RenewInTurns(); else QualityManager?.Renew();
     }
 

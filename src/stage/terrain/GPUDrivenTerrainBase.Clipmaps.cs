@@ -220,8 +220,8 @@ public partial class GPUDrivenTerrainBase {
     }
 
     /// <summary>Bakes one region into its place in a level.</summary>
-    void RuntimeBake(CommandList commands, RenderTexture texture, in ScrollingManager.WorldRegionToUVRegion region, int patchSize, int id) {
-        float window = patchSize * ClipmapPatchCount;
+    void RuntimeBake(CommandList commands, RenderTexture texture, in ScrollingManager.WorldRegionToUVRegion region, int patch, int id) {
+        float window = patch * ClipmapPatchCount;
         float x = window * MathF.Floor(region.LT_World.X / window), z = window * MathF.Floor(region.LT_World.Z / window);
         var (first, last) = (region.LT_UV, region.RB_UV);
         var place = new Vector4((last.X - first.X) * window, (last.Y - first.Y) * window, first.X * window + x, first.Y * window + z);
@@ -229,18 +229,18 @@ public partial class GPUDrivenTerrainBase {
     }
 
     /// <summary>Bakes a region patch by patch, and packs each into its place in a level.</summary>
-    void RuntimeBake(CommandList commands, Texture2D astc, in ScrollingManager.WorldRegionToUVRegion region, int patchSize, int id) {
+    void RuntimeBake(CommandList commands, Texture2D astc, in ScrollingManager.WorldRegionToUVRegion region, int patch, int id) {
         int count = ClipmapPatchCount, texels = side / count;
         var drawn = RenderTexture.Rent(texels, texels, linear: true);
-        for (int z = (int)region.LT_World.Z; z < region.RB_World.Z; z += patchSize)
-            for (int x = (int)region.LT_World.X; x < region.RB_World.X; x += patchSize) {
-                var fromAbove = Matrix4.Orthographic(x, x + patchSize, z, z + patchSize, 0.1f, 100);
-                Bake(commands, drawn, new(patchSize, patchSize, x, z), patchSize * count, id, fromAbove);
+        for (int z = (int)region.LT_World.Z; z < region.RB_World.Z; z += patch)
+            for (int x = (int)region.LT_World.X; x < region.RB_World.X; x += patch) {
+                var fromAbove = Matrix4.Orthographic(x, x + patch, z, z + patch, 0.1f, 100);
+                Bake(commands, drawn, new(patch, patch, x, z), patch * count, id, fromAbove);
                 ASTC_encoder!.CompressTextureToPos(commands, drawn, astc, 0, TexelOf(x), TexelOf(z), mip: false);
             }
         drawn.Return();
 
-        int TexelOf(int at) => (at / patchSize % count + count) % count * texels;
+        int TexelOf(int at) => (at / patch % count + count) % count * texels;
     }
 
     void Bake(CommandList commands, RenderTexture target, Vector4 sizeAndCorner, float window, int id, Matrix4 projection) {

@@ -61,10 +61,10 @@ public partial class PressDragButton : Button {
         isPressing = false;
     }
 
-    void Give(PointerEvent press, SceneObject template) {
-        var (copy, _) = DragCopies.Make(template, this, press, m_IsCopyCenter);
+    void Give(PointerEvent pointer, SceneObject template) {
+        var (copy, _) = DragCopies.Make(template, this, pointer, m_IsCopyCenter);
         var movement = copy.Add<PressDragMovement>();
-        movement.Follow(press);
+        movement.Follow(pointer);
         movement.onDragEnd = () => {
             copy.DestroyNow();
             if (dragObjCopy == copy) dragObjCopy = null;
@@ -72,8 +72,8 @@ public partial class PressDragButton : Button {
         };
         dragObjCopy = copy;
         copy.Active = true;
-        OnPointerUp(press);
-        DragCopies.HandOver(press, copy);
+        OnPointerUp(pointer);
+        DragCopies.HandOver(pointer, copy);
         onDragBegin.Tell(this);
     }
 }

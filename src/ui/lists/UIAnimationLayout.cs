@@ -102,9 +102,9 @@ public partial class UIAnimationLayout : Component, ILayoutControl, IRenewed {
 
     void ILayoutControl.Arrange(int axis) { if (axis == 0) SetLayoutHorizontal(); else SetLayoutVertical(); }
 
-    float Length(int axis) {
+    float Length(int along) {
         float sum = 0;
-        foreach (var child in childrenRTransform) sum += child.Size[axis] + spacing;
+        foreach (var child in childrenRTransform) sum += child.Size[along] + spacing;
         return sum;
     }
 

@@ -201,10 +201,10 @@ public sealed class DrawingTests : EngineTest {
         var sheet = new Texture2D(4, 2) { Filter = TextureFilter.Point };
         sheet.SetPixels([.. Enumerable.Range(0, 8).Select(i => i % 4 < 2 ? Colour.White : default)]);
         sheet.Upload();
-        var white = new Graphics.Sprite(sheet, new(0, 0, 2, 2), pivot: Vector2.Zero, pixelsPerUnit: 1);
+        var picture = new Graphics.Sprite(sheet, new(0, 0, 2, 2), pivot: Vector2.Zero, pixelsPerUnit: 1);
         SpriteRenderer Show(float x, float y, Colour colour, int order) {
             var r = new SceneObject().Add<SpriteRenderer>();
-            (r.Sprite, r.Colour, r.SortingOrder) = (white, colour, order);
+            (r.Sprite, r.Colour, r.SortingOrder) = (picture, colour, order);
             r.Transform.Position = new(x, y, 5);
             return r;
         }
@@ -216,7 +216,7 @@ public sealed class DrawingTests : EngineTest {
 
         SpriteMask Mask(float x, float y) {
             var mask = new SceneObject().Add<SpriteMask>();
-            (mask.Sprite, mask.HasRange, mask.BackOrder, mask.FrontOrder) = (white, true, 0, 1);
+            (mask.Sprite, mask.HasRange, mask.BackOrder, mask.FrontOrder) = (picture, true, 0, 1);
             mask.Transform.Position = new(x, y, 9);
             return mask;
         }

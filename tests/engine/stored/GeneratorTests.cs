@@ -109,6 +109,27 @@ public class BuildRuleTests {
         Assert.Equal(isRefused && !members.Contains("E?"), driver.RunGenerators(Sample("/home/room/Half.cs")).GetRunResult().Diagnostics.Length > 0);
     }
 
+    [Theory]
+    [InlineData("int speed; int M(int speed) => speed;", true)]
+    [InlineData("int speed; void M() { var speed = 1; foreach (int one in new int[speed]) { } }", true)]
+    [InlineData("int speed; int M(object o) => o is int speed ? speed : 0;", true)]
+    [InlineData("int speed; Func<int, int> M() => speed => speed;", true)]
+    [InlineData("int M(int shared) => shared;", true)]
+    [InlineData("int speed; A(int speed) { }", false)]
+    [InlineData("int speed; void M(int speed) => this.speed = speed;", false)]
+    [InlineData("static int speed; void M(int speed) => A.speed = speed;", false)]
+    [InlineData("int speed; static int M(int speed) => speed;", false)]
+    [InlineData("int speed; Func<int, int> M() => static speed => speed;", false)]
+    [InlineData("int speed; public override bool Equals(object speed) => true;", false)]
+    [InlineData("int M(int own) => own;", false)]
+    public void The_compiler_warns_of_names_that_hide_a_field(string members, bool isWarned) {
+        var compiled = CSharpCompilation.Create("sample",
+            [CSharpSyntaxTree.ParseText($"using System; class B {{ protected int shared; int own; }} class A : B {{ {members} }}")],
+            [MetadataReference.CreateFromFile(typeof(object).Assembly.Location)]);
+        var found = CSharpGeneratorDriver.Create(new HidingGenerator()).RunGenerators(compiled).GetRunResult().Diagnostics;
+        Assert.Equal(isWarned ? 1 : 0, found.Length);
+    }
+
     sealed class List(string path, string text = Storeys) : AdditionalText {
         public override string Path => path;
         public override SourceText GetText(CancellationToken cancelled = default) => SourceText.From(text);

@@ -29,7 +29,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
     List<string> outdated = [];
     HashSet<int> asShipped = [];
     PatchPipeline _pipeline = null!;
-    DownloadRun run = new(0, 0);
+    DownloadRun currentRun = new(0, 0);
     int signedBatches;                                  // at the head of the queue
     bool listIsComing;
 
@@ -74,14 +74,14 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     /// <summary>Takes the files that differ from what is installed, by the number of their name.</summary>
     public void SetPatchMetaInfo(PatchPipeline pipeline, Dictionary<int, PatchMeta> candidates) {
-        (_pipeline, _needDownloadMetas, run) = (pipeline, candidates, new(0, 0));
+        (_pipeline, _needDownloadMetas, currentRun) = (pipeline, candidates, new(0, 0));
         _pendingDownloadQueue.Clear();
     }
 
     /// <summary>Names patched files that have no place in the new version, and the numbers of files there that are as they were shipped.</summary>
     public void SetShippedFiles(List<string> outdated, HashSet<int> asShipped) => (this.outdated, this.asShipped) = (outdated, asShipped);
 
-    public ulong NeedDownloadSize() => run.Size - run.Downloaded;
+    public ulong NeedDownloadSize() => currentRun.Size - currentRun.Downloaded;
 
     /// <summary>-1 before anybody has looked.</summary>
     public int PatchFilesQueuedThisRun => _patchMetaThisTime?.Count ?? -1;
@@ -122,7 +122,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
             size += batch.BatchSize;
             files += batch.PatchMetas.Count;
         }
-        run = new(files, size);
+        currentRun = new(files, size);
         AssetLogger.ReleaseLog(string.Create(CultureInfo.InvariantCulture,
             $"[LauncherDownloader] 差异分析完成: 需要下载 {missing.Count} 个文件，总大小 {size / MiB:F2} MB，批次数: {_pendingDownloadQueue.Count}"));
         _pipeline.OnSetUpdateProgress(1, LauncherLanguage.Get("PATCH_ANALYZING_COMPLETE"),
@@ -147,7 +147,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     /// <summary>Fetches everything, and tells the pipeline when that fails. Nothing of it is still on its way when this has ended.</summary>
     public IEnumerator StartDownloadAllAssetBundle() {
-        var run = this.run;
+        var run = currentRun;
         AssetLogger.ReleaseLog("[LauncherDownloader] StartDownloadAllAssetBundle 开始");
         if (run.Files == 0) {
             AssetLogger.ReleaseLog("[LauncherDownloader] 没有需要下载的文件");
@@ -256,9 +256,9 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
 
     /// <summary>Shows how far the present attempt is. It ends with that, or when another one begins.</summary>
     public IEnumerator StartUpdateSimulationCoroutine() {
-        var run = this.run;
+        var run = currentRun;
         var progress = new DownloadProgress(_pipeline, run);
-        while (!run.IsOver && run.Error == null && run == this.run) {
+        while (!run.IsOver && run.Error == null && run == currentRun) {
             if (_pipeline.IsPipelineAbort()) {
                 AssetLogger.ReleaseLog("[LauncherDownloader] Pipeline中止，停止进度监控");
                 yield break;
@@ -270,7 +270,7 @@ public class LauncherDownloader : Singleton<LauncherDownloader> {
             yield return Wait.EndOfFrame;
             progress.Update();
         }
-        if (run.Error != null || run != this.run) yield break;
+        if (run.Error != null || run != currentRun) yield break;
         progress.Complete();
         AssetLogger.ReleaseLog("[LauncherDownloader] 下载完成");
     }

@@ -41,8 +41,8 @@ public sealed class MicroClient(MicroInvoker invoker, IMicroClientListener liste
         });
     }
 
-    internal void OnConnected(MicroGateHandler handler) {
-        Stub = handler.Stub;
+    internal void OnConnected(MicroGateHandler gate) {
+        Stub = gate.Stub;
         Listener.OnMicroConnected();
     }
 

@@ -15,13 +15,13 @@ static class KcpPoller {
     /// <summary>So many are asked for at once; the system call needs no array for them.</summary>
     const int GroupSize = 64;
 
-    static readonly List<KcpSocket> sockets = [];
+    static readonly List<KcpSocket> open = [];
     static readonly List<TaskCompletionSource> removals = [];
     static Thread? thread;
 
     public static void Add(KcpSocket socket) {
-        lock (sockets) {
-            sockets.Add(socket);
+        lock (open) {
+            open.Add(socket);
             if (thread != null) return;
             thread = new Thread(Run) { Name = "KestrixKcpPoll", IsBackground = true };
             thread.Start();
@@ -31,8 +31,8 @@ static class KcpPoller {
     /// <summary>Done when the thread has let go of the socket.</summary>
     public static Task Remove(KcpSocket socket) {
         var removed = new TaskCompletionSource(TaskCreationOptions.RunContinuationsAsynchronously);
-        lock (sockets) {
-            if (!sockets.Remove(socket)) return Task.CompletedTask;
+        lock (open) {
+            if (!open.Remove(socket)) return Task.CompletedTask;
             removals.Add(removed);
         }
         return removed.Task;
@@ -92,10 +92,10 @@ static class KcpPoller {
     /// <summary>False when there is nothing left to do; the next socket then starts a new thread.</summary>
     static bool TakeStock(List<KcpSocket> sockets) {
         sockets.Clear();
-        lock (KcpPoller.sockets) {
+        lock (open) {
             foreach (TaskCompletionSource removed in removals) removed.SetResult();
             removals.Clear();
-            sockets.AddRange(KcpPoller.sockets);
+            sockets.AddRange(open);
             if (sockets.Count == 0) thread = null;
         }
         return sockets.Count > 0;

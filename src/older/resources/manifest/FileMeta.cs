@@ -42,7 +42,7 @@ public sealed partial class FileMeta : IPool, IDisposable, IRenewed {
     public string GetRemoteCachePath() => _remoteCachePath ??= FileNames.Below(AppConst.RemotePath, GetLongName());
 
     /// <summary>Lies under another name while it comes.</summary>
-    internal void ComeAs(string name) => _remoteCachePath = FileNames.Below(AppConst.RemotePath, name);
+    internal void ComeAs(string file) => _remoteCachePath = FileNames.Below(AppConst.RemotePath, file);
 
     public void SetLocalPathPrefix(string pathPrefix) => m_prefixPath = pathPrefix;
     public void SetLocalPersistPath(string path) => _localPersistPath = path;

@@ -44,7 +44,7 @@ public sealed partial class HarboursShowcase : Component {
     LoginInfo? boat;
     Rect place = new(24, Math.Max(Screen.Height, 720) - 240, 420, 0);
     double since;
-    float other, load, course;
+    float apart, load, course;
     FrameworkUse? framework;
 
     protected override void OnStart() {
@@ -110,11 +110,11 @@ public sealed partial class HarboursShowcase : Component {
         bool isSame = OnHost is not { } there || there.Id != ferry.Id || !there.IsClientReady()
             || (there.Flag, there.Trips, there.Visits.Count, there.GetComponentByClass<FerryHold>()!.Crates)
                 == (ferry.Flag, ferry.Trips, ferry.Visits?.Count ?? -1, ferry.Hold.Crates);
-        other = isSame ? 0 : other + Time.Delta;
-        if (other > PatienceSeconds) {
+        apart = isSame ? 0 : apart + Time.Delta;
+        if (apart > PatienceSeconds) {
             Engine.Log.Error($"The boat on the client isn't what its host has: {ferry.Flag}, {ferry.Trips} trips, "
                 + $"{ferry.Visits?.Count} quays, {ferry.Hold.Crates} crates");
-            other = 0;
+            apart = 0;
         }
     }
 

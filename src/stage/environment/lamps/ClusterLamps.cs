@@ -53,12 +53,12 @@ public sealed partial class ClusterLamps : Component {
         clusters.SetShaderParameters();
     }
 
-    void Begin(ComputeProgram program) {
+    void Begin(ComputeProgram compute) {
         if (lamps.Count == 0) foreach (var lamp in SceneObject.GetAllBelow<Light>()) {
             lamps.Add((lamp, lamp.Intensity));
             lit.Add(lamp);
         }
-        clusters = new(program, program);
+        clusters = new(compute, compute);
         clusters.ClusterGenerate(new Bounds(Transform.Position, size / 2));
     }
 }

@@ -192,7 +192,7 @@ public sealed class RD_GhostCom : RD_BaseCom {
     }
 
     void CountRemoved() {
-        foreach (var (uid, kind) in m_kTempRemoveList) if (!m_kCopyDatas.Exists(copy => copy.uid == uid)) counts[(int)kind]--;
+        foreach (var (uid, removed) in m_kTempRemoveList) if (!m_kCopyDatas.Exists(copy => copy.uid == uid)) counts[(int)removed]--;
         m_kTempRemoveList.Clear();
     }
 

@@ -87,7 +87,7 @@ public sealed partial class RD_Renderer {
             int path = _getLODIndex(level);
             if (!IsThere(meshes, path)) continue;
             bool isWhole = true;
-            foreach (var textures in m_kData.texturePartPath) isWhole &= !textures.needMainTexture || IsThere(textures.textureLODPath, path);
+            foreach (var part in m_kData.texturePartPath) isWhole &= !part.needMainTexture || IsThere(part.textureLODPath, path);
             if (!isWhole) continue;
             actual = level;
             return path;
@@ -166,9 +166,9 @@ public sealed partial class RD_Renderer {
     }
 
     // Hair is where a missing texture is noticed last: the log follows it.
-    void TellHair(string step, int slot, string? path, Texture2D? loaded = null) {
+    void TellHair(string step, int slot, string? path, Texture2D? texture = null) {
         if (!Is(RoleModelPartType.Hair) || slot >= m_kMaterials.Count) return;
-        string size = loaded == null ? "" : $" size={loaded.Width}x{loaded.Height}";
+        string size = texture == null ? "" : $" size={texture.Width}x{texture.Height}";
         string place = $"lod={m_kLODLevel} materialIndex={slot} material={m_kMaterials[slot].Name}";
         Log.Info($"[RecoveryHairTexture][{step}] {Name} {place} path={path ?? "<null>"}{size}");
     }
@@ -182,7 +182,7 @@ public sealed partial class RD_Renderer {
 
     void SetMesh(Mesh? mesh) {
         if (GetRenderer() is SkinnedRenderer skinned) skinned.Mesh = mesh;
-        else if (GetMeshFilter() is { } plain) plain.Mesh = mesh;
+        else if (GetMeshFilter() is { } filter) filter.Mesh = mesh;
     }
 
     void CancelLoads() {
@@ -249,7 +249,7 @@ public sealed partial class RD_Renderer {
 
     DOTSAnimator? NewAnimator() {
         bool hasSkeleton = DOTSAnimationManagerSettings.Instance.EnableCustom3 && m_kData is { IsHasSkeletonBytes: true };
-        return hasSkeleton && GetRenderer() is MeshRenderer plain ? new(plain, Name) : null;
+        return hasSkeleton && GetRenderer() is MeshRenderer renderer ? new(renderer, Name) : null;
     }
 
     public bool TryGetCurrentLODDotsSkeletonName(int path, out string name) {

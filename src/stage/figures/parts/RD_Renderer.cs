@@ -63,7 +63,7 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart, 
     /// <summary>Nothing that was loaded for it stays.</summary>
     public void OnReleaseToPool() {
         ReleaseAttachedGfxs();
-        foreach (var textures in AllEffectTextures) textures.Close();
+        foreach (var effect in AllEffectTextures) effect.Close();
         OutlineRendererRegistry.Instance.Unregister(GetRenderer());
         if (GetRenderer() is { } shown) shown.Enabled = false;
         SetMesh(null);
@@ -76,7 +76,7 @@ public sealed partial class RD_Renderer : Component, IPoolObject, IDisplayPart, 
 
     protected override void OnDestroyed() {
         UnloadAll();
-        foreach (var textures in AllEffectTextures) textures.Close();
+        foreach (var effect in AllEffectTextures) effect.Close();
         OutlineRendererRegistry.Instance.Unregister(GetRenderer());
         _destroyMaterials();
     }

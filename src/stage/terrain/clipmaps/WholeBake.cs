@@ -116,14 +116,14 @@ sealed class WholeBake : IDisposable {
     }
 
     // The layers of an atlas, each alone: so they repeat by themselves, and take one look.
-    static TextureArray Apart(Texture atlas, int count) {
-        var layers = new TextureArray(atlas.Width / AtlasRow, atlas.Height / AtlasRow, count, atlas.Format, mips: true, linear: true) {
+    static TextureArray Apart(Texture whole, int count) {
+        var layers = new TextureArray(whole.Width / AtlasRow, whole.Height / AtlasRow, count, whole.Format, mips: true, linear: true) {
             Name = "Ground apart", Filter = TextureFilter.Trilinear, Wrap = TextureWrap.Repeat
         };
-        for (int mip = 0; mip < Math.Min(layers.MipCount, atlas.MipCount); mip++) {
+        for (int mip = 0; mip < Math.Min(layers.MipCount, whole.MipCount); mip++) {
             int side = Math.Max(1, layers.Width >> mip);
             for (int i = 0; i < count; i++)
-                CommandList.Now.Copy(atlas, new(i % AtlasRow * side, i / AtlasRow * side, side, side), layers, 0, 0, mip, targetMip: mip, targetLayer: i);
+                CommandList.Now.Copy(whole, new(i % AtlasRow * side, i / AtlasRow * side, side, side), layers, 0, 0, mip, targetMip: mip, targetLayer: i);
         }
         return layers;
     }

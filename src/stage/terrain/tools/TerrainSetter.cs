@@ -54,16 +54,16 @@ public sealed partial class TerrainSetter : Component {
         SetMaterialProp(material);
     }
 
-    void SetMaterialProp(Material material) {
-        material.SetFloats(_TilingXID, [.. uvScale.Select(static uv => uv.X)]);
-        material.SetFloats(_TilingYID, [.. uvScale.Select(static uv => uv.Y)]);
-        material.SetFloats(_OffsetXID, [.. uvScale.Select(static uv => uv.Z)]);
-        material.SetFloats(_OffsetYID, [.. uvScale.Select(static uv => uv.W)]);
+    void SetMaterialProp(Material own) {
+        own.SetFloats(_TilingXID, [.. uvScale.Select(static uv => uv.X)]);
+        own.SetFloats(_TilingYID, [.. uvScale.Select(static uv => uv.Y)]);
+        own.SetFloats(_OffsetXID, [.. uvScale.Select(static uv => uv.Z)]);
+        own.SetFloats(_OffsetYID, [.. uvScale.Select(static uv => uv.W)]);
         new LayerLook {
             Tint = color, Metallic = metallic, Smoothness = smoothness, Specular = specular, HasMask = hasMask,
             HeightWeight = heightWeight, HeightAOStart = heightAOStart, HeightAOEnd = heightAOEnd,
             NormalPower = normalPower, NormalScale = normalScale, OpacityIsDensity = useOpacityAsDensityParam
-        }.PutOn(material);
+        }.PutOn(own);
     }
 
     public void ReleaseTexture2DArray() {

@@ -14,11 +14,11 @@ public sealed class TextLayoutTests : EngineTest {
     }
 
     // Each run of one look as its marks and its letters.
-    static string Describe(TextLayout layout) {
+    static string Describe(TextLayout text) {
         var said = new StringBuilder();
         string last = "";
-        foreach (var letter in layout.Letters) {
-            var look = layout.Looks[letter.Look];
+        foreach (var letter in text.Letters) {
+            var look = text.Looks[letter.Look];
             string marks = "";
             if ((look.Style & FontStyle.Bold) != 0) marks += 'b';
             if ((look.Style & FontStyle.Italic) != 0) marks += 'i';

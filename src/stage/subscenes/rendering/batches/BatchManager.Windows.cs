@@ -54,8 +54,8 @@ public sealed unsafe partial class BatchManager {
         if (!last.Empty) _graphicsBufferAllocator.Release(last);
     }
 
-    HeapBlock Allocate(BatchInfo* batch, int instances) =>
-        _graphicsBufferAllocator.Allocate((ulong)instances * (ulong)batch->ShaderMetaData->Size, (uint)ConstantBufferOffsetAlignment);
+    HeapBlock Allocate(BatchInfo* batch, int count) =>
+        _graphicsBufferAllocator.Allocate((ulong)count * (ulong)batch->ShaderMetaData->Size, (uint)ConstantBufferOffsetAlignment);
 
     // Where the array of a value begins.
     static int Place(HeapBlock window, int size, int offset) => (int)window.begin + (int)window.Length / size * offset;
