@@ -183,8 +183,7 @@ local parts <const> = {
 
 function menu.onStart()
     isPlaying = true
-    menu.back = "pause"                                 -- the title has gone
-    menu.hide()
+    menu.leaveTitle()
     if hero.titled then arrival.cut(eye.greet) else eye.greet() end        -- she is elsewhere, and those round her come first
     if arrival.isDue() then tell(lessons.begin) else lessons.begin() end
 end

@@ -1,52 +1,82 @@
 -- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
 --     account.follow(function(info) … end)      calls with each sign-in, also one that another script has begun: isSuccess, name
---     account.say("…", 1)               a line at the foot of the picture, beside her, perhaps after some seconds;
---                                       account.above, from 0 to 1, lifts it over something that stands there
+--     account.say("…", 1)               a line at the foot of the picture, beside her, perhaps after some seconds
+--     account.lift(1)                   it stands higher, over something that has come there; 0: as low as ever
 local ui, words, windows, eye = require "bay.ui", require "bay.words", require "bay.windows", require "bay.eye"
 local safely = require "safely"
 
-local account = { name = "", above = 0 }                -- isOut: the town doesn't let her in
-local guest <const>, publisher <const>, wrong <const>, crowded <const> = 3, 32, 401, 503
+local account = { name = "" }
+
+-- Numbers of the program: ways to sign in, and how that can end.
+local guest <const> = 3
+local publisher <const> = 32
+local wordsForWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
 local givenUp <const> = 2                               -- she didn't want to sign in after all
-local accountWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
-local canvas, menu, start                               -- start: what happens when she is in
-local line, plate, plateText, plateTime                 -- the line on the title; words that go by themselves
-local stays <const>, plateStays = 5, 5                  -- seconds
-local isOfGame                                          -- they go at once when a menu covers the game
-local isDoubted = false
+local wrongName <const> = 401                           -- or password
+local crowded <const> = 503
+
+local canvas
+local menu                                              -- what "bay.menu" lets this do with its pages
+local goAshore                                          -- what happens when she is in
+local isOut = false                                     -- the town doesn't let her in …
+local isDoubted = false                                 -- … since it doesn't take her sign-in any more
+local followers = {}
 local open
 
--- ---- words
+-- ---- the line on the title that says who plays ----
+
+local line
 
 local function refresh()
-    if line and line:alive() then words.follow(line, line.key or function(label) label.text = account.status() end) end
+    if line and line:alive() then words.follow(line, function(label) label.text = account.status() end) end
 end
 
--- Whether the town has refused whoever is signed in.
-function account.doubt(isOld)
-    if isOld == isDoubted then return end
-    isDoubted = isOld
+-- Whether the town keeps her out, and whether that is because of her sign-in.
+function account.setOut(isNowOut, isNowDoubted)
+    isOut = isNowOut
+    if isNowDoubted == isDoubted then return end
+    isDoubted = isNowDoubted
     refresh()
 end
 
--- One line for the title.
 function account.status()
     if not AccountDesk.IsOpen then return WorldServer.Address and words.noAccount or words.alone end
     if account.isAsking then return words.asking end
-    return account.name ~= "" and (isDoubted and words.oldSignIn or words.signedIn):format(account.name) or words.nobody
+    if account.name == "" then return words.nobody end
+    return (isDoubted and words.oldSignIn or words.signedIn):format(account.name)
+end
+
+function account.line(above, y)
+    line = ui.label(above, 20, 40, y, 368, ui.quiet)
+    refresh()
+end
+
+-- ---- words that go by themselves ----
+
+local secondsToRead <const> = 5
+local plate
+local plateText
+local plateSeconds = secondsToRead                      -- how long they stay
+local untilGone                                         -- seconds; more than that until they come
+local isOfGame                                          -- they go at once when a menu covers the game
+local lifted = 0
+
+function account.lift(part) lifted = part end
+
+local function buildPlate()
+    plate = ui.plate(ui.canvas("Word", ui.told, ui.phone).transform, 0, -128, 640, 64, ui.slate, { ui.phone and 0.5 or 1, 0 })
+    plate.pointerTarget = false
+    plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
 end
 
 function account.say(text, wait, seconds)
     if text == "" then return end
-    if not plate then
-        plate = ui.plate(ui.canvas("Word", ui.told, ui.phone).transform, 0, -128, 640, 64, ui.slate, { ui.phone and 0.5 or 1, 0 })
-        plate.pointerTarget = false
-        plateText = ui.label(plate.transform, 26, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 })
-    end
-    plateText.text, plateStays, isOfGame = text, seconds or stays, not windows.isWhole()
-    plateTime = plateStays + (wait or 0)
-    plate.transform.size = { plateText:measure(text, 1200).x + 64, 64 }
-    plateText.rect.size = { plateText:measure(text, 1200).x + 8, 36 }
+    if not plate then buildPlate() end
+    plateText.text, isOfGame = text, not windows.isWhole()
+    plateSeconds = seconds or secondsToRead
+    untilGone = plateSeconds + (wait or 0)
+    local width = plateText:measure(text, 1200).x
+    plate.transform.size, plateText.rect.size = { width + 64, 64 }, { width + 8, 36 }
     plate.sceneObject.active = not wait
 end
 
@@ -54,22 +84,25 @@ end
 function account.top(x, sign)
     if not plate or not plate.sceneObject.active then return 0 end
     local rect, scale = plate.transform, plate.transform.worldScale.x
-    local left, half = rect.position.x - rect.pivot.x * rect.size.x * scale, sign.size.x * sign.worldScale.x / 2
-    return x + half > left and x - half < left + rect.size.x * scale and rect.position.y + (rect.size.y + 8) * scale or 0
+    local left = rect.position.x - rect.pivot.x * rect.size.x * scale
+    local right = left + rect.size.x * scale
+    local half = sign.size.x * sign.worldScale.x / 2
+    if x + half <= left or x - half >= right then return 0 end
+    return rect.position.y + (rect.size.y + 8) * scale
 end
 
 function account.update(delta)
-    if not plateTime then return end
-    plateTime = isOfGame and windows.isWhole() and 0 or plateTime - delta
+    if not untilGone then return end
+    untilGone = isOfGame and windows.isWhole() and 0 or untilGone - delta
     local wide = plate.canvas.transform.size.x
     local room = math.max(0, wide - plate.transform.size.x) / 2
-    local beside = math.max(-room, math.min(room, (eye.freeMiddle - 0.5) * wide))         -- windows, if it fits there
-    plate.transform.anchoredPosition = { ui.phone and beside or -24, 48 + 80 * account.above }       -- in the middle it hides legs, in the corner thumbs
-    plate.sceneObject.active = plateTime > 0 and plateTime <= plateStays
-    if plateTime <= 0 then plateTime = nil end
+    local beside = math.max(-room, math.min(room, (eye.freeMiddle - 0.5) * wide))     -- windows, if it fits there
+    plate.transform.anchoredPosition = { ui.phone and beside or -24, 48 + 80 * lifted }     -- in the middle it hides legs, in the corner thumbs
+    plate.sceneObject.active = untilGone > 0 and untilGone <= plateSeconds
+    if untilGone <= 0 then untilGone = nil end
 end
 
--- ---- sheets
+-- ---- sheets ----
 
 -- A panel of lines and buttons, one below the other. Without a way back it stays until something else comes.
 local function sheet(title, height, fill, leave)
@@ -79,7 +112,10 @@ local function sheet(title, height, fill, leave)
     menu.showSheet(page.sceneObject, leave)
 end
 
-local function back() menu.back(); refresh() end
+local function back()
+    menu.back()
+    refresh()
+end
 
 local function cancel()
     menu.back()
@@ -93,7 +129,7 @@ local function paragraph(above, text, y, height)
     label.rect.size = { 464, height }
 end
 
--- The last button leads back, unless it stays.
+-- A text, and buttons with a word and what they do. The last one leads back, unless the sheet needs an answer.
 local function tell(text, buttons, needsAnswer)
     sheet("account", 304 + #buttons * 72, function(above)
         paragraph(above, text, 112, 144)
@@ -101,7 +137,10 @@ local function tell(text, buttons, needsAnswer)
     end, not needsAnswer and buttons[#buttons][2])
 end
 
-local screens, early = {}, nil                          -- what was asked before there was a place for it
+-- ---- what the publisher asks and tells ----
+
+local screens = {}
+local early                                             -- what was asked before there was a place for it
 
 local function askAgreement(text)
     sheet("agreement", 560, function(above)
@@ -126,17 +165,21 @@ function screens.realName()
 end
 
 -- A sign-in that waited for this goes on.
-function screens.agreed() if account.isAsking and not start then tell(words.asking, { { "cancel", cancel } }) else back() end end
+function screens.agreed()
+    if account.isAsking and not goAshore then tell(words.asking, { { "cancel", cancel } }) else back() end
+end
+
 function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }, true) end
 function screens.refused(text) account.say(text ~= "" and text or words.refused) end
 function screens.noBrowser() account.say(words.noBrowser) end
 screens.message, screens.remaining = account.say, account.say
 
--- ---- signing in
+-- ---- signing in ----
 
-local function ask(how, go)
+-- What follows a success, besides a word: goNext, or back to where she was.
+local function ask(how, goNext)
     AccountDesk.Cancel()                                -- also what another script has begun: its end would pass for our answer
-    account.isAsking, start = true, go
+    account.isAsking, goAshore = true, goNext
     refresh()
     how(QorvSDKUtil.Instance)
 end
@@ -148,7 +191,8 @@ local function byName()
         local name, password = ui.field(above, "nameHint", 48, 224, 464), ui.field(above, "passwordHint", 48, 296, 464)
         name.limit, password.isPassword = 24, true
         ui.button(above, "signIn", 48, 392, 464, function()
-            if name.text ~= "" and password.text ~= "" then ask(function(platform) platform:StartAccountLogin(name.text, password.text) end) end
+            if name.text == "" or password.text == "" then return end
+            ask(function(platform) platform:StartAccountLogin(name.text, password.text) end)
         end, true)
         ui.button(above, "back", 48, 464, 464, open)
     end, cancel)
@@ -161,27 +205,40 @@ function account.play(go)
     ask(function(platform) platform:StartLogin(guest, true) end, go)
 end
 
+function account.follow(call) followers[#followers + 1] = call end
+
+local function signOut() QorvSDKUtil.Instance:StartLogout() end
+
+local function tellSuccess(name, go)
+    if go then go() else back() end
+    account.say((go and not isOut and words.welcome or words.signedIn):format(name))
+end
+
+local function tellFailure(code, go)
+    if code == givenUp then
+        back()
+    elseif go and code == wrongName then
+        tell(words.otherPassword, { { "byName", byName }, { "signOut", signOut }, { "back", back } })
+    elseif go then
+        tell(words.noOffice, { { "goAlone", go }, { "back", back } })
+    elseif code == wrongName then
+        tell(words.wrongName, { { "back", byName } })
+    elseif code == crowded then
+        tell(words.crowded, { { "back", byName } })
+    else
+        tell(words.refused, { { "back", back } })
+    end
+end
+
 -- The platform's services tell the functions of this table how things ended.
 GameLogic = GameLogic or {}
 
-local followers = {}
-function account.follow(call) followers[#followers + 1] = call end
-
 function GameLogic.LoginCallBack(info)
-    local go, isOurs = start, account.isAsking
-    start, account.isAsking = nil, false
+    local go, isOurs = goAshore, account.isAsking
+    goAshore, account.isAsking = nil, false
     if info.isSuccess then account.name = info.name end
-    if not isOurs then                                  -- the script that asked says what follows
-    elseif info.isSuccess then
-        if go then go() else back() end
-        account.say((go and not account.isOut and words.welcome or words.signedIn):format(info.name))
-    elseif info.code == givenUp then back()
-    elseif go and info.code == wrong then
-        tell(words.otherPassword, { { "byName", byName }, { "signOut", function() QorvSDKUtil.Instance:StartLogout() end }, { "back", back } })
-    elseif go then tell(words.noOffice, { { "goAlone", go }, { "back", back } })
-    else
-        local why = info.code == wrong and words.wrongName or info.code == crowded and words.crowded
-        tell(why or words.refused, { { "back", why and byName or back } })
+    if isOurs then                                      -- else the script that asked says what follows
+        if info.isSuccess then tellSuccess(info.name, go) else tellFailure(info.code, go) end
     end
     refresh()
     for _, call in ipairs(followers) do safely(call, info) end
@@ -204,41 +261,47 @@ function GameLogic.AccountScreen(what, text)
     elseif screens[what] then screens[what](text) end
 end
 
--- ---- the panel
+-- ---- the panel ----
 
-local function ways(label, list)
+-- In which ways she can sign in as this player, by their numbers.
+local function tellWays(label, ways)
     local names = {}
-    for i = 1, list and #list or 0 do names[#names + 1] = words[accountWays[list[i]] or "wayOther"] end
+    for i = 1, ways and #ways or 0 do names[i] = words[wordsForWays[ways[i]] or "wayOther"] end
     label.text = #names > 0 and words.ways:format(table.concat(names, ", ")) or ""
+end
+
+-- Those who were signed in before.
+local function findOthers()
+    local others, most = {}, canvas.referenceSize.y < 800 and 1 or 3    -- a phone has less room
+    for _, player in ipairs(QorvSDKUtil.Instance:GetHistoryAccount(5)) do
+        if player.name ~= account.name and player.token ~= "" and #others < most then others[#others + 1] = player end
+    end
+    return others
 end
 
 -- Who is signed in, who was, and all that can be done about it.
 function open()
-    local others, most = {}, canvas.referenceSize.y < 800 and 1 or 3        -- a phone has less room
-    for _, one in ipairs(QorvSDKUtil.Instance:GetHistoryAccount(5)) do
-        if one.name ~= account.name and one.token ~= "" and #others < most then others[#others + 1] = one end
-    end
-    local isIn = account.name ~= ""
+    local others, isIn = findOthers(), account.name ~= ""
     sheet("account", 296 + (#others + (isIn and 4 or 1)) * 64, function(above)
         ui.label(above, 24, 48, 96, 464, ui.accent).text = account.status()
-        local bound, y = ui.label(above, 20, 48, 132, 464, ui.quiet), 176
+        local waysLabel, y = ui.label(above, 20, 48, 132, 464, ui.quiet), 176
         local function button(key, action, isFirst)
             ui.button(above, key, 48, y, 464, action, isFirst)
             y = y + 64
         end
         button("byName", byName, not isIn)
-        for _, one in ipairs(others) do
-            button(function(label) label.text = words.switch:format(one.name) end, function()
-                ask(function(platform) platform:LoginWithToken(one.token) end)
+        for _, player in ipairs(others) do
+            button(function(label) label.text = words.switch:format(player.name) end, function()
+                ask(function(platform) platform:LoginWithToken(player.token) end)
             end)
         end
         if isIn then
-            QorvSDKUtil.Instance:GetAccountBindChannel(function(told) if bound:alive() then ways(bound, told.bindedChannels) end end)
+            QorvSDKUtil.Instance:GetAccountBindChannel(function(told) if waysLabel:alive() then tellWays(waysLabel, told.bindedChannels) end end)
             button("bind", function()
                 tell(words.inBrowser, { { "cancel", cancel } })
                 QorvSDKUtil.Instance:BindAccount(publisher)
             end)
-            button("signOut", function() QorvSDKUtil.Instance:StartLogout() end)
+            button("signOut", signOut)
             button("closeAccount", AccountDesk.CloseAccount)
         end
         y = y + 16
@@ -252,15 +315,12 @@ function account.init(itsCanvas, itsMenu)
 end
 
 -- Only now, since they were away when the game began.
-function account.opened() account.name = AccountDesk.PlayerName; refresh() end
+function account.opened()
+    account.name = AccountDesk.PlayerName
+    refresh()
+end
 
 -- Once the title stands.
 function account.ready() if early then early() end end
-
--- The line on the title that says who plays.
-function account.line(above, y)
-    line = ui.label(above, 20, 40, y, 368, ui.quiet)
-    refresh()
-end
 
 return account

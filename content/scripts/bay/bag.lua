@@ -3,17 +3,28 @@ local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", r
 local windows, deeds, account = require "bay.windows", require "bay.deeds", require "bay.account"
 
 local bag = {}
-local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }
-local step <const> = 120                                -- from one thing to the next
-local uncounted <const>, counted <const> = 1, 2         -- what "packed" says of a player: older games only noted that she had got something
-local things, shown, cells, tabs, chosen, kind = {}, {}, {}, {}, nil, 1
-local window, parts, grid, taste = nil, nil, nil, nil
-local fresh <const> = { Cup = true, Bun = true, Bread = true, Bottle = true }       -- food that one has at once, by its picture
+local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }  -- the tabs
+local isFresh <const> = { Cup = true, Bun = true, Bread = true, Bottle = true }     -- food that one has at once, by its picture
+local cellSize <const> = 120                            -- units from one thing to the next
+-- What "packed" says of a player: older games only noted that she had got something.
+local packedUncounted <const> = 1
+local packedCounted <const> = 2
+
+local things = {}                                       -- all that there are
+local window
+local parts
+local grid
+local tasteButton
+local tabs = {}
+local cells = {}                                        -- what is seen of the grid, by their slots
+local kind = 1                                          -- number of the chosen tab
+local shown = {}                                        -- the things that it has
+local chosen                                            -- number of one of them
 
 -- ---- the things ----
 
--- By their names; those from the beach are drawn elsewhere.
-local function pictures()
+-- All pictures by their names; those from the beach are drawn elsewhere.
+local function loadPictures()
     local all = {}
     for _, bundle in ipairs(Bundle.all) do
         for _, file in ipairs { "ui/things", "people/finds" } do
@@ -24,12 +35,12 @@ local function pictures()
 end
 
 local function read()
-    local lastKind, drawn = nil, pictures()
+    local lastKind, drawn = nil, loadPictures()
     for _, row in ipairs(Asset.rows "ui/things") do
         lastKind = row.kind or lastKind
         local picture, colour = (row.thing or ""):match "^(%a+)(#?%x*)$"
-        local own = (row.thing or ""):gsub("#", "")
-        if colour ~= "" and drawn[own] then picture, colour = own, "" end     -- one that was drawn in its colour
+        local inItsColour = (row.thing or ""):gsub("#", "")
+        if colour ~= "" and drawn[inItsColour] then picture, colour = inItsColour, "" end
         if drawn[picture] then
             things[#things + 1] = {
                 key = row.thing, kind = lastKind, first = row.first, names = row.name, texts = row.text,
@@ -76,7 +87,7 @@ function bag.pack()
         if not thing.shell and thing.first ~= count(thing) then bag.add(thing.key, thing.first - count(thing)) end
     end
     bag.add("Packed", 1 - deeds.has "Packed")
-    deeds.set("packed", counted)
+    deeds.set("packed", packedCounted)
 end
 
 -- A newcomer gets what one arrives with, on top of what she has found by then. How often she got it is noted like a thing, since numbers of things add up:
@@ -87,7 +98,7 @@ local function welcome()
         if not thing.shell and thing.first > 0 then bag.add(thing.key, math.max(missing * thing.first, -count(thing))) end
     end
     bag.add("Packed", missing)
-    deeds.set("packed", counted)
+    deeds.set("packed", packedCounted)
 end
 
 -- What she had found before towns kept it comes along, once.
@@ -110,19 +121,25 @@ end
 
 -- ---- what is seen ----
 
-local function picture(image, thing)
+local function showPicture(image, thing)
     if thing.shell then return shells.show(image, thing.shell) end
     shells.hide(image)
     image.sprite, image.colour = thing.picture, thing.colour
 end
 
+-- Whether she can have it at once, and nobody misses it.
+local function canTaste(thing)
+    return thing.kind == "food" and isFresh[thing.key:match "^%a+"] == true and not bag.isMissed(thing.key)
+end
+
+-- All about the chosen thing.
 local function tell()
     local thing, language = shown[chosen], words.number()
     parts:GetImage(0).sceneObject.active = thing ~= nil
-    taste.sceneObject.active = thing ~= nil and thing.kind == "food" and fresh[thing.key:match "^%a+"] and not bag.isMissed(thing.key) or false
+    tasteButton.sceneObject.active = thing ~= nil and canTaste(thing)
     for i = 0, 2 do parts:GetTmpText(i).text = "" end
     if not thing then return end
-    picture(parts:GetImage(0), thing)
+    showPicture(parts:GetImage(0), thing)
     parts:GetTmpText(0).text = thing.names[language]
     parts:GetTmpText(1).text = words.owned:format(count(thing))
     parts:GetTmpText(2).text = thing.texts[language]
@@ -136,27 +153,34 @@ local function choose(number)
     tell()
 end
 
-local function fill(slot, item)
-    local cell, thing = cells[slot], shown[item + 1]
-    cell.item = item + 1
-    picture(cell.picture, thing)
+-- The grid asks for these three. It counts from 0.
+local function fillCell(slot, item)
+    local cell, number = cells[slot], item + 1
+    local thing = shown[number]
+    cell.number = number
+    showPicture(cell.picture, thing)
     cell.count.text = count(thing) > 1 and tostring(count(thing)) or ""
-    cell.frame.sceneObject.active = item + 1 == chosen
+    cell.frame.sceneObject.active = number == chosen
 end
 
-local function make(first, last)
+local function makeCells(first, last)
     local template = Asset.load("ui/bag-cell", ObjectTemplate)
     for slot = first - 1, last - 1 do
-        local one = template:instantiate(grid.transform):get(UIContainer)
-        local cell = { object = one.sceneObject, picture = one:GetImage(0), frame = one:GetImage(1), count = one:GetTmpText(0) }
-        one:GetButton(0).clicked:add(function() sounds.click(); choose(cell.item) end)
+        local cellParts = template:instantiate(grid.transform):get(UIContainer)
+        local cell = {
+            object = cellParts.sceneObject, picture = cellParts:GetImage(0), frame = cellParts:GetImage(1), count = cellParts:GetTmpText(0),
+        }
+        cellParts:GetButton(0).clicked:add(function()
+            sounds.click()
+            choose(cell.number)
+        end)
         cells[slot] = cell
-        grid:SetChild(slot, one.transform)
+        grid:SetChild(slot, cellParts.transform)
     end
     grid:Active()
 end
 
-local function drop(first, last)
+local function dropCells(first, last)
     for slot = first, last do
         shells.hide(cells[slot].picture)
         cells[slot].object:destroy()
@@ -164,14 +188,16 @@ local function drop(first, last)
     end
 end
 
--- The drawer of shells has a tab of its own once she has looked into it.
+-- The first tab has all but the shells. Those have one of their own once she has looked into their drawer.
 local function show(number)
-    local most = deeds.get "shells" > 0 and #kinds or #kinds - 1
-    kind, shown, chosen = (number - 1) % most + 1, {}, nil
+    local hasShells = deeds.get "shells" > 0
+    local tabCount = hasShells and #kinds or #kinds - 1
+    kind, shown, chosen = (number - 1) % tabCount + 1, {}, nil
     for _, thing in ipairs(things) do
-        if (kind == 1 and not thing.shell or thing.kind == kinds[kind]) and count(thing) > 0 then shown[#shown + 1] = thing end
+        local isOfKind = kind == 1 and not thing.shell or thing.kind == kinds[kind]
+        if isOfKind and count(thing) > 0 then shown[#shown + 1] = thing end
     end
-    tabs[#kinds].button.sceneObject.active = most == #kinds
+    tabs[#kinds].button.sceneObject.active = hasShells
     for i, tab in ipairs(tabs) do ui.mark(tab.button, tab.label, i == kind) end
     grid:ResetScrollRectPosition()
     if grid.ItemCount == #shown then grid:Refresh() else grid.ItemCount = #shown end
@@ -180,7 +206,7 @@ end
 
 -- Something has come or gone, perhaps while it is open.
 local function refresh()
-    if deeds.isKnown and deeds.get "packed" ~= uncounted and deeds.has "Packed" ~= 1 then
+    if deeds.isKnown and deeds.get "packed" ~= packedUncounted and deeds.has "Packed" ~= 1 then
         welcome()
         bringFormer()
     end
@@ -190,40 +216,59 @@ local function refresh()
     for number, thing in ipairs(shown) do if thing == before then choose(number) end end
 end
 
+local function taste()
+    local thing = shown[chosen]
+    window.close()
+    bag.add(thing.key, -1)
+    bag.onTaste(thing.key)
+    account.say(words.tasted:format(thing.names[words.number()]), 2)
+end
+
 local function build(inside)
     parts = Asset.load("ui/bag", ObjectTemplate):instantiate(inside):get(UIContainer)
     grid = parts:GetLoopGridLayout(0)
-    grid.CreateChildCallback, grid.DeleteChildCallback, grid.UpdateChildCallback = make, drop, fill
+    grid.CreateChildCallback, grid.DeleteChildCallback, grid.UpdateChildCallback = makeCells, dropCells, fillCell
     for i, name in ipairs(kinds) do
         local button = ui.button(parts:GetRectTransform(0), name, (i - 1) * 144, 0, 136, function() show(i) end)
         button.transform.size = { 136, 48 }
         tabs[i] = { button = button, label = button.sceneObject:getBelow(Label) }
         tabs[i].label.fontSize = 20
     end
-    taste = ui.button(parts:GetTmpText(2).transform.parent, "taste", 0, 0, 0, function()
-        local thing = shown[chosen]
-        window.close()
-        bag.add(thing.key, -1)
-        bag.onTaste(thing.key)
-        account.say(words.tasted:format(thing.names[words.number()]), 2)
-    end)
-    ui.pin(taste, 0, 0, 248, 48, { 0, 0 })
+    tasteButton = ui.button(parts:GetTmpText(2).transform.parent, "taste", 0, 0, 0, taste)
+    ui.pin(tasteButton, 0, 0, 248, 48, { 0, 0 })
     words.follow(parts, function() if chosen then tell() end end)
 end
 
 -- ---- keys and pad ----
 
--- The chosen one is moved into view.
-local function see(columns)
-    local top, content, view = (chosen - 1) // columns * step, grid.transform, grid.transform.parent.size.y
-    local at = content.anchoredPosition.y
-    if top < at then content.anchoredPosition = { 0, top } elseif top + step > at + view then content.anchoredPosition = { 0, top + step - view } end
+local function scrollToChosen(columns)
+    local content, viewHeight = grid.transform, grid.transform.parent.size.y
+    local top = (chosen - 1) // columns * cellSize      -- of the chosen one
+    local bottom, scrolled = top + cellSize, content.anchoredPosition.y
+    if top < scrolled then
+        content.anchoredPosition = { 0, top }
+    elseif bottom > scrolled + viewHeight then
+        content.anchoredPosition = { 0, bottom - viewHeight }
+    end
+end
+
+-- From the last full row "Down" leads to the last thing, also when there is none right below.
+local function readArrows()
+    local columns, way = math.max(1, math.floor(grid.transform.size.x / cellSize)), 0
+    if keys.went "Right" then way = 1
+    elseif keys.went "Left" then way = -1
+    elseif keys.went "Down" then way = columns
+    elseif keys.went "Up" then way = -columns end
+    local number = chosen + way
+    local isThere = number >= 1 and number <= #shown
+    local isBelowLast = way == columns and chosen < #shown
+    if way == 0 or not isThere and not isBelowLast then return end
+    choose(number)
+    scrollToChosen(columns)
 end
 
 local function readKeys()
-    local columns = math.max(1, math.floor(grid.transform.size.x / step))
-    local way = chosen and (keys.went "Right" and 1 or keys.went "Left" and -1 or keys.went "Down" and columns or keys.went "Up" and -columns)
-    if way and chosen + way >= 1 and (chosen + way <= #shown or chosen < #shown and way == columns) then choose(chosen + way); see(columns) end
+    if chosen then readArrows() end
     if keys.went "NextPage" then show(kind + 1) end
     if keys.went "PageBefore" then show(kind - 1) end
 end
@@ -237,7 +282,7 @@ end
 function bag.init()
     read()
     readShells()
-    window = windows.new("bag", 1080, 648, build, 0.666, 0.411, { 1000, 420 })         -- the quests have room beside it
+    window = windows.new("bag", 1080, 648, build, 0.666, 0.411, { 1000, 420 })  -- the quests have room beside it
     window.onOpen, window.readKeys = function() show(kind) end, readKeys
     bag.toggle, bag.open, bag.window = window.toggle, window.open, window
     deeds.follow(refresh)

@@ -3,105 +3,220 @@
 --     day.set("night", "rain")          at once, for whoever takes pictures
 local words, deeds = require "bay.words", require "bay.deeds"
 
-local first <const> = 18
-local day = { lamps = 1, hour = first, isShared = false, times = { "passes", "dawn", "noon", "evening", "night" }, weathers = { "changes" } }
-local told <const> = 0.2                                -- seconds between two words to the light
-local held <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
+local firstHour <const> = 18                            -- of an evening
+local heldHours <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
+local nightfall <const> = 20.6                          -- from this hour on lanterns are the brightest …
+local nightEnds <const> = 4.5                           -- … until this one
+local secondsBetweenChanges <const> = 0.2               -- of the light
+local secondsToChange <const> = 25                      -- until one kind of weather has become another
 
--- Each colour and number by the hour, blended in between. Mirror: what far water reflects; lamps: how bright, against an evening.
-local hours <const> = {
-    { at = 4.5, sun = "#9DB4E8", strength = 0.45, sky = "#46588F", side = "#3E4775", ground = "#2C3050", above = "#142348", horizon = "#3A4A74", cloud = "#475682", shade = "#222E54", air = "#33446A", near = "#1B4A60", far = "#152E52", mirror = "#394C78", lamps = 1.7, stars = 0.9, mist = 0.006 },
-    { at = 5.6, sun = "#FFB08A", strength = 0.0, sky = "#7886BC", side = "#8A83A6", ground = "#59536C", above = "#4C69A6", horizon = "#E5A99C", cloud = "#D7A0A0", shade = "#6D6C98", air = "#B3A2B4", near = "#3F7D8C", far = "#365A80", mirror = "#A394AC", lamps = 1.4, stars = 0.1, mist = 0.007 },
-    { at = 6.6, sun = "#FFCBA0", strength = 1.35, sky = "#8FA2D2", side = "#A8A0B8", ground = "#746D7C", above = "#6F96CC", horizon = "#FAD2B8", cloud = "#FFE0CC", shade = "#A3A2C0", air = "#DCCFD2", near = "#55A09F", far = "#477796", mirror = "#C5C2CE", lamps = 0.9, stars = 0, mist = 0.006 },
-    { at = 8.5, sun = "#FFE8C6", strength = 1.4, sky = "#98B4E2", side = "#A6AFC6", ground = "#868078", above = "#5391D4", horizon = "#DDE6E8", cloud = "#FFF6EA", shade = "#B3BCD2", air = "#CBDCE6", near = "#3FAEA8", far = "#2A71A0", mirror = "#B4CBDE", lamps = 0.3, stars = 0, mist = 0.008 },
-    { at = 12.5, sun = "#FFF3DE", strength = 1.45, sky = "#9DBCEA", side = "#A4B2C8", ground = "#8C887C", above = "#3F86D2", horizon = "#CFE5F0", cloud = "#FCFBF7", shade = "#B8C5D8", air = "#C2DAE8", near = "#35B3AC", far = "#1F6FA6", mirror = "#A9CAE4", lamps = 0.15, stars = 0, mist = 0 },
-    { at = 16, sun = "#FFE6BE", strength = 1.58, sky = "#96B0E2", side = "#A2A6BE", ground = "#857C78", above = "#4C8ACE", horizon = "#EFE0CC", cloud = "#FFF4E2", shade = "#B0B4CE", air = "#D8D4CC", near = "#3AADA7", far = "#256896", mirror = "#B2C4D6", lamps = 0.5, stars = 0, mist = 0 },
-    { at = 18, sun = "#FFD9A8", strength = 1.7, sky = "#8CA6DB", side = "#9C93B4", ground = "#7A6F7C", above = "#5C8FC9", horizon = "#FFD2A1", cloud = "#FFE9D2", shade = "#A39EC2", air = "#E9C6A8", near = "#3FA7A3", far = "#2B5F8A", mirror = "#B8B8C7", lamps = 1, stars = 0, mist = 0 },
-    { at = 19.3, sun = "#FF9C66", strength = 0.9, sky = "#7482BE", side = "#8A769E", ground = "#5E5068", above = "#46619E", horizon = "#FFA277", cloud = "#F79E84", shade = "#766C9A", air = "#CE9488", near = "#3C8690", far = "#2B4C76", mirror = "#AC8898", lamps = 1.4, stars = 0.05, mist = 0.002 },
-    { at = 20.2, sun = "#E08078", strength = 0.0, sky = "#5668A2", side = "#5E5886", ground = "#40395A", above = "#2A3F74", horizon = "#B87A86", cloud = "#8E6C8C", shade = "#403F6C", air = "#77688A", near = "#2A5F76", far = "#213C64", mirror = "#6E6286", lamps = 1.7, stars = 0.4, mist = 0.004 },
-    { at = 21.5, sun = "#9DB4E8", strength = 0.5, sky = "#46588F", side = "#3E4775", ground = "#2C3050", above = "#13214A", horizon = "#3A4A74", cloud = "#475682", shade = "#222E54", air = "#33446A", near = "#1B4A60", far = "#152E52", mirror = "#394C78", lamps = 1.8, stars = 1, mist = 0.004 },
+local day = {
+    hour = firstHour,
+    lamps = 1,                                          -- how bright they are, against an evening
+    isShared = false,                                   -- others have the same hour and weather
+    times = { "passes", "dawn", "noon", "evening", "night" },
+    weathers = { "changes" },                           -- and all kinds
 }
 
--- The way of the sun: hour, height and side in degrees; then that of the moon.
-local sunWay <const> = { { 5.6, 3, -72 }, { 8, 16, -56 }, { 10, 32, -36 }, { 12.5, 46, 0 }, { 15.5, 32, 28 }, { 18, 14, 38 }, { 19.5, 5, 46 }, { 20.2, 1, 50 } }
-local moonWay <const> = { { 20.2, 34, -48 }, { 24, 46, -20 }, { 29.6, 30, 30 } }
+-- ---- the hours ----
 
-local function fill(into, values)
+-- Each colour and number by the hour, blended in between. Of light: the sun and its strength, the light without a lamp from the sky, from the side and from
+-- the ground. Of the sky: above, at the horizon, clouds and their shade, and the air before what is far away. Of the sea: near, far, and what it mirrors.
+-- Lamps: how bright they are, against an evening.
+local hours <const> = {
+    {
+        at = 4.5, lamps = 1.7, stars = 0.9, mist = 0.006,
+        sun = "#9DB4E8", strength = 0.45, sky = "#46588F", side = "#3E4775", ground = "#2C3050",
+        above = "#142348", horizon = "#3A4A74", cloud = "#475682", shade = "#222E54", air = "#33446A",
+        near = "#1B4A60", far = "#152E52", mirror = "#394C78",
+    },
+    {
+        at = 5.6, lamps = 1.4, stars = 0.1, mist = 0.007,
+        sun = "#FFB08A", strength = 0.0, sky = "#7886BC", side = "#8A83A6", ground = "#59536C",
+        above = "#4C69A6", horizon = "#E5A99C", cloud = "#D7A0A0", shade = "#6D6C98", air = "#B3A2B4",
+        near = "#3F7D8C", far = "#365A80", mirror = "#A394AC",
+    },
+    {
+        at = 6.6, lamps = 0.9, stars = 0, mist = 0.006,
+        sun = "#FFCBA0", strength = 1.35, sky = "#8FA2D2", side = "#A8A0B8", ground = "#746D7C",
+        above = "#6F96CC", horizon = "#FAD2B8", cloud = "#FFE0CC", shade = "#A3A2C0", air = "#DCCFD2",
+        near = "#55A09F", far = "#477796", mirror = "#C5C2CE",
+    },
+    {
+        at = 8.5, lamps = 0.3, stars = 0, mist = 0.008,
+        sun = "#FFE8C6", strength = 1.4, sky = "#98B4E2", side = "#A6AFC6", ground = "#868078",
+        above = "#5391D4", horizon = "#DDE6E8", cloud = "#FFF6EA", shade = "#B3BCD2", air = "#CBDCE6",
+        near = "#3FAEA8", far = "#2A71A0", mirror = "#B4CBDE",
+    },
+    {
+        at = 12.5, lamps = 0.15, stars = 0, mist = 0,
+        sun = "#FFF3DE", strength = 1.45, sky = "#9DBCEA", side = "#A4B2C8", ground = "#8C887C",
+        above = "#3F86D2", horizon = "#CFE5F0", cloud = "#FCFBF7", shade = "#B8C5D8", air = "#C2DAE8",
+        near = "#35B3AC", far = "#1F6FA6", mirror = "#A9CAE4",
+    },
+    {
+        at = 16, lamps = 0.5, stars = 0, mist = 0,
+        sun = "#FFE6BE", strength = 1.58, sky = "#96B0E2", side = "#A2A6BE", ground = "#857C78",
+        above = "#4C8ACE", horizon = "#EFE0CC", cloud = "#FFF4E2", shade = "#B0B4CE", air = "#D8D4CC",
+        near = "#3AADA7", far = "#256896", mirror = "#B2C4D6",
+    },
+    {
+        at = 18, lamps = 1, stars = 0, mist = 0,
+        sun = "#FFD9A8", strength = 1.7, sky = "#8CA6DB", side = "#9C93B4", ground = "#7A6F7C",
+        above = "#5C8FC9", horizon = "#FFD2A1", cloud = "#FFE9D2", shade = "#A39EC2", air = "#E9C6A8",
+        near = "#3FA7A3", far = "#2B5F8A", mirror = "#B8B8C7",
+    },
+    {
+        at = 19.3, lamps = 1.4, stars = 0.05, mist = 0.002,
+        sun = "#FF9C66", strength = 0.9, sky = "#7482BE", side = "#8A769E", ground = "#5E5068",
+        above = "#46619E", horizon = "#FFA277", cloud = "#F79E84", shade = "#766C9A", air = "#CE9488",
+        near = "#3C8690", far = "#2B4C76", mirror = "#AC8898",
+    },
+    {
+        at = 20.2, lamps = 1.7, stars = 0.4, mist = 0.004,
+        sun = "#E08078", strength = 0.0, sky = "#5668A2", side = "#5E5886", ground = "#40395A",
+        above = "#2A3F74", horizon = "#B87A86", cloud = "#8E6C8C", shade = "#403F6C", air = "#77688A",
+        near = "#2A5F76", far = "#213C64", mirror = "#6E6286",
+    },
+    {
+        at = 21.5, lamps = 1.8, stars = 1, mist = 0.004,
+        sun = "#9DB4E8", strength = 0.5, sky = "#46588F", side = "#3E4775", ground = "#2C3050",
+        above = "#13214A", horizon = "#3A4A74", cloud = "#475682", shade = "#222E54", air = "#33446A",
+        near = "#1B4A60", far = "#152E52", mirror = "#394C78",
+    },
+}
+
+-- The ways of sun and moon: how high they stand, and on which side, in degrees. Hours after midnight go on from 24.
+local sunWay <const> = {
+    { at = 5.6, high = 3, side = -72 }, { at = 8, high = 16, side = -56 }, { at = 10, high = 32, side = -36 }, { at = 12.5, high = 46, side = 0 },
+    { at = 15.5, high = 32, side = 28 }, { at = 18, high = 14, side = 38 }, { at = 19.5, high = 5, side = 46 }, { at = 20.2, high = 1, side = 50 },
+}
+local moonWay <const> = { { at = 20.2, high = 34, side = -48 }, { at = 24, high = 46, side = -20 }, { at = 29.6, high = 30, side = 30 } }
+
+-- ---- the kinds of weather ----
+
+local function copyNumbers(values, into)
     for name, value in pairs(values) do
         if type(value) == "number" and name ~= "line" then into[name] = value end
     end
 end
 
 -- What each kind of weather is like, under the names of "people/weather.txt". Where that has none it stays clear, as in the town.
-local kinds, names <const>, rows <const> = {}, {}, Asset.rows "people/weather"
-local plain <const> = { cover = 0, sun = 1, light = 1, clouds = 0.45, sight = 1, mist = 0, wind = 5, wet = 0, drops = 0, snow = 0 }
-if #rows == 0 then rows[1] = { kind = "clear", name = { "Clear", "晴" }, below = {} } end
-for _, row in ipairs(rows) do
-    local kind = {}
-    fill(kind, kinds[day.weathers[2]] or plain)         -- what isn't said is as in the first one
-    for _, below in ipairs(row.below) do
-        fill(kind, below)
-        kind.lightning = below.lightning or kind.lightning
+local clear <const> = { cover = 0, sun = 1, light = 1, clouds = 0.45, sight = 1, mist = 0, wind = 5, wet = 0, drops = 0, snow = 0 }
+local kinds <const> = {}
+local kindNames <const> = {}                            -- in all languages
+
+local function readKinds()
+    local rows = Asset.rows "people/weather"
+    if #rows == 0 then rows[1] = { kind = "clear", name = { "Clear", "晴" }, below = {} } end
+    for _, row in ipairs(rows) do
+        local kind = {}
+        copyNumbers(kinds[day.weathers[2]] or clear, kind)  -- what isn't said is as in the first one
+        for _, below in ipairs(row.below) do
+            copyNumbers(below, kind)
+            kind.lightning = below.lightning or kind.lightning
+        end
+        kinds[row.kind], kindNames[row.kind], day.weathers[#day.weathers + 1] = kind, row.name, row.kind
     end
-    kinds[row.kind], names[row.kind], day.weathers[#day.weathers + 1] = kind, row.name, row.kind
 end
+readKinds()
 local usual <const> = day.weathers[2]
 day.weather = usual
-local rainSound <const>, endOfRain <const>, thunder <const> = Sound.idOf("Play_Rain"), Sound.idOf("Stop_Rain"), Sound.idOf("Play_Thunder")
-local settles <const> = 25                              -- seconds until one kind has become another
 
-local effects, air, sun, rain, snow, sky, water, window, lantern, lamps, areas, windows, depth
-local glows = {}                                        -- small lights without shadows, each with how bright it is by itself
+-- ---- what they change ----
+
+local rainSound <const> = Sound.idOf "Play_Rain"
+local endOfRain <const> = Sound.idOf "Stop_Rain"
+local thunder <const> = Sound.idOf "Play_Thunder"
+local effects                                           -- fog, wind, and what rain does
+local air                                               -- the light without a lamp, and the colour of fog
+local sun                                               -- also the moon
+local rain
+local flash                                             -- the light of lightning
+local snow
+local areas                                             -- parts of the map with a look of their own
+local skyMaterial
+local waterMaterial
+local softMaterials                                     -- smoke, spray and flakes, which have no light of their own
+local windowMaterial
+local lanternMaterial
+local lamps                                             -- each with how bright it is by itself
+local glows = {}                                        -- small lights without shadows, the same
+local streetLight                                       -- which windows throw into the streets
+local sunView                                           -- where it is dark, as the sun sees it
+local sunViewHour                                       -- when it last looked
+
+-- ---- how things stand ----
+
+local now = {}                                          -- blended values of the hour
+local mood = {}                                         -- and of the weather
 local lit = 1                                           -- how bright lamps are, against an evening
-local seenAt                                            -- the hour when the sun last looked where it is dark
-local now, mood = {}, {}                                -- blended values of the hour, and of the weather
-local soft                                              -- smoke, spray and flakes, which have no light of their own
-local flash, untilThunder, isHeard = nil, -1, false
-local rest                                              -- of the light, while each part waits for its frame
-local wait, holdsTime, holdsWeather, isSettled = 0, false, false, false
+local nextPart                                          -- of the light, while each waits for its frame
+local untilChange = 0                                   -- seconds
+local isSettled = false                                 -- whether nothing changes any more
 local blended = 0                                       -- when the weather last came nearer to what it becomes
-local settled = 0                                       -- the frame in which it was there all at once
+local beganFrame = 0                                    -- in which the weather was there all at once
+local holdsTime = false                                 -- as the player wants it
+local holdsWeather = false
 local isDry = false                                     -- no rain comes before the morning
-local town, ahead = nil, 0                              -- whose hour and weather these are; hours by which she is ahead of it
-local past                                              -- weather of that town that she has left behind: until it changes hers stays
+local untilThunder = -1                                 -- seconds
+local isRainHeard = false
+local town                                              -- whose hour and weather these are
+local ahead = 0                                         -- hours by which she is ahead of it
+local pastWeather                                       -- of that town, which she has left behind: until it changes hers stays
 
-local function numbers(hex)
+local function readColour(hex)
     local values = {}
     for i = 1, 3 do values[i] = tonumber(hex:sub(i * 2, i * 2 + 1), 16) / 255 end
     return values
 end
 for _, hour in ipairs(hours) do
     for name, value in pairs(hour) do
-        if type(value) == "string" then hour[name], now[name] = numbers(value), { 0, 0, 0, 1 } end
+        if type(value) == "string" then hour[name], now[name] = readColour(value), { 0, 0, 0, 1 } end
     end
 end
-fill(mood, kinds[day.weather])
+copyNumbers(kinds[day.weather], mood)
 
--- The two stations round an hour, and how far it is from one to the other. Night goes round.
-local function between(list, hour, at)
-    for i = 1, #list - 1 do
-        if hour < list[i + 1][at] then return list[i], list[i + 1], math.max(0, (hour - list[i][at]) / (list[i + 1][at] - list[i][at])) end
+-- The two stations round an hour, and how far it is from one to the other.
+local function between(stations, hour)
+    for i = 1, #stations - 1 do
+        local from, to = stations[i], stations[i + 1]
+        if hour < to.at then return from, to, math.max(0, (hour - from.at) / (to.at - from.at)) end
     end
-    return list[#list], list[#list], 0
+    return stations[#stations], stations[#stations], 0
 end
 
-local function readHour()
-    local hour = day.hour
-    local from, to, part = between(hours, hour, "at")
-    if hour < hours[1].at or hour >= hours[#hours].at then
-        from, to = hours[#hours], hours[1]
-        part = (hour - from.at) % 24 / (24 + to.at - from.at)
+-- Night goes round from the last station to the first one.
+local function blendHour()
+    local hour, first, last = day.hour, hours[1], hours[#hours]
+    local from, to, part = between(hours, hour)
+    if hour < first.at or hour >= last.at then
+        from, to, part = last, first, (hour - last.at) % 24 / (24 + first.at - last.at)
     end
     for name, value in pairs(from) do
         if type(value) == "table" then
             for i = 1, 3 do now[name][i] = value[i] + (to[name][i] - value[i]) * part end
-        else now[name] = value + (to[name] - value) * part end
+        else
+            now[name] = value + (to[name] - value) * part
+        end
     end
-    local isDay = hour >= 5.6 and hour < 20.2
-    local a, b, way = between(isDay and sunWay or moonWay, isDay and hour or hour < 12 and hour + 24 or hour, 1)
-    now.high = a[2] + (b[2] - a[2]) * way
-    day.light = a[3] + (b[3] - a[3]) * way              -- the side to which it falls
+end
+
+local function placeSun()
+    local hour, way = day.hour, sunWay
+    if hour < sunWay[1].at or hour >= sunWay[#sunWay].at then
+        way = moonWay
+        if hour < 12 then hour = hour + 24 end
+    end
+    local from, to, part = between(way, hour)
+    now.high = from.high + (to.high - from.high) * part
+    day.light = from.side + (to.side - from.side) * part    -- the side to which it falls
     sun.transform.eulerAngles = { now.high, day.light, 0 }
+end
+
+local function readHour()
+    blendHour()
+    placeSun()
 end
 
 -- Under clouds colours turn into a cool grey of the same brightness, and at night into a deep blue, against which lamps are warm.
@@ -116,6 +231,58 @@ local function paint(material, name, value)
     if type(value) == "table" then material:setColour(name, value) else material:setFloat(name, value) end
 end
 
+local function tintLight()
+    readHour()
+    day.wet = mood.wet
+    sun.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
+    effects:SetDirectionLightStrength(now.strength * mood.sun)
+    local cover = mood.cover
+    air.skyColour = clouded(now.sky, cover * 0.6)
+    air.equatorColour = clouded(now.side, cover * 0.6)
+    air.groundColour = clouded(now.ground, cover * 0.5)
+    air.ambientIntensity = 0.95 * mood.light
+    air.fogColour = clouded(now.air, cover * 0.85)
+end
+
+local function paintSky()
+    local cover = mood.cover
+    paint(skyMaterial, "_Above", clouded(now.above, cover * 0.85))
+    paint(skyMaterial, "_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
+    paint(skyMaterial, "_Cloud", clouded(now.cloud, cover * 0.9))
+    paint(skyMaterial, "_Shade", clouded(now.shade, cover * 0.9))
+    paint(skyMaterial, "_Sun", now.sun)
+    paint(skyMaterial, "_Cover", cover)
+    paint(skyMaterial, "_Stars", now.stars)
+end
+
+local function paintWater()
+    local cover = mood.cover
+    paint(waterMaterial, "_Near", clouded(now.near, cover * 0.45))
+    paint(waterMaterial, "_Far", clouded(now.far, cover * 0.45))
+    paint(waterMaterial, "_Sky", clouded(now.mirror, cover * 0.8))
+    local bright = math.min(1, (now.mirror[1] + now.mirror[2] + now.mirror[3]) / 2.1) * (0.6 + 0.4 * mood.light)
+    paint(waterMaterial, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
+    for _, material in ipairs(softMaterials) do paint(material, "_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
+    paint(waterMaterial, "_Waves", 1 + cover * 1.2)
+end
+
+local function lightWindows()
+    lit = math.max(now.lamps, mood.cover * 1.1)
+    day.lamps = lit
+    local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))    -- by day nobody needs a light behind them
+    paint(windowMaterial, "_Color", { 1 - 0.45 * dark, 1 - 0.34 * dark, 1 - 0.05 * dark, 1 })
+    paint(windowMaterial, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
+    local flame = 0.35 + 0.65 * lit
+    paint(lanternMaterial, "_Glow", { math.min(1, flame), 0.6 * math.min(1.15, flame), 0.27 * math.min(1.15, flame), 1 })
+    local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without
+    if day.stored ~= stored then
+        day.stored = stored
+        SC_MultiLightmap.SetLightMap(stored)
+    end
+end
+
+local function lightLamps() for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end end
+
 -- Those of the coast come and go with it, also while the hour stays.
 local function greetGlows()
     for glow in pairs(RD_FakerPointLight.FakePointLights) do
@@ -126,56 +293,6 @@ local function greetGlows()
     end
 end
 
-local function tintLight()
-    readHour()
-    day.wet = mood.wet
-    sun.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
-    effects:SetDirectionLightStrength(now.strength * mood.sun)
-    local cover = mood.cover
-    air.skyColour, air.equatorColour, air.groundColour = clouded(now.sky, cover * 0.6), clouded(now.side, cover * 0.6), clouded(now.ground, cover * 0.5)
-    air.ambientIntensity = 0.95 * mood.light
-    air.fogColour = clouded(now.air, cover * 0.85)
-end
-
-local function paintSky()
-    local cover = mood.cover
-    paint(sky, "_Above", clouded(now.above, cover * 0.85))
-    paint(sky, "_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
-    paint(sky, "_Cloud", clouded(now.cloud, cover * 0.9))
-    paint(sky, "_Shade", clouded(now.shade, cover * 0.9))
-    paint(sky, "_Sun", now.sun)
-    paint(sky, "_Cover", cover)
-    paint(sky, "_Stars", now.stars)
-end
-
-local function paintWater()
-    local cover = mood.cover
-    paint(water, "_Near", clouded(now.near, cover * 0.45))
-    paint(water, "_Far", clouded(now.far, cover * 0.45))
-    paint(water, "_Sky", clouded(now.mirror, cover * 0.8))
-    local bright = math.min(1, (now.mirror[1] + now.mirror[2] + now.mirror[3]) / 2.1) * (0.6 + 0.4 * mood.light)
-    paint(water, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
-    for _, material in ipairs(soft) do paint(material, "_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
-    paint(water, "_Waves", 1 + cover * 1.2)
-end
-
-local function lightWindows()
-    lit = math.max(now.lamps, mood.cover * 1.1)
-    day.lamps = lit
-    local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))         -- by day nobody needs a light behind them
-    paint(window, "_Color", { 1 - 0.45 * dark, 1 - 0.34 * dark, 1 - 0.05 * dark, 1 })
-    paint(window, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
-    local flame = 0.35 + 0.65 * lit
-    paint(lantern, "_Glow", { math.min(1, flame), 0.6 * math.min(1.15, flame), 0.27 * math.min(1.15, flame), 1 })
-    local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without
-    if day.stored ~= stored then
-        day.stored = stored
-        SC_MultiLightmap.SetLightMap(stored)
-    end
-end
-
-local function lightLamps() for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end end
-
 local function lightGlows()
     greetGlows()
     for glow, own in pairs(glows) do
@@ -183,11 +300,12 @@ local function lightGlows()
     end
 end
 
+-- From dusk on.
 local function lightStreets()
-    windows.Strength = math.max(0, lit - 1) * 1.25      -- windows do, from dusk on
-    if math.abs(day.hour - seenAt) > 0.1 then
-        seenAt = day.hour
-        depth:RefreshDepthData()
+    streetLight.Strength = math.max(0, lit - 1) * 1.25
+    if math.abs(day.hour - sunViewHour) > 0.1 then
+        sunViewHour = day.hour
+        sunView:RefreshDepthData()
     end
 end
 
@@ -196,32 +314,34 @@ local function moveAir()
     effects.fogDensity = now.mist + mood.mist
     effects.force = mood.wind
     AudioManager.SetRTPCValue("Wind", mood.wind)
-    effects.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }     -- they are long when the sun is low
-    for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end       -- bad weather looks alike everywhere
+    effects.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }  -- they are long when the sun is low
+    for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end   -- bad weather looks alike everywhere
 end
 
 local function letRain()
     rain.rainMaskIntensity = mood.wet
     local isWet = mood.wet > 0.02
-    if rain.EnableRain ~= isWet then effects:SetRain(isWet, water:hasKeyword("_USE_WATER_REFLECTION")) end
+    if rain.EnableRain ~= isWet then effects:SetRain(isWet, waterMaterial:hasKeyword("_USE_WATER_REFLECTION")) end
     rain.particleNumber = math.floor(mood.drops)
-    if isHeard ~= (mood.drops > 100) then               -- mist only makes the ground damp
-        isHeard = not isHeard
-        AudioManager.PostEvent2D(isHeard and rainSound or endOfRain)
+    if isRainHeard ~= (mood.drops > 100) then           -- mist only makes the ground damp
+        isRainHeard = not isRainHeard
+        AudioManager.PostEvent2D(isRainHeard and rainSound or endOfRain)
     end
 end
 
+-- All in one frame would be felt: while the hours pass, each has one of its own.
 local parts <const> = { tintLight, paintSky, paintWater, lightWindows, lightLamps, lightGlows, lightStreets, moveAir, letRain }
 
 local function applyAll() for _, apply in ipairs(parts) do apply() end end
 
--- All in one frame would be felt: while the hours pass, each has one of its own.
-local function applyInTurn()
-    for _, apply in ipairs(parts) do
-        apply()
-        coroutine.yield(true)
-    end
+local function applyNext()
+    local number = nextPart
+    nextPart = nil                                      -- what fails begins anew with the next change
+    parts[number]()
+    if number < #parts then nextPart = number + 1 end
 end
+
+-- ---- changes ----
 
 local function change(kind)
     day.weather, isSettled, blended = kinds[kind] and kind or usual, false, Time.game
@@ -230,7 +350,7 @@ local function change(kind)
 end
 
 -- As the player calls a time or a kind of weather.
-function day.called(key) return names[key] and names[key][words.number()] or words[key] end
+function day.called(key) return kindNames[key] and kindNames[key][words.number()] or words[key] end
 
 -- The place in a list that the player chose last. A newer version may have had more of them.
 function day.chosen(setting)
@@ -242,43 +362,49 @@ end
 
 -- Weather that nobody sees come. Snow that lies melts or grows as ever.
 local function settle()
-    rest = nil
-    fill(mood, kinds[day.weather])
+    nextPart = nil
+    copyNumbers(kinds[day.weather], mood)
     applyAll()
 end
 
 -- As if it had been like this for a while: where it snows, snow lies.
-local function lay() snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9 end
+local function laySnow() snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9 end
+
 local function begin()
-    settled = Time.frame
+    beganFrame = Time.frame
     settle()
-    lay()
+    laySnow()
 end
+
+local function holdAsChosen() day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"]) end
 
 function day.init()
     effects, air = RD_RenderEffectController.Instance, SceneEnvironment.current
     sun, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
     flash = rain.sceneObject:get(Light)
-    windows, depth, seenAt = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
-    sky, water = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
-    soft = {
+    streetLight, sunView, sunViewHour = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
+    skyMaterial, waterMaterial = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
+    softMaterials = {
         Asset.load("effects/foam", Material), Asset.load("effects/mist", Material),
         Asset.load("effects/low-mist", Material), Asset.load("effects/flake", Material),
     }
-    window, lantern = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
+    windowMaterial, lanternMaterial = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
     lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do
         if light.kind == LightKind.point and light.enabled then lamps[#lamps + 1] = { light = light, own = light.intensity } end
     end
     glows, day.stored = {}, nil
-    day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
+    holdAsChosen()
     begin()
 end
 
 -- Hour and weather go on as in that town. One that she has for herself begins in the evening, or whenever she likes.
 function day.follow(world)
     town, day.isShared, ahead = world, world.IsShared, day.hour - world.Hour
-    if day.isShared then ahead = 0; day.hold() end
+    if day.isShared then
+        ahead = 0
+        day.hold()
+    end
 end
 
 -- The town has told what it noted of her: her evening goes on where she left it.
@@ -289,9 +415,9 @@ end
 -- What the player wants to stay. "passes" and "changes" let go. Where others are, everybody has the same.
 function day.hold(time, weather)
     if day.isShared then time, weather = "passes", "changes" end
-    past = nil
-    holdsTime, holdsWeather = held[time] ~= nil, kinds[weather] ~= nil
-    day.hour = held[time] or day.hour
+    pastWeather = nil
+    holdsTime, holdsWeather = heldHours[time] ~= nil, kinds[weather] ~= nil
+    day.hour = heldHours[time] or day.hour
     if holdsWeather and day.weather ~= weather then change(weather) end
     if town and not day.isShared then
         ahead = day.hour - town.Hour
@@ -302,10 +428,10 @@ end
 
 -- As the player has chosen; an evening that begins anew does so at its first hour. No rain comes at once after a clear night.
 function day.goOn(isNew)
-    if isNew then day.hour = first end
+    if isNew then day.hour = firstHour end
     isDry = not isNew and not day.isShared
-    day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"])
-    past = town and not day.isShared and town.Weather or nil
+    holdAsChosen()
+    pastWeather = town and not day.isShared and town.Weather or nil
 end
 
 function day.chooseTime(number)
@@ -315,16 +441,17 @@ end
 
 function day.chooseWeather(number)
     Settings.setInt("weather", number)
-    holdsWeather, past, isDry = not day.isShared and kinds[day.weathers[number]] ~= nil, nil, false
-    if holdsWeather then change(day.weathers[number]) end
+    local kind = day.weathers[number]
+    holdsWeather, pastWeather, isDry = not day.isShared and kinds[kind] ~= nil, nil, false
+    if holdsWeather then change(kind) end
 end
 
 -- When lanterns are the brightest.
-function day.isNight() return day.hour >= 20.6 or day.hour < 4.5 end
+function day.isNight() return day.hour >= nightfall or day.hour < nightEnds end
 
 -- All at once.
 function day.set(hour, weather)
-    day.hour, holdsTime, holdsWeather = held[hour] or hour, true, true
+    day.hour, holdsTime, holdsWeather = heldHours[hour] or hour, true, true
     change(weather)
     begin()
 end
@@ -333,7 +460,8 @@ end
 -- weather that the player wants to stay.
 function day.darken()
     if not holdsWeather then change(usual) end
-    day.hour, holdsTime, holdsWeather = day.isNight() and day.hour or 20.6, true, true
+    if not day.isNight() then day.hour = nightfall end
+    holdsTime, holdsWeather = true, true
     settle()
 end
 
@@ -342,9 +470,11 @@ end
 function day.clear(isUnseen)
     if holdsWeather then return end
     change(usual)
-    past, isDry = town and town.Weather or nil, not day.isShared
+    pastWeather, isDry = town and town.Weather or nil, not day.isShared
     if isUnseen then settle() end
 end
+
+-- ---- in each frame ----
 
 -- The lightning is seen first. Its light is off in between.
 local function listen(delta)
@@ -354,37 +484,41 @@ local function listen(delta)
     if untilThunder < 0 then AudioManager.PostEvent2D(thunder) end
 end
 
-function day.update(delta)
-    listen(delta)
-    if Time.frame <= settled + 2 then lay() end         -- a scene that comes begins without
-    snow.isSnow = kinds[day.weather].snow > 0
-    if town and not holdsTime then day.hour = (town.Hour + ahead) % 24 end
-    wait = wait - delta
-    if rest then
-        local go = rest
-        rest = nil                                      -- what fails begins anew with the next word
-        rest = go() and go
-        return
-    end
-    if wait > 0 then return end
-    if town and town.Weather ~= past then past = nil end
-    isDry = isDry and (day.hour < 4.5 or day.hour > 15)
-    if town and not past and not isDry and not holdsWeather and town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
-    if isSettled then
-        wait = told
-        greetGlows()
-        return
-    end
-    wait, isSettled = told, holdsTime
-    local part = 1 - 0.05 ^ ((Time.game - blended) / settles)
+-- The town's weather comes to her, unless something keeps it away.
+local function followWeather()
+    if town and town.Weather ~= pastWeather then pastWeather = nil end
+    isDry = isDry and (day.hour < nightEnds or day.hour > 15)
+    if not town or pastWeather or isDry or holdsWeather then return end
+    if town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
+end
+
+-- The weather comes nearer to what it becomes.
+local function blendWeather()
+    local part = 1 - 0.05 ^ ((Time.game - blended) / secondsToChange)
     blended = Time.game
     for name, value in pairs(kinds[day.weather]) do
         if type(value) == "number" and mood[name] ~= value then
-            mood[name] = math.abs(value - mood[name]) < 0.002 and value or mood[name] + (value - mood[name]) * part
+            local isThere = math.abs(value - mood[name]) < 0.002
+            mood[name] = isThere and value or mood[name] + (value - mood[name]) * part
             isSettled = false
         end
     end
-    rest = coroutine.wrap(applyInTurn)
+end
+
+function day.update(delta)
+    listen(delta)
+    if Time.frame <= beganFrame + 2 then laySnow() end  -- a scene that comes begins without
+    snow.isSnow = kinds[day.weather].snow > 0
+    if town and not holdsTime then day.hour = (town.Hour + ahead) % 24 end
+    untilChange = untilChange - delta
+    if nextPart then return applyNext() end
+    if untilChange > 0 then return end
+    untilChange = secondsBetweenChanges
+    followWeather()
+    if isSettled then return greetGlows() end
+    isSettled = holdsTime
+    blendWeather()
+    nextPart = 1
 end
 
 return day

@@ -4,34 +4,44 @@ local hero, bag, map, evening, account = require "bay.hero", require "bay.bag", 
 local eye, stones, menu = require "bay.eye", require "bay.stones", require "bay.menu"
 
 local lessons = {}
-local walks <const>, pier <const> = 5, 20               -- metres
-local rests <const>, fade <const> = 14, 3               -- seconds that the last one stays; how fast they come and go
-local far <const> = 200                                 -- metres, where the town is out of sight
-local walked, rested, done = 0, 0, {}
-local group, plate, label, shown
+local metresToWalk <const> = 5                          -- until she has learned it …
+local pierLength <const> = 20                           -- … or has gone so many metres from where she came
+local secondsOfLast <const> = 14                        -- that the last one stays
+local secondsToFade <const> = 1 / 3
+local outOfSight <const> = 200                          -- metres from the town
+local walked = 0                                        -- metres
+local rested = 0                                        -- seconds that she has had the last one before her
+local isDone = {}                                       -- by the numbers of the steps
+local group
+local plate
+local label
+local shown                                             -- the step that is
 
--- Each with when it has been done, perhaps with when it can be, and with what a click on it does.
+-- Each with its word and when it has been done, perhaps with when it can be, and with what a click on it does.
 local steps <const> = {
-    { "stepWalk", function() return walked > walks or hero.hasLeft(pier) end },
-    { "stepGreet", function() return deeds.get "greeted" > 0 end, function() return next(evening.places) ~= nil end },
-    { "stepBag", function() return bag.window.isOpen end, nil, function() bag.open() end },
-    { "stepMap", function() return map.isOpen end, nil, map.open },
-    { "stepRest", function() return rested > rests or menu.isOpen and shown ~= nil and shown[1] == "stepRest" end, nil, keys.openMenu },
+    { word = "stepWalk", isDone = function() return walked > metresToWalk or hero.hasLeft(pierLength) end },
+    { word = "stepGreet", isDone = function() return deeds.get "greeted" > 0 end, canBe = function() return next(evening.places) ~= nil end },
+    { word = "stepBag", isDone = function() return bag.window.isOpen end, click = function() bag.open() end },
+    { word = "stepMap", isDone = function() return map.isOpen end, click = map.open },
+    { word = "stepRest", click = keys.openMenu },
 }
-local throws <const> = { "stepThrow" }                  -- in place of the others while she aims
+local lastStep <const> = steps[#steps]
+function lastStep.isDone() return rested > secondsOfLast or menu.isOpen and shown == lastStep end
+local throwing <const> = { word = "stepThrow" }         -- in place of the others while she aims
 
 local function writeStep()
-    local step = shown
-    if not step then return end
-    local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or keys.isPointing and "Mouse" or ""
-    label.text = keys.tell(words[words.has(step[1] .. hand) and step[1] .. hand or step[1]])
-    local room = label:measure(label.text, plate.canvas.transform.size.x - (ui.phone and 560 or 160))       -- thumbs have the corners
+    if not shown then return end
+    local hand = ""
+    if LC_OnHookHelper.IsMobile() then hand = "Touch" elseif Input.usesPad then hand = "Pad" elseif keys.isPointing then hand = "Mouse" end
+    local word = shown.word .. hand
+    label.text = keys.tell(words[words.has(word) and word or shown.word])
+    local room = label:measure(label.text, plate.canvas.transform.size.x - (ui.phone and 560 or 160))   -- thumbs have the corners
     label.transform.size, plate.transform.size = { room.x + 2, room.y }, { room.x + 48, room.y + 28 }
 end
 
 -- No boat waits out there: the first time she is told how to come back.
 local function tellWayBack()
-    if deeds.get "far" > 0 or not hero.hasLeft(far) then return end
+    if deeds.get "far" > 0 or not hero.hasLeft(outOfSight) then return end
     deeds.set("far", 1)
     local hasButton = LC_OnHookHelper.IsMobile() or keys.isPointing and not Input.usesPad
     account.say(hasButton and words.wayBackTouch or keys.tell(words.wayBack))
@@ -45,7 +55,7 @@ function lessons.begin()
     group.blocksPointer, group.alpha = false, 0
     plate = ui.plate(canvas.transform, 0, -48, 0, 0, ui.ink, { 0.5, 0 })
     label = ui.label(plate.transform, 26, 0, 0, 0, ui.paper, TextAlign.centre, { 0.5, 0.5 })
-    plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() shown[4]() end)
+    plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() shown.click() end)
     HUD_Helper.HUDKeepFree(plate.transform)
     keys.follow(label, writeStep)
 end
@@ -59,20 +69,24 @@ function lessons.update(delta, leads)
         walked = walked + hero.speed * delta
         if not steps[learned + 2] then rested = rested + delta end
     end
-    for number = learned + 1, #steps do done[number] = done[number] or steps[number][2]() end
-    if done[learned + 1] then
+    for number = learned + 1, #steps do isDone[number] = isDone[number] or steps[number].isDone() end
+    if isDone[learned + 1] then
         deeds.set("learned", learned + 1)
         step = nil                                      -- the next one comes when this one has gone
     end
-    if stones.isAiming then step = throws end
-    local isSeen = leads and not eye.isListening and step and not evening.isOver() and (not step[3] or step[3]()) and (shown == step or group.alpha == 0)
+    if stones.isAiming then step = throwing end
+    local isTime = leads and not eye.isListening and not evening.isOver()
+    local canBe = step and (not step.canBe or step.canBe())
+    local hasRoom = shown == step or group.alpha == 0
+    local isSeen = isTime and canBe and hasRoom
     if isSeen and shown ~= step then
         shown = step
         writeStep()
     end
-    group.blocksPointer = isSeen and step[4] ~= nil or false
-    group.alpha = math.max(0, math.min(1, group.alpha + (isSeen and delta or -delta) * fade))
-    account.above = group.alpha
+    group.blocksPointer = isSeen and step.click ~= nil or false
+    local change = delta / secondsToFade
+    group.alpha = math.max(0, math.min(1, group.alpha + (isSeen and change or -change)))
+    account.lift(group.alpha)
 end
 
 return lessons

@@ -12,38 +12,69 @@
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
 local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
 local windows, coast, sight, arrange = require "bay.windows", require "bay.coast", require "bay.sight", require "bay.arrange"
+local marks = require "bay.marks"
 
 local map = { isOpen = false, isWhole = true }
-local small <const>, large <const>, pool <const> = 1, 2, 1              -- numbers of the views, and of what stands on both
-local smallReach <const>, opening <const> = 45, 0.15                    -- metres to the edge of the small map; seconds
-local finest <const>, turn <const>, mostSteps <const> = 24, 1.25, 160   -- units a metre; how much a notch of the wheel zooms
+local isPhone <const> = LC_OnHookHelper.IsMobile()
+local smallNumber <const> = 1                           -- of the small map among the program's views
+local largeNumber <const> = 2
+local poolNumber <const> = 1                            -- of what stands on both
 local framesBetweenLooks <const> = 15                   -- frames between two looks who has gone, and whose names meet
-local nameHeight <const>, markSize <const>, below <const> = 22, 24, 28    -- units: of a name, of a mark, from its middle down to its name
-local crowd <const>, gap <const> = 36, 5                -- units between two who stand close together, and beside a name
-local strays <const> = 54                               -- units from somebody's place to his mark at the most
--- The zoom from which on each has one; and at the feast, where all whom she knows stand close together.
-local close <const>, closer <const> = 12, 40
-local sides <const> = {                                 -- where else a name can stand
-    { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 }, { 0.5, 0 }, { -0.5, 0 }, { 0.5, 2 }, { -0.5, 2 },
-}
-local tries <const> = 8                                 -- orders in which names look for their places
-local maps, objects, shown = {}, nil, {}
-local smallView, largeView, smallParts, parts, page, still, age
-local middleX, middleZ, zoom = 0, 0, close              -- the middle of the large map, and its units for a metre
-local clear = close                                     -- which of both holds
-local isAwaited = false                                 -- whether the large map has a coarser picture until the right one comes
--- A mark there for pads and keys, which have no pointer; whether keys move the map; whether the button or key went down on it, not before.
-local middle, isByKeys, isChosen = nil, false, false
-local places, people, steps, goal, wayNumber, isDragged = {}, {}, {}, nil, nil, false
-local spreadAt                                          -- the zoom for which those in crowds have moved aside
-local names = {}                                        -- of places: what they are called, where they are, and what a click on them does
-local thumb <const>, steady <const> = 22, 10            -- units beside the middle of a mark that still mean it, unless it says so itself; and with a mouse
+
+-- Both maps have their pictures out of one list, the finest first.
+local pictures = {}
+local objects                                           -- what stands on the maps; none without pictures
+local smallView
+local largeView
+local shownPicture = {}                                 -- by view
+
+-- What "bay.marks" says of marks holds for these, too. A "sign" is where the name of one is.
+local places = {}                                       -- marks of places, by their ids: "goThere" is what a click does
+local people = {}                                       -- marks of those who walk about, by their ids: "where" gives the place to which a click leads her
+
+-- The way that she walks.
+local mostSteps <const> = 160
+local stepMarks = {}
+local goalMark
+local wayNumber                                         -- of the way that is shown
+
+-- The small map.
+local smallReach <const> = 45                           -- metres from her to its edge
+local smallHalf <const> = 106                           -- units from its middle to its edge
+local smallParts
+local drawn <const> = {}                                -- from where it shows the world, and which way up; no yaw when something is new on it
+
+-- The large map. Its zoom is in units for a metre.
+local usualZoom <const> = 12                            -- at which each mark has its place
+local feastZoom <const> = 40                            -- there all whom she knows stand close together
+local mostZoom <const> = 24
+local zoomOfNotch <const> = 1.25                        -- how much a notch of the wheel zooms
+local secondsToOpen <const> = 0.15
+local page
+local still
+local parts
+local pane                                              -- the part through which the world is seen
+local note                                              -- the line above it
+local middle                                            -- a mark there for pads and keys, which have no pointer
+local age                                               -- seconds since it was opened
+local zoom = usualZoom
+local clearZoom = usualZoom                             -- the zoom from which on each mark has its place, here
+local middleX = 0
+local middleZ = 0
+local isAwaited = false                                 -- whether it has a coarser picture until the right one comes
+local isByKeys = false                                  -- whether keys move it
+local isChosen = false                                  -- whether the button or key went down on it, not before
+local isDragged = false
 local pointed                                           -- the mark under the mouse
+local spreadAt                                          -- the zoom for which those in crowds have moved aside
+local markReach <const> = 22                            -- units beside the middle of a mark that still mean it, unless it says so itself
+local mouseReach <const> = 10                           -- the same with a mouse
+
+-- Pictures of marks, and the words for what they mean.
 local meanings <const> = {
     { "map_img_player_team", "greet" }, { "map_lantern_dark", "markMisses" }, { "map_lantern", "markLit" },
     { "map_icon_mini_transfer_point", "markPlace" },
 }
-local drawn <const> = {}                                -- from where the small one shows the world, and which way up; none when something is new on it
 
 -- ---- the pictures ----
 
@@ -51,306 +82,235 @@ local function read()
     local env = {}
     local make = load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", env)
     if make then make() end
-    maps = env.MiniMapInfo or {}
-    table.sort(maps, function(a, b) return a.CameraOrthographicSize < b.CameraOrthographicSize end)
+    pictures = env.MiniMapInfo or {}
+    table.sort(pictures, function(a, b) return a.CameraOrthographicSize < b.CameraOrthographicSize end)
 end
 
--- The finest picture that has all of a window; else the coarsest. With a view it is one that has come already, if any has, and perhaps a finer one is still
--- awaited.
-local function findPicture(x, z, wide, tall, view)
+-- Metres from the middle of a picture to its edges: to the side, and up.
+local function reachOf(picture)
+    return picture.CameraOrthographicSize * picture.CameraAspect, picture.CameraOrthographicSize
+end
+
+-- The finest picture that has all round a place, so many metres to the side and up; else the coarsest. With a view it is the finest of those that have come
+-- already, if any has. Gives also whether a finer one is still awaited.
+local function findPicture(x, z, aside, up, view)
     local wanted
-    for _, one in ipairs(maps) do
-        local half, at = one.CameraOrthographicSize, one.CameraPos
-        if math.abs(x - at.x) + wide <= half * one.CameraAspect and math.abs(z - at.z) + tall <= half or one == maps[#maps] then
-            if not view or view:Fetch(one.Image) then return one, wanted ~= nil end
-            wanted = wanted or one
+    for _, picture in ipairs(pictures) do
+        local wide, high = reachOf(picture)
+        local isInside = math.abs(x - picture.CameraPos.x) + aside <= wide and math.abs(z - picture.CameraPos.z) + up <= high
+        if isInside or picture == pictures[#pictures] then
+            if not view or view:Fetch(picture.Image) then return picture, wanted ~= nil end
+            wanted = wanted or picture
         end
     end
     return wanted, true
 end
 
 local function showPicture(view, picture)
-    if shown[view] == picture then return end
-    shown[view] = picture
-    local p, columns = picture.P, {}
-    for i = 0, 12, 4 do columns[#columns + 1] = Vector4(p[i] or 0, p[i + 1] or 0, p[i + 2] or 0, p[i + 3] or 0) end
-    local at, q = picture.CameraPos, picture.CameraRotation
-    view:SetMapCameraInfo(Vector3(at.x, at.y, at.z), Quaternion(q.x, q.y, q.z, q.w), Matrix4(table.unpack(columns)),
+    if shownPicture[view] == picture then return end
+    shownPicture[view] = picture
+    local projection, columns = picture.P, {}
+    for i = 0, 12, 4 do
+        columns[#columns + 1] = Vector4(projection[i] or 0, projection[i + 1] or 0, projection[i + 2] or 0, projection[i + 3] or 0)
+    end
+    local place, turn = picture.CameraPos, picture.CameraRotation
+    view:SetMapCameraInfo(Vector3(place.x, place.y, place.z), Quaternion(turn.x, turn.y, turn.z, turn.w), Matrix4(table.unpack(columns)),
         picture.CamPixelWidth, picture.CamPixelHeight, picture.CameraOrthographicSize, picture.CameraAspect, 0)
     view:SetBg(picture.Image, "")
 end
 
 -- ---- what stands there ----
 
-function map.add(name, atX, atZ, icon, go)
+function map.add(name, x, z, icon, goThere)
     if not objects then return end                      -- no pictures, no maps
-    local id = objects:AddObj(MapObjType.TrsDoor, 0, atX, atZ, icon)
+    local id = objects:AddObj(MapObjType.TrsDoor, 0, x, z, icon)
     objects:SetObjUltraVision(id, true)
     drawn.yaw = nil
-    names[id] = { id = id, x = atX, z = atZ, go = go, isLoose = icon ~= nil, isSomebody = type(name) == "function" }
-    places[id] = words.follow({ alive = function() return places[id] end }, function() names[id].text = type(name) == "function" and name() or words[name] end)
+    local isSomebody = type(name) == "function"
+    local place = { id = id, x = x, z = z, goThere = goThere, isSomebody = isSomebody, hasIcon = icon ~= nil }
+    places[id] = place
+    function place.alive() return places[id] == place end
+    words.follow(place, function() place.text = isSomebody and name() or words[name] end)
     return id
 end
 
-function map.move(id, toX, toZ)
+function map.move(id, x, z)
     if not id or map.isOpen then return end
-    objects:SetObjWorldPosition(id, toX, toZ)
-    names[id].x, names[id].z = toX, toZ
+    objects:SetObjWorldPosition(id, x, z)
+    places[id].x, places[id].z = x, z
 end
 
 function map.remove(id)
     if not id then return end
     words.unfollow(places[id])
-    places[id], names[id] = nil, nil
+    places[id] = nil
     objects:DelObjById(id)
 end
 
 function map.follow(transform, where)
     if not objects then return end
     local id = objects:AddObj(MapObjType.NPC, 0, transform, nil)
-    people[id] = { id = id, transform = transform, where = where, thumb = thumb }
+    people[id] = { id = id, transform = transform, where = where, reach = markReach }
     return id
 end
 
 function map.draw(id, icon, reach)
     if not people[id] then return end
     objects:SetObjSpriteName(id, icon)
-    people[id].thumb = reach
+    people[id].reach = reach
 end
 
+function map.call(id, name) if people[id] then people[id].name = name end end
+
 local function forgetGone()
-    for id, one in pairs(people) do
-        if not one.transform:alive() then
+    for id, person in pairs(people) do
+        if not person.transform:alive() then
             objects:DelObjById(id)
             people[id], spreadAt = nil, nil
         end
     end
 end
 
-local function holdOne(one, isHeld)
-    local at = one.transform:alive() and one.transform.position
-    one.x, one.z, one.atX, one.atZ, one.joins, one.isJoined = at and at.x, at and at.z, nil, nil, nil, nil
-    objects:SetObjActive(one.id, true)
-    objects:SetObjTransform(one.id, not isHeld and at and one.transform or nil)
+local function forgetCrowd(mark)
+    mark.ownX, mark.ownZ = nil, nil
+    mark.standsFor, mark.isHidden = nil, nil
 end
 
-local function hold(isHeld)
-    for _, one in pairs(people) do holdOne(one, isHeld) end
-    for id, one in pairs(names) do
-        if one.atX then
-            one.x, one.z, one.atX, one.atZ, one.joins, one.isJoined = one.atX, one.atZ, nil, nil, nil, nil
-            objects:SetObjWorldPosition(id, one.x, one.z)
+-- His mark stands still where he is now, or goes with him again. One who hasn't come yet has no place.
+local function holdPerson(person, isHeld)
+    local isThere = person.transform:alive()
+    local place = isThere and person.transform.position or nil
+    person.x, person.z = place and place.x, place and place.z
+    forgetCrowd(person)
+    objects:SetObjActive(person.id, true)
+    objects:SetObjTransform(person.id, isThere and not isHeld and person.transform or nil)
+end
+
+local function holdAll(isHeld)
+    for _, person in pairs(people) do holdPerson(person, isHeld) end
+    for id, place in pairs(places) do
+        if place.ownX then
+            place.x, place.z = place.ownX, place.ownZ
+            forgetCrowd(place)
+            objects:SetObjWorldPosition(id, place.x, place.z)
             objects:SetObjActive(id, true)
         end
     end
     spreadAt = nil
 end
 
-function map.call(id, name) if people[id] then people[id].name = name end end
+-- ---- the way that is being walked ----
 
--- The way that is being walked: steps evenly far apart, counted from its end, so that they stay where they are.
+-- Its points are pairs: x and z.
+local function lengthOf(from, to) return math.sqrt((to[1] - from[1]) ^ 2 + (to[2] - from[2]) ^ 2) end
+
+-- Evenly far apart, counted from its end, so that they stay where they are. Gives how many there are.
+local function putSteps(points)
+    local length = 0
+    for i = 2, #points do length = length + lengthOf(points[i - 1], points[i]) end
+    local apart = math.max(4, length / mostSteps)       -- metres
+    local untilNext, count = apart, 0
+    for i = #points, 2, -1 do
+        local from, to = points[i], points[i - 1]
+        local piece = lengthOf(from, to)
+        while untilNext <= piece and piece > 0 do
+            count = count + 1
+            stepMarks[count] = stepMarks[count] or objects:AddObj(MapObjType.Path, 0, 0, 0, nil)
+            local part = untilNext / piece
+            objects:SetObjWorldPosition(stepMarks[count], from[1] + (to[1] - from[1]) * part, from[2] + (to[2] - from[2]) * part)
+            untilNext = untilNext + apart
+        end
+        untilNext = untilNext - piece
+    end
+    return count
+end
+
 local function showWay()
     if wayNumber == ways.number then return end
     wayNumber = ways.number
-    local points, used = ways.points(), 0
-    local last = points[#points]
-    objects:SetObjActive(goal, last ~= nil)
-    if last then
-        objects:SetObjWorldPosition(goal, last[1], last[2])
-        local length = 0
-        for i = 2, #points do length = length + math.sqrt((points[i][1] - points[i - 1][1]) ^ 2 + (points[i][2] - points[i - 1][2]) ^ 2) end
-        local apart = math.max(4, length / mostSteps)
-        local left = apart
-        for i = #points, 2, -1 do
-            local a, b = points[i], points[i - 1]
-            local far = math.sqrt((a[1] - b[1]) ^ 2 + (a[2] - b[2]) ^ 2)
-            while left <= far and far > 0 do
-                used = used + 1
-                steps[used] = steps[used] or objects:AddObj(MapObjType.Path, 0, 0, 0, nil)
-                objects:SetObjWorldPosition(steps[used], a[1] + (b[1] - a[1]) * left / far, a[2] + (b[2] - a[2]) * left / far)
-                left = left + apart
-            end
-            left = left - far
-        end
-    end
-    for i, id in ipairs(steps) do objects:SetObjActive(id, i <= used) end
+    local points = ways.points()
+    local goal = points[#points]
+    objects:SetObjActive(goalMark, goal ~= nil)
+    if goal then objects:SetObjWorldPosition(goalMark, goal[1], goal[2]) end
+    local count = putSteps(points)
+    for number, id in ipairs(stepMarks) do objects:SetObjActive(id, number <= count) end
 end
 
 -- ---- the large one ----
 
 local function layOutLarge()
-    local picture = maps[#maps]
-    local half, window = picture.CameraOrthographicSize, parts:GetRectTransform(1).size
-    zoom = math.max(window.y / half / 2, math.min(math.max(finest, clear), zoom))
-    local wide, tall = window.x / zoom / 2, window.y / zoom / 2
-    middleX = math.max(picture.CameraPos.x - half * picture.CameraAspect + wide, math.min(picture.CameraPos.x + half * picture.CameraAspect - wide, middleX))
-    middleZ = math.max(picture.CameraPos.z - half + tall, math.min(picture.CameraPos.z + half - tall, middleZ))
-    picture, isAwaited = findPicture(middleX, middleZ, wide, tall, largeView)
+    local all, size = pictures[#pictures], pane.size
+    local wide, high = reachOf(all)
+    zoom = math.max(size.y / high / 2, math.min(math.max(mostZoom, clearZoom), zoom))
+    local aside, up = size.x / zoom / 2, size.y / zoom / 2  -- metres from its middle to its edges
+    middleX = math.max(all.CameraPos.x - wide + aside, math.min(all.CameraPos.x + wide - aside, middleX))
+    middleZ = math.max(all.CameraPos.z - high + up, math.min(all.CameraPos.z + high - up, middleZ))
+    local picture
+    picture, isAwaited = findPicture(middleX, middleZ, aside, up, largeView)
     showPicture(largeView, picture)
-    local size = picture.CameraOrthographicSize * 2 * zoom
-    local left, up = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
-    largeView:SetViewSize(window.x, window.y)
-    largeView:SetContentSize(size * picture.CameraAspect, size)
-    largeView:SetCenterOffset(left, up)
-    parts:GetRectTransform(2).anchoredPosition = { left, up }
+    wide, high = reachOf(picture)
+    local left, above = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
+    largeView:SetViewSize(size.x, size.y)
+    largeView:SetContentSize(wide * 2 * zoom, high * 2 * zoom)
+    largeView:SetCenterOffset(left, above)
+    parts:GetRectTransform(2).anchoredPosition = { left, above }
 end
 
-local function width(text)
-    local units = 0
-    for _, letter in utf8.codes(text) do units = units + (letter > 0x2E00 and 24 or 12) end
-    return units
+-- What of the world lies at a place of the screen.
+local function worldAt(screen)
+    local place, picture = pane:toLocal { screen.x, screen.y, 0 }, shownPicture[largeView]
+    local wide, high = reachOf(picture)
+    local left, above = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
+    local across, up = (place.x - left) / (wide * 2 * zoom) + 0.5, (place.y - above) / (high * 2 * zoom) + 0.5  -- parts of the picture
+    return largeView:ManualScreenToWorldPoint(across * picture.CamPixelWidth, up * picture.CamPixelHeight, 10, 1)
 end
 
--- Behind all marks with names come those people who have none of their own.
-local function nameOthers(all)
-    local known, others = {}, {}
-    for _, one in ipairs(all) do known[one.text] = true end
-    for id, one in pairs(people) do
-        one.text, one.sign = one.name and one.name() or "", nil
-        if one.x and not known[one.text] and not one.isJoined then others[#others + 1] = one else objects:SetObjText(id, "") end
+-- ---- its marks and names ----
+
+-- Who has two marks, his own and one with a picture, keeps them together.
+local function spread()
+    local all, byName = {}, {}                          -- byName: places with a picture
+    for _, place in pairs(places) do
+        if place.hasIcon then byName[place.text] = place end
+        all[#all + 1] = place
+    end
+    for _, person in pairs(people) do
+        person.twin = person.name and byName[person.name()]
+        if person.x and not person.twin then all[#all + 1] = person end
+    end
+    all[#all + 1] = { id = 0, x = hero.x, z = hero.z, goThere = map.leave }     -- her arrow stays, too
+    table.sort(all, function(a, b) return a.id < b.id end)
+    marks.spread(all, zoom, zoom < clearZoom)
+    for _, person in pairs(people) do
+        local twin = person.twin
+        if person.x and twin then person.x, person.z, person.isHidden = twin.x, twin.z, twin.isHidden or twin.standsFor ~= nil end
+        if person.x then objects:SetObjWorldPosition(person.id, person.x, person.z) end
+        objects:SetObjActive(person.id, not person.isHidden)
+    end
+    for _, place in pairs(places) do
+        objects:SetObjWorldPosition(place.id, place.x, place.z)
+        objects:SetObjActive(place.id, not place.isHidden)
+    end
+end
+
+-- Behind all places come those people whose name no place has.
+local function addPeople(all)
+    local isKnown, others = {}, {}
+    for _, place in ipairs(all) do isKnown[place.text] = true end
+    for id, person in pairs(people) do
+        person.text, person.sign = person.name and person.name() or "", nil
+        if person.x and not isKnown[person.text] and not person.isHidden then others[#others + 1] = person else objects:SetObjText(id, "") end
     end
     table.sort(others, function(a, b) return a.id < b.id end)
     table.move(others, 1, #others, #all + 1, all)
 end
 
--- Whoever stands in a crowd moves aside until nobody's mark lies over another one. Places stay where they are.
-local function part(all)
-    for _ = 1, 40 do
-        local isFree, apart = true, crowd / zoom
-        for number, a in ipairs(all) do
-            for other = number + 1, #all do
-                local b = all[other]
-                local dx, dz = b.x - a.x, b.z - a.z
-                local isFixed, isOtherFixed = a.go and not a.isLoose, b.go and not b.isLoose
-                if dx * dx + dz * dz < apart * apart * 0.98 and not (isFixed and isOtherFixed) then
-                    if dx == 0 and dz == 0 then dx, dz = math.sin(other) * 0.01, math.cos(other) * 0.01 end
-                    local far = math.sqrt(dx * dx + dz * dz)
-                    local push, share = (apart - far) / far, isFixed and 0 or isOtherFixed and 1 or 0.5
-                    a.x, a.z, b.x, b.z = a.x - dx * push * share, a.z - dz * push * share, b.x + dx * push * (1 - share), b.z + dz * push * (1 - share)
-                    isFree = false
-                end
-            end
-        end
-        if isFree then break end
-    end
-end
-
--- Where so many people stand together that their marks would end up elsewhere, one stands for them all, in their middle. Gives the marks that are left.
-local function join(all)
-    local left, isTaken = {}, {}
-    for _, first in ipairs(all) do
-        if first.go and not first.isSomebody then left[#left + 1], isTaken[first] = first, true end
-    end
-    for _, first in ipairs(all) do
-        local group, x, z = { not isTaken[first] and first or nil }, 0, 0
-        isTaken[first] = true
-        for _, one in ipairs(group) do                  -- it grows meanwhile
-            x, z = x + one.x, z + one.z
-            for _, other in ipairs(all) do
-                if not isTaken[other] and (other.x - one.x) ^ 2 + (other.z - one.z) ^ 2 < (crowd / zoom) ^ 2 then
-                    group[#group + 1], isTaken[other] = other, true
-                end
-            end
-        end
-        if #group > 2 then
-            for _, one in ipairs(group) do one.isJoined = one ~= first end
-            first.x, first.z, first.joins = x / #group, z / #group, #group
-            first.middleX, first.middleZ = first.x, first.z
-            group = { first }
-        end
-        table.move(group, 1, #group, #left + 1, left)
-    end
-    return left
-end
-
--- Who has two marks keeps them together.
-local function spread()
-    local all, marked = {}, {}
-    for _, one in pairs(names) do
-        if one.isLoose then marked[one.text] = one end
-        all[#all + 1] = one
-    end
-    for _, one in pairs(people) do if one.x and not marked[one.name and one.name()] then all[#all + 1] = one end end
-    all[#all + 1] = { id = 0, x = hero.x, z = hero.z, go = map.leave }          -- her arrow stays, too
-    table.sort(all, function(a, b) return a.id < b.id end)
-    local function begin()
-        for _, one in ipairs(all) do
-            one.atX, one.atZ, one.joins, one.isJoined = one.atX or one.x, one.atZ or one.z, nil, nil
-            one.x, one.z = one.atX, one.atZ
-        end
-    end
-    begin()
-    part(all)
-    local isAstray = false
-    for _, one in ipairs(all) do isAstray = isAstray or (one.x - one.atX) ^ 2 + (one.z - one.atZ) ^ 2 > (strays / zoom) ^ 2 end
-    if isAstray and zoom < clear then
-        begin()
-        part(join(all))
-    end
-    for _, one in pairs(people) do
-        local mark = one.x and marked[one.name and one.name()]
-        if mark then one.x, one.z, one.isJoined = mark.x, mark.z, mark.isJoined or mark.joins ~= nil end
-        if one.x then objects:SetObjWorldPosition(one.id, one.x, one.z) end
-        objects:SetObjActive(one.id, not one.isJoined)
-    end
-    for _, one in pairs(names) do
-        objects:SetObjWorldPosition(one.id, one.x, one.z)
-        objects:SetObjActive(one.id, not one.isJoined)
-    end
-end
-
--- One after the other: below its mark if there is room, else beside or above it, where the edge of the map doesn't cut it. Gives their signs, and who has
--- found no place.
-local function findPlaces(all, marks)
-    local taken, signs, left = table.move(marks, 1, #marks, 1, {}), {}, {}
-    local half = parts:GetRectTransform(1).size / 2
-    local function isWhole(x, y, wide, tall)
-        return math.abs(x - middleX * zoom) + wide / 2 <= half.x and math.abs(y - middleZ * zoom) + tall / 2 <= half.y
-    end
-    local function isFree(x, y, wide)
-        if not isWhole(x, y, wide, nameHeight) then return false end
-        for _, other in ipairs(taken) do
-            if math.abs(x - other.x) < (wide + other.wide) / 2 + gap and math.abs(y - other.y) < (nameHeight + other.tall) / 2 then return false end
-        end
-        return true
-    end
-    for _, mark in ipairs(all) do
-        local text = mark.joins and words.markMany:format(mark.joins) or mark.text
-        local x, y, wide = mark.x * zoom, mark.z * zoom - below, width(text)
-        local beside = (wide + markSize) / 2 + gap
-        for _, way in ipairs(sides) do
-            local right, up = way[1] * beside, way[2] * below
-            if isFree(x + right, y + up, wide) then
-                signs[mark] = { text = text, x = x + right, y = y + up, wide = wide, tall = nameHeight, right = right, up = up }
-                taken[#taken + 1] = signs[mark]
-                break
-            end
-        end
-        if not signs[mark] and isWhole(mark.x * zoom, mark.z * zoom, 0, 0) then left[#left + 1] = mark end
-    end
-    return signs, left
-end
-
--- Whose name has found no place chooses first the next time. One that would still lie over another one, or over a mark, comes when one looks closer;
--- rather anybody's than that of somebody who waits for her.
-local function findBest(all, marks)
-    local best, least = nil, math.huge
-    for _ = 1, tries do
-        local signs, order = findPlaces(all, marks)
-        local lacks = 0
-        for _, one in ipairs(order) do lacks = lacks + (one.isLoose and #all or 1) end
-        if lacks < least then best, least = signs, lacks end
-        if lacks == 0 then break end
-        for _, one in ipairs(all) do order[#order + 1] = signs[one] and one or nil end
-        all = order
-    end
-    return best
-end
+local function coveredBy(mark) return { x = mark.x * zoom, y = mark.z * zoom, wide = marks.size, tall = marks.size } end
 
 local function writeNames()
-    for _, one in pairs(people) do
-        if not one.x and one.transform:alive() then     -- he has come since
-            holdOne(one, true)
+    for _, person in pairs(people) do
+        if not person.x and person.transform:alive() then   -- he has come since
+            holdPerson(person, true)
             spreadAt = nil
         end
     end
@@ -358,31 +318,22 @@ local function writeNames()
         spreadAt = zoom
         spread()
     end
-    local all, taken = {}, { { x = hero.x * zoom, y = hero.z * zoom, wide = markSize, tall = markSize } }
-    for _, one in pairs(names) do
-        all[#all + 1] = not one.isJoined and one or nil
-        taken[#taken + 1] = not one.isJoined and { x = one.x * zoom, y = one.z * zoom, wide = markSize, tall = markSize } or nil
+    local all, covered = {}, { coveredBy(hero) }
+    for _, place in pairs(places) do
+        if not place.isHidden then all[#all + 1], covered[#covered + 1] = place, coveredBy(place) end
     end
-    for _, one in pairs(people) do
-        if one.x and not one.isJoined then taken[#taken + 1] = { x = one.x * zoom, y = one.z * zoom, wide = markSize, tall = markSize } end
+    for _, person in pairs(people) do
+        if person.x and not person.isHidden then covered[#covered + 1] = coveredBy(person) end
     end
-    table.sort(all, function(a, b) return a.id > b.id end)         -- places were there first
-    nameOthers(all)
-    local signs = findBest(all, taken)
-    for _, one in ipairs(all) do
-        one.sign = signs[one]
-        if one.sign then objects:SetObjTextOffset(one.id, one.sign.right, one.sign.up) end
-        objects:SetObjText(one.id, one.sign and one.sign.text or "")
+    table.sort(all, function(a, b) return a.id > b.id end)  -- places were there first
+    addPeople(all)
+    local view = { x = middleX * zoom, y = middleZ * zoom, wide = pane.size.x, tall = pane.size.y, zoom = zoom }
+    local signs = marks.findSigns(all, covered, view)
+    for _, mark in ipairs(all) do
+        mark.sign = signs[mark]
+        if mark.sign then objects:SetObjTextOffset(mark.id, mark.sign.right, mark.sign.up) end
+        objects:SetObjText(mark.id, mark.sign and mark.sign.text or "")
     end
-end
-
--- What of the world lies at a place of the screen.
-local function worldAt(screen)
-    local at, picture, window = parts:GetRectTransform(1):toLocal { screen.x, screen.y, 0 }, shown[largeView], parts:GetRectTransform(1).size
-    local config = 2 * picture.CameraOrthographicSize * zoom
-    local left, up = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
-    local across, high = (at.x - left) / (config * picture.CameraAspect) + 0.5, (at.y - up) / config + 0.5
-    return largeView:ManualScreenToWorldPoint(across * picture.CamPixelWidth, high * picture.CamPixelHeight, 10, 1)
 end
 
 local function zoomBy(factor, screen)
@@ -395,36 +346,39 @@ local function zoomBy(factor, screen)
     writeNames()
 end
 
--- To somebody, wherever he is by then.
-local function meet(one)
-    local at = one.where()
-    return at ~= nil and map.reach(at, function() return sight.visit(one.where) end)
+-- ---- where a click leads ----
+
+-- The mark that a click at a place means, or its name; nothing where there is none. Of two equally near marks, one with a name comes first.
+local function markAt(place)
+    local x, y = place.x * zoom, place.z * zoom
+    local nearest, least = nil, 1                       -- least: how far away it is, squared, as a part of how far its reach goes
+    local edge <const> = (marks.size / 2 / markReach) ^ 2   -- a name counts as much as the edge of a mark, and more than what is beside one
+    local isByStick = middle.sceneObject.active         -- nobody aims as well with that, or with keys
+    local function consider(mark, reach)
+        if mark.isHidden then return end
+        if isByStick then reach = reach * 3 elseif not isPhone then reach = math.min(reach, mouseReach) end
+        local away = ((mark.x * zoom - x) ^ 2 + (mark.z * zoom - y) ^ 2) / reach ^ 2
+        if away < least then nearest, least = mark, away end
+        local sign = mark.sign
+        if not sign or least <= edge then return end
+        if math.abs(sign.x - x) < sign.wide * 0.4 and math.abs(sign.y - y) < sign.tall / 2 then nearest, least = mark, edge end
+    end
+    for _, mark in pairs(places) do if mark.goThere then consider(mark, markReach) end end
+    for _, mark in pairs(people) do if mark.x then consider(mark, mark.reach) end end
+    return nearest
 end
 
 -- Those for whom one mark stands have one each again.
-local function lookCloser(at)
-    middleX, middleZ, zoom = at.middleX, at.middleZ, clear
+local function lookCloser(mark)
+    middleX, middleZ, zoom = mark.crowdX, mark.crowdZ, clearZoom
     layOutLarge()
     writeNames()
 end
 
--- What the mark or name at a place does, and which one it is; nothing where there is none. Of two equally near marks, one with a name comes first.
-local function markAt(to)
-    local best, meant, least, atX, atY = nil, nil, 1, to.x * zoom, to.z * zoom
-    local isByStick = middle.sceneObject.active         -- nobody aims as well with that, or with keys
-    local function consider(mark, go, near)
-        if mark.isJoined then return end
-        if mark.joins then go = function() lookCloser(mark) end end
-        near = isByStick and near * 3 or LC_OnHookHelper.IsMobile() and near or math.min(near, steady)
-        local far = ((mark.x * zoom - atX) ^ 2 + (mark.z * zoom - atY) ^ 2) / near ^ 2
-        if far < least then best, meant, least = go, mark, far end
-        local sign, edge = mark.sign, (markSize / 2 / thumb) ^ 2    -- a name counts as much as the edge of a mark, and more than what is beside one
-        if not sign or least <= edge then return end
-        if math.abs(sign.x - atX) < sign.wide * 0.4 and math.abs(sign.y - atY) < sign.tall / 2 then best, meant, least = go, mark, edge end
-    end
-    for _, one in pairs(names) do if one.go then consider(one, one.go, thumb) end end
-    for _, one in pairs(people) do if one.x then consider(one, function() return meet(one) end, one.thumb) end end
-    return best, meant
+-- To somebody, wherever he is by then.
+local function meet(person)
+    local place = person.where()
+    return place ~= nil and map.reach(place, function() return sight.visit(person.where) end)
 end
 
 -- Where she is bound, map.reach says how she gets there.
@@ -434,71 +388,95 @@ local function visit(name)
     return map.reach({ x = x, y = y, z = z }, function() return ways.go(Vector3(x, y, z)) end)
 end
 
+-- Gives whether she goes; nothing when she has been told why not, or has a closer look instead.
+local function followMark(mark)
+    if mark.standsFor then return lookCloser(mark) end
+    if mark.goThere then return mark.goThere() end
+    return meet(mark)
+end
+
+local function goOnGround(place)
+    local height = TqSpace.GetHighestWalkHeight(place.x, place.z)
+    return ways.go(Vector3(place.x, height > TqSpace.InValidHeight and height or hero.y, place.z))
+end
+
 local function go(screen)
-    local to = worldAt(screen)
-    local mark, height = markAt(to), TqSpace.GetHighestWalkHeight(to.x, to.z)
+    local place = worldAt(screen)
+    local mark, goes = markAt(place), nil
     if mark then
-        local goes = mark()
-        if goes == nil then return end                  -- she was told why
-        if goes then return map.leave() end
-    elseif ways.go(Vector3(to.x, height > TqSpace.InValidHeight and height or hero.y, to.z)) then return map.leave() end
-    parts:GetTmpText(1).text = words.noWay
+        goes = followMark(mark)
+        if goes == nil then return end
+    else goes = goOnGround(place) end
+    if goes then map.leave() else note.text = words.noWay end
+end
+
+-- ---- its page ----
+
+local function describePointed()
+    if not pointed then return "" end
+    if pointed.standsFor then return words.markMany:format(pointed.standsFor) end
+    local isPerson = pointed.where or pointed.isSomebody
+    return isPerson and words.goTo:format(pointed.text) or pointed.text
 end
 
 -- What a player does here, with whatever is in the hands.
 local function tell()
     middle.sceneObject.active = Input.usesPad or isByKeys
-    local hand = LC_OnHookHelper.IsMobile() and "Touch" or Input.usesPad and "Pad" or isByKeys and "Keys" or ""
-    local text = pointed and (pointed.joins and words.markMany:format(pointed.joins) or pointed.text)
-    if pointed and not pointed.joins and (pointed.where or pointed.isSomebody) then text = words.goTo:format(text) end
-    parts:GetTmpText(1).text = text and text ~= "" and words.click:format(text) or keys.tell(words["map" .. hand .. "Hint"])
+    local hand = ""
+    if isPhone then hand = "Touch" elseif Input.usesPad then hand = "Pad" elseif isByKeys then hand = "Keys" end
+    local text = describePointed()
+    note.text = text ~= "" and words.click:format(text) or keys.tell(words["map" .. hand .. "Hint"])
 end
 
 -- What the marks mean, below the map: nobody is hidden by it.
-local function explain(isPhone)
-    local size, edge = isPhone and 24 or 20, 40
-    local row, wide = size * 1.6, size * 12
-    for number, one in ipairs(meanings) do
+local function explain()
+    local panel = parts:GetRectTransform(0)
+    local fontSize, edge = isPhone and 24 or 20, 40
+    local high, wide = fontSize * 1.6, fontSize * 12
+    for number, meaning in ipairs(meanings) do
         local x = edge + (number - 1) * wide
-        local image = ui.pin(SceneObject("Mark", parts:GetRectTransform(0)):add(Image), x, (row - edge) / 2, row, row, { 0, 0 })
+        local image = ui.pin(SceneObject("Mark", panel):add(Image), x, (high - edge) / 2, high, high, { 0, 0 })
         image.pointerTarget, image.sceneObject.active = false, false
-        UT_ResourceUtils.LoadUObjectToID(one[1] .. ".sprite", 2, function(id)
+        UT_ResourceUtils.LoadUObjectToID(meaning[1] .. ".sprite", 2, function(id)
             if image:alive() then image.sprite, image.sceneObject.active = UT_ResourceUtils.GetIDObject(id), true end
         end)
-        ui.text(parts:GetRectTransform(0), one[2], size, x + row + 8, (size * 1.4 - edge) / 2, wide, ui.quiet, TextAlign.left, { 0, 0 })
+        ui.text(panel, meaning[2], fontSize, x + high + 8, (fontSize * 1.4 - edge) / 2, wide, ui.quiet, TextAlign.left, { 0, 0 })
     end
 end
 
-local function build()
-    local canvas = ui.canvas("Large map", 60, LC_OnHookHelper.IsMobile() and 960)
-    if not LC_OnHookHelper.IsMobile() then canvas.referenceSize = { 1632, 1080 } end        -- all of it is seen in a narrow window, too
-    page, still = canvas.sceneObject, ui.still(canvas)
-    parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
-    words.follow(parts:GetTmpText(0), "map")
-    local doneButton, isPhone = ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave), LC_OnHookHelper.IsMobile()
-    ui.pin(doneButton, -40, isPhone and 12 or 28, isPhone and 240 or 160, isPhone and 72 or 48, { 1, 1 })
-    if isPhone then
-        local note = parts:GetTmpText(1)
-        doneButton.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
-        note.transform.anchoredPosition, note.transform.sizeDelta = { -312, -32 }, { 1080, 40 }
-    end
-    explain(isPhone)
-    local trigger = parts:GetRectTransform(1).sceneObject:get(PointerTrigger)
+local function listenToPointer()
+    local trigger = pane.sceneObject:get(PointerTrigger)
     trigger:on(PointerEventKind.beginDrag):add(function() isDragged = true end)
     trigger:on(PointerEventKind.drag):add(function(event)
-        local scale = 1 / parts:GetRectTransform(1).worldScale.x
+        local scale = 1 / pane.worldScale.x
         middleX, middleZ = middleX - event.movement.x * scale / zoom, middleZ - event.movement.y * scale / zoom
         layOutLarge()
     end)
     trigger:on(PointerEventKind.down):add(function() isDragged = false end)
     trigger:on(PointerEventKind.click):add(function(event) if not isDragged then go(event.position) end end)
-    parts.sceneObject:get(CP_UIMapScroll).m_OnPinch = function(atX, atY, by)
+    parts.sceneObject:get(CP_UIMapScroll).m_OnPinch = function(x, y, by)
         isDragged = true                                -- the finger that lifts last means no place to go to
-        zoomBy(2 ^ (by / Screen.height * 3), Vector2(atX, atY))
+        zoomBy(2 ^ (by / Screen.height * 3), Vector2(x, y))
     end
+end
+
+local function build()
+    local canvas = ui.canvas("Large map", 60, isPhone and 960)
+    if not isPhone then canvas.referenceSize = { 1632, 1080 } end   -- all of it is seen in a narrow window, too
+    page, still = canvas.sceneObject, ui.still(canvas)
+    parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    pane, middle, note = parts:GetRectTransform(1), parts:GetRectTransform(5), parts:GetTmpText(1)
+    words.follow(parts:GetTmpText(0), "map")
+    local doneButton = ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave)
+    if isPhone then
+        ui.pin(doneButton, -40, 12, 240, 72, { 1, 1 })
+        doneButton.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
+        note.transform.anchoredPosition, note.transform.sizeDelta = { -312, -32 }, { 1080, 40 }
+    else ui.pin(doneButton, -40, 28, 160, 48, { 1, 1 }) end
+    explain()
+    listenToPointer()
     largeView:SetNodeInfo(parts:GetRectTransform(4), parts:GetRectTransform(3))
-    middle = parts:GetRectTransform(5)
-    keys.follow(parts:GetTmpText(1), tell)
+    keys.follow(note, tell)
     page.active = false
 end
 
@@ -510,30 +488,31 @@ end
 
 -- She stands in the finest picture that has her, and near its edge not in the middle: beyond it all is coarser.
 local function lookAtHer()
-    local window, wanted = parts:GetRectTransform(1).size, coast.nearest(hero) == "feast" and closer or close
-    if wanted ~= clear then clear, zoom = wanted, wanted end
+    local wanted = coast.nearest(hero) == "feast" and feastZoom or usualZoom
+    if wanted ~= clearZoom then clearZoom, zoom = wanted, wanted end
     middleX, middleZ = hero.x, hero.z
-    for _, one in ipairs(maps) do
-        local half, at = one.CameraOrthographicSize, one.CameraPos
-        local wide, tall = half * one.CameraAspect, half
-        if math.abs(middleX - at.x) < wide and math.abs(middleZ - at.z) < tall then
-            zoom = math.max(zoom, window.x / wide / 2 + 0.01, window.y / tall / 2 + 0.01)
-            wide, tall = wide - window.x / zoom / 2, tall - window.y / zoom / 2
-            middleX, middleZ = math.max(at.x - wide, math.min(at.x + wide, middleX)), math.max(at.z - tall, math.min(at.z + tall, middleZ))
+    for _, picture in ipairs(pictures) do
+        local place, size = picture.CameraPos, pane.size
+        local wide, high = reachOf(picture)
+        if math.abs(middleX - place.x) < wide and math.abs(middleZ - place.z) < high then
+            zoom = math.max(zoom, size.x / wide / 2 + 0.01, size.y / high / 2 + 0.01)
+            local aside, up = wide - size.x / zoom / 2, high - size.y / zoom / 2    -- metres that its middle can be away from the picture's
+            middleX = math.max(place.x - aside, math.min(place.x + aside, middleX))
+            middleZ = math.max(place.z - up, math.min(place.z + up, middleZ))
             return
         end
     end
 end
 
 function map.open()
-    if map.isOpen or #maps == 0 or coast.isAway() then return end      -- under way there is no place to show
+    if map.isOpen or #pictures == 0 or coast.isAway() then return end   -- under way there is no place to show
     if not page then build() end
     windows.close()                                     -- they would lie over it
     windows.cover(map)
-    page.active, age, isChosen, isByKeys, pointed = true, 0, false, false, nil
-    still.active = true
+    page.active, still.active = true, true
+    age, isChosen, isByKeys, pointed = 0, false, false, nil
     forgetGone()
-    hold(true)
+    holdAll(true)
     lookAtHer()
     tell()
     layOutLarge()
@@ -546,23 +525,77 @@ function map.leave()
     if not map.isOpen then return end
     windows.uncover(map)
     page.active, still.active = false, false
-    hold(false)
+    holdAll(false)
     largeView:SetActive(false)
+end
+
+local function isInside(screen)
+    local place, size = pane:toLocal { screen.x, screen.y, 0 }, pane.size
+    return math.abs(place.x) < size.x / 2 and math.abs(place.y) < size.y / 2
+end
+
+-- In a crowd one mark lies beside the other: the line above the map says what a click means.
+local function point()
+    local mouse, mark = Input.mousePosition, nil
+    if not isPhone and not middle.sceneObject.active and isInside(mouse) then mark = markAt(worldAt(mouse)) end
+    if mark == pointed then return end
+    pointed = mark
+    tell()
+end
+
+-- By pad, keys and wheel; false when she has gone where they led her.
+local function lead(delta)
+    if Input.wheel.y ~= 0 then
+        local mouse = Input.mousePosition
+        zoomBy(zoomOfNotch ^ Input.wheel.y, isInside(mouse) and mouse or middle.position)
+    end
+    delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
+    local stick, closer, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
+    if up == 0 and keys.isDown "MoveForward" then closer = closer + 1 end   -- who walks by the arrows moves the map by them
+    if up == 0 and keys.isDown "MoveBackward" then closer = closer - 1 end
+    local isKeyDown = right ~= 0 or up ~= 0 or closer ~= 0
+    local isStillByKeys = isByKeys and Input.mouseMovement.x == 0
+    local byKeys = not Input.usesPad and (isKeyDown or isStillByKeys)
+    if byKeys ~= isByKeys then
+        isByKeys = byKeys
+        tell()
+    end
+    right, up = right + stick.x, up + stick.y
+    if closer ~= 0 then zoomBy(4 ^ (closer * delta), middle.position) end
+    if right ~= 0 or up ~= 0 then
+        middleX, middleZ = middleX + right * 700 * delta / zoom, middleZ + up * 700 * delta / zoom
+        layOutLarge()
+    end
+    if not middle.sceneObject.active then return true end
+    if keys.went "Choose" then isChosen = true end
+    if isChosen and keys.ended "Choose" then go(middle.position) end    -- she would jump if it went on
+    return map.isOpen
+end
+
+local function updateLarge(delta)
+    if Time.frame % framesBetweenLooks == 0 then writeNames() end
+    if isAwaited then layOutLarge() end
+    if not lead(delta) then return end
+    point()
+    if age < secondsToOpen then
+        age = math.min(secondsToOpen, age + delta)
+        local part = 1 - (1 - age / secondsToOpen) ^ 3
+        page:get(UIGroup).alpha = part
+        parts.transform.localScale = { 0.96 + 0.04 * part, 0.96 + 0.04 * part, 1 }
+    end
 end
 
 -- ---- the small one ----
 
-local function follow()
+local function drawSmall()
     if drawn.yaw == eye.yaw and drawn.x == hero.x and drawn.z == hero.z and drawn.isOpen == map.isOpen then return end
     drawn.yaw, drawn.x, drawn.z, drawn.isOpen = eye.yaw, hero.x, hero.z, map.isOpen
     local picture = findPicture(hero.x, hero.z, smallReach, smallReach)
     showPicture(smallView, picture)
-    smallView:SetScale(106 / smallReach * 2 * picture.CameraOrthographicSize / picture.CamPixelHeight)
+    smallView:SetScale(smallHalf / smallReach * 2 * picture.CameraOrthographicSize / picture.CamPixelHeight)
     smallParts:GetRectTransform(0).localEulerAngles = { 0, 0, eye.yaw }
-    local yaw = math.rad(eye.yaw)
-    for id in pairs(places) do                              -- icons stay upright
-        objects:SetObjRotationFromDirection(id, map.isOpen and 0 or math.sin(yaw), map.isOpen and 1 or math.cos(yaw))
-    end
+    local yaw = math.rad(map.isOpen and 0 or eye.yaw)
+    for id in pairs(places) do objects:SetObjRotationFromDirection(id, math.sin(yaw), math.cos(yaw)) end    -- icons stay upright
 end
 
 -- It gives way to menus.
@@ -573,47 +606,7 @@ local function showSmall(isShown)
     smallView:SetActive(isShown)
 end
 
-local function isInside(screen)
-    local window = parts:GetRectTransform(1)
-    local inside, size = window:toLocal { screen.x, screen.y, 0 }, window.size
-    return math.abs(inside.x) < size.x / 2 and math.abs(inside.y) < size.y / 2
-end
-
--- In a crowd one mark lies beside the other: the line above the map says what a click means.
-local function point()
-    local at, one = Input.mousePosition, nil
-    if not LC_OnHookHelper.IsMobile() and not middle.sceneObject.active and isInside(at) then one = select(2, markAt(worldAt(at))) end
-    if one == pointed then return end
-    pointed = one
-    tell()
-end
-
--- By pad, keys and wheel; false when she has gone where they led her.
-local function lead(delta)
-    if Input.wheel.y ~= 0 then
-        local at = Input.mousePosition
-        zoomBy(turn ^ Input.wheel.y, isInside(at) and at or middle.position)
-    end
-    delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
-    local over, zooms, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
-    if up == 0 and keys.isDown "MoveForward" then zooms = zooms + 1 end          -- who walks by the arrows moves the map by them
-    if up == 0 and keys.isDown "MoveBackward" then zooms = zooms - 1 end
-    local byKeys = not Input.usesPad and (right ~= 0 or up ~= 0 or zooms ~= 0 or isByKeys and Input.mouseMovement.x == 0)
-    if byKeys ~= isByKeys then
-        isByKeys = byKeys
-        tell()
-    end
-    right, up = right + over.x, up + over.y
-    if zooms ~= 0 then zoomBy(4 ^ (zooms * delta), middle.position) end
-    if right ~= 0 or up ~= 0 then
-        middleX, middleZ = middleX + right * 700 * delta / zoom, middleZ + up * 700 * delta / zoom
-        layOutLarge()
-    end
-    if not middle.sceneObject.active then return true end
-    if keys.went "Choose" then isChosen = true end
-    if isChosen and keys.ended "Choose" then go(middle.position) end        -- she would jump if it went on
-    return map.isOpen
-end
+-- ---- both ----
 
 function map.update(delta)
     if not smallParts then return end
@@ -627,48 +620,44 @@ function map.update(delta)
         if coast.isOpen() and not windows.isWhole() then prepare() end
     end
     showWay()
-    follow()
-    if not map.isOpen then return end
-    if Time.frame % framesBetweenLooks == 0 then writeNames() end
-    if isAwaited then layOutLarge() end
-    if not lead(delta) then return end
-    point()
-    if age < opening then
-        age = math.min(opening, age + delta)
-        local come = 1 - (1 - age / opening) ^ 3
-        page:get(UIGroup).alpha = come
-        parts.transform.localScale = { 0.96 + 0.04 * come, 0.96 + 0.04 * come, 1 }
-    end
+    drawSmall()
+    if map.isOpen then updateLarge(delta) end
 end
 
-function map.init()
-    read()
-    if #maps == 0 then return end                       -- why is in the log
-    objects = MapObjMgr.singleton:GetOrCreateMapObjectPool(pool)
-    smallView, largeView = MapObjMgr.singleton:CreateMapView(small), MapObjMgr.singleton:CreateMapView(large)
-    smallView:BindObjectPool(objects)
-    largeView:BindObjectPool(objects)
-    largeView:SetViewType(MapViewType.BigMap)
-    goal = objects:AddObj(MapObjType.PathDest, 0, 0, 0, nil)
-    objects:SetObjUltraVision(goal, true)
-    objects:SetObjActive(goal, false)
-    for _, name in ipairs(coast.places) do map.add(name, coast.stops[name][1], coast.stops[name][2], nil, function() return visit(name) end) end
+local function makeSmall()
     smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     arrange.add("map", smallParts)
     smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
     smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() if not arrange.isOpen then map.open() end end)
-    MUIBlockMgr.Instance:AddBlockCheckTransform(smallParts.transform:find "Window")       -- its pictures aren't drawn while they lie behind a window
+    MUIBlockMgr.Instance:AddBlockCheckTransform(smallParts.transform:find "Window")     -- its pictures aren't drawn while they lie behind a window
+end
+
+function map.init()
+    read()
+    if #pictures == 0 then return end                   -- why is in the log
+    objects = MapObjMgr.singleton:GetOrCreateMapObjectPool(poolNumber)
+    smallView, largeView = MapObjMgr.singleton:CreateMapView(smallNumber), MapObjMgr.singleton:CreateMapView(largeNumber)
+    smallView:BindObjectPool(objects)
+    largeView:BindObjectPool(objects)
+    largeView:SetViewType(MapViewType.BigMap)
+    goalMark = objects:AddObj(MapObjType.PathDest, 0, 0, 0, nil)
+    objects:SetObjUltraVision(goalMark, true)
+    objects:SetObjActive(goalMark, false)
+    for _, name in ipairs(coast.places) do
+        map.add(name, coast.stops[name][1], coast.stops[name][2], nil, function() return visit(name) end)
+    end
+    makeSmall()
     MapObjMgr.singleton.CurrentPlayer = hero.transform
     smallView:SetActive(true)
 end
 
 function map.close()
     if smallParts then MUIBlockMgr.Instance:RemoveBlockCheckTransform(smallParts.transform:find "Window") end
-    for id in pairs(places) do words.unfollow(places[id]) end
-    MapObjMgr.singleton:DestroyMapView(small)
-    MapObjMgr.singleton:DestroyMapView(large)
-    MapObjMgr.singleton:DestroyMapObjectPool(pool)
+    for _, place in pairs(places) do words.unfollow(place) end
+    MapObjMgr.singleton:DestroyMapView(smallNumber)
+    MapObjMgr.singleton:DestroyMapView(largeNumber)
+    MapObjMgr.singleton:DestroyMapObjectPool(poolNumber)
     MapObjMgr.singleton.CurrentPlayer = nil
 end
 

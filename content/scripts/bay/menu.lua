@@ -6,22 +6,35 @@ local windows, coast, evening, tasks = require "bay.windows", require "bay.coast
 local hero = require "bay.hero"
 local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac", require "bay.map", require "bay.deeds", require "bay.chat"
 
-local menu = { isOpen = false, isWhole = true, back = "title" }          -- back: the page that the settings were opened from
+local menu = { isOpen = false, isWhole = true }         -- page: the name of the one that is shown
+local isPhone <const> = LC_OnHookHelper.IsMobile()
+local secondsToOpen <const> = 0.15
+local nearPlace <const> = 150                           -- metres from a place where she counts as being there
 local show
-local canvas, still, pages, shown, age = nil, nil, {}, nil, 0
-local due, whenTitle                                    -- a notice that waits until the title is shown, and a question
-local hasAccounts, hasNotices = false, false            -- whoever has them may be away when the game begins
+local canvas
+local still
+local pages = {}                                        -- by their names
+local shown                                             -- the page that is
+local age = 0                                           -- seconds since it came
+local isTitleOver = false                               -- she is ashore: the settings lead back to the menu during the game
+local dueNotice                                         -- a page that waits until the title is shown
+local askAtTitle                                        -- a question that does
+local hasAccounts = false                               -- whoever has accounts and notices may be away when the game begins
+local hasNotices = false
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
-local awaited                                           -- the button that says how far those are who come ashore, while they do
-
+local progressLabel                                     -- of the button that says how far those are who come ashore, while they do
 local isAboard = false                                  -- she has chosen a boat, not the menu, to travel
-local near <const> = 150                                -- metres from a place where she counts as being there
 
+-- ---- from page to page ----
+
+local function firstPage() return isTitleOver and "pause" or "title" end
+
+-- Which page each one leads back to.
 local above <const> = {
     anew = function() return "pause" end,
     places = function() return not isAboard and "pause" or nil end,
     keys = function() return "settings" end,
-    settings = function() return menu.back end,
+    settings = firstPage,
 }
 
 -- One page back; from the first one into the game.
@@ -33,27 +46,30 @@ function menu.leave()
 end
 
 function show(name)
-    if name == "title" and due then pages.notice, due, name = due, nil, "notice" end
+    if name == "title" and dueNotice then
+        pages.notice, dueNotice = dueNotice, nil
+        name = "notice"
+    end
     for key, page in pairs(pages) do page.active = key == name end
     if menu.page == "keys" then binding.close() end
-    still.active = name == "pause" or name == "places" or name == "anew"         -- behind the settings one sees what they change
-    shown, age, menu.page = name and pages[name], 0, name
-    focus.forget()
+    menu.page, shown, age = name, name and pages[name], 0
     menu.inside = shown and shown.transform
+    still.active = name == "pause" or name == "places" or name == "anew"    -- behind the settings one sees what they change
+    focus.forget()
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     canvas.sceneObject:get(UIGroup).alpha = 0
     pages.notice = nil                                  -- who reads it lets it go
-    if name == "title" and whenTitle then
-        local ask = whenTitle
-        whenTitle = nil
+    if name == "title" and askAtTitle then
+        local ask = askAtTitle
+        askAtTitle = nil
         ask()
     end
 end
 
 -- A notice stands in the place of the title, and waits for it while something else does. Whoever has gone ashore meanwhile reads it the next time.
 local function showNotice(page)
-    if not menu.page or menu.back == "pause" then return page:destroy() end
-    due, page.active = page, false
+    if not menu.page or isTitleOver then return page:destroy() end
+    dueNotice, page.active = page, false
     if menu.page == "title" or menu.page == "notice" then show("title") end
 end
 
@@ -65,98 +81,168 @@ function menu.showSheet(page, leave)
     show("sheet")
 end
 
--- What the player set is kept by the program, and counts from the start.
-local function soundTo(value) AudioManager.SetVolume("RPTC_Volume_Master", value * 100) end
+function menu.hide() show(nil) end
+
+function menu.open()
+    isTitleOver = true
+    show("pause")
+end
+
+-- She goes ashore.
+function menu.leaveTitle()
+    isTitleOver = true
+    menu.hide()
+end
+
+-- ---- the title ----
+
+-- "Start", until she has greeted anybody: nobody fears to begin anew.
+local function addStart(page)
+    local label = ui.button(page, "start", 40, 152, 368, function() account.play(menu.onStart) end, true).sceneObject:getBelow(Label)
+    local function write() label.text = deeds.get "greeted" > 0 and words.resume or words.start end
+    words.follow(label, write)
+    deeds.follow(function() if label:alive() then write() end end)
+end
+
+-- Leads to those who come ashore. It may take them a moment.
+local function addRole(page)
+    local button, label
+    local function wait(isWaiting)
+        button.interactable, progressLabel = not isWaiting, isWaiting and label or nil
+        words.follow(label, isWaiting and "roleComes" or "role")
+    end
+    local function whenClosed()
+        wait(false)
+        show("title")
+    end
+    local function isWanted()
+        wait(false)
+        return menu.page == "title"
+    end
+    button = ui.button(page, "role", 40, 224, 368, function()
+        wait(true)
+        roles.open(canvas, menu.showSheet, whenClosed, isWanted)
+    end)
+    label = button.sceneObject:getBelow(Label)          -- not to be found while the page is away
+end
 
 local function title()
     hasAccounts = AccountDesk.IsOpen
-    local has = hasAccounts and 72 or 0
-    local page = ui.plate(canvas.transform, math.max(64, ui.notch(canvas) + 16), 0, 448, 504 + has, ui.ink, { 0, 0.5 })        -- leaves lantern and figure free
-    page.sceneObject.name = "UI_Sys_LoginPanel"                             -- the tools of testers know it by that
-    local name = ui.text(page.transform, "title", 64, 40, 32, 400, ui.accent)
-    name.font = Asset.load("fonts/title", Font)
-    local start = ui.button(page.transform, "start", 40, 152, 368, function() account.play(menu.onStart) end, true).sceneObject:getBelow(Label)
-    local function call() start.text = deeds.get "greeted" > 0 and words.resume or words.start end         -- nobody fears to begin anew
-    words.follow(start, call)
-    deeds.follow(function() if start:alive() then call() end end)
-    local role, saying
-    local function wait(isWaiting)                      -- it may take them a moment
-        role.interactable, awaited = not isWaiting, isWaiting and saying or nil
-        words.follow(saying, isWaiting and "roleComes" or "role")
-    end
-    role = ui.button(page.transform, "role", 40, 224, 368, function()
-        wait(true)
-        roles.open(canvas, menu.showSheet, function() wait(false); show("title") end, function()
-            wait(false)
-            return menu.page == "title"
-        end)
-    end)
-    saying = role.sceneObject:getBelow(Label)           -- not to be found while the page is away
-    if has > 0 then ui.button(page.transform, "account", 40, 296, 368, account.open) end
-    ui.button(page.transform, "settings", 40, 296 + has, 368, function() show("settings") end)
-    ui.button(page.transform, "leave", 40, 368 + has, 368, App.quit)
-    account.line(page.transform, 444 + has)
-    return page.sceneObject
+    local accountHeight = hasAccounts and 72 or 0
+    local left = math.max(64, ui.notch(canvas) + 16)    -- leaves lantern and figure free
+    local plate = ui.plate(canvas.transform, left, 0, 448, 504 + accountHeight, ui.ink, { 0, 0.5 })
+    local page = plate.transform
+    plate.sceneObject.name = "UI_Sys_LoginPanel"        -- the tools of testers know it by that
+    ui.text(page, "title", 64, 40, 32, 400, ui.accent).font = Asset.load("fonts/title", Font)
+    addStart(page)
+    addRole(page)
+    if hasAccounts then ui.button(page, "account", 40, 296, 368, account.open) end
+    ui.button(page, "settings", 40, 296 + accountHeight, 368, function() show("settings") end)
+    ui.button(page, "leave", 40, 368 + accountHeight, 368, App.quit)
+    account.line(page, 444 + accountHeight)
+    return plate.sceneObject
+end
+
+-- ---- the menu during the game ----
+
+local function restart()
+    menu.hide()
+    coast.darken("again", function() GameMain.Instance:RestartGame(false) end)
 end
 
 -- In two columns, so that a phone has room for all of it.
 -- Nothing that begins anew or ends lies where "Back" was on the page before: a click too many means nothing.
 local function pause()
-    local page = ui.plate(canvas.transform, 0, 0, 688, 596, ui.ink, { 0.5, 0.5 })
-    ui.text(page.transform, "title", 44, 48, 24, 400)
-    local function window(one) return function() menu.hide(); one.open() end end
-    ui.button(page.transform, "resume", 48, 100, WorldServer.Address and 288 or 592, menu.hide, true)
-    if WorldServer.Address then ui.button(page.transform, "chat", 352, 100, 288, window(chat)) end       -- who plays alone has nobody to talk with
-    for number, item in ipairs {
-        { "bag", window(bag) }, { "map", window(map) }, { "tasks", window(tasks) }, { "travel", function() menu.travel() end },
-        { "shop", window(shop) }, { "almanac", window(almanac) }, { "settings", function() show("settings") end },
-        { "again", function() menu.hide(); coast.darken("again", function() GameMain.Instance:RestartGame(false) end) end },
-        { "anew", function() show("anew") end }, { "leave", App.quit }
-    } do
-        local apart = number > 8 and 32 or 0            -- nobody ends the evening who has missed another button
-        ui.button(page.transform, item[1], 48 + (number - 1) % 2 * 304, 172 + (number - 1) // 2 * 72 + apart, 288, item[2])
+    local plate = ui.plate(canvas.transform, 0, 0, 688, 596, ui.ink, { 0.5, 0.5 })
+    local page = plate.transform
+    local function opener(panel)
+        return function()
+            menu.hide()
+            panel.open()
+        end
     end
-    return page.sceneObject
+    ui.text(page, "title", 44, 48, 24, 400)
+    if WorldServer.Address then
+        ui.button(page, "resume", 48, 100, 288, menu.hide, true)
+        ui.button(page, "chat", 352, 100, 288, opener(chat))
+    else                                                -- who plays alone has nobody to talk with
+        ui.button(page, "resume", 48, 100, 592, menu.hide, true)
+    end
+    local items <const> = {
+        { "bag", opener(bag) }, { "map", opener(map) },
+        { "tasks", opener(tasks) }, { "travel", function() menu.travel() end },
+        { "shop", opener(shop) }, { "almanac", opener(almanac) },
+        { "settings", function() show("settings") end }, { "again", restart },
+        { "anew", function() show("anew") end }, { "leave", App.quit },
+    }
+    for number, item in ipairs(items) do
+        local column, line = (number - 1) % 2, (number - 1) // 2
+        local apart = line == 4 and 32 or 0             -- nobody ends the evening who has missed another button
+        ui.button(page, item[1], 48 + column * 304, 172 + line * 72 + apart, 288, item[2])
+    end
+    return plate.sceneObject
 end
 
 -- Asked once more, since nothing of it comes back.
 local function anew()
-    local page = ui.plate(canvas.transform, 0, 0, 560, 304, ui.ink, { 0.5, 0.5 })
-    ui.text(page.transform, "anew", 32, 48, 32, 464)
-    local why = ui.text(page.transform, "anewWhy", 22, 48, 96, 464, ui.quiet)
+    local plate = ui.plate(canvas.transform, 0, 0, 560, 304, ui.ink, { 0.5, 0.5 })
+    local page = plate.transform
+    ui.text(page, "anew", 32, 48, 32, 464)
+    local why = ui.text(page, "anewWhy", 22, 48, 96, 464, ui.quiet)
     why.align, why.transform.size = "Left, Top", { 464, 80 }
-    ui.button(page.transform, "back", 48, 208, 216, function() show("pause") end, true)
-    ui.button(page.transform, "yes", 280, 208, 232, function()
+    ui.button(page, "back", 48, 208, 216, function() show("pause") end, true)
+    ui.button(page, "yes", 280, 208, 232, function()
         menu.hide()
         evening.anew()
     end)
-    return page.sceneObject
+    return plate.sceneObject
 end
 
 -- Where the boat and the cart go from here.
 local function places()
-    local apart, here, far = LC_OnHookHelper.IsMobile() and 62 or 72, coast.nearest(hero)        -- a phone is low
+    local lineHeight = isPhone and 62 or 72             -- a phone is low
+    local here, metres = coast.nearest(hero)
     local others = {}
-    for _, name in ipairs(coast.places) do others[#others + 1] = (name ~= here or far > near) and name or nil end
-    local page = ui.plate(canvas.transform, 0, 0, 560, 124 + #others * apart, ui.ink, { 0.5, 0.5 })
-    ui.text(page.transform, "travel", 44, 48, 24, 400)
+    for _, name in ipairs(coast.places) do
+        if name ~= here or metres > nearPlace then others[#others + 1] = name end
+    end
+    local plate = ui.plate(canvas.transform, 0, 0, 560, 124 + #others * lineHeight, ui.ink, { 0.5, 0.5 })
+    local page = plate.transform
+    ui.text(page, "travel", 44, 48, 24, 400)
     for number, name in ipairs(others) do
-        local button = ui.button(page.transform, name, 48, 100 + (number - 1) * apart, 464, function() menu.hide(); evening.travel(name) end)
+        local button = ui.button(page, name, 48, 100 + (number - 1) * lineHeight, 464, function()
+            menu.hide()
+            evening.travel(name)
+        end)
         words.follow(button.sceneObject:getBelow(Label), function(label) label.text = evening.called(name) end)
     end
-    ui.button(page.transform, "back", 352, 28, 160, menu.leave)
-    return page.sceneObject
+    ui.button(page, "back", 352, 28, 160, menu.leave)
+    return plate.sceneObject
 end
 
-local function grades(list)
+-- Whoever gets into a boat is asked where to, and so is who chooses it in the menu.
+function menu.travel()
+    isAboard, isTitleOver = not menu.isOpen, true
+    if pages.places then pages.places:destroy() end
+    pages.places = places()
+    show("places")
+end
+
+-- ---- the settings ----
+
+-- What the player set is kept by the program, and counts from the start.
+local function soundTo(value) AudioManager.SetVolume("RPTC_Volume_Master", value * 100) end
+
+-- Fills the list of the quality grades.
+local function fillGrades(list)
     local chosen, names = quality.number() - 1, {}
     for i = 1, 5 do names[i] = words["grade" .. i] end
     list:setOptions(names)
     list.value = chosen
 end
 
--- What stays as it is, or moves on by itself.
-local function held(setting)
+-- Gives what fills the list for "time" or "weather": it stays as it is, or moves on by itself.
+local function skyFiller(setting)
     return function(list)
         list.interactable = not day.isShared            -- where others are, everybody has the same hour and weather
         if day.isShared then
@@ -172,39 +258,43 @@ local function held(setting)
 end
 
 local function settings()
-    local isPhone, page = LC_OnHookHelper.IsMobile(), nil
-    local gap, wide = isPhone and 160 or 224, isPhone and 288 or 320
-    local function choice(x, y, ...) return ui.choice(page, x, y - 12, wide, ...) end
+    local controlLeft, controlWidth = 224, 320
+    if isPhone then controlLeft, controlWidth = 160, 288 end
+    local page
+    local function choice(x, y, options, number, changed) return ui.choice(page, x, y - 12, controlWidth, options, number, changed) end
+    local function addSound(x, y) ui.slider(page, x, y - 4, controlWidth, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo) end
+    local function addInk(x, y) ui.toggle(page, x, y - 4, quality.isDrawn(), quality.draw) end
+    local function addWindow(x, y)
+        ui.toggle(page, x, y - 4, ResolutionManager.Instance.IsFullScreen, function(isOn) ResolutionManager.Instance:SetFullScreen(isOn) end)
+        ui.text(page, "ink", 24, x + 104, y, 168, nil, TextAlign.right)
+        addInk(x + 280, y)
+    end
 
     -- A row for each: its word, and what stands beside it.
     local rows = {
-        { "sound", function(x, y) ui.slider(page, x, y - 4, wide, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo) end },
-        { isPhone and "ink" or "window", function(x, y)
-            if not isPhone then                         -- a phone has no window
-                ui.toggle(page, x, y - 4, ResolutionManager.Instance.IsFullScreen, function(on) ResolutionManager.Instance:SetFullScreen(on) end)
-                ui.text(page, "ink", 24, x + 104, y, 168, nil, TextAlign.right)
-                x = x + 280
-            end
-            ui.toggle(page, x, y - 4, quality.isDrawn(), quality.draw)
-        end },
+        { "sound", addSound },
+        isPhone and { "ink", addInk } or { "window", addWindow },   -- a phone has no window
         { "language", function(x, y) choice(x, y, words.names, words.number(), words.choose) end },
-        { "picture", function(x, y) words.follow(choice(x, y, {}, 1, quality.choose), grades) end },
-        { "time", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseTime), held "time") end },
-        { "weather", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseWeather), held "weather") end },
+        { "picture", function(x, y) words.follow(choice(x, y, {}, 1, quality.choose), fillGrades) end },
+        { "time", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseTime), skyFiller "time") end },
+        { "weather", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseWeather), skyFiller "weather") end },
     }
-    local high = isPhone and (#rows + 1) // 2 or #rows                      -- a phone is low: it has two columns
-    local below = 144 + high * 72
-    local plate = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, below + (isPhone and 104 or 176), ui.ink, { 0.5, 0.5 })
+    local lines = isPhone and (#rows + 1) // 2 or #rows     -- a phone is low: it has two columns
+    local bottom = 144 + lines * 72
+    local plate = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, bottom + (isPhone and 104 or 176), ui.ink, { 0.5, 0.5 })
     page = plate.transform
     ui.text(page, "settings", 44, 48, 32, 400)
     for number, row in ipairs(rows) do
-        local x, y = 48 + (number - 1) // high * 496, 128 + (number - 1) % high * 72
-        ui.text(page, row[1], 24, x, y, gap - 8)
-        row[2](x + gap, y)
+        local x, y = 48 + (number - 1) // lines * 496, 128 + (number - 1) % lines * 72
+        ui.text(page, row[1], 24, x, y, controlLeft - 8)
+        row[2](x + controlLeft, y)
     end
-    ui.button(page, "back", 48, isPhone and below or below + 72, 200, function() show(menu.back) end)
-    if not isPhone then ui.button(page, "keys", 272, below, 320, function() show("keys") end) end
-    ui.button(page, "arrange", 272, isPhone and below or below + 72, 320, function()
+    if not isPhone then
+        ui.button(page, "keys", 272, bottom, 320, function() show("keys") end)
+        bottom = bottom + 72
+    end
+    ui.button(page, "back", 48, bottom, 200, function() show(firstPage()) end)
+    ui.button(page, "arrange", 272, bottom, 320, function()
         show(nil)
         arrange.open(function() show("settings") end)
     end)
@@ -213,17 +303,21 @@ end
 
 local function keyPage() return binding.make(canvas.transform, function() show("settings") end) end
 
+-- ---- the whole ----
+
+-- What "bay.account" may do with the menu.
+local forAccount <const> = {
+    showSheet = menu.showSheet,
+    isOpen = function() return menu.page == "sheet" end,
+    back = function() if menu.page == "sheet" then show(not isTitleOver and "title" or nil) end end,
+    atTitle = function(ask) if menu.page == "title" then ask() else askAtTitle = ask end end,
+}
+
 -- Somebody has to say what happens then: menu.onStart.
 function menu.init()
     canvas = ui.canvas("Menu", 100, ui.phone)
     still = ui.still(canvas)
-    account.init(canvas, {
-        showSheet = menu.showSheet, isOpen = function() return menu.page == "sheet" end,
-        back = function() if menu.page == "sheet" then show(menu.back == "title" and "title" or nil) end end,
-        atTitle = function(ask)
-            if menu.page == "title" then ask() else whenTitle = ask end
-        end
-    })
+    account.init(canvas, forAccount)
     for name, make in pairs { title = title, pause = pause, anew = anew, settings = settings, keys = keyPage } do
         pages[name] = make()
     end
@@ -233,37 +327,22 @@ end
 
 -- What the town brings to the title, as soon as it answers.
 local function meetTown()
-    if AccountDesk.IsOpen and not hasAccounts and not awaited then
-        local before = pages.title
+    if AccountDesk.IsOpen and not hasAccounts and not progressLabel then
+        local former = pages.title
         pages.title = title()
         pages.title.active = false
-        before:destroy()
+        former:destroy()
         account.opened()
         if menu.page == "title" then show("title") end
     end
-    if VersionNoticeUtil.HasService and not hasNotices and menu.back == "title" then
+    if VersionNoticeUtil.HasService and not hasNotices and not isTitleOver then
         hasNotices = true
         notices.open(canvas, showNotice, function() show("title") end)
     end
 end
 
-function menu.hide() show(nil) end
-
-function menu.open()
-    menu.back = "pause"
-    show("pause")
-end
-
--- Whoever gets into a boat is asked where to, and so is who chooses it in the menu.
-function menu.travel()
-    isAboard, menu.back = not menu.isOpen, "pause"
-    if pages.places then pages.places:destroy() end
-    pages.places = places()
-    show("places")
-end
-
 -- Letters are drawn beside the game, and come some frames after they were asked for: here before anybody opens a page with them.
-local untilLetters = 1
+local untilLetters = 1                                  -- seconds
 local function askForLetters() words.follow(canvas, function() Asset.load("Fonts/Default", Font):add(words.letters() .. "0123456789‹›") end) end
 
 function menu.update(delta)
@@ -273,11 +352,10 @@ function menu.update(delta)
         untilLetters = untilLetters - delta
         if untilLetters <= 0 then askForLetters() end
     end
-    if awaited then awaited.text = ("%s %d %%"):format(words.roleComes, roles.part() * 100 // 1) end
-    if shown and age < 0.15 then
-        age = math.min(0.15, age + delta)
-        local t = 1 - (1 - age / 0.15) ^ 3
-        canvas.sceneObject:get(UIGroup).alpha = t
+    if progressLabel then progressLabel.text = ("%s %d %%"):format(words.roleComes, roles.part() * 100 // 1) end
+    if shown and age < secondsToOpen then
+        age = math.min(secondsToOpen, age + delta)
+        canvas.sceneObject:get(UIGroup).alpha = 1 - (1 - age / secondsToOpen) ^ 3
     end
 end
 

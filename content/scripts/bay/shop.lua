@@ -4,14 +4,18 @@ local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", req
 local deeds = require "bay.deeds"
 
 local shop = {}
-local stalls, goods, all, list, window = {}, {}, {}, nil, nil
+local stalls = {}                                       -- what each sells, by its sign
+local all = {}                                          -- what is sold anywhere
+local goods = {}                                        -- what is shown
+local list
+local window
 local coin                                              -- the thing
 
-local function fill(row, number)
+local function fillRow(row, number)
     local good, language = goods[number], words.number()
     local canPay = good.price <= bag.count "Coin"
-    row.picture.sprite, row.picture.colour = good.thing.picture, good.thing.colour
     local has = bag.count(good.thing.key)
+    row.picture.sprite, row.picture.colour = good.thing.picture, good.thing.colour
     row.name.text = good.thing.names[language]
     row.text.text = good.thing.texts[language] .. (has > 0 and "\n" .. words.owned:format(has) or "")
     row.says.text = words.price:format(good.price)
@@ -31,9 +35,9 @@ end
 local function read()
     for _, row in ipairs(Asset.rows "ui/shop") do
         local stall = {}
-        for _, good in ipairs(row.below) do
-            stall[#stall + 1] = { thing = bag.thing(good.thing), price = good.price }
-            all[#all + 1] = stall[#stall]
+        for _, below in ipairs(row.below) do
+            local good = { thing = bag.thing(below.thing), price = below.price }
+            stall[#stall + 1], all[#all + 1] = good, good
         end
         stalls[row.sign] = stall
     end
@@ -47,15 +51,19 @@ end
 
 function shop.toggle() if window.isOpen then window.close() else shop.open() end end
 
+local function refresh() if window.isOpen then list.refresh() end end
+
+local function build(inside)
+    list = rows.new(inside, fillRow, buy)
+    words.follow(list.list, refresh)
+end
+
 function shop.init()
     read()
     coin = bag.thing "Coin"
-    window = windows.new("shop", 560, 648, function(inside)
-        list = rows.new(inside, fill, buy)
-        words.follow(list.list, function() if window.isOpen then list.refresh() end end)
-    end, 0.801, 0.411)
-    window.onOpen, window.onResize = function() list.open(#goods) end, function() list.refresh() end
-    deeds.follow(function() if window.isOpen then list.refresh() end end)
+    window = windows.new("shop", 560, 648, build, 0.801, 0.411)
+    window.onOpen, window.onResize = function() list.open(#goods) end, refresh
+    deeds.follow(refresh)
 end
 
 return shop

@@ -10,20 +10,28 @@ local ui, words, sounds, keys, focus = require "bay.ui", require "bay.words", re
 local eye = require "bay.eye"
 
 local windows = { isOpen = false }
-local near <const>, margin <const>, gap <const> = 24, 24, 16           -- units from an edge that draws a window, that stay free there, and between two
-local grip <const> = 160                                -- of a window that was pushed out so much is left
-local narrow <const> = 0.2                              -- of the picture: she isn't shown in less
 local isPhone <const> = LC_OnHookHelper.IsMobile()
-local blocks <const> = MUIBlockMgr.Instance
-local all, byName, canvas = {}, {}, nil
+local blocks <const> = MUIBlockMgr.Instance             -- what covers the world, which isn't drawn behind it
+local snapsWithin <const> = 24                          -- units from an edge that draws a window
+local margin <const> = 24                               -- units that stay free at the edges of the screen
+local gap <const> = 16                                  -- units between two windows
+local grip <const> = 160                                -- units that are left of a window that was pushed out at the side …
+local gripBelow <const> = 64                            -- … and below
+local narrowest <const> = 0.2                           -- part of the picture: she isn't shown in less
+local all = {}
+local byName = {}
+local canvas
 local covers = {}                                       -- in the order in which they came
 
 -- ---- whatever covers the game ----
 
 function windows.uncover(panel)
     panel.isOpen = false
-    for number, one in ipairs(covers) do
-        if one == panel then return table.remove(covers, number) end
+    for number, cover in ipairs(covers) do
+        if cover == panel then
+            table.remove(covers, number)
+            return
+        end
     end
 end
 
@@ -46,51 +54,55 @@ function windows.isAway() return false end              -- whether she is on her
 function windows.mayOpen() return not windows.isAway() and (windows.isOpen or not windows.top()) end
 
 function windows.isWhole()
-    for _, one in ipairs(covers) do if one.isWhole then return true end end
+    for _, cover in ipairs(covers) do if cover.isWhole then return true end end
     return false
 end
 
--- ---- windows ----
+-- ---- where windows are ----
 
 local function screen()
     if not canvas then canvas = ui.canvas("Windows", 60, ui.phone) end
     return canvas
 end
 
-local function count()
+local function noteOpen()
     windows.isOpen = false
     for _, window in ipairs(all) do windows.isOpen = windows.isOpen or window.isOpen end
 end
 
 -- Left, bottom, right and top, in units.
 local function edges(window)
-    local room, frame = canvas.transform.size, window.frame
-    local x, y, width, height = frame.iPosX * room.x, frame.iPosY * room.y, window.rect.size.x, window.rect.size.y
-    return x - width / 2, y - height / 2, x + width / 2, y + height / 2
+    local room, frame, size = canvas.transform.size, window.frame, window.rect.size
+    local x, y = frame.iPosX * room.x, frame.iPosY * room.y
+    return x - size.x / 2, y - size.y / 2, x + size.x / 2, y + size.y / 2
+end
+
+-- Units at each side that windows leave free.
+local function sideMargin() return margin + ui.notch(canvas) end
+
+-- How far to the right no window is from a place on.
+local function freeUntil(start)
+    local stop = canvas.transform.size.x
+    for _, window in ipairs(all) do
+        if window.isOpen then
+            local left, _, right = edges(window)
+            if right > start + 1 then stop = math.min(stop, left) end
+        end
+    end
+    return stop
 end
 
 -- The middle of the widest part that none of them covers, as a fraction of the screen; just the middle if she has no room there.
-local function free()
-    local wide, from, to = canvas.transform.size.x, 0, 0
-    for number = 0, #all do
-        local start, stop = 0, wide
-        if number > 0 then start = all[number].isOpen and select(3, edges(all[number])) or wide end
-        for _, other in ipairs(all) do
-            if other.isOpen then
-                local left, _, right = edges(other)
-                if right > start + 1 then stop = math.min(stop, left) end
-            end
+local function middleOfFree()
+    local wide, from, to = canvas.transform.size.x, 0, freeUntil(0)
+    for _, window in ipairs(all) do
+        if window.isOpen then
+            local _, _, start = edges(window)
+            local stop = freeUntil(start)
+            if stop - start > to - from then from, to = start, stop end
         end
-        if stop - start > to - from then from, to = start, stop end
     end
-    return to - from > wide * narrow and (from + to) / 2 / wide or 0.5
-end
-
--- How far to go so that one of both sides meets an edge.
-local function pull(low, high, lows, highs)
-    for _, edge in ipairs(lows) do if math.abs(low - edge) < near then return edge - low end end
-    for _, edge in ipairs(highs) do if math.abs(high - edge) < near then return edge - high end end
-    return 0
+    return to - from > wide * narrowest and (from + to) / 2 / wide or 0.5
 end
 
 local function move(window, x, y)
@@ -98,52 +110,76 @@ local function move(window, x, y)
     window.frame:SetInitPos(x / room.x, y / room.y)
 end
 
+-- ---- a window that was let go ----
+
+-- Edges of another window that draw one: to lie beside it, and in line with it. Lows are those for its left or lower side.
+local function addEdges(lows, highs, low, high)
+    lows[#lows + 1] = high + gap
+    lows[#lows + 1] = low
+    highs[#highs + 1] = low - gap
+    highs[#highs + 1] = high
+end
+
+-- How far to go so that one of both sides meets an edge.
+local function pull(low, high, lows, highs)
+    for _, edge in ipairs(lows) do if math.abs(low - edge) < snapsWithin then return edge - low end end
+    for _, edge in ipairs(highs) do if math.abs(high - edge) < snapsWithin then return edge - high end end
+    return 0
+end
+
 -- Snaps to the edges of the screen and of other windows. Its title and its cross are never lost.
 local function settle(window)
-    local room, side = canvas.transform.size, margin + ui.notch(canvas)
-    local left, bottom, right, top = edges(window)
+    local room, side = canvas.transform.size, sideMargin()
     local lefts, rights, bottoms, tops = { side }, { room.x - side }, { margin }, { room.y - margin }
     for _, other in ipairs(all) do
         if other ~= window and other.isOpen then
-            local l, b, r, t = edges(other)
-            lefts[#lefts + 1], lefts[#lefts + 2], rights[#rights + 1], rights[#rights + 2] = r + gap, l, l - gap, r
-            bottoms[#bottoms + 1], bottoms[#bottoms + 2], tops[#tops + 1], tops[#tops + 2] = t + gap, b, b - gap, t
+            local left, bottom, right, top = edges(other)
+            addEdges(lefts, rights, left, right)
+            addEdges(bottoms, tops, bottom, top)
         end
     end
+    local left, bottom, right, top = edges(window)
     local x, y = (left + right) / 2 + pull(left, right, lefts, rights), (bottom + top) / 2 + pull(bottom, top, bottoms, tops)
-    local wide, half = (right - left) / 2, (top - bottom) / 2
-    move(window, math.max(grip - wide, math.min(room.x - wide, x)), math.max(64 - half, math.min(room.y - half, y)))
+    local halfWide, halfHigh = (right - left) / 2, (top - bottom) / 2
+    x = math.max(grip - halfWide, math.min(room.x - halfWide, x))
+    y = math.max(gripBelow - halfHigh, math.min(room.y - halfHigh, y))
+    move(window, x, y)
 end
 
-local function describePlace(window) return ("%.4f %.4f %d %d"):format(window.frame.iPosX, window.frame.iPosY, window.frame.iWidth, window.frame.iHeight) end
+local function describePlace(window)
+    local frame = window.frame
+    return ("%.4f %.4f %d %d"):format(frame.iPosX, frame.iPosY, frame.iWidth, frame.iHeight)
+end
 
 -- ---- where a window opens ----
 
+-- Whether it lies on none of the others, with its middle at a place.
 local function isFree(window, lying, x, y)
-    local wide, half = window.rect.size.x / 2, window.rect.size.y / 2
+    local halfWide, halfHigh = window.rect.size.x / 2, window.rect.size.y / 2
     for _, other in ipairs(lying) do
-        local l, b, r, t = edges(other)
-        if x - wide < r and x + wide > l and y - half < t and y + half > b then return false end
+        local left, bottom, right, top = edges(other)
+        if x - halfWide < right and x + halfWide > left and y - halfHigh < top and y + halfHigh > bottom then return false end
     end
     return true
 end
 
 -- Puts it as near to its usual place as it can lie there beside the others. False when there is no room.
 local function fit(window, lying)
-    local room, side = canvas.transform.size, margin + ui.notch(canvas)
-    local wide, half = window.rect.size.x / 2, window.rect.size.y / 2
-    local lowX, highX, lowY, highY = side + wide, room.x - side - wide, margin + half, room.y - margin - half
+    local room, side = canvas.transform.size, sideMargin()
+    local halfWide, halfHigh = window.rect.size.x / 2, window.rect.size.y / 2
+    local lowX, highX, lowY, highY = side + halfWide, room.x - side - halfWide, margin + halfHigh, room.y - margin - halfHigh
     local usualX, usualY = math.max(lowX, math.min(highX, window.x * room.x)), math.max(lowY, math.min(highY, window.y * room.y))
-    local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }
+    local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }     -- where its middle could be
     for _, other in ipairs(lying) do
-        local l, b, r, t = edges(other)
-        columns[#columns + 1], columns[#columns + 2] = l - gap - wide, r + gap + wide
-        lines[#lines + 1], lines[#lines + 2] = b - gap - half, t + gap + half
+        local left, bottom, right, top = edges(other)
+        columns[#columns + 1], columns[#columns + 2] = left - gap - halfWide, right + gap + halfWide
+        lines[#lines + 1], lines[#lines + 2] = bottom - gap - halfHigh, top + gap + halfHigh
     end
     local bestX, bestY, least = nil, nil, math.huge
     for _, x in ipairs(columns) do
         for _, y in ipairs(lines) do
-            local away, isInside = (x - usualX) ^ 2 + (y - usualY) ^ 2, x > lowX - 1 and x < highX + 1 and y > lowY - 1 and y < highY + 1
+            local away = (x - usualX) ^ 2 + (y - usualY) ^ 2
+            local isInside = x > lowX - 1 and x < highX + 1 and y > lowY - 1 and y < highY + 1
             if away < least and isInside and isFree(window, lying, x, y) then bestX, bestY, least = x, y, away end
         end
     end
@@ -151,21 +187,26 @@ local function fit(window, lying)
     return bestX ~= nil
 end
 
--- In the order in which they were opened.
+-- All open windows but one or two, in the order in which they were opened.
 local function lyingBeside(window, another)
     local lying = {}
-    for _, one in ipairs(covers) do if one.frame and one ~= window and one ~= another then lying[#lying + 1] = one end end
+    for _, cover in ipairs(covers) do
+        if cover.frame and cover ~= window and cover ~= another then lying[#lying + 1] = cover end
+    end
     return lying
 end
 
 -- One of the others moves over, if that is enough.
 local function shift(window, lying)
-    for _, one in ipairs(lying) do
-        local x, y, rest = one.frame.iPosX, one.frame.iPosY, lyingBeside(window, one)
+    for _, other in ipairs(lying) do
+        local formerX, formerY, rest = other.frame.iPosX, other.frame.iPosY, lyingBeside(window, other)
         if fit(window, rest) then
             rest[#rest + 1] = window
-            if fit(one, rest) then one.place = describePlace(one); return true end
-            one.frame:SetInitPos(x, y)
+            if fit(other, rest) then
+                other.place = describePlace(other)
+                return true
+            end
+            other.frame:SetInitPos(formerX, formerY)
         end
     end
     return false
@@ -173,8 +214,8 @@ end
 
 -- On a smaller screen than the last time it is smaller, too.
 local function resize(window, width, height)
-    local room, side = canvas.transform.size, margin + ui.notch(canvas)
-    width, height = math.min(width, room.x - side * 2), math.min(height, room.y - margin * 2)
+    local room = canvas.transform.size
+    width, height = math.min(width, room.x - sideMargin() * 2), math.min(height, room.y - margin * 2)
     window.frame.m_kStretch.m_kMinSize = { math.min(window.least[1], width), math.min(window.least[2], height) }
     window.frame:SetInitSize(width, height)
 end
@@ -197,14 +238,16 @@ local function arrange(window)
     window.place = describePlace(window)
 end
 
+-- ---- windows ----
+
 local function make(window)
-    window.parts = Asset.load("ui/window", ObjectTemplate):instantiate(screen().transform):get(UIContainer)
-    window.parts.sceneObject.name, window.group = window.name, window.parts.sceneObject:get(UIGroup)
-    window.frame, window.rect, window.inside = window.parts.m_Window, window.parts:GetRectTransform(0), window.parts:GetRectTransform(1)
-    window.frame.kUIName = window.name
+    local parts = Asset.load("ui/window", ObjectTemplate):instantiate(screen().transform):get(UIContainer)
+    window.parts, window.group, window.frame = parts, parts.sceneObject:get(UIGroup), parts.m_Window
+    window.rect, window.inside = parts:GetRectTransform(0), parts:GetRectTransform(1)
+    parts.sceneObject.name, window.frame.kUIName = window.name, window.name
     HUD_Helper.HUDKeepFree(window.rect)                 -- nobody's name looks out from under it
-    words.follow(window.parts:GetTmpText(0), window.name)
-    window.parts:GetButton(0).clicked:add(window.close)
+    words.follow(parts:GetTmpText(0), window.name)
+    parts:GetButton(0).clicked:add(window.close)
     if isPhone then                                     -- a finger that misses a button by a little doesn't push it away
         window.frame.m_kDragger:SetCanDrag(false)
         window.frame.m_kStretch.sceneObject.active = false
@@ -213,7 +256,7 @@ local function make(window)
     window.build(window.inside)
 end
 
--- X and y say where it opens the first time, as fractions of the screen.
+-- X and y say where it opens the first time, as fractions of the screen; least, how small it can be made.
 function windows.new(name, width, height, build, x, y, least)
     local window = {
         name = name, width = width, height = height, build = build, x = x or 0.5, y = y or 0.5, least = least or { 480, 360 },
@@ -227,7 +270,7 @@ function windows.new(name, width, height, build, x, y, least)
         eye.goOn()                                      -- to her, if somebody was looked at
         window.parts.sceneObject.active = true
         window.frame:OnShow()
-        count()
+        noteOpen()
         if window.onOpen then window.onOpen() end
     end
 
@@ -238,7 +281,7 @@ function windows.new(name, width, height, build, x, y, least)
         window.hide(false)
         window.frame:OnHide()
         window.parts.sceneObject.active = false
-        count()
+        noteOpen()
     end
 
     window.leave = window.close
@@ -269,6 +312,8 @@ function windows.shows(name) return byName[name].isOpen end
 
 function windows.close() for _, window in ipairs(all) do window.close() end end
 
+-- ---- in each frame ----
+
 local function readKeys()
     local top = windows.top()
     if not top or ui.isWriting() then return end
@@ -276,31 +321,35 @@ local function readKeys()
 end
 
 -- The picture is larger or smaller than before: all of them have to find their places anew.
-local seen <const> = {}
+local roomBefore <const> = {}
 local function followScreen()
     local room = canvas.transform.size
-    if seen.x == room.x and seen.y == room.y then return end
-    seen.x, seen.y = room.x, room.y
+    if roomBefore.x == room.x and roomBefore.y == room.y then return end
+    roomBefore.x, roomBefore.y = room.x, room.y
     for _, window in ipairs(lyingBeside()) do if window.isOpen then arrange(window) end end
+end
+
+local function followPlayer(window, isLetGo)
+    if window.onResize and window.widthBefore ~= window.rect.size.x then
+        window.widthBefore = window.rect.size.x
+        window.onResize()
+    end
+    if isLetGo and not isPhone and describePlace(window) ~= window.place then
+        settle(window)
+        window.place = describePlace(window)
+        Settings.setText("window." .. window.name, window.place)
+    end
 end
 
 function windows.update()
     readKeys()
     if canvas then followScreen() end
-    eye.centre(windows.isOpen and free() or 0.5)
+    eye.centre(windows.isOpen and middleOfFree() or 0.5)
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then
             window.hide(window.group.alpha == 1)
-            if window.onResize and (window.wide ~= window.rect.size.x) then
-                window.wide = window.rect.size.x
-                window.onResize()
-            end
-            if isLetGo and not isPhone and describePlace(window) ~= window.place then
-                settle(window)
-                window.place = describePlace(window)
-                Settings.setText("window." .. window.name, window.place)
-            end
+            followPlayer(window, isLetGo)
         end
     end
 end

@@ -1,0 +1,188 @@
+-- Where marks and their names lie on the large map, so that none hides another. Nothing is drawn here, and a zoom is in units for a metre.
+--     marks.spread(all, zoom, mayJoin)                     marks in crowds move aside; else, if they may, one stands for all of them
+--     local signs = marks.findSigns(all, covered, view)    where each name is, by its mark; none for those that find no room
+-- A mark has
+--     x, z           where it is shown
+--     ownX, ownZ     where it belongs, when it has moved aside
+--     goThere        what a click on it does, if it is a place
+--     hasIcon        whether it has a picture of its own, and so may move aside
+--     isSomebody     whether somebody is met there
+--     standsFor      for how many it stands; crowdX and crowdZ are their middle
+--     isHidden       whether another one stands for it
+local words, distance = require "bay.words", require "bay.distance"
+
+local marks = { size = 24 }                             -- units
+local crowdGap <const> = 36                             -- units between the middles of two marks
+local mostAside <const> = 54                            -- units from somebody's place to his mark
+local nameHeight <const> = 22                           -- units
+local nameBelow <const> = 28                            -- units from the middle of a mark down to its name
+local nameGap <const> = 5                               -- units beside a name
+local nameOrders <const> = 8                            -- orders in which names look for their places
+-- Where else a name can stand: so many times its own place to the right, and so many times up.
+local nameSides <const> = {
+    { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 }, { 0.5, 0 }, { -0.5, 0 }, { 0.5, 2 }, { -0.5, 2 },
+}
+
+-- ---- crowds ----
+
+local function isFixed(mark) return mark.goThere ~= nil and not mark.hasIcon end
+
+-- Two marks that lie over each other move apart. False when they don't.
+local function movePair(a, b, metres, number)
+    local isFirstFixed, isSecondFixed = isFixed(a), isFixed(b)
+    if isFirstFixed and isSecondFixed then return false end
+    local dx, dz = b.x - a.x, b.z - a.z
+    if dx * dx + dz * dz >= metres * metres * 0.98 then return false end
+    if dx == 0 and dz == 0 then dx, dz = math.sin(number) * 0.01, math.cos(number) * 0.01 end
+    local far = math.sqrt(dx * dx + dz * dz)
+    local push = (metres - far) / far
+    local share = 0.5                                   -- of it that the first one goes
+    if isFirstFixed then share = 0 elseif isSecondFixed then share = 1 end
+    a.x, a.z = a.x - dx * push * share, a.z - dz * push * share
+    b.x, b.z = b.x + dx * push * (1 - share), b.z + dz * push * (1 - share)
+    return true
+end
+
+-- Until no mark lies over another one.
+local function moveApart(all, zoom)
+    for _ = 1, 40 do
+        local hasMoved = false
+        for number, mark in ipairs(all) do
+            for other = number + 1, #all do
+                if movePair(mark, all[other], crowdGap / zoom, other) then hasMoved = true end
+            end
+        end
+        if not hasMoved then return end
+    end
+end
+
+-- All who stand round one mark, and round those, and so on.
+local function crowdRound(first, all, isTaken, zoom)
+    local crowd = { first }
+    isTaken[first] = true
+    for _, mark in ipairs(crowd) do                     -- it grows meanwhile
+        for _, other in ipairs(all) do
+            if not isTaken[other] and distance.isWithin(other, mark, crowdGap / zoom) then
+                crowd[#crowd + 1], isTaken[other] = other, true
+            end
+        end
+    end
+    return crowd
+end
+
+-- One mark stands for a crowd, in its middle.
+local function standFor(first, crowd)
+    local x, z = 0, 0
+    for _, mark in ipairs(crowd) do
+        x, z = x + mark.x, z + mark.z
+        mark.isHidden = mark ~= first
+    end
+    first.x, first.z, first.standsFor = x / #crowd, z / #crowd, #crowd
+    first.crowdX, first.crowdZ = first.x, first.z
+end
+
+-- One mark stands for each crowd of more than two. Gives the marks that are left.
+local function joinCrowds(all, zoom)
+    local left, isTaken = {}, {}
+    for _, mark in ipairs(all) do
+        if mark.goThere and not mark.isSomebody then left[#left + 1], isTaken[mark] = mark, true end
+    end
+    for _, first in ipairs(all) do
+        if not isTaken[first] then
+            local crowd = crowdRound(first, all, isTaken, zoom)
+            if #crowd > 2 then
+                standFor(first, crowd)
+                left[#left + 1] = first
+            else
+                table.move(crowd, 1, #crowd, #left + 1, left)
+            end
+        end
+    end
+    return left
+end
+
+local function putBack(all)
+    for _, mark in ipairs(all) do
+        mark.ownX, mark.ownZ = mark.ownX or mark.x, mark.ownZ or mark.z
+        mark.x, mark.z = mark.ownX, mark.ownZ
+        mark.standsFor, mark.isHidden = nil, nil
+    end
+end
+
+local function isAnyAstray(all, zoom)
+    for _, mark in ipairs(all) do
+        if (mark.x - mark.ownX) ^ 2 + (mark.z - mark.ownZ) ^ 2 > (mostAside / zoom) ^ 2 then return true end
+    end
+    return false
+end
+
+-- Crowds are joined only where so many stand together that marks would end up elsewhere.
+function marks.spread(all, zoom, mayJoin)
+    putBack(all)
+    moveApart(all, zoom)
+    if mayJoin and isAnyAstray(all, zoom) then
+        putBack(all)
+        moveApart(joinCrowds(all, zoom), zoom)
+    end
+end
+
+-- ---- names ----
+
+local function widthOf(text)
+    local units = 0
+    for _, letter in utf8.codes(text) do units = units + (letter > 0x2E00 and 24 or 12) end
+    return units
+end
+
+-- One name after the other: below its mark if there is room, else beside or above it, where the edge of the map doesn't cut it. Gives their signs, and the
+-- marks whose names have found no room.
+local function findRoom(all, covered, view)
+    local taken, signs, without = table.move(covered, 1, #covered, 1, {}), {}, {}
+    local function isWhole(x, y, wide, tall)
+        return math.abs(x - view.x) + wide / 2 <= view.wide / 2 and math.abs(y - view.y) + tall / 2 <= view.tall / 2
+    end
+    local function isFree(x, y, wide)
+        if not isWhole(x, y, wide, nameHeight) then return false end
+        for _, other in ipairs(taken) do
+            local isBeside = math.abs(x - other.x) >= (wide + other.wide) / 2 + nameGap
+            if not isBeside and math.abs(y - other.y) < (nameHeight + other.tall) / 2 then return false end
+        end
+        return true
+    end
+    for _, mark in ipairs(all) do
+        local text = mark.standsFor and words.markMany:format(mark.standsFor) or mark.text
+        local markX, markY, wide = mark.x * view.zoom, mark.z * view.zoom, widthOf(text)
+        for _, side in ipairs(nameSides) do
+            local right, up = side[1] * ((wide + marks.size) / 2 + nameGap), side[2] * nameBelow
+            local x, y = markX + right, markY - nameBelow + up
+            if isFree(x, y, wide) then
+                signs[mark] = { text = text, x = x, y = y, wide = wide, tall = nameHeight, right = right, up = up }
+                taken[#taken + 1] = signs[mark]
+                break
+            end
+        end
+        if not signs[mark] and isWhole(markX, markY, 0, 0) then without[#without + 1] = mark end
+    end
+    return signs, without
+end
+
+-- Whose name has found no room chooses first the next time. One that would still lie over another one, or over a mark, comes when one looks closer;
+-- rather anybody's than that of somebody who waits for her. What is covered already, the view and the signs have their middle and their size in units; a
+-- sign also says how far it stands from its usual place: "right" and "up".
+function marks.findSigns(all, covered, view)
+    local best, least = nil, math.huge
+    for _ = 1, nameOrders do
+        local signs, order = findRoom(all, covered, view)
+        local lacks = 0
+        for _, mark in ipairs(order) do lacks = lacks + (mark.hasIcon and #all or 1) end
+        if lacks < least then best, least = signs, lacks end
+        if lacks == 0 then break end
+        for _, mark in ipairs(all) do
+            if signs[mark] then order[#order + 1] = mark end
+        end
+        all = order
+    end
+    return best
+end
+
+return marks
