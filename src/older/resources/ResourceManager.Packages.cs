@@ -31,7 +31,9 @@ public sealed partial class ResourceManager {
 
     static string DynamicListPath => Path.Combine(AppConst.LocalABPath, AppConst.DynammicAssetInfoFileName);
 
-    public bool IsDynamicResDownLoaded(string key) => localDynamicResDic.ContainsKey(key);
+    /// <summary>False also when the network has a newer one.</summary>
+    public bool IsDynamicResDownLoaded(string key) =>
+        localDynamicResDic.TryGetValue(key, out string? md5) && (!DynamicResDatasDic.TryGetValue(key, out var data) || data.md5 == md5);
 
     /// <summary>How much has to be fetched for a package; 0 when it is here or unknown.</summary>
     public uint IsDynamicResExistAndDownLoaded(string key) => IsDynamicResDownLoaded(key) ? 0 : DynamicResDatasDic.GetValueOrDefault(key)?.zipSize ?? 0;
@@ -40,7 +42,7 @@ public sealed partial class ResourceManager {
         localDynamicResDic.Clear();
         if (!File.Exists(DynamicListPath)) return;
         try {
-            foreach (string line in File.ReadLines(DynamicListPath)) if (line.Split('|') is [var key, var md5, ..]) localDynamicResDic.TryAdd(key, md5);
+            foreach (string line in File.ReadLines(DynamicListPath)) if (line.Split('|') is [var key, var md5, ..]) localDynamicResDic[key] = md5;
         } catch (Exception e) when (e is IOException or UnauthorizedAccessException) {
             Log.Error($"Which packages are here can't be read, so they may be fetched again: {e.Message}");
         }
@@ -113,12 +115,13 @@ public sealed partial class ResourceManager {
 
     // An archive that can't be unpacked stays unknown, and is fetched again.
     void Unpack(string key, DynamicResLoad load, string path) =>
-        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.UnZipFile(path, AppConst.ABPath, key), job => {
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.UnZipFile(path, AppConst.ABPath, key, localDynamicResDic.ContainsKey(key)), job => {
             bool isHere = ((RS_JobWorkerResource)job).m_kResult is true;
             // The manager has ended meanwhile, and somebody has asked anew: that one needs the archive, too.
             if (dynamicResLoadingDic.TryGetValue(key, out var present) && present != load) return;
             try {
-                if (isHere && localDynamicResDic.TryAdd(key, load.Data.md5)) {
+                if (isHere && localDynamicResDic.GetValueOrDefault(key) != load.Data.md5) {
+                    localDynamicResDic[key] = load.Data.md5;
                     Directory.CreateDirectory(AppConst.LocalABPath);
                     File.AppendAllText(DynamicListPath, $"{key}|{load.Data.md5}\n");
                 }

@@ -35,7 +35,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     public AppVersion manifestVersion { get; private set; }
 
     /// <summary>Rises with each change of what the manifest says about files.</summary>
-    internal int Manifests { get; private set; }
+    internal int Manifests { get; set; }
 
     /// <summary>Bytes a second, as of the last two seconds.</summary>
     public float DownSpeed { get; private set; }
@@ -214,10 +214,7 @@ public sealed partial class ResourceManager : Singleton<ResourceManager> {
     }
 
     public ResourceManifest? GetResourceManifest() => manifest;
-    public void SetResourceManifest(AssetManifestSlot slot) {
-        manifest?.AddAssetSlot(slot.GetSlotName(), slot);
-        Manifests++;
-    }
+    public void SetResourceManifest(AssetManifestSlot slot) => manifest?.AddAssetSlot(slot.GetSlotName(), slot);
     public AppVersion GetCurManifestVer() => manifest?.GetAppVersion() ?? default;
 
     /// <summary>Bytes of all files that count for this player, and of those that are here.</summary>

@@ -57,6 +57,8 @@ public sealed class OlderLayerTests : OlderTest {
         Manager.SetManifest(Release("1.0.0.2", "good day"));
         Go(() => told != null);
         Assert.Equal(("hello", "good day"), (told, Load("letter.bytes")));
+        Manager.manifest!.Merge(Release("1.0.0.3", "good evening"));
+        Assert.Equal("good evening", Load("letter.bytes"));
         Assert.Empty(Errors);
     }
 

@@ -237,6 +237,7 @@ public sealed class OlderPiecesTests : OlderTest {
         var datas = new List<DynamicResData>();
         foreach (string name in names) {
             string zip = $"{folder}/{name}.zip";
+            File.Delete(zip);
             using (var archive = ZipFile.Open(zip, ZipArchiveMode.Create))
             using (var to = archive.CreateEntry(name + ".bundle").Open()) to.Write(Content, 0, 200_000);
             datas.Add(new() {
@@ -301,6 +302,23 @@ public sealed class OlderPiecesTests : OlderTest {
             Go(() => isHere);
         } finally { Directory.Delete(known); }
         Assert.Single(Errors);
+    }
+
+    [Fact]
+    public void A_package_comes_again_when_the_servers_have_a_newer_one() {
+        Start(Release("1.0.0.1"));
+        for (int i = 0; i < 2; i++) {
+            Content[0]++;
+            Manager.OnLoadDynamicInfoFinish(Engine.Json.Write(new DynamicResDatas { datas = [.. MakePackages("islet")] }));
+            Assert.False(Manager.IsDynamicResDownLoaded("islet"));
+            bool? isHere = null;
+            Manager.DownLoadDynamicRes("islet", found => isHere = found);
+            Go(() => isHere != null);
+            Assert.Equal((true, Content[0]), (isHere, File.ReadAllBytes(AppConst.ABPath + "/islet.bundle")[0]));
+        }
+        Manager.Uninit();
+        Manager.Init();
+        Assert.True(Manager.IsDynamicResDownLoaded("islet"));
     }
 
     /// <summary>As when another scene is opened just then.</summary>

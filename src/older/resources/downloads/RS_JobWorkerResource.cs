@@ -27,6 +27,7 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
     public byte[] m_kBytes = [];
     public object? m_kParam, m_kResult;
     int m_iRetry;
+    bool overWrite;
 
     // ---- downloads ----
 
@@ -167,10 +168,10 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
     /// <summary>The old file stays until the new one is whole.</summary>
     public static RS_JobWorkerResource SaveByteFile(string path, byte[] bytes) => Make(JobKind.SAVEBYTEFIlE, path, bytes);
 
-    /// <summary>Leaves files alone that are there. The result tells whether all could be unpacked.</summary>
-    public static RS_JobWorkerResource UnZipFile(string archive, string folder, object? caller) {
+    /// <summary>Leaves files alone that are there, unless it is to overwrite them. The result tells whether all could be unpacked.</summary>
+    public static RS_JobWorkerResource UnZipFile(string archive, string folder, object? caller, bool overWrite = false) {
         var job = Make(JobKind.UNZIPPACK, archive);
-        (job.m_kLongName, job.m_kParam) = (folder, caller);
+        (job.m_kLongName, job.m_kParam, job.overWrite) = (folder, caller, overWrite);
         return job;
     }
 
@@ -259,7 +260,7 @@ public sealed partial class RS_JobWorkerResource : MJ_JobWorker {
         Directory.CreateDirectory(m_kLongName);
         using var mine = LockFolder();
         if (mine == null) return false;
-        int failed = ZipUtils.UnZip(m_kPath, m_kLongName, false);
+        int failed = ZipUtils.UnZip(m_kPath, m_kLongName, overWrite);
         if (failed > 0) Log.Error($"file unzip fail {m_kPath}: {failed} files");
         return failed == 0;
     }

@@ -112,6 +112,7 @@ public sealed partial class ResourceManifest {
     public void AddAssetSlot(string key, IManifestSlot slot) {
         slots[key] = slot;
         DependLRUCache.Clear();
+        ResourceManager.Instance.Manifests++;
     }
 
     public string GetCurrentLanguage() => currLang ?? AppConst.DefaultLanguage;
@@ -283,6 +284,7 @@ public sealed partial class ResourceManifest {
             if (slots.TryAdd(key, slot) && IsWanted(key)) (slot as AssetManifestSlot)?.DownLoad(files);
         dirty = DateTime.Now;
         DependLRUCache.Clear();
+        ResourceManager.Instance.Manifests++;
         return files;
     }
 
