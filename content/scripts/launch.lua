@@ -10,41 +10,51 @@ local touch = LC_OnHookHelper.IsMobile() and require "bay.touch" or {}
 
 Launch = {}
 
-local longestStep <const> = 0.05                        -- seconds that she goes on a way before she looks again where it leads
-local brink <const> = 0.6                               -- seconds that she hesitates where the sea begins, before she jumps in
-local veil, goal, dark = nil, nil, 0                    -- dark: how much of the picture is hidden
--- Seconds that it stays so until all are there whom she will see, and in which it is seen again at the soonest; and since when it could be.
-local patience <const>, opens <const>, since = 2, 0.35, 0
-local isReady, isPlaying = false, false
-local soon                                              -- what the next frame begins with
+local isReady = false                                   -- the town is there
+local isPlaying = false
+local nextFrame                                         -- what that begins with
 
 -- ---- what joins several parts ----
 
+-- Where one gets into a boat: on the pier, or on the quay for the ferry.
+local function boardingPlace(at, stop)
+    if stop == "town" then return { x = at.x, y = 1.3, z = at.z } end
+    return { x = math.max(1, math.min(3.1, at.x)), y = 1.3, z = math.max(-23.4, at.z) }
+end
+
+local function board(stop)
+    if stop == "feast" and evening.isFeast() then evening.travel(stop) else menu.travel() end
+end
+
+local function hangLamp(hull)
+    local lamp = Asset.load("people/wish-lantern", ObjectTemplate):instantiate(hull)
+    lamp.transform.localPosition, lamp.transform.localScale = { 0, 0.2, -1.1 }, { 0.8, 0.8, 0.8 }
+    lamp.transform:find "Dark".sceneObject.active, lamp.transform:find "Lit".sceneObject.active = false, true
+    return lamp
+end
+
 -- Boats that take her along: a sign over each, and where one gets in.
 local function hangSigns()
-    for boat, place in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine", ["Boat 3"] = "feast", Ferry = "town" } do
+    for boat, stop in pairs { ["Boat 1"] = "cove", ["Boat 2"] = "shrine", ["Boat 3"] = "feast", Ferry = "town" } do
         local hull = Scene.findObject(boat).transform
         local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.25, 0 }
-        local x, z = at.x, at.z
-        if place ~= "town" then x, z = math.max(1, math.min(3.1, x)), math.max(-23.4, z) end           -- on the pier
         local thing = {
-            place = { x = x, y = 1.3, z = z }, height = 1.2, reach = place == "town" and 5 or 2.2,         -- less than from where she begins
-            says = function() return place == "feast" and evening.isFeast() and "toMole" or "board" end,
-            use = function() if place == "feast" and evening.isFeast() then evening.travel(place) else menu.travel() end end,
+            place = boardingPlace(at, stop), height = 1.2, reach = stop == "town" and 5 or 2.2,            -- less than from where she begins
+            says = function() return stop == "feast" and evening.isFeast() and "toMole" or "board" end,
+            use = function() board(stop) end,
         }
-        thing.sign = signs.add(above, place, "boat", function() sight.meet(thing) end)         -- she goes there first, and may still think better of it
-        if place == "feast" then
-            local lamp = Asset.load("people/wish-lantern", ObjectTemplate):instantiate(hull)
-            lamp.transform.localPosition, lamp.transform.localScale = { 0, 0.2, -1.1 }, { 0.8, 0.8, 0.8 }
-            lamp.transform:find "Dark".sceneObject.active, lamp.transform:find "Lit".sceneObject.active = false, true
-            evening.ferry, thing.lamp = thing, lamp
-        end
+        thing.sign = signs.add(above, stop, "boat", function() sight.meet(thing) end)          -- she goes there first, and may still think better of it
+        if stop == "feast" then evening.setFerry(thing, hangLamp(hull)) end
         things.add(thing)
         sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)
     end
 end
 
+local longestStep <const> = 0.05                        -- seconds that she goes on a way before she looks again where it leads
+local brink <const> = 0.6                               -- seconds that she hesitates where the sea begins, before she jumps in
+
+-- Leads her as the player wants: by keys, or on the way that she was told to go.
 local function lead(delta)
     local right, ahead = keys.way()
     local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)
@@ -83,10 +93,10 @@ end
 
 -- Those whose lanterns burn came early, and friends came together.
 local function invite()
-    for _, one in ipairs(folk.all) do
-        for which, look in ipairs(one.wants and one.looks or {}) do
-            local guest = feast.invite(look, one.who, which)
-            if which == 1 then evening.guests[one.who] = guest end
+    for _, friend in ipairs(folk.all) do
+        for which, look in ipairs(friend.wants and friend.looks or {}) do
+            local guest = feast.invite(look, friend.who, which)
+            if which == 1 then evening.expect(friend.who, guest) end
         end
     end
 end
@@ -101,7 +111,8 @@ end
 
 -- She plays her part in a cutscene, and is led again when it is over.
 function arrival.onBegin() hero.setAway(true) end
-local function tell(done, name, others)
+
+local function playScene(done, name, others)
     films.rest()
     arrival.play(function()
         hero.setAway(false)
@@ -113,9 +124,9 @@ end
 -- Before anything else of a frame: else small map and hints would be seen over it.
 function evening.onFeast()
     tasks.rest()
-    soon = function()
+    nextFrame = function()
         day.darken()
-        tell(function()
+        playScene(function()
             arrival.cut()                               -- it ends far out, and two thousand people stand on the way back
             feast.release()
             day.goOn()
@@ -128,7 +139,6 @@ end
 local function areAllThere() return feast.isWhole() and people.isWhole() and market.isWhole() end
 coast.onThere, coast.areAllThere, arrival.areAllThere = sight.rehearse, areAllThere, areAllThere
 windows.isAway = coast.isAway
-function sight.isDark() return dark > 0.5 end
 
 -- She has something to say as soon as she is out of the sea.
 function hero.onPlunge() require "bay.account".say(words.wet, 1.8) end
@@ -136,8 +146,9 @@ function hero.onPlunge() require "bay.account".say(words.wet, 1.8) end
 -- How a click on the map leads her there.
 require "bay.map".reach = evening.reach
 
+local lights <const> = { isWhole = true, leave = eye.goOn }             -- for "bay.windows"
+
 -- Wherever she stands, she sees all the lights of the town from the water, and nothing over them. The bell rings, and whoever is in sight waves.
-local lights <const> = { isWhole = true, leave = eye.goOn }
 function evening.onLast()
     day.darken()
     local function comeBack()
@@ -185,8 +196,40 @@ function menu.onStart()
     isPlaying = true
     menu.leaveTitle()
     if hero.titled then arrival.cut(eye.greet) else eye.greet() end        -- she is elsewhere, and those round her come first
-    if arrival.isDue() then tell(lessons.begin) else lessons.begin() end
+    if arrival.isDue() then playScene(lessons.begin) else lessons.begin() end
 end
+
+-- ---- what hides the picture ----
+
+local veil                                              -- lies over all of it,
+local goal                                              -- with the name of where she travels
+local dark = 0                                          -- how much of the picture is hidden
+local secondsToWait <const> = 2                         -- that it stays so until all are there whom she will see
+local secondsToOpen <const> = 0.35                      -- in which it is seen again at the soonest
+local secondsWaited = 0                                 -- since it could be
+
+local function makeVeil()
+    veil = ui.veil()
+    goal = ui.label(veil.transform, 40, 0, 0, 1000, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+end
+
+function sight.isDark() return dark > 0.5 end
+
+local function drawVeil(delta)
+    goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
+    local wanted = math.max(hero.veil, coast.veil, arrival.veil)
+    secondsWaited = wanted == 1 and 0 or secondsWaited + delta
+    if dark == 1 and secondsWaited < secondsToWait and not areAllThere() then wanted = 1 end
+    dark = math.max(wanted, dark - delta / secondsToOpen)
+    local isShown = dark > 0
+    if veil.sceneObject.active ~= isShown then veil.sceneObject.active = isShown end           -- it would cost as much as all the panels
+    if isShown then
+        veil.colour = Colour(0.08, 0.1, 0.16, dark)
+        veil.pointerTarget = coast.isAway()             -- no click gets through to what it hides
+    end
+end
+
+-- ---- what the program calls ----
 
 function Launch.Init()
     local splash = Scene.findObject "SplashScreen"
@@ -195,9 +238,10 @@ function Launch.Init()
     Scene.load("town").completed:add(function()
         DOTS_DotsAnimationProxy.Init()
         figure.byJobs = true
-        for _, part in ipairs(parts) do if part.init then part.init() end end
-        veil = ui.veil()
-        goal = ui.label(veil.transform, 40, 0, 0, 1000, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+        for _, part in ipairs(parts) do
+            if part.init then part.init() end
+        end
+        makeVeil()
         isReady = true
     end)
 end
@@ -208,13 +252,12 @@ function Launch.GoOn() require "bay.account".play(menu.onStart) end
 
 function Update(delta)
     if not isReady then return end
-    local first = soon
-    soon = nil
+    local first = nextFrame
+    nextFrame = nil
     safely(first)
     local top = windows.top()
-    if keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape) then     -- who writes has no other keys
-        if not windows.leave() and not eye.goOn() then menu.open() end          -- a talk ends first
-    end
+    local leaves = keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape)           -- who writes has no other keys
+    if leaves and not windows.leave() and not eye.goOn() then menu.open() end           -- a talk ends first
     if not Camera.main then return end                  -- somebody has closed the world's eye: it rests until that opens again
     local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isHeld()
     for number = 1, #parts do safely(parts[number].update, delta, leads) end              -- whatever one of them lacks, the others still have this frame
@@ -222,18 +265,15 @@ end
 
 function LateUpdate()
     if not isReady or not Camera.main then return end
-    if roles.isOpen then safely(roles.watch, Time.delta)
-    elseif not tools.isFlying then safely(eye.move, Time.delta, isPlaying and not arrival.isAwaited) end
+    if roles.isOpen then
+        safely(roles.watch, Time.delta)
+    elseif not tools.isFlying then
+        safely(eye.move, Time.delta, isPlaying and not arrival.isAwaited)
+    end
     safely(plates.follow)
     safely(things.follow)
     safely(sight.follow)
-    goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
-    local wanted = math.max(hero.veil, coast.veil, arrival.veil)
-    since = wanted == 1 and 0 or since + Time.delta
-    if dark == 1 and since < patience and not areAllThere() then wanted = 1 end
-    dark = math.max(wanted, dark - Time.delta / opens)
-    if veil.sceneObject.active ~= (dark > 0) then veil.sceneObject.active = dark > 0 end       -- it would cost as much as all the panels
-    if dark > 0 then veil.colour, veil.pointerTarget = Colour(0.08, 0.1, 0.16, dark), coast.isAway() end         -- no click gets through to what it hides
+    drawVeil(Time.delta)
 end
 
 -- Before a restart, and before the program ends.

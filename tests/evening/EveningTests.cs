@@ -222,7 +222,7 @@ public sealed class EveningTests : IDisposable {
         Holds("evening.isLit 'lamplighter'", "not folk.of.lamplighter.burns");
         Until("eye.isListening", "she listens to him");
         Do("evening.places.lamplighter.body:use()");    // another greeting doesn't come before the light, and nothing ends that
-        Until("eye.isElsewhere() and not sight.isInTalk", "she sees the lantern, and the key says goodbye to nobody");
+        Until("eye.isElsewhere() and not partings.canLeave()", "she sees the lantern, and the key says goodbye to nobody");
         Do("eye.goOn()");
         Until($"folk.of.lamplighter.burns and {Away("folk.of.lamplighter.lantern")} < 10", "the lantern burns while she sees it");
         Until($"{Away("hero")} < 10", "she is seen again");

@@ -5,16 +5,22 @@
 local figure, looks, ui, words = require "bay.figure", require "bay.looks", require "bay.ui", require "bay.words"
 local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", require "bay.windows", require "bay.deeds"
 
--- While it is awaited the title stays: the camera would fly to her through the lantern on the pier.
-local arrival = { isOpen = false, isWhole = true, isAwaited = false, veil = 0 }
-local cutscenes <const>, dark <const> = TL_Manager.Instance, "#0B0F1A"
-local patience <const> = 5                              -- seconds that the picture waits for those who belong into it
-local id, guest, frame, text, skip, blend, seconds, whenOver, isCut
-local isLoaded, isCast, isDue = false, false, false     -- a cutscene is there, and so is she; it is to begin as soon as both hold
-local waited, whenOpen = 0, nil                         -- for how long the picture has been dark, and what comes when it is no longer
+local cutscenes <const> = TL_Manager.Instance
+local arrival = {
+    isOpen = false, isWhole = true,                     -- for "bay.windows"
+    isAwaited = false,                                  -- the title stays: the camera would fly to her through the lantern on the pier
+    veil = 0,                                           -- how much of the picture is hidden
+}
 
 -- Only where somebody watches, and before anybody in town knows her. A test or a picture that wants it sets "arrived" to 0.
 function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 and deeds.get "greeted" == 0 end
+
+-- ---- the bars ----
+
+local dark <const> = "#0B0F1A"
+local frame                                             -- both bars,
+local text                                              -- what is said in the lower one,
+local skip                                              -- and the button in the upper one
 
 local function showWords(number)
     text.text = number and words["arrival" .. number] or ""
@@ -22,16 +28,17 @@ end
 
 -- Two bars: the lower one has the subtitles, the upper one the way out, where no line is too long for it.
 local function buildBars()
-    local canvas, high = ui.canvas("Arrival", 40, ui.phone), ui.phone and 72 or 112
+    local canvas = ui.canvas("Arrival", 40, ui.phone)
+    local height = ui.phone and 72 or 112
     frame = canvas.sceneObject
     for _, edge in ipairs { 0, 1 } do
         local bar = SceneObject("Bar", canvas.transform):add(Image)
         bar.colour, bar.pointerTarget = dark, false
         bar.transform:setAnchors({ 0, edge }, { 1, edge })
-        bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, high }
+        bar.transform.pivot, bar.transform.sizeDelta = { 0.5, edge }, { 0, height }
     end
-    text = ui.label(canvas.transform, 28, 0, 20 - high / 2, ui.phone and 1040 or 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
-    skip = ui.pin(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, (high - 56) / 2, 208, 56, { 1, 1 })
+    text = ui.label(canvas.transform, 28, 0, 20 - height / 2, ui.phone and 1040 or 1200, ui.paper, TextAlign.centre, { 0.5, 0 })
+    skip = ui.pin(ui.button(ui.room(canvas), "skip", 0, 0, 0, arrival.leave), -32, (height - 56) / 2, 208, 56, { 1, 1 })
     keys.follow(skip.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 
@@ -41,23 +48,61 @@ function arrival.tell(line)
     frame.active, skip.sceneObject.active, text.text = line ~= nil, false, line or ""
 end
 
+-- ---- cuts ----
+
+local secondsToWait <const> = 5                         -- that the picture is dark for those who belong into it
+local secondsToOpen <const> = 0.6
+local waited = 0                                        -- for how long it has been dark,
+local whenOpen                                          -- what comes when it is no longer,
+local cutFrame                                          -- and the frame in which it became so
+local blend                                             -- how the camera goes from one place to another: at once meanwhile,
+local usualSeconds                                      -- and otherwise in so many
+
 -- Whether all who belong into the picture are there: nobody may appear in it after a cut.
 function arrival.areAllThere() return true end
 function arrival.onBegin() end                          -- the picture is dark, and another one plays her part from now on
 
 -- The picture comes back at once, from behind a veil, and not on a flight through the town; and not before all are there. Calls just before.
 function arrival.cut(opens)
-    arrival.veil, isCut, waited, whenOpen = 1, Time.frame, 0, opens
+    arrival.veil, cutFrame = 1, Time.frame
+    waited, whenOpen = 0, opens
     if blend then return end
     blend = Camera.main.sceneObject:get(CameraBrain).defaultBlend
-    seconds, blend.seconds = blend.seconds, 0
+    usualSeconds = blend.seconds
+    blend.seconds = 0
 end
+
+local function open(delta)
+    if arrival.veil <= 0 or Time.frame < cutFrame + 2 then return end    -- the camera has gone there by then, however long a frame takes
+    if arrival.veil == 1 and not arrival.areAllThere() and waited < secondsToWait then return end
+    if whenOpen then
+        local call = whenOpen
+        cutFrame, whenOpen = Time.frame, nil
+        return call()
+    end
+    arrival.veil = math.max(0, arrival.veil - math.min(delta, 0.1) / secondsToOpen)
+    if blend then
+        blend.seconds = usualSeconds
+        blend = nil
+    end
+end
+
+-- ---- a cutscene ----
+
+local id                                                -- its number
+local guest                                             -- her part in it
+local whenOver
+-- It is to begin as soon as it is there, and so is she.
+local isDue = false
+local isLoaded = false
+local isCast = false
 
 local function finish()
     if not arrival.isOpen then return end
     windows.uncover(arrival)
     local done = whenOver
-    id, frame.active, arrival.isAwaited, isDue = nil, false, false, false
+    id, isDue, arrival.isAwaited = nil, false, false
+    frame.active = false
     showWords(nil)
     if guest then guest:close() end
     guest = nil
@@ -67,15 +112,18 @@ end
 -- Her own figure plays the guest. Comes it never, the rest plays without it.
 local function castGuest(play, others)
     local parts = cutscenes:GetPlayDirector(play).sceneObject:get(TL_SceneDynamicModelChange)
-    if not parts then isCast = true return end
+    if not parts then
+        isCast = true
+        return
+    end
     for part, object in pairs(others or {}) do parts:BindModelByName(part, object) end
     guest = figure.make(looks.mine(), false, true)      -- the cutscene moves its bones
-    local one = guest
-    one:whenReady(function(visual)
-        if guest ~= one or id ~= play then return end
+    local made = guest
+    made:whenReady(function(visual)
+        if guest ~= made or id ~= play then return end
         visual:DestroyPlayable(true)                    -- the cutscene moves it
-        parts:BindModelByName("Guest", one.object)
-        parts:BindModelByName("Rim", one.object)
+        parts:BindModelByName("Guest", made.object)
+        parts:BindModelByName("Rim", made.object)
         isCast = true
     end)
 end
@@ -88,10 +136,12 @@ end
 function arrival.play(done, name, others)
     if arrival.isOpen then return end
     windows.cover(arrival)
-    arrival.isAwaited, isLoaded, isCast, isDue, waited = not name, false, false, true, 0
+    arrival.isAwaited, whenOver = not name, done
+    isDue, isLoaded, isCast = true, false, false
+    waited = 0
     if name then arrival.cut() else Settings.setInt("arrived", 1) end
     if not frame then buildBars() end
-    frame.active, skip.sceneObject.active, whenOver = true, true, done
+    frame.active, skip.sceneObject.active = true, true
     calls.hear("ShowWord", showWords)
     calls.hear("ShowWordEnd", function() showWords(nil) end)
     calls.hear("PlayAudio", function(event) AudioManager.PostEvent2D(event) end)
@@ -121,19 +171,11 @@ end
 function arrival.update(delta)
     waited = waited + math.min(delta, 0.1)              -- a slow machine has fewer chances in a second
     if isDue then
-        if not isLoaded or not isCast and waited < patience then return end
+        if not isLoaded or not isCast and waited < secondsToWait then return end
         isDue, arrival.isAwaited = false, false
         arrival.cut(beginCutscene)
     end
-    if arrival.veil <= 0 or Time.frame < isCut + 2 then return end       -- the camera has gone there by then, however long a frame takes
-    if arrival.veil == 1 and not arrival.areAllThere() and waited < patience then return end
-    if whenOpen then
-        local call = whenOpen
-        isCut, whenOpen = Time.frame, nil
-        return call()
-    end
-    arrival.veil = math.max(0, arrival.veil - math.min(delta, 0.1) / 0.6)
-    if blend then blend.seconds, blend = seconds, nil end
+    open(delta)
 end
 
 return arrival

@@ -2,9 +2,10 @@
 --     calls.tables.m_kCFG_VideoConfig[2] = { _kVideo = "harbour.mp4" }
 --     calls.hear("ShowWord", function(number) … end)
 local calls = { tables = { m_kCFG_VideoConfig = { { _kVideo = "lanterns.avi" } } } }
-local listeners, notices <const> = {}, "LC_NotifyId.CScriptToLua."
+local listeners = {}
+local prefix <const> = "LC_NotifyId.CScriptToLua."      -- of all notices
 
-function calls.hear(notice, call) listeners[notices .. notice] = call end
+function calls.hear(notice, call) listeners[prefix .. notice] = call end
 
 LA_LuaBridge.Instance.GetConfigEntry = function(name, number) return calls.tables[name] and calls.tables[name][number] end
 

@@ -4,10 +4,15 @@
 --     deeds.has "Shell"   deeds.give("Shell", -2)
 --     deeds.follow(call)                calls that whenever one of them is another one
 local safely = require "safely"
-local deeds, followers, isTold = { isKnown = false }, {}, true            -- isKnown: the town has told all that it kept of her
+
+local deeds = { isKnown = false }                       -- isKnown: the town has told all that it kept of her
+local followers = {}
+local isTold = true                                     -- they know of all that has changed
 
 -- Scenes on their own have no town: there it lasts as long as they do.
-local done, things, town = {}, {}, {}
+local done = {}
+local things = {}
+local town = {}
 function town:Done(name) return done[name] or 0 end
 function town:Note(name, value) done[name] = value end
 function town:Has(thing) return things[thing] or 0 end

@@ -1,29 +1,31 @@
 -- What players do in an evening, for those who make the game: which places they reach, and with whom they talk.
-local hero, coast = require "bay.hero", require "bay.coast"
+local hero, coast, distance = require "bay.hero", require "bay.coast", require "bay.distance"
 
-local diary, wait = {}, 0
+local diary = {}
 local places <const> = {
-    { "pier", 1.2, -19.4 }, { "tea house", 8.2, 5 }, { "ship", -21, 2.2 }, { "garden", 13.9, 13.6 }, { "terrace", 2, 26 }, { "lighthouse", 23, 32 }
+    { name = "pier", x = 1.2, z = -19.4 }, { name = "tea house", x = 8.2, z = 5 }, { name = "ship", x = -21, z = 2.2 },
+    { name = "garden", x = 13.9, z = 13.6 }, { name = "terrace", x = 2, z = 26 }, { name = "lighthouse", x = 23, z = 32 },
 }
 for name, stop in pairs(coast.stops) do
     local at = stop.view or stop
-    places[#places + 1] = { name, at[1], at[2] }
+    places[#places + 1] = { name = name, x = at[1], z = at[2] }
 end
-local near <const> = 4                                  -- metres
+local reachedWithin <const> = 4                         -- metres
+local secondsBetweenLooks <const> = 0.5
+local untilLook = 0
 
 local function note(name, key, value) QorvSDKUtil.ReportCustomEventData(1, name, 0, key, value) end
 
 function diary.talked(who) note("talked", "who", who) end
 
 function diary.update(delta, isPlaying)
-    wait = wait - delta
-    if wait > 0 or not isPlaying then return end
-    wait = 0.5
+    untilLook = untilLook - delta
+    if untilLook > 0 or not isPlaying then return end
+    untilLook = secondsBetweenLooks
     for _, place in ipairs(places) do
-        local dx, dz = place[2] - hero.x, place[3] - hero.z
-        if not place.isReached and dx * dx + dz * dz < near * near then
+        if not place.isReached and distance.isWithin(place, hero, reachedWithin) then
             place.isReached = true
-            note("place_reached", "place", place[1])
+            note("place_reached", "place", place.name)
         end
     end
 end

@@ -5,7 +5,7 @@
 --     evening.hasNews "angler"          whether he has never asked yet, she has what he misses, or he hasn't told of the feast: nothing smaller comes before
 --     evening.wants()                   who has asked for what and still waits: whom she has chosen, then those to whom she can bring it
 --     evening.moods.angler              what shows over his head
---     evening.places.angler             where he is, if he is in sight
+--     evening.places.angler             where he is, if he is in sight; "evening.keepPlace" says so
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
 --     evening.next()                    who still misses something and hasn't been met, once nobody waits for her; not at the start, when all are
 --     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
@@ -14,28 +14,26 @@
 --     evening.areAllHome()              whether nobody is on the mole any more
 --     evening.rest()                    what is said where there is nothing left to do
 --     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
---     evening.ferry                     what takes her to the feast, among the things
+--     evening.setFerry(thing, lamp)     what takes her to the feast, among the things, and the lamp that burns there when it is time
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
 --     evening.pursue(folk.of.angler)    leads her to where she can see his thing if she looks round, or with it to him
---     evening.guests.angler             where he stands at the feast
+--     evening.guests.angler             where he stands at the feast; "evening.expect" says so
 local words, deeds, folk, bag, finds = require "bay.words", require "bay.deeds", require "bay.folk", require "bay.bag", require "bay.finds"
 local things, sight, map, coast = require "bay.things", require "bay.sight", require "bay.map", require "bay.coast"
 local hero, account, ways, eye, day = require "bay.hero", require "bay.account", require "bay.ways", require "bay.eye", require "bay.day"
 local windows, ground, moments = require "bay.windows", require "bay.ground", require "bay.moments"
+local distance = require "bay.distance"
 
 local evening = { moods = {}, places = {}, eager = {}, guests = {} }
-local wishes = {}
-local hears <const>, rests <const>, mole <const> = 45, 3.5, 14           -- metres; seconds between two sounds; metres from where the boat lands
-local shows <const>, large <const> = 2.6, 1.6           -- seconds that she holds up what she has found; so many times as large it lies there,
-local own <const> = { Cup = 1 }                         -- but for what would seem to be something else
-local walked <const> = 150                              -- metres that she goes on foot rather than by boat or cart
-local here <const>, level <const> = 10, 2               -- metres from what somebody misses, and up or down, where it must be somewhere
+local wishes = {}                                       -- all who miss something, as "bay.folk" has them
 local sought                                            -- whose thing she looks for, if nobody else's comes first
-local fallen <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }      -- how what lies there is turned, where others stand
-local untilHeard = 0
-local latest                                            -- who got the last lantern, until she has seen all of them
-local unseen                                            -- whose lantern is to be lit as soon as she can look there
-local beside <const> = 6                                -- metres from its owner, where both are in one picture
+local unlit                                             -- who has got his thing, and whose lantern is to be lit as soon as she can look there
+local lastThanked                                       -- who got the last lantern, until she has seen all of them
+local ferry, ferryLamp                                  -- what takes her there
+
+function evening.keepPlace(who, place) evening.places[who] = place end
+function evening.expect(who, place) evening.guests[who] = place end
+function evening.setFerry(thing, lamp) ferry, ferryLamp = thing, lamp end
 
 local function asked(friend) return deeds.get("asked " .. friend.who) end
 local function hasAsked(friend) return asked(friend) > 0 end
@@ -49,6 +47,9 @@ local function putFirst(friend)
     deeds.set("asked " .. friend.who, last + 1)
 end
 
+-- Whether he still waits for what he misses.
+local function misses(friend) return friend.wants ~= nil and not isLit(friend) end
+
 -- Whom the player picks out of the quests or on a map comes before all others, until his lantern burns.
 local function choose(friend)
     putFirst(friend)
@@ -59,15 +60,19 @@ local function isChosen(friend) return asked(friend) == deeds.get "chosen" end
 
 -- ---- what stands and lies in the world ----
 
+local secondsShown <const> = 2.6                        -- that she holds up what she has found
+
 local function hold(key, state)
-    hero.wave(moments.meet(shows), shows, state)
-    finds.hold(key, shows + 0.4)                        -- until her arm is down
+    hero.wave(moments.meet(secondsShown), secondsShown, state)
+    finds.hold(key, secondsShown + 0.4)                 -- until her arm is down
 end
 
 -- What she has for herself; nobody eats what somebody else misses.
 function bag.onTaste(key) hold(key, "Taste") end
 function bag.isMissed(key)
-    for _, friend in ipairs(wishes) do if friend.wants == key then return true end end
+    for _, friend in ipairs(wishes) do
+        if friend.wants == key then return true end
+    end
     return false
 end
 
@@ -77,17 +82,24 @@ local function pickUp(friend)
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
 
+local usualSize <const> = 1.6                           -- so many times as large as in her hand it lies there,
+local sizes <const> = { Cup = 1 }                       -- but for what would seem to be something else
+local usualTurn <const> = { 0, 205, 8 }                 -- in degrees: it stands, leaning a bit,
+local turns <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }                -- or has fallen
+
 local function lay(friend)
     local at = friend.lies
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
     object.name, object.transform.position = "Wanted by " .. friend.who, { at.x, at.y, at.z }
     friend.thing = {
-        place = at, height = 0.6, reach = 3.2, comesFirst = true, object = object, says = function() return "take" end, use = function() pickUp(friend) end
+        place = at, height = 0.6, reach = 3.2, comesFirst = true, object = object,
+        says = function() return "take" end,
+        use = function() pickUp(friend) end,
     }
     local solid = finds.build(friend.wants, object.transform).transform
     local kind = friend.wants:match "^%a+"
-    local size = own[kind] or large
-    solid.localScale, solid.localEulerAngles = { size, size, size }, fallen[kind] or { 0, 205, 8 }
+    local size = sizes[kind] or usualSize
+    solid.localScale, solid.localEulerAngles = { size, size, size }, turns[kind] or usualTurn
     if friend.heard then
         friend.thing.solid = solid
         friend.thing.rings = Asset.load("people/heard", ObjectTemplate):instantiate(object.transform):get(ParticleEmitter)
@@ -117,20 +129,22 @@ local function burn(friend, isBurning, isNew)
     if isNew then AudioManager.PostEvent("Play_Lantern", friend.light) end
 end
 
--- In the middle of its paper.
-local function paper(friend) return friend.light:toWorld { 0.9, 2.35, 0 } end
+local function middleOfLantern(friend) return friend.light:toWorld { 0.9, 2.35, 0 } end
 
 -- Whether his thanks are still to be followed by the light: nobody says anything else before that.
-function evening.owesLight() return unseen ~= nil end
+function evening.owesLight() return unlit ~= nil end
 
 -- Where somebody is now, or was seen last.
 local function whereIs(friend) return evening.places[friend.who] or friend.lastSeen[1] end
 
+local walksWithin <const> = 150                         -- metres that she goes on foot rather than by boat or cart
+
 -- Decided once, from where both are now: whoever is near by, or nearer than any place one can ride to, is walked to.
 function evening.reach(at, go)
-    local stop, rest = coast.nearest(at)
-    local far = math.sqrt((at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2)
-    if far <= rest or far < walked and (coast.nearest(hero) == stop or ways.reaches(at.x, at.y, at.z)) then return go() end
+    local stop, fromStop = coast.nearest(at)
+    local far = distance.between(at, hero)
+    if far <= fromStop then return go() end
+    if far < walksWithin and (coast.nearest(hero) == stop or ways.reaches(at.x, at.y, at.z)) then return go() end
     return evening.travel(stop, go)
 end
 
@@ -139,12 +153,14 @@ local function speaks(friend)
     return body and body.plate.speech > 0
 end
 
+local besideWithin <const> = 6                          -- metres from its owner, where both are in one picture
+
 function evening.lantern(who)
     local friend = folk.of[who]
     if not friend or not friend.light then return end
-    local at, from = paper(friend), whereIs(friend)
-    local isBeside = (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < beside ^ 2 and math.abs(friend.lantern.y - from.y) < 1
-    return isBeside and at or nil, friend == unseen
+    local at, owner = middleOfLantern(friend), whereIs(friend)
+    local isBeside = distance.isWithin(at, owner, besideWithin) and math.abs(friend.lantern.y - owner.y) < 1
+    return isBeside and at or nil, friend == unlit
 end
 
 -- Leads her to somebody, wherever he walks. Among the guests of the feast she looks for him there.
@@ -154,9 +170,14 @@ function evening.visit(friend)
     return evening.reach(where(), function() return sight.visit(where) end)
 end
 
-local function isNear(friend)
-    local at = friend.lies
-    return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < here ^ 2 and math.abs(at.y - hero.y) < level
+-- Metres from what somebody misses, and up or down, where it must be somewhere.
+local hereWithin <const> = 10
+local sameLevel <const> = 2
+
+local function isHere(friend) return distance.isWithin(friend.lies, hero, hereWithin) and math.abs(friend.lies.y - hero.y) < sameLevel end
+
+local function canSee(place)
+    return not ground.hides(Vector3(hero.x, hero.y + 1.4, hero.z), Vector3(place.x, place.y + 0.4, place.z))
 end
 
 local function search(friend)
@@ -167,10 +188,12 @@ end
 -- To where what he misses can be seen, some steps away from it; once she has it, or where his words tell nothing, to him.
 function evening.pursue(friend)
     choose(friend)
-    local at, lies = friend.seek, friend.lies
+    local at = friend.seek
     if has(friend) or not at then return evening.visit(friend) end
-    if isNear(friend) and not ground.hides(Vector3(hero.x, hero.y + 1.4, hero.z), Vector3(lies.x, lies.y + 0.4, lies.z)) then return search(friend) end
-    return evening.reach(at, function() return ways.follow(function() return at end, 0.5, function() search(friend) end) end)
+    if isHere(friend) and canSee(friend.lies) then return search(friend) end
+    return evening.reach(at, function()
+        return ways.follow(function() return at end, 0.5, function() search(friend) end)
+    end)
 end
 
 -- Who has asked and still waits stands out on both maps.
@@ -189,25 +212,28 @@ local function mark(friend, isMarked)
     end
 end
 
-local pier <const> = { x = 2.6, y = 1.33, z = -22.6 }     -- where the boat to the feast waits
-local toFeast                                           -- its mark on the maps
+local pier <const> = { x = 2.6, y = 1.33, z = -22.6 }   -- where the boat to the feast waits
+local feastMark                                         -- that of the boat, on the maps
 
 -- To the boat, and off with it; from far away she rides there at once.
 function evening.goToPier()
     if coast.nearest(hero) ~= "town" then return evening.travel "feast" end
-    return evening.reach(pier, function() return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end) end)
+    return evening.reach(pier, function()
+        return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end)
+    end)
 end
 
 -- Once all burn, both maps show the boat, its own lantern is lit, and it comes before whoever stands beside it.
 local function markFeast()
     local isDue = evening.isFeast() and not evening.isOver()
     evening.isEve = isDue
-    if evening.ferry then evening.ferry.comesFirst, evening.ferry.lamp.active = isDue, isDue end
-    if isDue == (toFeast ~= nil) then return end
-    if isDue then toFeast = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
+    if ferry then ferry.comesFirst, ferryLamp.active = isDue, isDue end
+    if isDue == (feastMark ~= nil) then return end
+    if isDue then
+        feastMark = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else
-        map.remove(toFeast)
-        toFeast = nil
+        map.remove(feastMark)
+        feastMark = nil
     end
 end
 
@@ -215,11 +241,13 @@ local function refreshWishes()
     markFeast()
     for _, friend in ipairs(wishes) do
         local lies = not isLit(friend) and not has(friend)
-        if lies and not friend.thing then lay(friend) elseif not lies and friend.thing then clear(friend) end
-        if friend ~= unseen then burn(friend, isLit(friend)) end
+        if lies and not friend.thing then lay(friend)
+        elseif not lies and friend.thing then clear(friend) end
+        if friend ~= unlit then burn(friend, isLit(friend)) end
         mark(friend, hasAsked(friend) and not isLit(friend))
         evening.eager[friend.who] = not evening.isOver() and evening.hasNews(friend.who)
-        evening.moods[friend.who] = not isLit(friend) and (hasAsked(friend) and "ask" or "surprise") or nil
+        local mood = hasAsked(friend) and "ask" or "surprise"
+        evening.moods[friend.who] = not isLit(friend) and mood or nil
     end
     sought = evening.wants()[1]
 end
@@ -236,20 +264,23 @@ function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) e
 
 local function count()
     local lit = 0
-    for _, friend in ipairs(wishes) do if isLit(friend) then lit = lit + 1 end end
+    for _, friend in ipairs(wishes) do
+        if isLit(friend) then lit = lit + 1 end
+    end
     return lit
 end
 
 local function take(friend)
     bag.add(friend.wants, -1)
     account.say(words.given:format(bag.thing(friend.wants).names[words.number()]), 0.8)    -- the thanks come first
-    if unseen then burn(unseen, true, true) end
-    unseen = friend
+    if unlit then burn(unlit, true, true) end
+    unlit = friend
     deeds.set("lit " .. friend.who, 1)
-    latest = evening.isFeast() and friend or nil
+    lastThanked = evening.isFeast() and friend or nil
     local thanks = friend.thanks[words.number()]
     if hasAsked(friend) then return thanks end
-    return (friend.unasked and friend.unasked[words.number()] or words["unasked" .. count() % 4 + 1]) .. " " .. thanks
+    local surprise = friend.unasked and friend.unasked[words.number()] or words["unasked" .. count() % 4 + 1]
+    return surprise .. " " .. thanks
 end
 
 local function ask(friend)
@@ -258,33 +289,39 @@ local function ask(friend)
 end
 
 -- What he has still to tell of the feast, there or elsewhere: "feast" or "later".
-local function tale(friend)
+local function findTale(friend)
+    if not evening.isOver() then return nil end
     local which = coast.nearest(hero) == "feast" and "feast" or "later"
-    return evening.isOver() and friend[which] and deeds.get(which .. " " .. friend.who) == 0 and which
+    return friend[which] and deeds.get(which .. " " .. friend.who) == 0 and which or nil
 end
 
 function evening.hasNews(who)
     local friend = folk.of[who]
-    return friend ~= nil and (tale(friend) or friend.wants ~= nil and not isLit(friend) and (has(friend) or not hasAsked(friend)))
+    if not friend then return false end
+    if findTale(friend) then return true end
+    return misses(friend) and (has(friend) or not hasAsked(friend))
 end
 
 function evening.greet(who)
     local friend = folk.of[who]
     if not friend then return end
-    if friend.wants and not isLit(friend) and has(friend) then return take(friend) end
-    if friend.wants and not isLit(friend) and not hasAsked(friend) then return ask(friend) end
-    local which = tale(friend)
+    if misses(friend) and has(friend) then return take(friend) end
+    if misses(friend) and not hasAsked(friend) then return ask(friend) end
+    local which = findTale(friend)
     if which then
         deeds.set(which .. " " .. who, 1)
         return friend[which][words.number()]
     end
-    local says = friend.wants and (isLit(friend) and friend.after or friend.waits) or friend.says
+    local says = friend.says
+    if friend.wants then says = isLit(friend) and friend.after or friend.waits end
     return says and says[words.number()]
 end
 
 function evening.wants()
     local all = {}
-    for _, friend in ipairs(wishes) do if hasAsked(friend) and not isLit(friend) then all[#all + 1] = friend end end
+    for _, friend in ipairs(wishes) do
+        if hasAsked(friend) and not isLit(friend) then all[#all + 1] = friend end
+    end
     table.sort(all, function(a, b)
         if isChosen(a) ~= isChosen(b) then return isChosen(a) end
         if has(a) ~= has(b) then return has(a) end
@@ -299,7 +336,9 @@ function evening.isOver() return deeds.get "feast" > 0 end
 
 function evening.next()
     if count() == 0 or #evening.wants() > 0 then return end
-    for _, friend in ipairs(wishes) do if not isLit(friend) then return friend end end
+    for _, friend in ipairs(wishes) do
+        if not isLit(friend) then return friend end
+    end
 end
 
 -- The feast goes on as long as she is there, and whenever she comes back.
@@ -307,28 +346,47 @@ function evening.areAllHome() return evening.isOver() and coast.nearest(hero) ~=
 
 function evening.rest() return evening.areAllHome() and words.allHome or words.nobodyElse end
 
+-- Whom she hasn't met yet, and where he lives, if that is elsewhere.
+local function tellWho(friend)
+    local place = coast.nearest(friend.lastSeen[1])
+    local where = place == coast.nearest(hero) and "" or ": " .. words[place]
+    return words.whoElse .. "\n" .. folk.both(friend) .. where
+end
+
+local function tellWish(friend)
+    local name = bag.thing(friend.wants).names[words.number()]
+    if has(friend) then return words.bring:format(name) end
+    local where = evening.isHere and words.isHere or friend.goes and friend.goes[words.number()]
+    return words.find:format(name) .. (where and "\n" .. where or "")
+end
+
 -- What she has chosen comes first, then what she has with her, then what she heard of last.
-function evening.goal()
-    local lit, best = count(), evening.wants()[1]
-    if evening.isOver() or #wishes == 0 then return nil, lit, #wishes end
-    if lit == #wishes then return words.toFeast, lit, #wishes end
+local function tellGoal()
+    if evening.isOver() or #wishes == 0 then return nil end
+    if evening.isFeast() then return words.toFeast end
     local friend = evening.next()
-    if friend then
-        local where = coast.nearest(friend.lastSeen[1])
-        return words.whoElse .. "\n" .. folk.both(friend) .. (where == coast.nearest(hero) and "" or ": " .. words[where]), lit, #wishes
-    end
-    if not best then return words.whoMisses, lit, #wishes end
-    local name, where = bag.thing(best.wants).names[words.number()], evening.isHere and words.isHere or best.goes and best.goes[words.number()]
-    return has(best) and words.bring:format(name) or words.find:format(name) .. (where and "\n" .. where or ""), lit, #wishes
+    if friend then return tellWho(friend) end
+    local best = evening.wants()[1]
+    return best and tellWish(best) or words.whoMisses
+end
+
+function evening.goal()
+    local text = tellGoal()
+    return text, count(), #wishes
 end
 
 -- ---- its end ----
 
 -- Whom she knows is at the feast when she is, and goes home when she does.
 function evening.travel(place, afterwards)
-    if place == "feast" and not evening.isFeast() then account.say(words.feastWaits:format(#wishes - count())); return end
-    local isGoing, wasThere = place == "feast", coast.nearest(hero) == "feast"
-    coast.travel(place, isGoing and not evening.isOver() and function() day.clear(true) end, afterwards, wasThere and not isGoing and "homeward" or nil)
+    local isToFeast = place == "feast"
+    if isToFeast and not evening.isFeast() then
+        account.say(words.feastWaits:format(#wishes - count()))
+        return
+    end
+    local whenDark = isToFeast and not evening.isOver() and function() day.clear(true) end
+    local isHomeward = not isToFeast and coast.nearest(hero) == "feast"
+    coast.travel(place, whenDark, afterwards, isHomeward and "homeward" or nil)
     return true
 end
 
@@ -340,7 +398,7 @@ end
 -- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
 function evening.anew()
     coast.travel("town", function()
-        latest, unseen = nil, nil
+        lastThanked, unlit = nil, nil
         evening.onAnew()
         for _, friend in ipairs(wishes) do
             deeds.set("asked " .. friend.who, 0)
@@ -356,13 +414,17 @@ end
 
 -- ---- each frame ----
 
+local heardWithin <const> = 45                          -- metres
+local secondsBetweenSounds <const> = 3.5
+local untilHeard = 0
+
+-- Some things make themselves heard where they lie.
 local function sound(delta)
     untilHeard = untilHeard - delta
     if untilHeard > 0 then return end
-    untilHeard = rests
+    untilHeard = secondsBetweenSounds
     for _, friend in ipairs(wishes) do
-        local at = friend.heard and friend.thing and friend.lies
-        if at and (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < hears ^ 2 then
+        if friend.heard and friend.thing and distance.isWithin(friend.lies, hero, heardWithin) then
             AudioManager.PostEvent(friend.heard, friend.thing.object.transform)
             friend.thing.rings:play()
             friend.thing.since = 0
@@ -386,32 +448,41 @@ local function follow(delta)
     end
 end
 
+local moleWithin <const> = 14                           -- metres from where the boat lands
+
+local function isAtFeast()
+    local stop = coast.stops.feast
+    return (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < moleWithin ^ 2
+end
+
 function evening.update(delta, leads)
     if not windows.isWhole() then sound(delta) end      -- on the title its rings would hang over the roofs
     follow(delta)
-    evening.isHere = sought ~= nil and sought.thing ~= nil and isNear(sought)
-    local stop = coast.stops.feast
-    if leads and not evening.isOver() and (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < mole ^ 2 and evening.isFeast() then
-        latest = nil
+    evening.isHere = sought ~= nil and sought.thing ~= nil and isHere(sought)
+    if leads and not evening.isOver() and isAtFeast() and evening.isFeast() then
+        lastThanked = nil
         deeds.set("feast", 1)
         evening.onFeast()
-    elseif unseen and moments.awaitsLight() then
-        burn(unseen, true, true)
-        unseen = nil
-    elseif unseen and leads and not eye.isListening then         -- wherever it stands, and however she has left whoever thanked her
-        if not windows.isOpen then moments.show(paper(unseen), unseen.lantern.turn) end        -- it would shine behind them
-    elseif latest and leads and not eye.isListening and not speaks(latest) then
-        latest = nil
+    elseif unlit and moments.awaitsLight() then
+        burn(unlit, true, true)
+        unlit = nil
+    elseif unlit and leads and not eye.isListening then         -- wherever it stands, and however she has left whoever thanked her
+        if not windows.isOpen then moments.show(middleOfLantern(unlit), unlit.lantern.turn) end            -- it would shine behind them
+    elseif lastThanked and leads and not eye.isListening and not speaks(lastThanked) then
+        lastThanked = nil
         evening.onLast()
     end
 end
 
--- Somebody has to say what happens when the last lantern burns, at the feast, and when an evening begins anew: evening.onLast, evening.onFeast, evening.onAnew.
+-- Somebody has to say what happens when the last lantern burns, at the feast, and when an evening begins anew:
+-- "evening.onLast", "evening.onFeast" and "evening.onAnew".
 function evening.init()
     for _, friend in ipairs(folk.all) do
-        local wants, where = friend.wants, friend.where
-        if wants and not coast.stops[where] then Log.error(("people/town.txt:%d: nobody travels to \"%s\""):format(friend.line, where))
-        elseif wants then wishes[#wishes + 1] = friend end
+        if friend.wants and coast.stops[friend.where] then
+            wishes[#wishes + 1] = friend
+        elseif friend.wants then
+            Log.error(("people/town.txt:%d: nobody travels to \"%s\""):format(friend.line, friend.where))
+        end
     end
     refreshWishes()
     deeds.follow(refreshWishes)

@@ -1,29 +1,26 @@
 -- The feast on the mole, far out in the harbour: two thousand people. From the town they are small; whoever comes near sees no difference.
-local crowd, figure = require "bay.crowd", require "bay.figure"
+local crowd, distance = require "bay.crowd", require "bay.distance"
 
-local feast = { x = 2, y = 1.3, z = -92, friends = 0 }
-local length <const>, width <const> = 148, 10.4         -- metres
-local town <const> = { x = 2, z = -12 }                 -- from where they are seen far away
+local feast = { x = 2, y = 1.3, z = -92, friends = 0 }  -- the middle of the mole, and how many of those whom she knows are there
+
+-- ---- the mole ----
+
+-- In metres:
+local length <const> = 148
+local width <const> = 10.4
+local path <const> = 2.7                                -- on the side of the town, where nobody stands
+local brink <const> = 0.3                               -- nor before the other edge
 local wall <const> = { y = 0.85, z = -6.4 }             -- its top, from the middle of the mole
-local places <const> = 3450                             -- where somebody could stand, also between the groups
-local path <const>, brink <const> = 2.7, 0.3            -- metres on the side of the town where nobody stands, and before the other edge
-local strollers <const>, each <const> = 40, 120         -- those who walk about, and how many come in a frame
-local landing <const>, wide <const>, deep <const> = { x = -32, z = -87.2 }, 8, 4.6       -- where the boat puts in, and how much room there is
--- Who plays, on a stage across from there, and what is kept free for those who dance and look.
-local stage <const>, floor <const>, hears <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }, 3.4, 70
-local band <const> = {
-    { -1.25, act = "Standby Lute", skin = "tan", head = "head_tan", hair = "hair-short_black", hat = "straw-hat_red", top = "vest_plum", legs = "trousers_cream", seat = "stool_wood", back = "lute_wood" },
-    { 0.1, act = "Standby Drumming", skin = "dark", head = "head_dark", hair = "hair-knot_black", top = "coat_rust", legs = "trousers_slate", over = "neckerchief_yellow", seat = "stool_wood", back = "drum_red" },
-    { 1.4, act = "Standby Lute", skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_cream", legs = "skirt_green", over = "neckerchief_blue", seat = "stool_wood", back = "lute_dark" },
-}
-local people, walking, arrived, drummer, isPlaying = nil, {}, 0, nil, false
-local greets, strings, burns <const>, rests <const> = nil, {}, Asset.load("materials/lantern", Material), Asset.load("materials/dark-lantern", Material)
-local afar <const> = 50                                 -- metres from which a step of some centimetres can't be seen
--- Lanterns that rise over the mole: so many in a second at first, and all night; and seconds in which most of them become fewer.
-local many <const>, few <const>, thins <const> = 30, 1, 100
-local sky, flames, released = nil, nil, -math.huge       -- and when they were let go
-local turns <const> = 4                                 -- in how many frames all have taken one there
-local frame = 0
+local town <const> = { x = 2, z = -12 }                 -- from where all are seen far away
+-- Where the boat puts in, and how much room there is.
+local landing <const> = { x = -32, z = -87.2 }
+local landingWidth <const> = 8
+local landingDepth <const> = 4.6
+local stage <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }      -- where some play, across from there
+local floorWithin <const> = 3.4                         -- metres from the way there, kept free for those who dance and look
+local heardWithin <const> = 70                          -- metres from those who play
+
+local people                                            -- the crowd, while anybody is there
 
 -- Metres from the way between the landing and the stage.
 local function toFloor(x, z)
@@ -31,6 +28,12 @@ local function toFloor(x, z)
     local along = math.max(0, math.min(1, ((x - landing.x) * dx + (z - landing.z) * dz) / (dx * dx + dz * dz)))
     return math.sqrt((x - landing.x - dx * along) ^ 2 + (z - landing.z - dz * along) ^ 2)
 end
+
+-- ---- who stands there ----
+
+local places <const> = 3450                             -- where somebody could stand, also between the groups
+local placesPerFrame <const> = 120                      -- that are filled
+local filled = 0                                        -- how many are, by now
 
 -- They stand in groups, and few between those: else they would look like a wall from the town.
 local function isFree(x, z)
@@ -41,16 +44,17 @@ end
 
 -- Side by side, but not in rows.
 local function addGuest()
-    local number = arrived
-    arrived = arrived + 1
+    local number = filled
+    filled = filled + 1
     local broad = width - path - brink
     local columns = math.ceil(math.sqrt(places * length / broad))
     local column, row, rows = number % columns, number // columns, math.ceil(places / columns)
     local x = feast.x + ((column + 0.5 + 0.3 * (math.random() - 0.5)) / columns - 0.5) * length
     local z = feast.z + ((row + 0.25 + column % 2 * 0.5 + 0.3 * (math.random() - 0.5)) / rows - 0.5) * broad + (brink - path) / 2
-    if ((x - landing.x) / wide) ^ 2 + ((z - landing.z) / deep) ^ 2 < 1 or toFloor(x, z) < floor or isFree(x, z) then return end
+    local isAtLanding = ((x - landing.x) / landingWidth) ^ 2 + ((z - landing.z) / landingDepth) ^ 2 < 1
+    if isAtLanding or toFloor(x, z) < floorWithin or isFree(x, z) then return end
     local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
-    if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then              -- whoever can see them play does
+    if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then             -- whoever can see them play does
         turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15)
     end
     people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
@@ -64,12 +68,13 @@ function feast.invite(look, who, which)
     local side = (feast.friends % 2 * 2 - 1) * (1.75 + which * 0.55) / math.sqrt(dx * dx + dz * dz)
     local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
     feast.friends = feast.friends + 1
-    local act, wears = (look.mount or feast.friends % 3 == 0) and "idle" or "wave", {}
+    local act = (look.mount or feast.friends % 3 == 0) and "idle" or "wave"
+    local wears = {}
     for place, name in pairs(look) do wears[place] = name end
     wears.right, wears.back, wears.seat = nil, nil, nil -- nobody works at a feast, or carries anything there, and all stand
-    local one = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
-    one.who, one.which = who, which
-    return one
+    local friend = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
+    friend.who, friend.which = who, which
+    return friend
 end
 
 -- Some have climbed onto the wall to see more.
@@ -80,6 +85,36 @@ local function fillWall()
             people:add(x, feast.y + wall.y, feast.z + wall.z, math.random(-40, 40), math.random(3) == 1 and "wave" or "idle").isFirm = true
         end
         x = x + (math.random(7) == 1 and 1.5 + 4.5 * math.random() or 0.5 + 0.9 * math.random())
+    end
+end
+
+-- ---- who plays ----
+
+-- "X" is how many metres from the middle of the stage; the rest is what they wear.
+local band <const> = {
+    {
+        x = -1.25, act = "Standby Lute", skin = "tan", head = "head_tan", hair = "hair-short_black", hat = "straw-hat_red", top = "vest_plum",
+        legs = "trousers_cream", seat = "stool_wood", back = "lute_wood",
+    },
+    {
+        x = 0.1, act = "Standby Drumming", skin = "dark", head = "head_dark", hair = "hair-knot_black", top = "coat_rust",
+        legs = "trousers_slate", over = "neckerchief_yellow", seat = "stool_wood", back = "drum_red",
+    },
+    {
+        x = 1.4, act = "Standby Lute", skin = "fair", head = "head_fair", hair = "hair-long_red", top = "shirt_cream",
+        legs = "skirt_green", over = "neckerchief_blue", seat = "stool_wood", back = "lute_dark",
+    },
+}
+local drummer                                           -- from where the music comes
+local isPlaying = false
+
+local function seatBand()
+    local turn = math.rad(stage.turn)
+    for number, look in ipairs(band) do
+        local x, z = stage.x + look.x * math.cos(turn), stage.z - look.x * math.sin(turn)
+        local player = people:invite(x, stage.y, z, stage.turn - look.x * 9, look.act, look)
+        player.who, player.which = "band", number
+        if look.act == "Standby Drumming" then drummer = player end
     end
 end
 
@@ -94,17 +129,27 @@ local function play(isNear)
     if not isNear then people:call(false) end
 end
 
+-- ---- who walks about ----
+
+local strollers <const> = 40
+local walking = {}
+
 -- Those who go one way keep off those who come back.
 local function lane(way) return width / 2 - 0.6 - way * 0.35 end
 
+local function clamp(value, most) return math.max(-most, math.min(most, value)) end
+
 local function stroll(one, delta)
-    local x, far = one.x + one.way * 1.2 * delta, one.x - landing.x
+    local x, far = one.x + one.way * 1.2 * delta, math.abs(one.x - landing.x)
     local room = toFloor(x, one.z)
-    if room < floor * 2 and room < toFloor(one.x, one.z) then one.way = -one.way return end         -- nobody walks between her and those who play
-    local aside = far < 10 and far > -10 and 3.2 * math.min(1, (10 - math.abs(far)) / 5) or 0        -- behind whoever lands there, not before her face
-    local drift = feast.z + lane(one.way) - aside - one.z
-    one.x, one.z = x, one.z + (drift > delta and delta or drift < -delta and -delta or drift)
-    if x - feast.x > length / 2 then one.way = -1 elseif x - feast.x < -length / 2 then one.way = 1 end      -- back, also if it takes some frames
+    if room < floorWithin * 2 and room < toFloor(one.x, one.z) then    -- nobody walks between her and those who play
+        one.way = -one.way
+        return
+    end
+    local aside = far < 10 and 3.2 * math.min(1, (10 - far) / 5) or 0              -- behind whoever lands there, not before her face
+    one.x, one.z = x, one.z + clamp(feast.z + lane(one.way) - aside - one.z, delta)
+    if x - feast.x > length / 2 then one.way = -1       -- back, also if it takes some frames
+    elseif x - feast.x < -length / 2 then one.way = 1 end
     one.turn = one.way * 90
     if one.picture and not one.isAway then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end
     if one.figure then
@@ -113,15 +158,16 @@ local function stroll(one, delta)
     end
 end
 
+-- ---- they come, and go home ----
+
+local greets                                            -- hears of whoever has a body there, as a crowd tells it
+local strings = {}                                      -- of lanterns
+local burns <const> = Asset.load("materials/lantern", Material)
+local rests <const> = Asset.load("materials/dark-lantern", Material)
+
 local function comeTogether()
     people = crowd.open(greets)
-    local round = math.rad(stage.turn)
-    for number, look in ipairs(band) do
-        local x, z = stage.x + look[1] * math.cos(round), stage.z - look[1] * math.sin(round)
-        local one = people:invite(x, stage.y, z, stage.turn - look[1] * 9, look.act, look)
-        one.who, one.which = "band", number
-        if number == 2 then drummer = one end
-    end
+    seatBand()
     fillWall()
     for number = 1, strollers do
         local way = number % 2 * 2 - 1
@@ -134,7 +180,8 @@ end
 local function goHome()
     play(false)
     people:close()
-    people, walking, arrived, feast.friends = nil, {}, 0, 0
+    people, walking = nil, {}
+    filled, feast.friends = 0, 0
     feast.douse()
 end
 
@@ -149,7 +196,6 @@ function feast.gather(isOn)
     end
 end
 
--- Meet: for whoever has a body there, as a crowd tells it.
 function feast.init(meet)
     greets = meet
     for _, renderer in ipairs(Asset.load("town/mole", ObjectTemplate):instantiate():getAllBelow(MeshRenderer)) do
@@ -158,18 +204,32 @@ function feast.init(meet)
     feast.gather(true)
 end
 
+local farAway <const> = 50                              -- metres from which a step of some centimetres can't be seen:
+local framesPerStep <const> = 4                         -- there each takes one in so many frames
+local frame = 0
+
 -- X and z: who looks from near by. Guest: who walks there, if anybody does.
 function feast.update(delta, x, z, guest)
     if not people then return end
-    for _ = 1, math.min(each, places - arrived) do addGuest() end
-    local apart = math.abs(z - feast.z) > afar and turns or 1
+    for _ = 1, math.min(placesPerFrame, places - filled) do addGuest() end
+    local frames = math.abs(z - feast.z) > farAway and framesPerStep or 1
     frame = frame + 1
-    for number = frame % apart + 1, #walking, apart do stroll(walking[number], delta * apart) end
+    for number = frame % frames + 1, #walking, frames do stroll(walking[number], delta * frames) end
     people:update(x, z, delta)
     if not guest then return end
     people:letPass(guest, delta)
-    play((guest.x - stage.x) ^ 2 + (guest.z - stage.z) ^ 2 < hears ^ 2)
+    play(distance.isWithin(guest, stage, heardWithin))
 end
+
+-- ---- lanterns in the sky ----
+
+-- So many rise over the mole in a second:
+local risingAtFirst <const> = 30
+local risingAllNight <const> = 1
+local secondsToThin <const> = 100                       -- in which most of them become fewer
+local sky                                               -- with all of them
+local flames                                            -- what lets them rise
+local released = -math.huge                             -- when they were let go
 
 function feast.douse()
     if sky and sky:alive() then sky:destroy() end
@@ -196,7 +256,7 @@ function feast.glow(isLit)
         flames.prewarm = true
     end
     if not flames then return end
-    flames.rate, flames.emits = math.max(few, many * math.exp((released - Time.game) / thins)), isLit
+    flames.rate, flames.emits = math.max(risingAllNight, risingAtFirst * math.exp((released - Time.game) / secondsToThin)), isLit
     if not flames.sceneObject.active then flames.sceneObject.active = true end
 end
 
@@ -204,7 +264,7 @@ end
 function feast.people() return people and #people.people or 0 end
 
 -- Whether nobody is missing whom somebody who arrives there knows.
-function feast.isWhole() return not isPlaying or arrived == places and people:isWhole() end
+function feast.isWhole() return not isPlaying or filled == places and people:isWhole() end
 
 function feast.close()
     if people then goHome() end

@@ -6,17 +6,18 @@
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
 local hero, ground, sounds, coast = require "bay.hero", require "bay.ground", require "bay.sounds", require "bay.coast"
 local bag, sight, figure, windows = require "bay.bag", require "bay.sight", require "bay.figure", require "bay.windows"
+local distance = require "bay.distance"
 
 local finds = {}
-local heaps, lying = {}, {}                             -- what is to lie round a place, and what does
-local reach <const>, size <const>, apart <const> = 0.7, 0.34, 2.4            -- metres
-local slight <const> = { Feather = 0.25 }               -- what would be too large so
-local upright <const> = { Mushroom = true, Pearl = true }                 -- others lie flat
+
+-- ---- pictures ----
+
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
-local shown, stands <const>, seen <const> = {}, 0.5, 12              -- pictures and their places; metres from which one may hide her: over the ground, and away
-local small <const> = 150                               -- metres from which nobody sees it any more: no more than 80 are drawn at a time
-local near <const>, rounds <const> = 70, 20             -- metres from where a place is laid out; how often it is gone round at most
-local wait, framesBetweenLooks <const>, frame = 0, 4, 0 -- in so many frames it is found out once whether she walks over something
+local shown = {}                                        -- the places of all pictures
+local seenWithin <const> = 150                          -- metres: no more than 80 are drawn at a time
+-- One that stands higher than that over the ground may hide her, from so near:
+local metresUp <const> = 0.5
+local hidesWithin <const> = 12
 
 function finds.show(key, x, y, z, wide, up)
     local thing, object = bag.thing(key), SceneObject(key)
@@ -35,9 +36,26 @@ function finds.hide(picture)
     picture.sceneObject:destroy()
 end
 
-local leans <const> = { Flower = 24 }                   -- degrees that it does in her hand, where others are held upright
-local held, left, isStill                               -- what is in her hand, for how long, and whether she has come to a stand with it
-local painted <const>, palm <const> = Asset.load("materials/painted", Material), { 0, 0, 0.025 }
+-- What stands on a table gives way when the camera would see her through it, and what lies at other places to what lies here.
+local function giveWay()
+    local eye = Camera.main.transform.position
+    for picture, place in pairs(shown) do
+        local far = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2
+        local hidesHer = place.y - hero.y > metresUp and far < hidesWithin * hidesWithin and figure.isBefore(place, eye)
+        local isAway = far > seenWithin * seenWithin or hidesHer
+        if isAway and not place.isAway then place.isAway = RD_Utils.UnRegisterExtraRender(picture)
+        elseif place.isAway and not isAway then place.isAway = not RD_Utils.RegisterExtraRender(picture) end
+    end
+end
+
+-- ---- in her hand ----
+
+local painted <const> = Asset.load("materials/painted", Material)
+local palm <const> = { 0, 0, 0.025 }                    -- where it lies in her hand
+local leans <const> = { Flower = 24 }                   -- degrees, where others are held upright
+local held                                              -- what she holds up,
+local secondsLeft                                       -- for how long,
+local isStill                                           -- and whether she has come to a stand with it
 
 -- Its first part has the colour of the thing.
 function finds.build(key, parent)
@@ -51,19 +69,29 @@ end
 function finds.hold(key, seconds)
     if held then held:destroy() end
     local grip = hero.figure:grip()
-    held, left, isStill = finds.build(key, grip or hero.transform), seconds, false
+    held = finds.build(key, grip or hero.transform)
+    secondsLeft, isStill = seconds, false
     held.transform.localPosition = grip and palm or { 0, 1.9, 0 }
 end
 
--- Upright, however she moves her hand.
+-- Upright, however she moves her hand; until she walks on.
 local function carry(delta)
     isStill = isStill or hero.speed <= 0.5
-    left = (isStill and hero.speed > 0.5 or coast.isAway()) and 0 or left - delta
+    secondsLeft = secondsLeft - delta
     held.transform.eulerAngles = { 0, hero.face, leans[held.name:match "^%a+"] or 0 }
-    if left > 0 then return end
+    local walksOn = isStill and hero.speed > 0.5
+    if secondsLeft > 0 and not walksOn and not coast.isAway() then return end
     held:destroy()
     held = nil
 end
+
+-- ---- what lies about ----
+
+local heaps = {}                                        -- what is to lie round a place
+local lying = {}                                        -- what does lie
+local usualSize <const> = 0.34                          -- metres
+local sizes <const> = { Feather = 0.25 }                -- what would be too large so
+local upright <const> = { Mushroom = true, Pearl = true }                 -- others lie flat
 
 -- Which way what lies flat there looks: as the ground does, and across a gap between planks straight up.
 local function slope(x, y, z)
@@ -74,16 +102,21 @@ end
 local function lay(key, x, z, low, high)
     local y = ground.below(x, high + 1, z, high - low + 1)
     if not y or y < low then return false end
-    local wide = slight[key] or size
+    local wide = sizes[key] or usualSize
     local find = { name = key, x = x, y = y, z = z }
     if upright[key:match "^%a+"] then
         find.body = finds.build(key)
         find.body.transform.position, find.body.transform.eulerAngles = { x, y, z }, { 0, x * 90, 0 }
-    else find.picture = finds.show(key, x, y, z, wide, slope(x, y, z)) end
+    else
+        find.picture = finds.show(key, x, y, z, wide, slope(x, y, z))
+    end
     lying[#lying + 1] = find
     sight.addPlace(find, find, wide, wide)
     return true
 end
+
+local mostRounds <const> = 20                           -- that are gone round a place
+local metresOut <const> = 2.4                           -- from one to the next, where there is room for 60 metres
 
 -- Once round the place, farther out with each one, wherever one can stand. Where that is rare, or the ground isn't there yet, others follow. True when all lie.
 local function layOut(heap)
@@ -92,13 +125,13 @@ local function layOut(heap)
     while heap.count > 0 and far < heap.far do
         local x, z = stop[1] + math.sin(heap.angle) * far, stop[2] + math.cos(heap.angle) * far
         if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then heap.count = heap.count - 1 end
-        heap.angle, far = heap.angle + 2.4, far + apart * heap.far / 60
+        heap.angle, far = heap.angle + 2.4, far + metresOut * heap.far / 60
     end
-    if heap.round == rounds and heap.count > 0 then
+    if heap.round == mostRounds and heap.count > 0 then
         local says = "people/finds.txt:%d: round \"%s\" there is no room for %d of these"
         Log.warning(says:format(heap.line, heap.place, heap.count))
     end
-    return heap.count == 0 or heap.round == rounds
+    return heap.count == 0 or heap.round == mostRounds
 end
 
 local function read()
@@ -107,7 +140,9 @@ local function read()
         elseif coast.stops[row.place] then
             row.angle, row.round = #row.thing * 1.7 + row.count, 0
             heaps[#heaps + 1] = row
-        else Log.error(("people/finds.txt:%d: nobody travels to \"%s\""):format(row.line, row.place)) end
+        else
+            Log.error(("people/finds.txt:%d: nobody travels to \"%s\""):format(row.line, row.place))
+        end
     end
 end
 
@@ -128,27 +163,40 @@ function finds.init()
     read()
 end
 
+-- ---- each frame ----
+
+local laidOutWithin <const> = 70                        -- metres
+local untilArrival = 0                                  -- seconds until it is looked again for places where she has arrived
+
 -- Out on the coast there is ground only where she is.
 local function arrive(delta)
-    wait = wait - delta
-    if wait > 0 or coast.isAway() then return end
-    wait = 1
-    for i = #heaps, 1, -1 do
-        local stop = coast.stops[heaps[i].place]
-        if (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 < near * near and layOut(heaps[i]) then table.remove(heaps, i) end
+    untilArrival = untilArrival - delta
+    if untilArrival > 0 or coast.isAway() then return end
+    untilArrival = 1
+    for number = #heaps, 1, -1 do
+        local stop = coast.stops[heaps[number].place]
+        local isHere = (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 < laidOutWithin ^ 2
+        if isHere and layOut(heaps[number]) then table.remove(heaps, number) end
     end
 end
 
--- What stands on a table gives way when the camera would see her through it, and what lies at other places to what lies here.
-local function giveWay()
-    local eye = Camera.main.transform.position
-    for picture, place in pairs(shown) do
-        local far = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2
-        local isAway = far > small * small or place.y - hero.y > stands and far < seen * seen and figure.isBefore(place, eye)
-        if isAway and not place.isAway then place.isAway = RD_Utils.UnRegisterExtraRender(picture)
-        elseif place.isAway and not isAway then place.isAway = not RD_Utils.RegisterExtraRender(picture) end
+local reach <const> = 0.7                               -- metres
+
+-- Whatever she walks over.
+local function pickUp()
+    for number = #lying, 1, -1 do
+        local find = lying[number]
+        if distance.isWithin(find, hero, reach) and math.abs(find.y - hero.y) < 1 then
+            clear(find)
+            table.remove(lying, number)
+            sounds.click()
+            bag.take(find.name)
+        end
     end
 end
+
+local framesBetweenLooks <const> = 4                    -- in so many it is found out once whether she walks over something
+local frame = 0
 
 function finds.update(delta)
     arrive(delta)
@@ -156,17 +204,7 @@ function finds.update(delta)
     frame = frame + 1
     if frame % framesBetweenLooks ~= 0 then return end
     giveWay()
-    if windows.isWhole() then return end                -- she hasn't come ashore yet
-    for i = #lying, 1, -1 do
-        local find = lying[i]
-        local dx, dz = find.x - hero.x, find.z - hero.z
-        if dx * dx + dz * dz < reach * reach and math.abs(find.y - hero.y) < 1 then
-            clear(find)
-            table.remove(lying, i)
-            sounds.click()
-            bag.take(find.name)
-        end
-    end
+    if not windows.isWhole() then pickUp() end          -- else she hasn't come ashore yet
 end
 
 return finds

@@ -2,15 +2,25 @@
 local hero, eye, names, ground = require "bay.hero", require "bay.eye", require "bay.names", require "bay.ground"
 
 local firefly = {}
-local shoulder <const>, rests <const> = { 0.5, 0.85, -0.15 }, 9           -- over it: seen from any side, it is in nobody's face
-local other <const>, above <const> = { -0.5, 0.85, -0.15 }, { 0, 1.05, 0 }            -- where a wall is beside that one, or beside both
-local behind <const> = { -0.55, 0.55, -0.8 }           -- where it is neither before what she holds up nor over what is said
-local numbers = {}                                      -- what the driver reads
-for i = 1, 17 do numbers[i] = 0 end
-local shared, driver, object, glow, still
+-- Where it hovers, seen from her shoulder:
+local shoulder <const> = { 0.5, 0.85, -0.15 }           -- over it; from any side it is in nobody's face
+local otherShoulder <const> = { -0.5, 0.85, -0.15 }     -- where a wall is beside that one
+local above <const> = { 0, 1.05, 0 }                    -- where one is beside both
+local behind <const> = { -0.55, 0.55, -0.8 }            -- in a talk: neither before what she holds up nor over what is said
+local perch = shoulder                                  -- where it is now
 local isBehind = false
-local at, frame, framesBetweenLooks <const> = shoulder, 0, 10   -- frames until it looks again for walls
-local chest <const> = 1.1
+local chest <const> = 1.1                               -- metres over the ground
+
+local object, glow
+local driver                                            -- what moves it,
+local shared                                            -- through which it reads
+local numbers = {}                                      -- these
+for number = 1, 17 do numbers[number] = 0 end
+
+local secondsOfRest <const> = 9                         -- that she stands still until it flies out
+local still = 0                                         -- how long she has
+local framesBetweenLooks <const> = 10                   -- for walls
+local frame = 0
 
 local function tell(...)
     for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
@@ -30,7 +40,8 @@ end
 
 local function findPerch()
     if isBehind then return behind end
-    return isFree(shoulder) and shoulder or isFree(other) and other or above
+    if isFree(shoulder) then return shoulder end
+    return isFree(otherShoulder) and otherShoulder or above
 end
 
 function firefly.init()
@@ -38,7 +49,7 @@ function firefly.init()
     lua_safe_pin_bind(numbers, shared)
     PendantFollowDriver.SetShareValue(shared)
     object = Asset.load("people/firefly", ObjectTemplate):instantiate()
-    glow, still = object.transform:find("Glow"), 0
+    glow = object.transform:find("Glow")
     local company = object.transform:find "Company"
     company:setParent(hero.transform)
     company.localPosition = { 0.5, 2, -0.6 }
@@ -46,7 +57,7 @@ function firefly.init()
     tell(1.5, 9, 6, 14)                                 -- speeds near and far, how far that is, how fast it gains speed
     driver:InitDriver()
     object.transform.position = hero.transform.position
-    follow(at)
+    follow(perch)
     hero.figure:whenReady(function() driver:Activate(object.transform) end)
 end
 
@@ -63,13 +74,13 @@ function firefly.update(delta)
     if isBehind ~= eye.isListening or frame % framesBetweenLooks == 0 then
         isBehind = eye.isListening
         local best = findPerch()
-        if best ~= at then
-            at = best
-            follow(at)
+        if best ~= perch then
+            perch = best
+            follow(perch)
         end
     end
     still = hero.speed < 0.1 and not isBehind and still + delta or 0
-    if still > rests then
+    if still > secondsOfRest then
         still = 0
         firefly.perform()
     end

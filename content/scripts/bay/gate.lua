@@ -3,26 +3,29 @@
 local things, ways, sight = require "bay.things", require "bay.ways", require "bay.sight"
 
 local gate = {}
-local group <const>, number <const> = 1, 200            -- the number of its cells, and of it among the doors
-local steep <const> = 82                                -- degrees of the beam when it is up
+local cellGroup <const> = 1                             -- the cells of the ground that it shuts, by their number
+local doorNumber <const> = 200                          -- its own, among the doors
+local degreesUp <const> = 82                            -- of the beam
 
 function gate.init()
     local object = Scene.findObject("Barrier")
     if not object then return end
     local beam, stop = object.transform:find("Beam"), object.transform:find("Stop").sceneObject
     local place = object.transform:toWorld { 1.7, 0, 0 }
-    local thing = { number = number, place = place, height = 1.5, reach = 2.6, wants = 0, down = 0 }
+    -- "Down" is how far it is down, from 0 to 1, and "wants" how far it is to be.
+    local thing = { number = doorNumber, place = place, height = 1.5, reach = 2.6, wants = 0, down = 0 }
     local cells = {}
     for along = -0.2, 3, 0.4 do
         local at = object.transform:toWorld { along, 0, 0 }
         cells[#cells + 1] = { x = at.x, y = at.y, z = at.z }
     end
-    TqSpace.SyncAirWallPoints(group, cells, true)
+    TqSpace.SyncAirWallPoints(cellGroup, cells, true)
 
     -- It is clicked on where its beam is: nobody who goes over the bridge means it.
     local function mark(isDown)
         local at, turn = object.transform:toWorld { isDown and 1.4 or 0, 0, 0 }, object.transform.eulerAngles.y
-        if isDown then sight.addPlace(thing, at, 1.2, 3, 0.2, turn) else sight.addPlace(thing, at, 4, 0.3) end
+        if isDown then sight.addPlace(thing, at, 1.2, 3, 0.2, turn)
+        else sight.addPlace(thing, at, 4, 0.3) end
     end
 
     function thing:says() return self.wants == 0 and "lower" or "raise" end
@@ -35,12 +38,12 @@ function gate.init()
         if isDown ~= stop.active then
             stop.active = isDown
             mark(isDown)
-            if isDown then TqSpace.AddAirWall(group, 2) else TqSpace.RemoveAirWall(group) end
+            if isDown then TqSpace.AddAirWall(cellGroup, 2) else TqSpace.RemoveAirWall(cellGroup) end
             ways.findAnew()
         end
         if math.abs(self.wants - self.down) < 0.001 then return false end
         self.down = self.down + (self.wants - self.down) * math.min(1, delta * 4)
-        beam.localEulerAngles = { 0, 0, steep * (1 - self.down) }
+        beam.localEulerAngles = { 0, 0, degreesUp * (1 - self.down) }
         return true
     end
     things.add(thing)

@@ -1,7 +1,9 @@
 -- Gulls that circle over the harbour: a few beats of the wings, then they glide. "sounds" lets one of them cry now and then.
 local gulls = {}
 local flock = {}
-local spot <const>, turn <const> = {}, {}              -- one for all: the host copies what it gets
+-- One of each for all: the host copies what it gets.
+local spot <const> = {}
+local turn <const> = {}
 
 function gulls.init()
     for i = 1, 4 do

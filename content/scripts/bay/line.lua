@@ -59,7 +59,7 @@ local function tell(why)
     told = why
     notice.sceneObject.active = why ~= nil
     account.setOut(waits[why], why == "Refused")
-    things.isMute = waits[why]                          -- she reads what the key does now, and nothing else shall come of it
+    things.mute(waits[why])                             -- she reads what the key does now, and nothing else shall come of it
     if waits[why] then chat.leave() end                 -- there the key that brings her back would be a letter
     writeNotice()
 end

@@ -5,45 +5,70 @@ local bearing, evening, arrival, coast = require "bay.bearing", require "bay.eve
 local plates, looks = require "bay.plates", require "bay.looks"
 
 local market = {}
-local opens <const>, ends <const>, quay <const>, square <const> = 15.5, 19.8, 1.25, 4.87
-local pace <const>, west <const>, east <const> = 1.1, -21.5, 16.5       -- of those who stroll, and how far they go
-local out <const>, back <const> = 1.62, 2.36            -- their ways: between those who fish and those who stand, an arm's length from each
-local brink <const>, stands <const> = 0.8, 3.15         -- between which they stay: the water, and those who stand
-local passing <const>, hers <const> = 0.75, 1.1         -- metres that somebody needs to pass, and beside her, or she would seem to have two heads
-local named <const> = 10                                -- metres from her within which there are names, which leave faces free
-local settles <const>, waves <const> = 4, 2.2           -- seconds until all are busy, out of step; and for which somebody waves
+-- Hours of the day.
+local opens <const> = 15.5
+local ends <const> = 19.8
+-- Metres over the sea.
+local quay <const> = 1.25
+local square <const> = 4.87
+-- Those who stroll: how fast, in metres a second, and between which ends of the quay.
+local pace <const> = 1.1
+local west <const> = -21.5
+local east <const> = 16.5
+-- Their ways along it lie between those who fish and those who stand, an arm's length from each; and they stay between the water and those who stand.
+local wayOut <const> = 1.62
+local wayBack <const> = 2.36
+local brink <const> = 0.8
+local stands <const> = 3.15
+local roomToPass <const> = 0.75                         -- metres that somebody needs,
+local roomForHer <const> = 1.1                          -- and beside her, or she would seem to have two heads
+local namedWithin <const> = 10                          -- metres from her within which there are names, which leave faces free
+local secondsToSettle <const> = 4                       -- until all are busy, out of step
+local secondsToWave <const> = 2.2
 
-local hairs <const>, dyes <const> = { "fringe", "knot", "tail", "long" }, { "brown", "black", "red", "grey", "blond" }
-local tops <const>, cloths <const> = { "shirt", "vest", "coat", "sailor-jacket" }, { "teal", "rust", "navy", "green", "cream", "plum", "mustard", "slate" }
+-- ---- who is there, and in what clothes ----
+
+local hairs <const> = { "fringe", "knot", "tail", "long" }
+local dyes <const> = { "brown", "black", "red", "grey", "blond" }
+local tops <const> = { "shirt", "vest", "coat", "sailor-jacket" }
+local cloths <const> = { "teal", "rust", "navy", "green", "cream", "plum", "mustard", "slate" }
 local legs <const> = {
     "trousers_brown", "skirt_rust", "trousers_slate", "skirt_blue", "trousers_sand",
     "skirt_green", "trousers_cream", "skirt_sand", "trousers_plum",
 }
 local hats <const> = { "cap_navy", false, "straw-hat_red", false, "scarf_white", "cap_grey", false, "straw-hat_blue", "scarf_rose", false, "cap_red" }
 local overs <const> = { false, "neckerchief_red", "apron_white", false, "neckerchief_blue", "apron_brown", "neckerchief_yellow" }
-local skins <const>, backs <const> = { "fair", "tan", "rosy", "brown", "dark" }, { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
+local skins <const> = { "fair", "tan", "rosy", "brown", "dark" }
+local backs <const> = { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
 local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
 
-local glances <const> = 8                               -- whoever is alone looks round once in so many frames, and walks straight on in between
-local places, time, frame, glance = {}, 0, 0, 0
+local places = {}                                       -- all who can be there, and where they stand; with a "figure" while they are
 local busy = {}                                         -- the numbers of those who need each frame
-local spot <const>, turned <const> = {}, { 0, 0, 0 }     -- one for all: the host copies what it gets
-local strips <const> = {}                               -- who may come by: lists by their x, each as wide as the room that she needs
-local crowded <const> = {}                              -- in which frame somebody was last in a strip or beside it
-local notes <const>, noted = 4, 0                       -- who may come by is written down once in so many frames, and in each while she walks
+local time = 0
+local frame = 0
+local framesBetweenGlances <const> = 8                  -- whoever is alone looks round once in so many, and walks straight on in between
+local glance = 0                                        -- whose turn that is in this frame
 
 -- The steps through the lists never meet again within so few people: no two are alike.
 local function inventLook(number, act, holds)
     local function take(list, step) return list[number * step % #list + 1] end
-    local skin, hair, isChild = take(skins, 2), take(hairs, 1), act == "Walking" and number % 5 == 2
+    local skin, hair, dye = take(skins, 2), take(hairs, 1), dyes[number // #hairs % #dyes + 1]
+    local isChild = act == "Walking" and number % 5 == 2
     local look = {
         skin = skin, head = (number % 3 == 0 and "head-broad_" or "head_") .. skin,
-        hair = "hair-" .. hair .. "_" .. dyes[number // #hairs % #dyes + 1],
-        top = tops[number // 3 % #tops + 1] .. "_" .. take(cloths, 3), legs = take(legs, 2), hat = take(hats, 4) or nil, over = take(overs, 3) or nil,
-        back = act ~= "Sitting" and take(backs, 5) or nil, right = tools[act], left = holds, seat = act == "Sitting" and "stool_wood" or nil,
-        size = isChild and 0.62 + number % 4 * 0.03 or 0.94 + number * 7 % 13 * 0.01, build = 0.94 + number * 5 % 9 * 0.025,
+        hair = "hair-" .. hair .. "_" .. dye,
+        top = tops[number // 3 % #tops + 1] .. "_" .. take(cloths, 3),
+        legs = take(legs, 2),
+        hat = take(hats, 4) or nil,
+        over = take(overs, 3) or nil,
+        back = act ~= "Sitting" and take(backs, 5) or nil,
+        seat = act == "Sitting" and "stool_wood" or nil,
+        right = tools[act], left = holds,
+        size = isChild and 0.62 + number % 4 * 0.03 or 0.94 + number * 7 % 13 * 0.01,
+        build = 0.94 + number * 5 % 9 * 0.025,
     }
-    if hair == "fringe" and look.legs:find "trousers" and not isChild and number % 2 == 0 then look.face = "beard_" .. dyes[number // #hairs % #dyes + 1] end
+    local isMan = hair == "fringe" and look.legs:find "trousers" and not isChild
+    if isMan and number % 2 == 0 then look.face = "beard_" .. dye end
     return look
 end
 
@@ -70,7 +95,11 @@ local function sell(x, z, goods)
 end
 
 -- Both ways lead round the fire, and what is stacked beside the bell.
-local function laneOf(person) return (person.way > 0 and out or back) - (person.x > -7.6 and person.x < 0.8 and 0.42 or 0) end
+local function laneOf(person)
+    local lane = person.way > 0 and wayOut or wayBack
+    local isBesideFire = person.x > -7.6 and person.x < 0.8
+    return isBesideFire and lane - 0.42 or lane
+end
 
 local function arrange()
     for number, x in ipairs { -20.6, -18.4, -14.2, 14.2, 16.4 } do sell(x, 4.2, number % 2 == 0 and "basket_fish" or "basket_bread") end
@@ -91,11 +120,14 @@ local function arrange()
     add(-19.4, 0.9, 183, "Standby Hammering", nil, 1.36)
     for number = 1, 12 do                               -- one way near the water, and back beside it
         local x = west + (number - 0.5) * (east - west) / 6 % (east - west)
-        local person = add(x, 0, 0, "Walking", number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil)
+        local holds = number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil
+        local person = add(x, 0, 0, "Walking", holds)
         person.way = number > 6 and -1 or 1
         person.z, person.face = laneOf(person), person.way * 90
     end
 end
+
+-- ---- they come and go ----
 
 local function isSeen(person)
     local eye = Camera.main.transform
@@ -106,7 +138,8 @@ local function isSeen(person)
 end
 
 local function come(person)
-    person.figure, person.begins = figure.make(person.look), time + math.random() * settles
+    person.figure = figure.make(person.look)
+    person.begins = time + math.random() * secondsToSettle              -- when he begins to do what he does there
     person.figure.transform.position, person.figure.transform.eulerAngles = { person.x, person.y, person.z }, { 0, person.face, 0 }
     person.head = plates.face(person.figure.object, looks.height(person.look))
     person.mover = person.way and person.figure.object:add(AutoSmoothPosition)
@@ -118,10 +151,15 @@ local function go(person)
     person.figure = nil
 end
 
+-- ---- they walk, and make room ----
+
+local turned <const> = { 0, 0, 0 }                      -- one for all: the host copies what it gets
+
 -- At its end everybody turns, and goes back on the other side of the way. Next: seconds until he is asked again.
 local function stroll(person, delta, next)
     person.x = person.x + person.way * pace * next
-    if person.x > east then person.way = -1 elseif person.x < west then person.way = 1 end
+    if person.x > east then person.way = -1
+    elseif person.x < west then person.way = 1 end
     local drift = math.max(-0.5, math.min(0.5, (laneOf(person) - person.z) * 3))
     person.z = person.z + drift * next
     local off = bearing(person.face, math.deg(math.atan(person.way * pace, drift)))
@@ -132,19 +170,28 @@ local function stroll(person, delta, next)
     person.figure.transform.eulerAngles = turned
 end
 
+-- Who may come by, in lists by their x, each as wide as the room that she needs: "count" of them are there, if "frame" is "noted".
+local strips <const> = {}
+local crowded <const> = {}                              -- in which frame somebody was last in a strip or beside it
+local framesBetweenNotes <const> = 4                    -- while she stands; in each frame while she walks
+local noted = 0                                         -- in which frame they were written down
+
 local function note(other)
-    local strip = other.x // hers
-    if strip < west // hers - 1 or strip > east // hers + 1 then return end
+    local strip = other.x // roomForHer
+    if strip < west // roomForHer - 1 or strip > east // roomForHer + 1 then return end
     local list = strips[strip]
-    if not list then list = {} strips[strip] = list end
+    if not list then
+        list = {}
+        strips[strip] = list
+    end
     list.count = list.frame == noted and list.count + 1 or 1
     list.frame = noted
     list[list.count] = other
-    for near = strip - 1, strip + 1 do crowded[near] = noted end
+    for beside = strip - 1, strip + 1 do crowded[beside] = noted end
 end
 
 local function noteOthers()
-    if frame - noted < notes and hero.speed < 0.1 then return end
+    if frame - noted < framesBetweenNotes and hero.speed < 0.1 then return end
     noted = frame
     note(hero)
     for _, other in ipairs(hero.others) do note(other) end
@@ -160,24 +207,34 @@ local function passBeside(person, dx, dz, room)
     return side * free - dz
 end
 
--- Whoever comes by finds room.
-local function stepAside(person, delta)
-    local wantX, wantZ, strip = 0, 0, person.x // hers
-    if crowded[strip] ~= noted and person.asideX == 0 and person.asideZ == 0 then return false end
-    for near = strip - 1, strip + 1 do
-        local list = strips[near]
+-- How far he wants to go aside for all who come by, in metres.
+local function findRoom(person, strip)
+    local wantX, wantZ = 0, 0
+    for beside = strip - 1, strip + 1 do
+        local list = strips[beside]
         for number = 1, list and list.frame == noted and list.count or 0 do
             local other = list[number]
-            local dx, dz, least = person.x - other.x, person.z - other.z, other == hero and hers or passing
-            if dz < least and dz > -least then
+            local dx, dz, room = person.x - other.x, person.z - other.z, other == hero and roomForHer or roomToPass
+            if dz < room and dz > -room then
                 local far = math.sqrt(dx * dx + dz * dz)
-                if far >= least or math.abs(person.y - other.y) >= 1.5 then                             -- nobody is in the way
-                elseif person.way then wantZ = wantZ + passBeside(person, dx, dz, least)
-                elseif far > 0.01 then wantX, wantZ = wantX + dx * (least / far - 1), wantZ + dz * (least / far - 1) end
+                local isInWay = far < room and math.abs(person.y - other.y) < 1.5
+                if isInWay and person.way then
+                    wantZ = wantZ + passBeside(person, dx, dz, room)
+                elseif isInWay and far > 0.01 then
+                    wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1)
+                end
             end
         end
     end
-    if wantX == 0 and wantZ == 0 and person.asideX == 0 and person.asideZ == 0 then return false end
+    return wantX, wantZ
+end
+
+-- Whoever comes by finds room. Gives whether he stands aside.
+local function stepAside(person, delta)
+    local strip, wasAside = person.x // roomForHer, person.asideX ~= 0 or person.asideZ ~= 0
+    if crowded[strip] ~= noted and not wasAside then return false end
+    local wantX, wantZ = findRoom(person, strip)
+    if wantX == 0 and wantZ == 0 and not wasAside then return false end
     local share = math.min(1, delta * 7)
     person.asideX, person.asideZ = person.asideX + (wantX - person.asideX) * share, person.asideZ + (wantZ - person.asideZ) * share
     local isAside = math.abs(person.asideX) + math.abs(person.asideZ) > 0.005
@@ -185,26 +242,28 @@ local function stepAside(person, delta)
     return isAside
 end
 
+-- ---- each frame ----
+
 -- Needs each frame, and not only his turn: all do when frames are slow.
 local function needsAll(person, delta)
-    return delta * glances > turns.longest or person.begins or person.isTurning or person.asideX ~= 0 or person.asideZ ~= 0 or person.figure.alpha ~= 1
+    if delta * framesBetweenGlances > turns.longest then return true end
+    return person.begins or person.isTurning or person.asideX ~= 0 or person.asideZ ~= 0 or person.figure.alpha ~= 1
 end
 
-function market.init()
-    places, busy = {}, {}
-    arrange()
-end
+local spot <const> = {}                                 -- one for all: the host copies what it gets
 
+-- InWay: metres, squared, within which somebody may stand in the way of the camera.
 local function live(number, person, delta, eye, inWay)
     person.lived = frame
-    local next = busy[number] and delta or delta * ((number - glance - 1) % glances + 1)
+    local next = busy[number] and delta or delta * ((number - glance - 1) % framesBetweenGlances + 1)          -- seconds until he is asked again
     if person.way then stroll(person, delta, next) end
     local dx, dz = person.x - eye.x, person.z - eye.z
     -- Once in any case: then he also does so at a cut.
     if dx * dx + dz * dz < inWay or person.figure.alpha ~= 1 or not person.figure.place then person.figure:giveWay(delta, person, eye, true) end
-    person.head:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > named)
+    person.head:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > namedWithin)
     local isAside = stepAside(person, delta)
-    if person.way then person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, next)
+    if person.way then
+        person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, next)
     elseif isAside then
         spot[1], spot[2], spot[3] = person.x + person.asideX, person.y, person.z + person.asideZ
         person.figure.transform.position = spot
@@ -216,13 +275,20 @@ local function live(number, person, delta, eye, inWay)
     busy[number] = needsAll(person, delta) or nil       -- whoever begins to fade goes on with it, and stands about half there for no longer
 end
 
-local function isOpen() return (day.hour > opens and day.hour < ends or evening.isEve) and day.weather ~= "storm" end
+local function isOpen()
+    if day.weather == "storm" then return false end
+    return day.hour > opens and day.hour < ends or evening.isEve
+end
+
+-- A weak machine has half of them.
 local function isWanted(number) return number % 2 == 1 or quality.number() > 1 end
 
 -- Whether all who belong there can be seen.
 function market.isWhole()
     if not isOpen() then return true end
-    for number, one in ipairs(places) do if isWanted(number) and not (one.figure and one.figure.isReady) then return false end end
+    for number, person in ipairs(places) do
+        if isWanted(number) and not (person.figure and person.figure.isReady) then return false end
+    end
     return true
 end
 
@@ -231,7 +297,8 @@ function market.cheer()
     for number, person in ipairs(places) do
         if person.figure and (person.act == "Idle" or person.act == "Standby Talking") then
             person.figure:play("Wave", 1, true)
-            person.begins, busy[number] = time + waves, true
+            person.begins = time + secondsToWave        -- then he goes on
+            busy[number] = true
         end
     end
 end
@@ -239,27 +306,38 @@ end
 function market.update(delta)
     time = time + delta
     frame = frame + 1
-    glance = frame % glances
-    local isTime = isOpen()
-    local isFirst = time < settles or arrival.veil == 1 or coast.veil == 1         -- nobody is seen coming then
+    glance = frame % framesBetweenGlances
     noteOthers()
-    local changes = isFirst and 4 or 1                  -- in a frame
+    local isTime = isOpen()
+    local isHidden = time < secondsToSettle or arrival.veil == 1 or coast.veil == 1          -- nobody is seen coming then
+    local changes = isHidden and 4 or 1                 -- so many come or go in a frame
     local eye = Camera.main.transform.position
     local inWay = figure.inWay(eye)
     for number in next, busy do live(number, places[number], delta, eye, inWay) end
-    for number = isFirst and 1 or (glance - 1) % glances + 1, #places, isFirst and 1 or glances do
+    local first, step = (glance - 1) % framesBetweenGlances + 1, framesBetweenGlances
+    if isHidden then first, step = 1, 1 end
+    for number = first, #places, step do
         local person = places[number]
         local belongs = isTime and isWanted(number)
-        if belongs ~= (person.figure ~= nil) and changes > 0 and (isFirst or not isSeen(person)) then
+        if belongs ~= (person.figure ~= nil) and changes > 0 and (isHidden or not isSeen(person)) then
             changes = changes - 1
             if belongs then come(person) else go(person) end
             busy[number] = belongs or nil
-        elseif person.figure and person.lived ~= frame and number % glances == glance then live(number, person, delta, eye, inWay) end
+        elseif person.figure and person.lived ~= frame and number % framesBetweenGlances == glance then
+            live(number, person, delta, eye, inWay)
+        end
     end
 end
 
+function market.init()
+    places, busy = {}, {}
+    arrange()
+end
+
 function market.close()
-    for _, one in ipairs(places) do if one.figure then go(one) end end
+    for _, person in ipairs(places) do
+        if person.figure then go(person) end
+    end
     places, busy = {}, {}
 end
 

@@ -3,7 +3,7 @@
 local hero, things, sight, person = require "bay.hero", require "bay.things", require "bay.sight", require "bay.person"
 local looks, plates, eye, map = require "bay.looks", require "bay.plates", require "bay.eye", require "bay.map"
 local coast, ground, day = require "bay.coast", require "bay.ground", require "bay.day"
-local deeds, evening, folk = require "bay.deeds", require "bay.evening", require "bay.folk"
+local deeds, evening, folk, distance = require "bay.deeds", require "bay.evening", require "bay.folk", require "bay.distance"
 
 local people = {}
 local world                                             -- the town
@@ -12,8 +12,9 @@ local inSight = {}
 
 -- ---- their marks on the maps ----
 
-local marks = {}                                        -- by "keyOf": whoever lives here has one, wherever he is
-local attends = {}                                      -- by "keyOf": where those stand who are at the feast while she is there
+-- By "keyOf":
+local marks = {}                                        -- whoever lives here has one, wherever he is
+local atFeast = {}                                      -- where those stand who are at the feast while she is there
 
 local function keyOf(who, which) return who .. which end
 
@@ -23,7 +24,7 @@ local function lastSeen(who, which) return folk.of[who] and folk.of[who].lastSee
 -- Out of sight he is at the feast, or else where he lives or was seen last: she goes on to there, and sees him again on the way.
 local function placeOf(mark)
     if mark.body then return mark.body.place end
-    return attends[keyOf(mark.who, mark.which)] or lastSeen(mark.who, mark.which)
+    return atFeast[keyOf(mark.who, mark.which)] or lastSeen(mark.who, mark.which)
 end
 
 local function newMark(who, which)
@@ -43,7 +44,7 @@ end
 -- Somebody whom she knows stands there at the feast; without a place he is in town again.
 function people.attend(who, which, place)
     local key = keyOf(who, which)
-    attends[key] = place
+    atFeast[key] = place
     if marks[key] then hangMark(marks[key]) end
 end
 
@@ -52,10 +53,10 @@ local function drawMarks()
 end
 
 local function markAll()
-    for _, one in ipairs(folk.all) do
-        for which in ipairs(one.lastSeen) do
-            local mark = newMark(one.who, which)
-            marks[keyOf(one.who, which)] = mark
+    for _, friend in ipairs(folk.all) do
+        for which in ipairs(friend.lastSeen) do
+            local mark = newMark(friend.who, which)
+            marks[keyOf(friend.who, which)] = mark
             hangMark(mark)
         end
     end
@@ -65,15 +66,17 @@ end
 
 -- ---- where she has arrived ----
 
-local apart <const> = 0.7                               -- metres between two who stand side by side
-local settles <const> = 3                               -- seconds in which she finds out that somebody stands where she has arrived
-local hasWalkedOn, untilSettled = true, 0                -- since she arrived; what is left of those seconds, which each guest who comes begins anew
+local metresApart <const> = 0.7                         -- two who stand side by side
+local secondsToSettle <const> = 3                       -- in which she finds out that somebody stands where she has arrived
+local untilSettled = 0                                  -- what is left of these; each guest who comes begins them anew
+local hasWalkedOn = true                                -- since she arrived
 local letInAs                                           -- the name by which the town knows her
-local begunX, begunZ                                    -- where she stood before it did
+local begun                                             -- where she stood before it did
 
 local function isFree(x, z)
     for _, body in pairs(inSight) do
-        if (body.place.x - x) ^ 2 + (body.place.z - z) ^ 2 < apart ^ 2 and math.abs(body.place.y - hero.y) < 2 then return false end
+        local isThere = (body.place.x - x) ^ 2 + (body.place.z - z) ^ 2 < metresApart ^ 2
+        if isThere and math.abs(body.place.y - hero.y) < 2 then return false end
     end
     return true
 end
@@ -82,10 +85,11 @@ end
 local function stepAside()
     if isFree(hero.x, hero.z) then return end
     for try = 1, 24 do
-        local angle, far = math.random() * 2 * math.pi, apart * (1 + try / 6)
+        local angle, far = math.random() * 2 * math.pi, metresApart * (1 + try / 6)
         local dx, dz = ground.slide(hero.x, hero.y, hero.z, math.sin(angle) * far, math.cos(angle) * far)
         local x, z = hero.x + dx, hero.z + dz
-        if isFree(x, z) and TqSpace.IsWalkable(Vector3(x, hero.y, z)) and hero.stand(x, hero.y, z, hero.face) then return end         -- not on a crate
+        local isWalkable = isFree(x, z) and TqSpace.IsWalkable(Vector3(x, hero.y, z))         -- not on a crate
+        if isWalkable and hero.stand(x, hero.y, z, hero.face) then return end
     end
 end
 
@@ -99,16 +103,20 @@ end
 
 -- What the town keeps of her. What she had before it did comes along once.
 local function recallLook()
-    if world.Look == "" then looks.former() else looks.recall(world.Look) end
-    if world.Look == "" and world.IsShared then looks.draw() end
+    if world.Look == "" then
+        looks.former()
+        if world.IsShared then looks.draw() end
+    else
+        looks.recall(world.Look)
+    end
     hero.figure:dress(looks.mine())
 end
 
 local function arrive()
     deeds.recall()                                      -- she may have played elsewhere
     if letInAs == world.Name then return end            -- after a lost line the town hears where she is, and what she has done meanwhile
-    local hasWalked = not letInAs and (hero.x - begunX) ^ 2 + (hero.z - begunZ) ^ 2 > 1          -- before the town has answered: she stays there
-    letInAs, hasWalkedOn, untilSettled = world.Name, false, settles
+    local hasWalked = not letInAs and not distance.isWithin(hero, begun, 1)         -- before the town has answered: she stays there
+    letInAs, hasWalkedOn, untilSettled = world.Name, false, secondsToSettle
     day.recall()
     recallLook()
     if not world.IsKnown or hasWalked then return end
@@ -132,22 +140,23 @@ local function keepPlace(who)
     for _, body in pairs(inSight) do
         if body.who == who and (not first or body.plate.which < first.plate.which) then first = body end
     end
-    evening.places[who] = first and first.place
+    evening.keepPlace(who, first and first.place)
 end
 
 local function addBody(neighbour)
     local body = person.new(neighbour, world, inSight)
     local mark = marks[keyOf(neighbour.Who, neighbour.Which)] or newMark(neighbour.Who, neighbour.Which)
-    inSight[neighbour], mark.body, body.mark = body, body, mark
+    inSight[neighbour] = body
+    mark.body, body.mark = body, mark
     hangMark(mark)
-    if body.isPlayer then untilSettled = settles end
+    if body.isPlayer then untilSettled = secondsToSettle end
     keepPlace(body.who)
     things.add(body)
     sight.add(body)
     keepApart()
 end
 
-local leaving = {}                                      -- those who have gone: "body", and how many of the "partings" are behind it
+local leaving = {}                                      -- those who have gone: "body", and how many "steps" are behind it
 
 local function removeBody(neighbour)
     local body, seen = inSight[neighbour], lastSeen(neighbour.Who, neighbour.Which)
@@ -160,19 +169,24 @@ local function removeBody(neighbour)
     things.remove(body)
     sight.remove(body)
     body:depart()
-    leaving[#leaving + 1], inSight[neighbour] = { body = body, behind = 0 }, nil
+    inSight[neighbour] = nil
+    leaving[#leaving + 1] = { body = body, steps = 0 }
     keepPlace(body.who)
     keepApart()
 end
 
--- What becomes of such a body, first of whoever went first: one thing in each frame, or somebody who looks on would feel it.
-local partings <const> = { function(body) body.plate:close() end, function(body) body.figure:disembody() end, function(body) body.figure:close() end }
+-- What becomes of such a body, first of whoever went first: one step in each frame, or somebody who looks on would feel it.
+local steps <const> = {
+    function(body) body.plate:close() end,
+    function(body) body.figure:disembody() end,
+    function(body) body.figure:close() end,
+}
 
 local function takeApart()
-    local one = leaving[1]
-    one.behind = one.behind + 1
-    if one.behind == #partings then table.remove(leaving, 1) end
-    partings[one.behind](one.body)
+    local first = leaving[1]
+    first.steps = first.steps + 1
+    if first.steps == #steps then table.remove(leaving, 1) end
+    steps[first.steps](first.body)
 end
 
 -- Somebody comes and goes, far below, before anybody looks: whatever happens for the first time takes several times as long.
@@ -183,18 +197,22 @@ local function rehearse()
         Waved = silent, Dressed = silent,
     }
     addBody(passer)
-    inSight[passer].figure:whenReady(function() if inSight[passer] then removeBody(passer) end end)
+    inSight[passer].figure:whenReady(function()
+        if inSight[passer] then removeBody(passer) end
+    end)
 end
 
 -- ---- the town ----
 
-local leap <const>, answers <const> = 20, 0.5           -- metres that nobody walks in a frame; seconds until the town has said who is there
-local seenX, seenZ, since = 0, 0, 0                     -- from where she sees them, and for how many seconds she has been there
+local leap <const> = 20                                 -- metres that nobody walks in a frame
+local secondsToAnswer <const> = 0.5                     -- until the town has said who is there
+local seenX, seenZ = 0, 0                               -- from where she sees them,
+local secondsThere = 0                                  -- and for how long she has been there
 
 local function textOf(name) return Asset.load("people/" .. name, TextAsset).text end
 
 function people.init()
-    begunX, begunZ = hero.x, hero.z
+    begun = { x = hero.x, z = hero.z }
     world = TownWorld(textOf "town", textOf "weather", textOf "doors")
     deeds.keep(world)
     day.follow(world)
@@ -211,9 +229,9 @@ end
 
 -- Who sees the town from the water, as in the title, sees who is there, wherever she is.
 local function tellTown(delta)
-    local pier = hero.titled or eye.isGazing() and hero.hasLeft(25) and hero.start
-    local at = pier or hero
-    since = (at.x - seenX) ^ 2 + (at.z - seenZ) ^ 2 < leap ^ 2 and since + delta or 0
+    local at = hero.titled or eye.isGazing() and hero.hasLeft(25) and hero.start or hero
+    local hasLeapt = (at.x - seenX) ^ 2 + (at.z - seenZ) ^ 2 >= leap ^ 2
+    secondsThere = hasLeapt and 0 or secondsThere + delta
     seenX, seenZ = at.x, at.z
     world:Update(delta, at.x, at.y, at.z, at.face or hero.face, hero.speed, at ~= hero)
 end
@@ -232,8 +250,10 @@ end
 
 -- Whether all whom she would see where she is now can be seen.
 function people.isWhole()
-    for _, body in pairs(inSight) do if not body.figure.isReady then return false end end
-    return since > answers
+    for _, body in pairs(inSight) do
+        if not body.figure.isReady then return false end
+    end
+    return secondsThere > secondsToAnswer
 end
 
 local function orderOf(body) return ("%s %3d %s"):format(body.who, body.neighbour.Which, body.neighbour.Name) end

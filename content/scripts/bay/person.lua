@@ -1,30 +1,29 @@
 -- Somebody in sight: one who lives in the town, or another player. His figure glides to where the town has him. To "bay.things" and "bay.sight" he is
 -- something that can be used and pointed at: she greets him, and he answers.
 --     local tom = person.new(neighbour, world, inSight)          what the town tells of him, the town, and all who are in sight
-local hero, things, diary, figure = require "bay.hero", require "bay.things", require "bay.diary", require "bay.figure"
+local hero, partings, diary, figure = require "bay.hero", require "bay.partings", require "bay.diary", require "bay.figure"
 local looks, sounds, plates, words = require "bay.looks", require "bay.sounds", require "bay.plates", require "bay.words"
 local eye, moments, bearing, ground = require "bay.eye", require "bay.moments", require "bay.bearing", require "bay.ground"
 local deeds, evening, tasks, folk = require "bay.deeds", require "bay.evening", require "bay.tasks", require "bay.folk"
+local distance = require "bay.distance"
 
 local person = {}
 person.__index = person
 
 local glideTime <const> = 0.2                           -- seconds that a figure glides to where the town says it is
-local waves <const>, soon <const> = 2.2, 1              -- seconds; so many after a greeting he still waves, if he had to stop for it
-local walks <const>, runs <const> = 0.15, 2.2           -- metres a second, from which on his legs do
-local together <const>, aside <const> = 2, 45           -- metres between friends who sit together; degrees that a mount turns away
+-- Metres a second, from which on his legs do:
+local walks <const> = 0.15
+local runs <const> = 2.2
+local secondsToWave <const> = 2.2
+local secondsToBeginWave <const> = 1                    -- after a greeting, if he had to stop for it
+local togetherWithin <const> = 2                        -- metres between friends who sit together
+local degreesAside <const> = 45                         -- that a mount turns away
+local degreesOffWork <const> = 30                       -- that somebody turns from his work before he would hammer, sweep or fish in the air
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- how tools are held during a talk
-local off <const> = 30                                  -- degrees that somebody turns from his work before he would hammer, sweep or fish in the air
+-- What shows over his head when somebody greets him.
 local answers <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }
 
--- Who: as "people/town.txt" calls him; "hero" is another player. Place: where his figure is, for whoever goes there; goal: where it glides to, for so
--- many seconds: "glides". PausesFor: seconds until he goes on with his work; workFace: where he looks at that, in degrees, if he has a tool for it.
--- Face: where his figure looks, in degrees; none before the first frame.
--- Slope: degrees that the ground falls below his mount; tilt: those that it has taken on. TurnsAway: degrees that it turns while he speaks; reined: by now.
--- WavesUntil: when it is too late for a wave that his steps have held up.
--- Voice: how high it is, from 0 to 1, and always the same for those who are called the same.
--- ComesFirst: he has news for her. "bay.things" goes by it, and notes here what it finds out: isNear, whether he would answer now; isInView, whether the
--- player sees him; seen, when nothing hid him last. "bay.people" notes his mark on the maps.
+-- "Face" is where his figure looks, in degrees; none before the first frame. "ComesFirst": he has news for her.
 function person.new(neighbour, world, inSight)
     local who = neighbour.Who
     local isPlayer = who == "hero"
@@ -33,14 +32,24 @@ function person.new(neighbour, world, inSight)
     local shown, size = figure.make(look), look.size or 1
     shown.transform.position = { neighbour.X, neighbour.Y, neighbour.Z }
     local self = setmetatable({
-        world = world, inSight = inSight, neighbour = neighbour, who = who, isPlayer = isPlayer,
-        figure = shown, id = shown.id, object = shown.object, look = look, size = size, voice = (#who * 7 + who:byte(1) * 5) % 11 / 10,
+        world = world, inSight = inSight, neighbour = neighbour, isPlayer = isPlayer,
+        who = who,                                      -- as "people/town.txt" calls him; "hero" is another player
+        figure = shown, id = shown.id, object = shown.object, look = look, size = size,
         height = looks.height(look), reach = 3.2,
-        mover = shown.object:add(AutoSmoothPosition), goal = {}, glides = 0, lift = 0,
-        pausesFor = 0, wavesUntil = 0, workFace = look.right and look.rests and folk.of[who].faces[which],
-        slope = 0, tilt = 0, turnsAway = 0, reined = 0,
-        isNear = false, isInView = false, seen = 0,
+        voice = (#who * 7 + who:byte(1) * 5) % 11 / 10, -- how high it is, from 0 to 1: always the same for those who are called the same
+        mover = shown.object:add(AutoSmoothPosition),
+        goal = {}, glides = 0,                          -- where his figure glides to, and for how many seconds
+        lift = 0,                                       -- metres that he stands higher than the town knows: "person:tread"
+        pausesFor = 0,                                  -- seconds until he goes on with his work
+        workFace = look.right and look.rests and folk.of[who].faces[which],           -- where he looks at that, in degrees, if he has a tool for it
+        wavesUntil = 0,                                 -- when it is too late for a wave that his steps have held up
+        slope = 0, tilt = 0,                            -- degrees that the ground falls below his mount, and those that it has taken on
+        turnsAway = 0, reined = 0,                      -- degrees that it turns while he speaks, and by how many it has
+        -- "bay.things" notes what it finds out:
+        isNear = false,                                 -- whether he would answer now
+        isInView = false, seen = 0,                     -- whether the player sees him, and when nothing hid him last
     }, person)
+    -- Where his figure is, for whoever goes there.
     self.place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = shown:room(), givesWay = isPlayer, body = self }
     self.plate = plates.add(self.object, self.height, who, which)
     shown.plate = self.plate
@@ -74,7 +83,7 @@ function person:askToWait() self.world:Approach(self.neighbour) end
 -- While he speaks, that is a goodbye.
 function person:use()
     if evening.owesLight() and eye.isListening then return eye.goOn() end
-    if not things.leave(self) then self:greet() end
+    if not partings.leave(self) then self:greet() end
 end
 
 -- Also what she does when she has come to him for that, whatever he still says.
@@ -89,7 +98,7 @@ end
 
 -- To her alone: others see only that he answers. The camera finds his lantern, if this lights it.
 function person:speak(says)
-    things.listen(self.plate)
+    partings.listen(self.plate)
     self.place.beside = self:findFriend()
     local seconds = plates.timeFor(says)
     moments.listen(self.place, seconds + 0.2, evening.lantern(self.who))
@@ -100,17 +109,16 @@ end
 
 -- Where somebody of the same name sits beside him: she meets both.
 function person:findFriend()
-    local from = self.place
     for _, other in pairs(self.inSight) do
-        local at = other.place
-        if other.who == self.who and other ~= self and other.look.seat and (at.x - from.x) ^ 2 + (at.z - from.z) ^ 2 < together ^ 2 then return at end
+        local isFriend = other.who == self.who and other ~= self and other.look.seat
+        if isFriend and distance.isWithin(other.place, self.place, togetherWithin) then return other.place end
     end
 end
 
 -- His mount stops before its head is in her arms, and turns to the side that is nearer.
 function person:rein()
     local ahead = math.deg(math.atan(hero.x - self.place.x, hero.z - self.place.z))
-    self.turnsAway = bearing(ahead, self.face or ahead) < 0 and -aside or aside
+    self.turnsAway = bearing(ahead, self.face or ahead) < 0 and -degreesAside or degreesAside
 end
 
 -- Somebody has greeted him, or her: all who are near see the answer.
@@ -122,11 +130,11 @@ end
 
 -- Goes on with his work when he has waved, and spoken. Who rides, sits or has a tool in his hand only pauses: nobody waves a rod or a broom.
 function person:wave()
-    self.pausesFor = math.max(waves, self.plate.speech)
+    self.pausesFor = math.max(secondsToWave, self.plate.speech)
     if self.look.mount or self.look.rests == "Sitting" then return end
     if self.look.right then return self.figure:play("Idle") end
     self.figure:play("Wave", 1, true)
-    self.wavesUntil = Time.game + soon
+    self.wavesUntil = Time.game + secondsToBeginWave
 end
 
 -- ---- each frame ----
@@ -150,7 +158,7 @@ function person:update(delta)
 end
 
 -- Whoever works does so only while he faces it, and holds his tool upright otherwise.
-function person:isOffWork() return self.workFace and math.abs(bearing(self.workFace, self.neighbour.Face)) > off end
+function person:isOffWork() return self.workFace and math.abs(bearing(self.workFace, self.neighbour.Face)) > degreesOffWork end
 
 function person:holdTool(isOff)
     local tool = self.look.right
@@ -163,11 +171,12 @@ function person:moveLegs(speed, isOff)
     elseif speed > walks then shown:play("Walking", speed / 1.3 / self.size)
     elseif self.pausesFor == 0 then shown:play(not isOff and self.look.rests or "Idle", 1)
     elseif shown.state == "Walking" or shown.state == "Running0" then           -- greeted in the middle of a step
-        if Time.game < self.wavesUntil then shown:play("Wave", 1, true) else shown:play("Idle", 1) end
+        if Time.game < self.wavesUntil then shown:play("Wave", 1, true)
+        else shown:play("Idle", 1) end
     end
 end
 
-local long <const> = 0.5                                -- metres from the middle of a mount to its feet, before and behind; and from one step to the next
+local halfMount <const> = 0.5                           -- metres from the middle of a mount to its feet, before and behind; and from one step to the next
 
 -- How the ground falls below a mount from its tail to its head, in degrees, and how high its middle lies. Steps count as the slope that they make.
 local function slopeBelow(x, y, z, face)
@@ -175,14 +184,14 @@ local function slopeBelow(x, y, z, face)
     local function meanHeight(way)
         local last, sum = y, 0
         for number = 1, 4 do
-            local far = way * long * (number - 0.5) / 4
+            local far = way * halfMount * (number - 0.5) / 4
             last = ground.below(x + s * far, last + ground.step, z + c * far, ground.step * 2) or last
             sum = sum + last
         end
         return sum / 4
     end
     local ahead, behind = meanHeight(1), meanHeight(-1)
-    return math.deg(math.atan(behind - ahead, long)), (ahead + behind) / 2
+    return math.deg(math.atan(behind - ahead, halfMount)), (ahead + behind) / 2
 end
 
 -- To where the town has him by now.
@@ -208,7 +217,8 @@ end
 function person:glide(delta)
     if self.glides <= 0 then return false end
     self.glides = self.glides - delta
-    local place, now = self.place, self.glides > 0 and self.figure.transform.position or self.goal       -- a frame may take longer than all of his way
+    local place = self.place
+    local now = self.glides > 0 and self.figure.transform.position or self.goal           -- a frame may take longer than all of his way
     place.x, place.y, place.z = now.x, now.y, now.z
     return self.glides > 0
 end

@@ -7,50 +7,52 @@
 --     plates.face(object, 1.95)         for somebody without a name: no other one lies on his face
 -- Who is called what stands in "people/town.txt", in all languages.
 local words, windows, hero, folk, turns = require "bay.words", require "bay.windows", require "bay.hero", require "bay.folk", require "bay.turns"
-local eye, looks = require "bay.eye", require "bay.looks"
+local eye, looks, distance = require "bay.eye", require "bay.looks", require "bay.distance"
 
 local plates = {}
 local plate = {}
 plate.__index = plate
-local readable <const> = 9                              -- metres from her: whoever is farther off has no name yet, and the town stands free
-local marks <const> = 14                                -- metres from where one sees what somebody wishes; the map has the others
+local namedWithin <const> = 9                           -- metres from her: whoever is farther off has no name yet, and the town stands free
+local wishesWithin <const> = 14                         -- metres from her: there one sees what somebody wishes; the map has the others
+local metresOfPaper <const> = 0.55                      -- from the middle of a lantern to what hangs on it
 local all = {}
 local telling = turns.new(4)
-local isQuiet, kept                                     -- kept: the light that no words cover
-local paper <const> = 0.55                              -- metres from the middle of a lantern to what hangs on it
+local isQuiet                                           -- no names are shown
+local keptLight                                         -- the lantern that no words cover
 
 -- One of several names that stand with "/" between them.
-local function own(names, which)
+local function nameAt(names, which)
     local list = {}
     for name in names:gmatch "[^/]+" do list[#list + 1] = name end
     return list[(which - 1) % #list + 1] or ""
 end
 
-function plates.nameOf(who, which) return own(folk.called(who), which) end
+function plates.nameOf(who, which) return nameAt(folk.called(who), which) end
 
 function plate:name() return self.called or plates.nameOf(self.who, self.which) end
 
-local function write(one)
-    local _, title, guild = folk.called(one.who)
-    HUD_Helper.HUDSetName(one.id, one:name())
-    HUD_Helper.HUDSetTitle(one.id, not one.called and title or "")
-    HUD_Helper.HUDSetGuildName(one.id, guild or "")
+function plate:write()
+    local _, title, guild = folk.called(self.who)
+    HUD_Helper.HUDSetName(self.id, self:name())
+    HUD_Helper.HUDSetTitle(self.id, not self.called and title or "")
+    HUD_Helper.HUDSetGuildName(self.id, guild or "")
 end
 
-local function showName(one, isShown)
-    HUD_Helper.HUDShowNameLine(one.id, isShown)
-    HUD_Helper.HUDShowTitleLine(one.id, isShown)
+function plate:showName(isShown)
+    HUD_Helper.HUDShowNameLine(self.id, isShown)
+    HUD_Helper.HUDShowTitleLine(self.id, isShown)
 end
 
+-- Speech and mood: seconds until he has said what he says, and until what he feels is seen no longer.
 local function hang(object, height, role)
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, height, 0 }
-    local one = setmetatable({ head = head, speech = 0, mood = 0 }, plate)
-    one.id = HUD_Helper.ShowRoleHUD(head, 1, 1, 0, "", 0, role, false, false, ECampRelation.FriendActive)
-    HUD_Helper.HUDSetHeadHudTransform(one.id, head)
-    all[one] = true
-    telling:add(one)
-    return one
+    local new = setmetatable({ head = head, speech = 0, mood = 0 }, plate)
+    new.id = HUD_Helper.ShowRoleHUD(head, 1, 1, 0, "", 0, role, false, false, ECampRelation.FriendActive)
+    HUD_Helper.HUDSetHeadHudTransform(new.id, head)
+    all[new] = true
+    telling:add(new)
+    return new
 end
 
 function plates.init()
@@ -65,22 +67,23 @@ function plates.init()
 end
 
 function plates.add(object, height, who, which, isPlayer)
-    local one = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
-    one.who, one.which, one.isStruck = who, which, not isPlayer
-    if isPlayer then showName(one, false) end           -- she knows her name, and would like to see who stands before her
-    return words.follow(one, write)
+    local new = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
+    new.who, new.which = who, which
+    new.isStruck = not isPlayer                         -- what flies into him bothers him: "plates.at"
+    if isPlayer then new:showName(false) end            -- she knows her name, and would like to see who stands before her
+    return words.follow(new, plate.write)
 end
 
 function plates.face(object, height)
-    local one = hang(object, height, ERoleType.Other)
-    showName(one, false)
-    return one
+    local new = hang(object, height, ERoleType.Other)
+    new:showName(false)
+    return new
 end
 
 -- Another player has a name of her own, and needs no title. What she has put into it is no markup.
 function plate:call(name)
     self.called = name:gsub("[<\r\n]", "")
-    write(self)
+    self:write()
 end
 
 -- Seconds in which somebody says that, for whoever reads slowly: all others go on by themselves. By bytes: a Chinese character says more than a letter; a slow
@@ -92,7 +95,7 @@ function plate:say(text, seconds)
     self:calm()
     self.speech = seconds or 4
     telling:wake(self)
-    showName(self, false)
+    self:showName(false)
     HUD_Helper.HUDSetBubbleText(self.id, self:name() .. ": " .. text, 0)
 end
 
@@ -101,7 +104,7 @@ function plate:hush()
     if self.speech <= 0 then return end
     self.speech = 0
     HUD_Helper.HUDClearBubbleTexts(self.id)
-    showName(self, self.isStruck)
+    self:showName(self.isStruck)
 end
 
 function plate:feel(mood, seconds)
@@ -149,46 +152,47 @@ end
 
 -- Whom something flies into.
 function plates.at(x, y, z)
-    for one in pairs(all) do
-        local head = one.isStruck and one.head.position
-        if head and (head.x - x) ^ 2 + (head.z - z) ^ 2 < 0.16 and y < head.y and y > head.y - 1.9 then return one end
+    for other in pairs(all) do
+        local head = other.isStruck and other.head.position
+        local isThere = head and (head.x - x) ^ 2 + (head.z - z) ^ 2 < 0.4 ^ 2
+        if isThere and y < head.y and y > head.y - 1.9 then return other end
     end
 end
 
 -- What somebody wishes is seen by whoever is near, and lies over nobody's words.
-local function wish(one)
-    if not one.wish or isQuiet then return end
-    local at = one.head.position
-    return (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < marks ^ 2 and one.wish or nil
+local function findWish(owner)
+    if not owner.wish or isQuiet then return nil end
+    return distance.isWithin(owner.head.position, hero, wishesWithin) and owner.wish or nil
 end
 
-local function tell(one, delta)
-    if one.speech > 0 then
-        if one.speech > delta then one.speech = one.speech - delta else one:hush() end
-    end
-    one.mood = math.max(0, one.mood - delta)
-    one:show(one.speech <= 0 and (one.mood > 0 and one.feels or wish(one)) or nil)
-    return one.speech > 0 or one.mood > 0
+local function tell(owner, delta)
+    if owner.speech > delta then owner.speech = owner.speech - delta
+    elseif owner.speech > 0 then owner:hush() end
+    owner.mood = math.max(0, owner.mood - delta)
+    if owner.speech > 0 then owner:show(nil)
+    elseif owner.mood > 0 then owner:show(owner.feels)
+    else owner:show(findWish(owner)) end
+    return owner.speech > 0 or owner.mood > 0
 end
 
 function plates.update(delta)
     if isQuiet ~= (eye.isListening or windows.isOpen) then
         isQuiet = eye.isListening or windows.isOpen
-        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or readable)         -- in a talk and beside a window nobody else is named
+        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or namedWithin)         -- in a talk and beside a window nobody else is named
     end
-    if kept ~= eye.light then
-        kept = eye.light
-        HUD_Helper.HUDKeepSeen(kept or Vector3(0, 0, 0), kept and paper or 0)
+    if keptLight ~= eye.light then
+        keptLight = eye.light
+        HUD_Helper.HUDKeepSeen(keptLight or Vector3(0, 0, 0), keptLight and metresOfPaper or 0)
     end
     telling:each(delta, tell)
 end
 
--- None lie over a menu or the map, not even in the picture in which it opens, nor over a lantern that is shown on its own. The signs over places go, too.
+-- No plates lie over a menu or the map, not even in the picture in which it opens, nor over a lantern that is shown on its own. The signs over places go, too.
 function plates.follow() LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole() and not eye.isElsewhere() end
 
 function plates.close()
-    for one in pairs(all) do one:close() end
-    isQuiet, kept = nil, nil
+    for open in pairs(all) do open:close() end
+    isQuiet, keptLight = nil, nil
     HUD_Helper.HUDSetNameDistance(0)
     HUD_Helper.HUDShowOnlyWhole(false)
     HUD_Helper.HUDKeepSeen(Vector3(0, 0, 0), 0)

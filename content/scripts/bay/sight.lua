@@ -4,58 +4,52 @@
 local hero, ways = require "bay.hero", require "bay.ways"
 local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words"
 local figure, turns, eye, ground = require "bay.figure", require "bay.turns", require "bay.eye", require "bay.ground"
-local quality = require "bay.quality"
+local quality, distance, partings = require "bay.quality", require "bay.distance", require "bay.partings"
 
-local sight = {}
-local bodies, inWay = {}, {}
+local sight = {}                                        -- "next": what the hint with the key is about, said by "sight.hint"
 local fading = turns.new(4)
-local used = {}                                         -- doors and the like, by their numbers
+local bodies = {}                                       -- all people who can be pointed at, by their numbers
+local usable = {}                                       -- doors and the like, by theirs
+local inWay = {}                                        -- the numbers of those who stand in the way of the camera
 -- All that can be meant, with where it is drawn: at, its lowest point; so many metres tall, and to each side. What has a turn, in degrees, is so deep.
 local targets = {}
-local over, picked, sign                                -- whom the mouse is over, and what it means
-local goal, meant                                       -- where a tap was that nobody has taken, and what it means
--- Who was under the mouse last, and what else was: "who", where the mouse was, and when.
-local passer, lain = { x = 0, y = 0, seen = -math.huge }, { x = 0, y = 0, seen = -math.huge }
--- Seconds that a click still means him when he has walked on, and where something stood behind him; of the picture's height.
-local reacts <const>, reflex <const>, still <const> = 0.8, 0.3, 0.03
-local pressed                                           -- while the mouse is held, where it went down, and "who" lay there: the click means him
-local looked, pointed, rests <const> = 0, Vector3(-1, -1, 0), 0.06    -- under a mouse that rests, it is looked once in so many seconds,
-local seenFrom                                          -- unless what lies there is another thing by now, since the view has moved
-local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
-local lined, outlined                                   -- who has an outline, and what is seen of him
-local talks <const> = 5                                 -- metres, from farther away she would have to shout
-local wide <const>, drawn <const> = 0.55, 0.24          -- metres beside the middle of a grown body that the mouse feels, as of a mount, and that are drawn
-local far <const> = 60                                  -- metres, the farthest that anybody is pointed at
--- Beside what is drawn a hand still means it: so much of the picture's height, with a finger and a mouse, and with that no more than so many metres.
-local finger <const>, mouse <const>, spare <const> = 0.05, 0.035, 0.35
-local passing <const> = 2                               -- metres that what she picks up in passing counts as farther off than what one goes for
+local hovered                                           -- whom or what the mouse is over
+local picked                                            -- what the mouse means, also beside what is drawn
+local sign
+local farthest <const> = 60                             -- metres: whoever is farther off isn't pointed at
+
+-- ---- who can be pointed at ----
+
+-- Metres to each side of the middle of a grown body:
+local sideOfHit <const> = 0.55                          -- that the mouse feels, and of a mount
+local sideOfBody <const> = 0.24                         -- that are drawn
 
 -- Gives somebody something to hit.
 function sight.add(body)
     bodies[body.id] = body
     fading:add(body)
     local hit, size = SceneObject("Hit", body.object.transform), body.look.size or 1
-    targets[body] = { at = body.place, tall = body.height * 0.93, side = (body.look.mount and wide or drawn) * size }
+    targets[body] = { at = body.place, tall = body.height * 0.93, side = (body.look.mount and sideOfHit or sideOfBody) * size }
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
-    shape.centre, shape.height, shape.radius = { 0, body.height / 2, 0 }, body.height, wide * size
+    shape.centre, shape.height, shape.radius = { 0, body.height / 2, 0 }, body.height, sideOfHit * size
     body.object:add(CP_ColliderBase):Build(body.id, 0, false, false, 0)
 end
 
 -- Anything that lies somewhere, again whenever it lies otherwise. What has no "use" is picked up by whoever walks over it.
-function sight.addPlace(one, at, tall, broad, deep, turn)
-    targets[one] = { at = at, tall = tall, side = broad / 2, deep = (deep or broad) / 2, turn = turn }
+function sight.addPlace(thing, at, tall, broad, deep, turn)
+    targets[thing] = { at = at, tall = tall, side = broad / 2, deep = (deep or broad) / 2, turn = turn }
 end
 
-function sight.removePlace(one)
-    targets[one] = nil
-    if picked == one then picked = nil end
+function sight.removePlace(thing)
+    targets[thing] = nil
+    if picked == thing then picked = nil end
 end
 
 -- Gives a thing the same as people have.
 function sight.addThing(thing, object, centre, size)
     local id = figure.number()
-    used[id] = thing
+    usable[id] = thing
     local foot = object.transform:toWorld { centre[1], centre[2] - size[2] / 2, centre[3] }
     sight.addPlace(thing, foot, size[2], size[1], size[3], object.transform.eulerAngles.y)
     local hit = SceneObject("Hit", object.transform)
@@ -66,27 +60,27 @@ function sight.addThing(thing, object, centre, size)
 end
 
 function sight.removeThing(thing)
-    for id, one in pairs(used) do if one == thing then used[id] = nil end end
-    if over == thing then over = nil end
+    for id, other in pairs(usable) do
+        if other == thing then usable[id] = nil end
+    end
+    if hovered == thing then hovered = nil end
     sight.removePlace(thing)
-end
-
-local function typeOf(id)
-    local one = bodies[id] or used[id]
-    if not one or one ~= picked then return MyTouchType.WalkUnitArea end
-    return one.plate and MyTouchType.ChatNPC or MyTouchType.TravelPoint
 end
 
 function sight.remove(body)
     bodies[body.id], inWay[body.id] = nil, nil
     fading:remove(body)
-    if over == body then over = nil end
+    if hovered == body then hovered = nil end
     sight.removePlace(body)
 end
 
-local view, moment                                      -- from where it is seen, and the seconds of this frame
+-- ---- who fades ----
+
+local view                                              -- where the camera is
+local frameTime                                         -- seconds
+
 local function fade(body)
-    body.figure:giveWay(moment, body.place, view, inWay[body.id] or eye.isListening)
+    body.figure:giveWay(frameTime, body.place, view, inWay[body.id] or eye.isListening)
     return body.figure.alpha ~= 1
 end
 
@@ -103,49 +97,72 @@ local function isHidden(from, place, height) return ground.hides(from, Vector3(p
 local function isCovered(from, target) return isHidden(from, target.at, target.tall) and isHidden(from, target.at, target.tall / 2) end
 
 -- Where something is drawn, how tall it is, and whether a wall or a hill hides it.
-function sight.find(one)
-    local target = targets[one]
-    if not target then return one.place, one.height, false end
+function sight.find(thing)
+    local target = targets[thing]
+    if not target then return thing.place, thing.height, false end
     return target.at, target.tall, isCovered(Camera.main.transform.position, target)
 end
 
 -- How far it reaches to each side, seen from there: a picture on a wall is narrow from beside it.
 local function breadth(target, from)
     if not target.turn then return target.side end
-    local round = math.atan(target.at.x - from.x, target.at.z - from.z) - math.rad(target.turn)
-    return target.side * math.abs(math.cos(round)) + target.deep * math.abs(math.sin(round))
+    local turn = math.atan(target.at.x - from.x, target.at.z - from.z) - math.rad(target.turn)
+    return target.side * math.abs(math.cos(turn)) + target.deep * math.abs(math.sin(turn))
 end
 
+-- Beside what is drawn a hand still means it, within so much of the picture's height:
+local reachOfFinger <const> = 0.05
+local reachOfMouse <const> = 0.035
+local metresBeside <const> = 0.35                       -- and a mouse no farther beside it than that
+local metresBehind <const> = 2                          -- that what she picks up in passing counts as farther off than what one goes for
+
 -- What a place on the screen means: of all that is seen, the nearest that is drawn there, else whose name stands there, else what is nearest to it in the
--- picture.
+-- picture. This looks at all there is: no calls that can be spared.
 local function pick(at)
-    local camera, best, least = Camera.main, nil, math.huge
-    local from, isFinger = camera.transform.position, LC_OnHookHelper.IsMobile()
-    local reach = Screen.height * (isFinger and finger or mouse)
-    local named = HUD_Helper.HUDFind(Vector3(at.x, at.y, 0))
-    local pixel = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height          -- how wide it is a metre ahead
+    local camera, isFinger = Camera.main, LC_OnHookHelper.IsMobile()
+    local from = camera.transform.position
+    local reach = Screen.height * (isFinger and reachOfFinger or reachOfMouse)
+    local named = HUD_Helper.HUDFind(Vector3(at.x, at.y, 0))                              -- the number of the plate whose name stands there
+    local pixelAhead = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height     -- how wide a pixel is a metre ahead, in metres
+    local best, least = nil, math.huge
     for thing, target in pairs(targets) do
         local place, tall = target.at, target.tall
-        if (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < far * far and (not thing.figure or thing.figure:isVisible()) then
+        local isNear = (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < farthest * farthest
+        if isNear and (not thing.figure or thing.figure:isVisible()) then
             local foot, head = camera:worldToScreen { place.x, place.y, place.z }, camera:worldToScreen { place.x, place.y + tall, place.z }
-            local x, y = head.x - foot.x, head.y - foot.y
-            local long = x * x + y * y
-            if foot.z > 0 and head.z > 0 and long > 0 then
-                local px, py, size = at.x - foot.x, at.y - foot.y, math.sqrt(long)
-                local up = (px * x + py * y) / long
-                local along = math.max(0, math.min(1, up))
-                local metres = pixel * (foot.z + along * (head.z - foot.z))                   -- of a pixel; what is beside the camera is far from any
-                local across = math.max(0, math.abs(px * y - py * x) / size - breadth(target, from) / metres)
-                local pixels = math.sqrt(across ^ 2 + ((up - along) * size) ^ 2)
+            local bodyX, bodyY = head.x - foot.x, head.y - foot.y                         -- from its foot to its head, in pixels
+            local squared = bodyX * bodyX + bodyY * bodyY
+            if foot.z > 0 and head.z > 0 and squared > 0 then
+                local x, y = at.x - foot.x, at.y - foot.y                                 -- from its foot to the pointer
+                local length = math.sqrt(squared)
+                local up = (x * bodyX + y * bodyY) / squared                              -- how high that is: 0 at its foot, 1 at its head
+                local along = math.max(0, math.min(1, up))                                -- what is nearest to the pointer on it
+                local pixel = pixelAhead * (foot.z + along * (head.z - foot.z))           -- in metres, there
+                local aside = math.max(0, math.abs(x * bodyY - y * bodyX) / length - breadth(target, from) / pixel)
+                local pixels = math.sqrt(aside ^ 2 + ((up - along) * length) ^ 2)         -- from what is drawn to the pointer
                 if named > 0 and thing.plate and thing.plate.id == named then pixels = math.min(pixels, 0.01) end
-                local isBeside = pixels < reach and (isFinger or pixels * metres < spare)
-                local counts = pixels == 0 and foot.z + (thing.use and 0 or passing) or isBeside and far + pixels * metres or math.huge
+                local counts = math.huge
+                if pixels == 0 then counts = foot.z + (thing.use and 0 or metresBehind)
+                elseif pixels < reach and (isFinger or pixels * pixel < metresBeside) then counts = farthest + pixels * pixel end
                 if counts < least and not isCovered(from, target) then best, least = thing, counts end
             end
         end
     end
     return best
 end
+
+-- ---- a tap, and what it means ----
+
+local tapped                                            -- where a tap was that nobody has taken
+local meant                                             -- what it means
+local pressed                                           -- while the mouse is held, where it went down, and "thing", what lay there: the click means that
+-- Who was under the mouse last, and what else was: "thing", where the mouse was, and when.
+local lastPerson = { x = 0, y = 0, seen = -math.huge }
+local lastThing = { x = 0, y = 0, seen = -math.huge }
+-- Seconds that a click still means somebody who has walked on: where nothing is now, and where something stood behind him.
+local secondsMeant <const> = 0.8
+local secondsMeantBeforeOther <const> = 0.3
+local handRests <const> = 0.03                          -- of the picture's height: a mouse that has moved less is still there
 
 -- Every tap. What hovers over the world may take it; else it means what is seen there.
 local function click(at)
@@ -157,35 +174,39 @@ local function click(at)
     if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
 end
 
-local function isThere(one, at) return math.abs(at.x - one.x) + math.abs(at.y - one.y) < Screen.height * still end
+local function isThere(last, at) return math.abs(at.x - last.x) + math.abs(at.y - last.y) < Screen.height * handRests end
 
 -- Whoever is there, or was a moment ago, as the player's hand knows it.
 local function find(at)
-    local one, since = pick(at), isThere(passer, at) and Time.game - passer.seen or math.huge
-    local isNew = one and one.plate and isThere(lain, at) and Time.game - lain.seen < math.max(reflex, 2 * Time.delta)       -- he has just come by
-    if isNew and targets[lain.who] then return lain.who end
-    return since < (one and (one.plate and 0 or reflex) or reacts) and passer.who or one
+    local thing = pick(at)
+    if thing and thing.plate and isThere(lastThing, at) then
+        local hasJustCome = Time.game - lastThing.seen < math.max(secondsMeantBeforeOther, 2 * Time.delta)
+        if hasJustCome and targets[lastThing.thing] then return lastThing.thing end
+    end
+    local patience = secondsMeant
+    if thing then patience = thing.plate and 0 or secondsMeantBeforeOther end
+    if isThere(lastPerson, at) and Time.game - lastPerson.seen < patience then return lastPerson.thing end
+    return thing
 end
 
 -- Also one that the game hasn't seen, since it fell on the room of the stick.
 function sight.tap(at)
-    goal = at
-    if pressed and isThere(pressed, at) then meant = pressed.who else meant = find(at) end
+    tapped = at
+    if pressed and isThere(pressed, at) then meant = pressed.thing else meant = find(at) end
 end
 
 -- A tap on a button that has nothing to do just now means what lies under it, but never the ground.
 function sight.tapThrough(at)
-    local one = pick(at)
-    if one then goal, meant = at, one end
+    local thing = pick(at)
+    if thing then tapped, meant = at, thing end
 end
 
-function sight.isDark() return false end                -- whether the picture is hidden
-sight.isInTalk = false                                  -- whether the key says goodbye: then no sign tells of things
-
 -- Whoever takes a tap says so.
-function sight.take() goal = nil end
+function sight.take() tapped = nil end
 
-local function away(body) return math.sqrt((body.place.x - hero.x) ^ 2 + (body.place.z - hero.z) ^ 2) + math.abs(body.place.y - hero.y) end
+function sight.isDark() return false end                -- whether the picture is hidden
+
+local speaksWithin <const> = 5                          -- metres: from farther away she would have to shout
 
 -- To somebody, wherever he walks, to greet him; where() says where he is, with his body if he is in sight.
 function sight.visit(where)
@@ -195,30 +216,53 @@ function sight.visit(where)
     end)
 end
 
+local function isNearEnough(thing)
+    local far = distance.between(thing.place, hero) + math.abs(thing.place.y - hero.y)
+    return thing.plate and far < speaksWithin or thing:isInReach()
+end
+
 -- To whatever was meant, wherever it goes, and to what one does there.
 function sight.meet(thing)
     local at = targets[thing].at
     if not thing.use then return ways.tell(ways.go(Vector3(at.x, at.y, at.z))) end
-    if thing.plate and away(thing) < talks or thing:isInReach() then
+    if isNearEnough(thing) then
         ways.stop()
         return thing:use()
     end
-    ways.tell(ways.follow(function() return targets[thing] and thing.place end, thing.reach * 0.8, function() (thing.greet or thing.use)(thing) end))
+    local function where() return targets[thing] and thing.place end
+    local function arrive()
+        if thing.greet then thing:greet() else thing:use() end
+    end
+    ways.tell(ways.follow(where, thing.reach * 0.8, arrive))
 end
 
 -- To what has a sign because the mouse is over it.
-function sight.meetPointed() if over and targets[over] then sight.meet(over) end end
-
--- What the mouse is over.
-local function hover(_, unit, isClick)
-    if not isClick then over = unit and (bodies[unit.m_iUUID] or used[unit.m_iUUID]) end
+function sight.meetPointed()
+    if hovered and targets[hovered] then sight.meet(hovered) end
 end
 
--- Whoever is pointed at has an outline, also behind a wall; without a pointer whom the key would greet: "sight.next".
+local function answerTap()
+    if sight.isDark() then tapped = nil end             -- nobody means what can't be seen
+    if tapped then
+        -- Who has heard enough means neither ground nor things behind somebody who speaks, but perhaps whom she greets next.
+        local canMeet = meant and targets[meant] and (meant.plate or not eye.isListening)
+        if canMeet then sight.meet(meant)
+        elseif eye.isHers() then ways.point(Camera.main:screenRay(Vector2(tapped.x, tapped.y)))
+        else eye.goOn() end
+    end
+    tapped, meant = nil, nil
+end
+
+-- ---- outlines ----
+
+local lined                                             -- who has an outline
+local outlined                                          -- what is seen of him
+
 local function lineOut(visual) visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
-local function outline(one)
-    lined = one
-    local visual = one and one.visual
+
+local function outline(shown)
+    lined = shown
+    local visual = shown and shown.visual
     if visual == outlined then return end
     if outlined and outlined:alive() then outlined:CloseOutLine() end
     outlined = visual
@@ -227,50 +271,103 @@ end
 
 -- The first outline takes the driver some milliseconds, so all have one in a picture that nobody sees.
 function sight.rehearse()
-    local all = {}
-    for _, body in pairs(bodies) do if body.figure.isReady then all[#all + 1] = body.figure.visual end end
-    for _, visual in ipairs(all) do lineOut(visual) end
+    local visuals = {}
+    for _, body in pairs(bodies) do
+        if body.figure.isReady then visuals[#visuals + 1] = body.figure.visual end
+    end
+    for _, visual in ipairs(visuals) do lineOut(visual) end
     local camera, whole = Camera.main, Camera.main.viewport
     camera.viewport = Rect(0, 0, 0.05, 0.05)
     camera:render()
     camera.viewport = whole
-    for _, visual in ipairs(all) do visual:CloseOutLine() end
+    for _, visual in ipairs(visuals) do visual:CloseOutLine() end
 end
 
-local function isPerson() return over and over.plate end
+local function fromView(place) return distance.between(place, view) end
 
-local function fromView(one) return (one.x - view.x) ^ 2 + (one.z - view.z) ^ 2 end
-
-local function tell()
-    local at, right, ahead = Input.mousePosition, keys.way()
-    isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
-    local isSame, isHeld = at.x == pointed.x and at.y == pointed.y, Input.isDown(Key.mouseLeft)
-    if not isHeld then pressed = nil end
-    if isHeld and not pressed then
-        local on = pointer()
-        pressed = { x = on.x, y = on.y, who = find(on) }
-    elseif isSame and (view == seenFrom and Time.game < looked + rests or over and isHeld) then return end
-    pointed, seenFrom, looked = at, view, Time.game
-    local isPointing = keys.leads and not eye.isListening and not MyInput.m_bIsBlockTouch         -- nothing lies over what the view shows her for a moment
-    if not isPointing or Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil) then
-        over = nil
-        LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
-    else
-        picked = pick(at)
-        local there = picked and picked.plate and passer or lain
-        if picked then there.who, there.x, there.y, there.seen = picked, at.x, at.y, Time.game end
-        MyInput.InputBase_On_Hover()
-        -- Neither the sky tells anything, nor whoever has given way.
-        if not MyInput.m_bIsHoverOnUnit or over and over.figure and not over.figure:isVisible() then over = nil end
-    end
-    local isTold = over and (over == sight.next or over.plate and over.plate.speech > 0)       -- a hint stands there, with the key; or what he says
-    local says = over and not isTold and (over.plate or not sight.isInTalk) and words[over:says()] or ""
-    if says ~= "" then says = words.click:format(says) end
-    sign.set(isPerson() and not isTold and ("<color=%s>%s</color>\n%s"):format(ui.accent, over.plate:name(), says) or says)
-    local told = over or sight.next
-    local isLined = told and told.figure and told.figure:isVisible() and told.plate.speech <= 0              -- no glow over a face that speaks
+-- Whoever is pointed at has an outline, also behind a wall; without a pointer whom the key would greet.
+local function outlinePointed()
+    local told = hovered or sight.next
+    local isLined = told and told.figure and told.figure:isVisible() and told.plate.speech <= 0           -- no glow over a face that speaks
     outline(isLined and told.figure or nil)
     quality.cover(isLined and fromView(hero) < fromView(told.place) or false)
+end
+
+-- ---- what lies under the mouse ----
+
+local secondsBetweenLooks <const> = 0.06                -- under a mouse that rests
+local pointed = Vector3(-1, -1, 0)                      -- where the mouse was at the last look
+local seenFrom                                          -- where the camera was then: once it has moved, another thing may lie there
+local looked = 0                                        -- when that was
+local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
+
+function sight.hint(thing) sight.next = thing end
+
+local function noteLaid()
+    local right, ahead = keys.way()
+    isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
+end
+
+-- Whether it is time to look what lies under the mouse; as it goes down that is noted.
+local function isDue(at)
+    if not Input.isDown(Key.mouseLeft) then
+        pressed = nil
+    elseif not pressed then
+        local down = pointer()
+        pressed = { x = down.x, y = down.y, thing = find(down) }
+        return true
+    end
+    if at.x ~= pointed.x or at.y ~= pointed.y then return true end
+    if pressed and hovered then return false end
+    return view ~= seenFrom or Time.game >= looked + secondsBetweenLooks
+end
+
+local function canPoint()
+    if not keys.leads or eye.isListening or MyInput.m_bIsBlockTouch then return false end          -- nothing lies over what the view shows her for a moment
+    return not (Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil))
+end
+
+local function look(at)
+    if not canPoint() then
+        hovered = nil
+        LC_CursorManager.Instance:SetCursorType(enum_CursorType.NormalAble, false)
+        return
+    end
+    picked = pick(at)
+    if picked then
+        local last = picked.plate and lastPerson or lastThing
+        last.thing, last.x, last.y, last.seen = picked, at.x, at.y, Time.game
+    end
+    MyInput.InputBase_On_Hover()                        -- calls "hover"
+    local hasGivenWay = hovered and hovered.figure and not hovered.figure:isVisible()
+    if not MyInput.m_bIsHoverOnUnit or hasGivenWay then hovered = nil end            -- nor does the sky tell anything
+end
+
+local function hover(_, unit, isClick)
+    if not isClick then hovered = unit and (bodies[unit.m_iUUID] or usable[unit.m_iUUID]) end
+end
+
+-- Who is there, and what a click does. Nothing while he speaks, nor where a hint says it already, with the key; and nothing of things in a talk.
+local function signText()
+    if not hovered or hovered == sight.next then return "" end
+    local plate = hovered.plate
+    if plate and plate.speech > 0 or not plate and partings.canLeave() then return "" end
+    local says = words[hovered:says()] or ""
+    if says ~= "" then says = words.click:format(says) end
+    if not plate then return says end
+    return ("<color=%s>%s</color>\n%s"):format(ui.accent, plate:name(), says)
+end
+
+local function isPerson() return hovered and hovered.plate end
+
+local function tell()
+    local at = Input.mousePosition
+    noteLaid()
+    if not isDue(at) then return end
+    pointed, seenFrom, looked = at, view, Time.game
+    look(at)
+    sign.set(signText())
+    outlinePointed()
     if not isPerson() then sign.at(at.x, at.y + Screen.height * 0.03) end
 end
 
@@ -279,8 +376,14 @@ function sight.follow()
     if lined and not lined:isVisible() then outline(nil) end            -- he has given way since
     if not isPerson() or sign.text == "" then return end
     eye.settle()
-    local at = over.place
-    sign.under(Vector3(at.x, at.y, at.z), over.height, Vector3(hero.x, hero.y, hero.z), 0)
+    local at = hovered.place
+    sign.under(Vector3(at.x, at.y, at.z), hovered.height, Vector3(hero.x, hero.y, hero.z), 0)
+end
+
+local function typeOf(id)
+    local thing = bodies[id] or usable[id]
+    if not thing or thing ~= picked then return MyTouchType.WalkUnitArea end
+    return thing.plate and MyTouchType.ChatNPC or MyTouchType.TravelPoint
 end
 
 function sight.init()
@@ -297,15 +400,10 @@ function sight.init()
 end
 
 function sight.update(delta)
-    view, moment = Camera.main.transform.position, delta
+    view, frameTime = Camera.main.transform.position, delta
     fading:each(delta, fade)
     tell()
-    if sight.isDark() then goal = nil end               -- nobody means what can't be seen
-    -- Who has heard enough means neither ground nor things behind somebody who speaks, but perhaps whom she greets next.
-    if goal and meant and targets[meant] and (meant.plate or not eye.isListening) then sight.meet(meant)
-    elseif goal and eye.isHers() then ways.point(Camera.main:screenRay(Vector2(goal.x, goal.y)))
-    elseif goal then eye.goOn() end
-    goal, meant = nil, nil
+    answerTap()
 end
 
 function sight.close()

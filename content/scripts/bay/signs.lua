@@ -2,14 +2,23 @@
 --     signs.add(boat.transform, "cove", "boat", function() … end)
 -- The second is a key of "bay.words", the third a picture in content/game/hud/panels. They are there as soon as all is loaded.
 local words, eye, sight, windows = require "bay.words", require "bay.eye", require "bay.sight", require "bay.windows"
-local things, hero = require "bay.things", require "bay.hero"
-local panels <const>, kind <const>, pictureSlot <const>, textSlot <const> = HUDUberMeshUIUtils, 1, 3, 4
+local things, hero, distance = require "bay.things", require "bay.hero", require "bay.distance"
+
+local panels <const> = HUDUberMeshUIUtils
+local kind <const> = 1                                  -- of panel, and the slots that it has
+local pictureSlot <const> = 3
+local textSlot <const> = 4
 
 local signs = {}
 local sign = {}
 sign.__index = sign
-local waiting, byId = {}, {}
-local low <const>, high <const>, near <const>, sinks <const> = 1.2, 2.05, 4.5, 1.5       -- metres: over what lies there, from her, and in a second
+local waiting = {}                                      -- those that don't hang yet
+local byId = {}                                         -- those that do
+-- Metres over what lies somewhere: while she is near, and from afar.
+local low <const> = 1.2
+local high <const> = 2.05
+local lowWithin <const> = 4.5                           -- metres from her
+local sinkSpeed <const> = 1.5                           -- metres a second
 
 function sign:alive() return not self.isClosed end
 
@@ -18,66 +27,73 @@ function sign:write()
 end
 
 -- False while there is no room for another one.
-local function hang(one)
-    if one.isClosed then return true end
-    local id = panels.AddMeshUI(one.place, kind)
+function sign:hang()
+    if self.isClosed then return true end
+    local id = panels.AddMeshUI(self.place, kind)
     if id < 0 then return false end
-    one.id, one.isSeen, byId[id] = id, true, one
-    one:write()
-    UT_ResourceUtils.LoadUObjectToID("sign-" .. one.picture .. ".sprite", 2, function(loaded)
-        if one.id == id then panels.SetImage(id, pictureSlot, loaded) end
-        if one.id == id and one.plays then panels.PlayAnim(id, pictureSlot, one.plays) end
+    self.id, self.isSeen = id, true
+    byId[id] = self
+    self:write()
+    UT_ResourceUtils.LoadUObjectToID("sign-" .. self.picture .. ".sprite", 2, function(loaded)
+        if self.id ~= id then return end                -- it has been closed meanwhile
+        panels.SetImage(id, pictureSlot, loaded)
+        if self.plays then panels.PlayAnim(id, pictureSlot, self.plays) end
     end)
     return true
 end
 
 function signs.init()
     panels.InitMeshuiMgr(function(id)
-        if not byId[id] or not byId[id].isSeen then return end           -- nobody means what she doesn't see
+        local tapped = byId[id]
+        if not tapped or not tapped.isSeen then return end           -- nobody means what she doesn't see
         sight.take()
-        byId[id].tapped()
+        tapped.tapped()
     end)
     panels.SetScene3DMode(true)
     local size = LC_OnHookHelper.IsMobile() and 1.3 or 1
     panels.SetHud3DDistConfig(0.5 * size, 0.8 * size, 12)           -- farther off the town stands free
 end
 
+-- Tapped: called then. Plays: how the picture moves, if it does.
 function signs.add(place, key, picture, tapped, plays)
-    local one = setmetatable({ place = place, key = key, picture = picture, tapped = tapped, plays = plays }, sign)
-    waiting[#waiting + 1] = one
-    return words.follow(one, sign.write)
+    local new = setmetatable({ place = place, key = key, picture = picture, tapped = tapped, plays = plays }, sign)
+    waiting[#waiting + 1] = new
+    return words.follow(new, sign.write)
 end
 
 -- Over what lies somewhere: from afar over the heads of those who stand there, and near by just over it, so that it is about nothing else.
 function signs.at(x, y, z, ...)
-    local one = signs.add(SceneObject "Sign".transform, ...)
-    one.lies, one.up = { x = x, y = y, z = z }, high
-    one.place.position = { x, y + high, z }
-    return one
+    local new = signs.add(SceneObject "Sign".transform, ...)
+    new.lies, new.up = { x = x, y = y, z = z }, high
+    new.place.position = { x, y + high, z }
+    return new
 end
 
 function sign:close()
     words.unfollow(self)
-    if self.id then panels.RemoveMeshUI(self.id); byId[self.id] = nil end
+    if self.id then
+        panels.RemoveMeshUI(self.id)
+        byId[self.id] = nil
+    end
     self.id, self.isClosed = nil, true
 end
 
-local function hover(one, delta)
-    local at = one.lies
-    local isNear = (at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2 < near * near
-    local up = isNear and math.max(low, one.up - delta * sinks) or math.min(high, one.up + delta * sinks)
-    if up == one.up then return end
-    one.up = up
-    one.place.position = { at.x, at.y + up, at.z }
+function sign:hover(delta)
+    local at = self.lies
+    local up = math.min(high, self.up + delta * sinkSpeed)
+    if distance.isWithin(at, hero, lowWithin) then up = math.max(low, self.up - delta * sinkSpeed) end
+    if up == self.up then return end
+    self.up = up
+    self.place.position = { at.x, at.y + up, at.z }
 end
 
--- None is there while somebody speaks to her, nor half behind a window; and none says what a hint says already.
+-- No sign is there while somebody speaks to her, nor half behind a window; and none says what a hint says already.
 local function giveWay()
-    local isTime, told = eye.isListening or windows.isOpen, things.sign()
-    for id, one in pairs(byId) do
-        local isSeen = not isTime and one ~= told
-        if isSeen ~= one.isSeen then
-            one.isSeen = isSeen
+    local areHidden, hinted = eye.isListening or windows.isOpen, things.sign()
+    for id, hung in pairs(byId) do
+        local isSeen = not areHidden and hung ~= hinted
+        if isSeen ~= hung.isSeen then
+            hung.isSeen = isSeen
             panels.Fade(id, isSeen and 0 or 1, isSeen and 1 or 0, 0.3)
         end
     end
@@ -85,8 +101,10 @@ end
 
 function signs.update(delta)
     giveWay()
-    for _, one in pairs(byId) do if one.lies then hover(one, delta) end end
-    while #waiting > 0 and panels.IsReady() and hang(waiting[#waiting]) do waiting[#waiting] = nil end
+    for _, hung in pairs(byId) do
+        if hung.lies then hung:hover(delta) end
+    end
+    while #waiting > 0 and panels.IsReady() and waiting[#waiting]:hang() do waiting[#waiting] = nil end
 end
 
 function signs.close()

@@ -2,11 +2,16 @@
 local gulls = require "bay.gulls"
 
 local sounds = {}
-local click <const>, close <const>, splash <const> = Sound.idOf("Play_Click"), Sound.idOf("Play_Close"), Sound.idOf("Play_Splash")
-local stone <const>, grass <const>, wood <const> = Sound.idOf("Stone"), Sound.idOf("Grass"), Sound.idOf("Wood")
-local sand <const>, water <const> = Sound.idOf("Sand"), Sound.idOf("Water")
+local click <const> = Sound.idOf("Play_Click")
+local close <const> = Sound.idOf("Play_Close")
+local splash <const> = Sound.idOf("Play_Splash")
+local stone <const> = Sound.idOf("Stone")
+local grass <const> = Sound.idOf("Grass")
+local wood <const> = Sound.idOf("Wood")
+local sand <const> = Sound.idOf("Sand")
+local water <const> = Sound.idOf("Water")
 local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true, Bridge = true }
-local untilGull = 6
+local untilGull = 6                                     -- seconds until one cries
 
 -- Heard is what is round the figure, turned like the picture.
 function sounds.listen(player) AudioManager.SetListenerTarget(player.sceneObject) end
@@ -21,8 +26,11 @@ end
 -- What a footstep sounds like, by what is underfoot: the coast and the terraces are green and the shore is sand, piers, boats and the floor of the
 -- tea house are of wood, all else is paved.
 function sounds.ground(on, height)
-    local isOut = on == "PooledColliderObject"
-    return height < 0.15 and water or isOut and height < 2.2 and sand or (isOut or on == "Ground" and height > 4.6) and grass or planks[on] and wood or stone
+    local isCoast = on == "PooledColliderObject"
+    if height < 0.15 then return water end
+    if isCoast then return height < 2.2 and sand or grass end
+    if on == "Ground" and height > 4.6 then return grass end
+    return planks[on] and wood or stone
 end
 
 function sounds.splash(transform) AudioManager.PostEvent(splash, transform) end

@@ -4,9 +4,12 @@ local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", req
 local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening", require "bay.ways"
 
 local tasks = {}
-local all, list, window = {}, nil, nil
-local peace <const> = 90                                -- seconds
-local shown = {}                                        -- in the order of the list: a want of the evening, or one of "all"
+local all = {}                                          -- the small things, as rows of the texts have them
+local window
+local list                                              -- the rows in it,
+local shown = {}                                        -- and what is in each: somebody of "bay.folk" who misses something, one of "all", or one of these:
+local feast <const> = {}                                -- all lanterns burn: it comes before everything else
+local first <const> = {}                                -- nobody waits for anything: all that there is to do is to ask
 
 local function read()
     for _, row in ipairs(Asset.rows "ui/tasks") do
@@ -20,74 +23,94 @@ local function isDone(task) return deeds.get("task " .. task.names[1]) > 0 end
 local function wasAsked(task) return deeds.get("asked " .. task.names[1]) > 0 end
 local function has(task) return math.min(task.wanted, bag.count(task.key)) end
 
+-- ---- the window ----
+
 local function press(row, text, isLit)
-    row.says.text, row.button.interactable, row.button.sceneObject.active = text, true, text ~= ""
+    row.says.text = text
+    row.button.interactable, row.button.sceneObject.active = true, text ~= ""
     ui.mark(row.button, row.says, isLit, "#5C6C94")
 end
 
--- All lanterns burn: the feast comes before everything else. And as long as nobody waits for anything, all that there is to do is to ask.
-local feast <const>, first <const> = {}, {}
 local function fillFeast(row, button)
     local invitation = bag.thing "Letter"
     row.picture.sprite, row.picture.colour = invitation.picture, invitation.colour
-    row.name.text, row.text.text, row.name.colour, row.text.colour = words.feast, evening.goal() or evening.rest(), ui.accent, ui.paper
+    row.name.text, row.name.colour = words.feast, ui.accent
+    row.text.text, row.text.colour = evening.goal() or evening.rest(), ui.paper
     press(row, button, true)
 end
 
 -- Who wants what; nobody is named twice.
-local function title(one, name)
-    local who = folk.both(one)
+local function title(friend, name)
+    local who = folk.both(friend)
     return name:find(who, 1, true) and name or who .. ": " .. name
 end
 
 -- Somebody who waits for his lantern, and the way to what he misses, or to him.
-local function fillWant(row, one)
-    local thing, language, isFound = bag.thing(one.wants), words.number(), bag.count(one.wants) > 0
+local function fillWish(row, friend)
+    local thing, language = bag.thing(friend.wants), words.number()
+    local isFound = bag.count(friend.wants) > 0
+    local way = not isFound and friend.goes and friend.goes[language] or words.goTo:format(folk.short(friend))
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text, row.text.text = title(one, thing.names[language]), isFound and words.found or ""
-    row.name.colour, row.text.colour = ui.accent, ui.paper
-    press(row, not isFound and one.goes and one.goes[language] or words.goTo:format(folk.short(one)), isFound)
+    row.name.text, row.name.colour = title(friend, thing.names[language]), ui.accent
+    row.text.text, row.text.colour = isFound and words.found or "", ui.paper
+    press(row, way, isFound)
+end
+
+local function fillTask(row, task)
+    local thing, language = bag.thing(task.key), words.number()
+    local isOver = isDone(task)
+    local count = ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
+    row.picture.sprite, row.picture.colour = thing.picture, thing.colour
+    row.name.text, row.name.colour = title(task.who, task.names[language]), isOver and ui.quiet or ui.paper
+    row.text.text, row.text.colour = isOver and "" or count, ui.quiet
+    if isOver then press(row, words.taskDone, false)
+    else press(row, words.goTo:format(folk.short(task.who)), has(task) == task.wanted) end
+    row.button.interactable = not isOver
 end
 
 local function fill(row, number)
-    local task, language = shown[number], words.number()
-    if task == feast then return fillFeast(row, words.toBoat) end
-    if task == first then
-        local one = evening.next()
-        return fillFeast(row, one and words.goTo:format(folk.short(one)) or "")
+    local task = shown[number]
+    if task == feast then
+        fillFeast(row, words.toBoat)
+    elseif task == first then
+        local friend = evening.next()
+        fillFeast(row, friend and words.goTo:format(folk.short(friend)) or "")
+    elseif task.wants then
+        fillWish(row, task)
+    else
+        fillTask(row, task)
     end
-    if task.wants then return fillWant(row, task) end
-    local thing, isIt = bag.thing(task.key), isDone(task)
-    row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text = title(task.who, task.names[language])
-    row.text.text = isIt and "" or ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
-    row.name.colour, row.text.colour = isIt and ui.quiet or ui.paper, ui.quiet
-    press(row, isIt and words.taskDone or words.goTo:format(folk.short(task.who)), not isIt and has(task) == task.wanted)
-    row.button.interactable = not isIt
 end
 
 -- To whoever wants it, wherever he walks, or where it is to be looked for.
 local function go(number)
     local task = shown[number]
     windows.close()
-    if task == feast then return ways.tell(evening.goToPier()) end
-    ways.tell(task.wants and evening.pursue(task) or not task.wants and evening.visit(task == first and evening.next() or task.who))
+    if task == feast then ways.tell(evening.goToPier())
+    elseif task == first then ways.tell(evening.visit(evening.next()))
+    elseif task.wants then ways.tell(evening.pursue(task))
+    else ways.tell(evening.visit(task.who)) end
 end
 
 local function refresh(isNew)
     shown = evening.wants()
     if #shown == 0 and evening.goal() then shown[1] = evening.isFeast() and feast or first end
-    for _, isOver in ipairs { false, true } do
-        for _, task in ipairs(all) do if isDone(task) == isOver and (isOver or wasAsked(task)) then shown[#shown + 1] = task end end
+    for _, task in ipairs(all) do
+        if not isDone(task) and wasAsked(task) then shown[#shown + 1] = task end
+    end
+    for _, task in ipairs(all) do
+        if isDone(task) then shown[#shown + 1] = task end
     end
     if #shown == 0 then shown[1] = first end
     if isNew then list.open(#shown) else list.show(#shown) end
 end
 
+-- ---- what is said ----
+
 -- What he says when she has all of what he wants; he takes it.
-local function take(one)
+local function take(who)
     for _, task in ipairs(all) do
-        if task.who.who == one and not isDone(task) and has(task) == task.wanted then
+        if task.who.who == who and not isDone(task) and has(task) == task.wanted then
             deeds.set("task " .. task.names[1], 1)
             bag.add(task.key, -task.wanted)
             bag.add("Coin", task.coins)
@@ -97,9 +120,9 @@ local function take(one)
 end
 
 -- What he still wants, in his words.
-function tasks.ask(one)
+function tasks.ask(who)
     for number, task in ipairs(all) do
-        if task.who.who == one and not isDone(task) then
+        if task.who.who == who and not isDone(task) then
             deeds.set("small", number)
             deeds.set("asked " .. task.names[1], 1)
             return task.texts[words.number()]
@@ -107,13 +130,22 @@ function tasks.ask(one)
     end
 end
 
+local isTold = {}                                       -- who has spoken of his lantern last, and speaks of something smaller next
+local thanked = {}                                      -- when somebody has thanked her,
+local secondsOfPeace <const> = 90                       -- and for how long he wants nothing else then
+
 -- What he says to her, wherever they meet: what he misses comes first, then what she has for him, and what he tells of the feast goes with that. Whose lantern
 -- burns speaks of smaller things every other time, but not as a guest of the feast, nor soon after he or his friend has thanked her.
-local isTold, thanked = {}, {}
 function tasks.greet(who, isGuest)
-    local hasNews, rests = evening.hasNews(who), Time.game - (thanked[who] or -math.huge) < peace
+    local hasNews = evening.hasNews(who)
+    local rests = Time.game - (thanked[who] or -math.huge) < secondsOfPeace
     local thanks = (evening.isOver() or not hasNews) and take(who)
-    local says = not hasNews and (thanks or isTold[who] and not rests and not isGuest and tasks.ask(who)) or evening.greet(who)
+    local says
+    if not hasNews then
+        local mayAsk = isTold[who] and not rests and not isGuest
+        says = thanks or mayAsk and tasks.ask(who)
+    end
+    says = says or evening.greet(who)
     if hasNews or thanks then thanked[who] = Time.game end
     isTold[who] = (hasNews or rests or not isTold[who]) and evening.isLit(who)
     return hasNews and thanks and thanks .. " " .. says or says
@@ -127,7 +159,9 @@ function tasks.isAsked() return asked() ~= nil and not isDone(asked()) end
 
 -- What she was asked for last, or else the first one that is still to be done, and how far it is.
 function tasks.next()
-    for _, task in ipairs(tasks.isAsked() and { asked() } or all) do if not isDone(task) then return task.names[words.number()], has(task), task.wanted end end
+    for _, task in ipairs(tasks.isAsked() and { asked() } or all) do
+        if not isDone(task) then return task.names[words.number()], has(task), task.wanted end
+    end
 end
 
 -- What she had done before towns kept it comes along, once.
@@ -156,9 +190,12 @@ function tasks.init()
     read()
     window = windows.new("tasks", 620, 648, function(inside)
         list = rows.new(inside, fill, go)
-        words.follow(list.list, function() if window.isOpen then refresh() end end)
+        words.follow(list.list, function()
+            if window.isOpen then refresh() end
+        end)
     end, 0.2146, 0.411)
-    window.onOpen, window.onResize = function() refresh(true) end, function() list.refresh() end
+    window.onOpen = function() refresh(true) end
+    window.onResize = function() list.refresh() end
     tasks.toggle, tasks.open = window.toggle, window.open
     deeds.follow(function()
         bringFormer()

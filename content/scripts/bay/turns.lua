@@ -7,7 +7,15 @@
 local turns = { longest = 0.3 }                         -- seconds that anybody waits
 turns.__index = turns
 
-function turns.new(frames) return setmetatable({ frames = frames, frame = 0, time = 0, all = {}, busy = {}, asked = {}, now = {} }, turns) end
+function turns.new(frames)
+    return setmetatable({
+        frames = frames, frame = 0, time = 0,
+        all = {},                                       -- in the order in which they take turns
+        busy = {},                                      -- who is asked in every frame: true, or the frame in which he became so
+        asked = {},                                     -- when each was asked last
+        now = {},                                       -- the busy ones of this frame
+    }, turns)
+end
 
 function turns:add(one)
     self.all[#self.all + 1] = one
@@ -27,7 +35,8 @@ function turns:remove(one)
 end
 
 function turns:each(delta, step)
-    local all, busy, asked, frames = self.all, self.busy, self.asked, math.max(1, math.min(self.frames, turns.longest // math.max(delta, 0.001)))
+    local all, busy, asked = self.all, self.busy, self.asked
+    local frames = math.max(1, math.min(self.frames, turns.longest // math.max(delta, 0.001)))
     local time, frame = self.time + delta, self.frame + 1
     self.time, self.frame = time, frame
     for number = #all - frame % frames, 1, -frames do           -- from the end: who goes meanwhile makes nobody else wait
