@@ -102,13 +102,14 @@ public partial class ServerEntity {
         return NewChannel(version, peer, reliableQueue);
     }
 
+    IChannelMessageSender SenderTo(ChannelAddr peer) => peer.Id == null ? throw new InvalidOperationException("peer is null")
+        : peer.Id == Id ? new EntityChannelSelfSender(this)
+        : peer.Peer is { } mailbox ? new EntityChannelMessageSender(this, mailbox)
+        : new AvatarChannelMessageSender(this, peer.AvatarId!);
+
     ChannelSS NewChannel(string version, ChannelAddr peer, ReliableQueue? reliableQueue) {
-        IChannelMessageSender sender = peer.Id == null ? throw new InvalidOperationException("peer is null")
-            : peer.Id == Id ? new EntityChannelSelfSender(this)
-            : peer.Peer is { } mailbox ? new EntityChannelMessageSender(this, mailbox)
-            : new AvatarChannelMessageSender(this, peer.AvatarId!);
         Mailbox own = GameServer.CreateMailbox(Id, Type == EntityType.Avatar);
-        ChannelSS channel = GameServer.ChannelManager.CreateChannelSS(version, peer, this, own, sender, reliableQueue);
+        ChannelSS channel = GameServer.ChannelManager.CreateChannelSS(version, peer, this, own, SenderTo(peer), reliableQueue);
         channel.SetMetrics(countCall);
         return channel;
     }
@@ -181,6 +182,7 @@ public partial class ServerEntity {
         }
         if (isNamed && !isMade) {
             chan.Version = version;
+            chan.SetSender(SenderTo(peer)); // it may have begun anew on another server
             return true;
         }
         Log.Error($"unexpected version: {version}, {Ends(peer)} , version: {chan.Version}");

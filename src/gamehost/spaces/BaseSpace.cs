@@ -36,7 +36,7 @@ public class BaseSpace : ServerEntity {
 
     public virtual void OnEntityLeave(ArenaEntity entity) { }
 
-    /// <summary>Brings the entity in at that place. It must have left its last space, unless that has ended. Any hook on the way may end it or take it out.</summary>
+    /// <summary>Brings the entity in at that place. It must have left its last space, unless that has ended. Any hook may end it or take it out.</summary>
     public void Enter(ArenaEntity entity, float x, float y, float z, float pitch, float yaw, float roll) {
         if (entity.Space<BaseSpace>() is { IsEnding: true } ended && ended != this) ended.Leave(entity);
         if (entity.Space<BaseSpace>() is { } current) {

@@ -79,6 +79,21 @@ public sealed class ChannelTests : IDisposable {
         Assert.Equal(["are you there?", "REPLACE_CLOSED", "here I am"], next.Heard.Concat(other.Heard));
     }
 
+    /// <summary>The other one calls her where she was.</summary>
+    [Fact]
+    public void Whoever_begins_anew_on_another_server_and_speaks_is_called_there() {
+        (Talker anna, Talker berta) = Pair();
+        Mailbox before = berta.GetMailbox();
+        berta.Destroy(false);
+        berta = town.CreateEntity<Talker>("Talker", "berta");
+        anna.ChannelServer(before, nameof(Talker.Greet), "1");
+        berta.ChannelServer(anna.GetMailbox(), nameof(Talker.Greet), "2");
+        cluster.PollUntil(() => anna.Heard.Count == 1);
+        anna.ChannelServer(before, nameof(Talker.Greet), "3");
+        cluster.PollUntil(() => berta.Heard.Count == 2);
+        Assert.Equal(["1", "3"], berta.Heard);
+    }
+
     [Theory]
     [InlineData("anna", "zoe")] // the one or the other makes the channel's version
     [InlineData("zoe", "anna")]

@@ -35,6 +35,8 @@ public sealed class ChannelSS : BaseChannel {
 
     public string OwnerId => _entity.Id;
 
+    internal void SetSender(IChannelMessageSender sender) => _messageSender = sender;
+
     public void StartConnect(TimeSpan span) {
         State = ChannelState.CONNECTING;
         StopConnectTimer();
