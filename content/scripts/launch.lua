@@ -76,7 +76,7 @@ end
 -- Where nobody leads her she comes to rest; beside open windows only at the end of her way.
 local function steer(delta, leads)
     local top = windows.top()
-    ways.goesOn = leads or top ~= nil and top.frame ~= nil and not coast.isAway() and not tools.isFlying and not eye.isHeld()
+    ways.allow(leads or top ~= nil and top.frame ~= nil and not coast.isAway() and not tools.isFlying and not eye.isHeld())
     if leads then return lead(delta) end
     stones.drop()
     while delta > 0 and not coast.isAway() do
@@ -131,7 +131,7 @@ function evening.onFeast()
             feast.release()
             day.goOn()
             coast.travel("feast", nil, nil, "theEnd")   -- she gets out there once more, after the last words
-            coast.veil = 1                              -- it is dark already
+            coast.stayDark()
         end, "Feast", { Rising = feast.lanterns() })
     end
 end

@@ -31,7 +31,7 @@ public sealed class EveningTests : IDisposable {
             for _, who in ipairs(wishes()) do
                 local one = folk.of[who]
                 local stop, lies = coast.stops[one.where], one.lies
-                local from = Vector3(stop[1], TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2])
+                local from = Vector3(stop.x, TqSpace.GetHighestWalkHeight(stop.x, stop.z), stop.z)
                 local isThere, _, y = TqSpace.FindReachable(from, Vector3(lies.x, lies.y, lies.z), one.thing.reach)
                 if not isThere or math.abs(y - lies.y) >= 3 then out[#out + 1] = who end
                 local near, x, _, z = TqSpace.FindReachable(from, Vector3(one.seek.x, one.seek.y, one.seek.z), 3)

@@ -93,7 +93,7 @@ public sealed class RideTests : IDisposable {
         Do("coast.travel 'shrine'");
         Assert.True(App.RunUntil(IsThere));
         var hero = Scene.FindObject("Hero")!.Transform.Position;
-        string isNear = FormattableString.Invariant($"(at[1] - {hero.X}) ^ 2 + (at[2] - {hero.Z}) ^ 2 < 1");
+        string isNear = FormattableString.Invariant($"(at.x - {hero.X}) ^ 2 + (at.z - {hero.Z}) ^ 2 < 1");
         Assert.True(Is($"(function() local at = coast.stops.shrine.view return {isNear} end)()"));
         Assert.InRange(Vector3.Distance(hero, Camera.Main!.Transform.Position), 0, 12);
 

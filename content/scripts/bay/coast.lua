@@ -1,29 +1,45 @@
 -- The coast round the town. It comes as she walks, soonest where she is about to be, and goes again behind her. Far places are a ride away.
-local hero, ground, ways, eye = require "bay.hero", require "bay.ground", require "bay.ways", require "bay.eye"
+local hero, ground, ways, eye, distance = require "bay.hero", require "bay.ground", require "bay.ways", require "bay.eye", require "bay.distance"
 
--- Veil: how much hides the picture while she is on her way.
-local coast = { veil = 0, places = { "town", "feast", "cove", "mill", "tower", "shrine" } }
--- The middle of each place: x, z, where one looks, perhaps the height. A view is where she arrives instead, for a first picture that says what the place is.
+local coast = {
+    places = { "town", "feast", "cove", "mill", "tower", "shrine" },
+    veil = 0,                                           -- how much hides the picture while she is on her way, up to 1
+    goal = nil,                                         -- what stands there then: a name in "words"
+}
+-- The middle of each place, and where one looks; perhaps the height, too. A view is where she arrives instead, for a first picture that says what the place
+-- is. Pitch: from how high she is seen then.
 local stops <const> = {
-    town = { hero.start.x, hero.start.z, 0, pitch = 4 }, feast = { -32, -87.2, 200 },
-    cove = { -418, 18, 270, view = { -425.3, -22, -4, pitch = 5 } }, mill = { 91, 311, 0, view = { 111, 303, 309.5, pitch = -10 } },
-    tower = { -312, 500, 320, view = { -309, 492.5, 330, pitch = -10 } }, shrine = { 618, -166, 160, view = { 608.9, -146.5, 155, pitch = -5 } },
+    town = { x = hero.start.x, z = hero.start.z, face = 0, pitch = 4 },
+    feast = { x = -32, z = -87.2, face = 200 },
+    cove = { x = -418, z = 18, face = 270, view = { x = -425.3, z = -22, face = -4, pitch = 5 } },
+    mill = { x = 91, z = 311, face = 0, view = { x = 111, z = 303, face = 309.5, pitch = -10 } },
+    tower = { x = -312, z = 500, face = 320, view = { x = -309, z = 492.5, face = 330, pitch = -10 } },
+    shrine = { x = 618, z = -166, face = 160, view = { x = 608.9, z = -146.5, face = 155, pitch = -5 } },
 }
 coast.stops = stops
 function coast.onThere() end                            -- all of it has come, and the splash screen goes next
 function coast.areAllThere() return true end            -- whether those who are at a place have come, too
-local ahead <const>, fade <const> = 36, 0.35            -- metres, seconds
-local longest <const>, polite <const>, reads <const> = 10, 5, 3.5        -- seconds: the longest wait for a ground, and for those who stand on it; for a line
+local metresAhead <const> = 36                          -- while she walks, the ground there comes first
+local secondsOfFade <const> = 0.35
+local longestWait <const> = 10                          -- seconds for the ground,
+local waitForPeople <const> = 5                         -- and for those who stand on it
+local secondsToRead <const> = 3.5                       -- a line in the dark picture
 local streams <const> = WS_WorldStreamProxy
-local here, soon = Vector3(0, 0, 0), Vector3(0, 0, 0)
-local stop, isThere, waited                             -- where she is going, whether all of it has come, and how long ago
+local hereNow = Vector3(0, 0, 0)                        -- round which the coast is there,
+local hereSoon = Vector3(0, 0, 0)                       -- and where it comes soonest
+local stop                                              -- where she is going: one of "stops", a view, or where she was last time
+local hasSetOut = false                                 -- the picture is dark, and she is there already
+local isThere = false                                   -- all of the ground has come, too
+local secondsThere                                      -- since then
 local isView = false                                    -- whether she arrives there to see what the place is
-local least = 0                                         -- seconds that it is dark from then on
-local from, isOpen                                      -- where she was; whether the coast is there at all
+local secondsDark = 0                                   -- that the picture stays dark at least
+local placeBefore                                       -- where she was
+local isOpen                                            -- whether the coast is there at all
 local unseen                                            -- what else shall happen while the picture is dark
 local whenThere                                         -- what she does as soon as she has got out
 local afterDark                                         -- what ends this picture
-local above <const>, below <const> = 40, 30             -- metres over the sea from which she looks far, and from which she no longer does
+local looksFarAbove <const> = 40                        -- metres over the sea
+local looksNearBelow <const> = 30
 local looksFar = false
 
 function coast.init()
@@ -32,13 +48,15 @@ function coast.init()
         coast.onThere()
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end
-    if not Scene.findObject "SplashScreen" then coast.veil, coast.goal = 1, "inSight" end       -- after a restart nothing else hides a town without land
+    if not Scene.findObject "SplashScreen" then         -- after a restart nothing else hides a town without land
+        coast.veil, coast.goal = 1, "inSight"
+    end
     coast.update(0)
     streams.InitDelegate()
-    streams.CustomTracePosition = function() return here end
+    streams.CustomTracePosition = function() return hereNow end
     streams.m_kOnSceneLoadingMarkComplete = open
     streams.Init()
-    streams.SetViewRange(streams.CreateView(false, function() return soon end), 60, 120, 240, 0, 0)
+    streams.SetViewRange(streams.CreateView(false, function() return hereSoon end), 60, 120, 240, 0, 0)
     local load = Scene.load("coast", SceneMode.add)
     if not load then return open() end                  -- why is in the log; the town can be played alone
     load.completed:add(function() if load.error then open() end end)
@@ -48,7 +66,7 @@ end
 function coast.nearest(at)
     local best, nearest = nil, math.huge
     for _, name in ipairs(coast.places) do
-        local far = math.sqrt((stops[name][1] - at.x) ^ 2 + (stops[name][2] - at.z) ^ 2)
+        local far = distance.between(stops[name], at)
         if far < nearest then best, nearest = name, far end
     end
     return best, nearest
@@ -59,12 +77,14 @@ end
 function coast.travel(name, meanwhile, afterwards, says)
     ways.stop()
     unseen, whenThere = meanwhile or unseen, afterwards
-    stop, isView, isThere, coast.goal, least = stops[name].view or stops[name], stops[name].view ~= nil, nil, says or name, says and reads or 0
+    stop, isView = stops[name].view or stops[name], stops[name].view ~= nil
+    hasSetOut, isThere = false, false
+    coast.goal, secondsDark = says or name, says and secondsToRead or 0
 end
 
 -- On towers and hills the ground is there in one piece up to the horizon: calm far away, and as fine as ever near by.
 local function lookFar()
-    local isHigh = hero.y > (looksFar and below or above)
+    local isHigh = hero.y > (looksFar and looksNearBelow or looksFarAbove)
     if isHigh == looksFar then return end
     looksFar = isHigh
     if looksFar then streams.SetupHorizonViewTerrainParams() else streams.SetupQuarterViewTerrainParams() end
@@ -72,72 +92,86 @@ end
 
 -- On her way she counts as being there: maps and the town's server know no other place.
 local function setOut()
-    from = from or { hero.x, hero.y, hero.z }           -- she may have changed her mind on the way
-    hero.put(stop[1], stop[4] or TqSpace.GetHighestWalkHeight(stop[1], stop[2]), stop[2], stop[3])
-    here = Vector3(hero.x, hero.y, hero.z)              -- small things are there only close by, also in height
-    soon = here
+    placeBefore = placeBefore or { x = hero.x, y = hero.y, z = hero.z }        -- she may have changed her mind on the way
+    hero.put(stop.x, stop.y or TqSpace.GetHighestWalkHeight(stop.x, stop.z), stop.z, stop.face)
+    hereNow = Vector3(hero.x, hero.y, hero.z)           -- small things are there only close by, also in height
+    hereSoon = hereNow
     lookFar()                                           -- while nobody sees it
 end
 
 -- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     if hero.stand(x, y, z, face) then return end
-    stop, isView, isThere, coast.veil, whenThere = { x, z, face, y }, false, nil, 1, nil
+    stop, isView, whenThere = { x = x, y = y, z = z, face = face }, false, nil
+    hasSetOut, isThere = false, false
+    coast.veil = 1
     setOut()
 end
 
 local function getOut()
     eye.arrive(stop.pitch or 12, isView)
-    stop, from, coast.goal = nil, nil, nil
+    stop, placeBefore, coast.goal = nil, nil, nil
 end
 
 -- For what takes a while: the picture says what comes, and is dark before it begins.
 function coast.darken(name, call) coast.goal, afterDark = name, call end
+
+-- The picture is dark already, and needn't get so.
+function coast.stayDark() coast.veil = 1 end
 
 function coast.isAway() return stop ~= nil or afterDark ~= nil end
 
 -- The splash screen has gone, and the title is there.
 function coast.isOpen() return isOpen end
 
-local function ride(delta)
-    if isThere == nil then
-        coast.veil = math.min(1, coast.veil + delta / fade)
-        if coast.veil < 1 or not isOpen then return end
-        isThere = false
-        local work, place = unseen, stop
-        unseen = nil
-        if work then work() end
-        if hero.x ~= place[1] or hero.z ~= place[2] then setOut() end
-        streams.WaitForPlace(function() if stop == place then isThere, waited = true, 0 end end)       -- she may have changed her mind
-    elseif isThere then                                 -- the ground can be touched a moment after it is seen
-        local floor = stop[4] and ground.below(stop[1], stop[4] + 1, stop[2], 4) or ground.below(stop[1], 400, stop[2], 450)
-        waited = waited + math.min(delta, 0.1)          -- a machine that is slow has fewer chances in a second
-        if waited < least or not coast.areAllThere() and waited < polite then return end
-        if floor and hero.stand(stop[1], floor, stop[2], stop[3]) then
-            getOut()
-            local call = whenThere
-            whenThere = nil
-            if call then call() end
-        elseif waited > longest then
-            hero.put(from[1], from[2], from[3])
-            getOut()
-        end
+-- The picture gets dark; then she is there, and waits for the ground.
+local function leave(delta)
+    coast.veil = math.min(1, coast.veil + delta / secondsOfFade)
+    if coast.veil < 1 or not isOpen then return end
+    hasSetOut, isThere = true, false
+    local work, place = unseen, stop
+    unseen = nil
+    if work then work() end
+    if hero.x ~= place.x or hero.z ~= place.z then setOut() end
+    streams.WaitForPlace(function()
+        if stop == place then isThere, secondsThere = true, 0 end       -- she may have changed her mind
+    end)
+end
+
+-- The ground can be touched a moment after it is seen.
+local function tryToStand(delta)
+    local floor = stop.y and ground.below(stop.x, stop.y + 1, stop.z, 4) or ground.below(stop.x, 400, stop.z, 450)
+    secondsThere = secondsThere + math.min(delta, 0.1)  -- a machine that is slow has fewer chances in a second
+    if secondsThere < secondsDark or not coast.areAllThere() and secondsThere < waitForPeople then return end
+    if floor and hero.stand(stop.x, floor, stop.z, stop.face) then
+        getOut()
+        local call = whenThere
+        whenThere = nil
+        if call then call() end
+    elseif secondsThere > longestWait then
+        hero.put(placeBefore.x, placeBefore.y, placeBefore.z)
+        getOut()
     end
 end
 
 function coast.update(delta)
     if afterDark then
         if coast.veil == 1 then return afterDark() end  -- one frame later, when it has been seen
-        coast.veil = math.min(1, coast.veil + delta / fade)
+        coast.veil = math.min(1, coast.veil + delta / secondsOfFade)
         return
     end
-    if stop then return ride(delta) end
-    if isOpen then coast.veil = math.max(0, coast.veil - delta / fade) end
+    if stop then
+        if not hasSetOut then leave(delta)
+        elseif isThere then tryToStand(delta) end
+        return
+    end
+    if isOpen then coast.veil = math.max(0, coast.veil - delta / secondsOfFade) end
     lookFar()
-    local far, face = hero.speed > 1 and ahead or 0, math.rad(hero.face)
-    local near = math.min(1, delta)                     -- whoever only looks round doesn't call for all that is there
-    here = Vector3(hero.x, hero.y, hero.z)
-    soon = Vector3(soon.x + (hero.x + math.sin(face) * far - soon.x) * near, hero.y, soon.z + (hero.z + math.cos(face) * far - soon.z) * near)
+    local far, face = hero.speed > 1 and metresAhead or 0, math.rad(hero.face)
+    local part = math.min(1, delta)                     -- whoever only looks round doesn't call for all that is there
+    hereNow = Vector3(hero.x, hero.y, hero.z)
+    local toX, toZ = hero.x + math.sin(face) * far, hero.z + math.cos(face) * far
+    hereSoon = Vector3(hereSoon.x + (toX - hereSoon.x) * part, hero.y, hereSoon.z + (toZ - hereSoon.z) * part)
 end
 
 function coast.close()

@@ -8,7 +8,7 @@ local places <const> = {
 }
 for name, stop in pairs(coast.stops) do
     local at = stop.view or stop
-    places[#places + 1] = { name = name, x = at[1], z = at[2] }
+    places[#places + 1] = { name = name, x = at.x, z = at.z }
 end
 local reachedWithin <const> = 4                         -- metres
 local secondsBetweenLooks <const> = 0.5

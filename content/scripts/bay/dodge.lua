@@ -191,8 +191,8 @@ local swinging = {
     to = nil,                                           -- the yaw to which it comes round
     isSearch = false,                                   -- it does so also while the player leads her
     unseen = 0,                                         -- for how many seconds she hasn't been seen
-    tries = 0,                                          -- how often it has looked for another side since she was at x and z, and the player has turned the view
-    x = 0, z = 0,
+    tries = 0,                                          -- how often it has looked for another side
+    x = 0, z = 0,                                       -- since she was there, and the player has turned the view
     turned = 0,                                         -- how the player has turned the view there, below 0 to the left
     untilLook = 0,
 }

@@ -450,10 +450,7 @@ end
 
 local moleWithin <const> = 14                           -- metres from where the boat lands
 
-local function isAtFeast()
-    local stop = coast.stops.feast
-    return (hero.x - stop[1]) ^ 2 + (hero.z - stop[2]) ^ 2 < moleWithin ^ 2
-end
+local function isAtFeast() return distance.isWithin(hero, coast.stops.feast, moleWithin) end
 
 function evening.update(delta, leads)
     if not windows.isWhole() then sound(delta) end      -- on the title its rings would hang over the roofs

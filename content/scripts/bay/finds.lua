@@ -123,7 +123,7 @@ local function layOut(heap)
     local stop, far = coast.stops[heap.place], 6 + heap.round % 3 * 0.6
     heap.round = heap.round + 1
     while heap.count > 0 and far < heap.far do
-        local x, z = stop[1] + math.sin(heap.angle) * far, stop[2] + math.cos(heap.angle) * far
+        local x, z = stop.x + math.sin(heap.angle) * far, stop.z + math.cos(heap.angle) * far
         if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then heap.count = heap.count - 1 end
         heap.angle, far = heap.angle + 2.4, far + metresOut * heap.far / 60
     end
@@ -175,7 +175,7 @@ local function arrive(delta)
     untilArrival = 1
     for number = #heaps, 1, -1 do
         local stop = coast.stops[heaps[number].place]
-        local isHere = (stop[1] - hero.x) ^ 2 + (stop[2] - hero.z) ^ 2 < laidOutWithin ^ 2
+        local isHere = distance.isWithin(stop, hero, laidOutWithin)
         if isHere and layOut(heaps[number]) then table.remove(heaps, number) end
     end
 end

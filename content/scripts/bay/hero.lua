@@ -232,7 +232,8 @@ local function isTooDeep(floor)
     return floor < 0 and not hasJumped and (floor < deepestWading or floorBelow - floor > heightOfEdge)
 end
 
-local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }       -- metres beside her where ground has to be, or close by
+-- Metres beside her where ground has to be, or close by.
+local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }
 local hangs = false                                     -- she has landed where a boot hangs over the sea
 local isByWater = false                                 -- the sea keeps her from going on as she would like to
 local brinkX, brinkZ = 0, 0                             -- where it does
@@ -283,8 +284,22 @@ end
 -- A way that she wants, but for what leads farther out, and a part of the way back.
 local function partBack(at, want, way) return ((want - at) * way < 0 and at or want) + way / 3 end
 
+-- Where a step leads that is bent by an angle, and the height of the ground there; no place below an edge where there is no room for her.
+local function bend(wantX, wantZ, angle)
+    local c, s = math.cos(angle), math.sin(angle)
+    local dx, dz = ground.slide(hero.x, sole(), hero.z, (wantX * c + wantZ * s) * c, (wantZ * c - wantX * s) * c)
+    local x, z = hero.x + dx, hero.z + dz
+    local floor, _, isFace = ground.below(x, sole() + ground.step, z, 60)
+    if floor and vy == 0 and (isFace or floor < sole() - ground.step) then
+        x, z = overEdge(x, z)
+        floor = x and ground.below(x, sole() + ground.step, z, 60)
+    end
+    return x, z, floor
+end
+
+local bends <const> = { 0, 0.6, -0.6, 1.2, -1.2 }
+
 -- Round whoever stands there and along walls; and where she can't go on, along the edge. Who has landed on the very edge comes off it first.
-local bends <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- of her way, as angles
 local function stepTo(x, z)
     local backX, backZ
     hangs = false
@@ -297,14 +312,8 @@ local function stepTo(x, z)
     x, z = keepApart(x, z)
     local wantX, wantZ = x - hero.x, z - hero.z
     for _, angle in ipairs(bends) do
-        local c, s = math.cos(angle), math.sin(angle)
-        local dx, dz = ground.slide(hero.x, sole(), hero.z, (wantX * c + wantZ * s) * c, (wantZ * c - wantX * s) * c)
-        x, z = hero.x + dx, hero.z + dz
-        local floor, _, isFace = ground.below(x, sole() + ground.step, z, 60)
-        if floor and vy == 0 and (isFace or floor < sole() - ground.step) then
-            x, z = overEdge(x, z)
-            floor = x and ground.below(x, sole() + ground.step, z, 60)
-        end
+        local floor
+        x, z, floor = bend(wantX, wantZ, angle)
         local isOver = x and (isTooDeep(floor) or not hangs and vy == 0 and hangsOverSea(x, z))
         if x and not isOver and not isTooNarrow(x, floor, z) and not isTooSteep(x, floor, z) then
             hero.x, hero.z = x, z
@@ -322,9 +331,10 @@ local function rests(top, wantsJump)
     return x == hero.x and z == hero.z
 end
 
+local stride <const> = 0.4                              -- metres
+local heightOfStair <const> = 0.4
+
 -- Whoever climbs stairs has a foot on the next step already: she is as high as that, or it would be in the stone.
-local stride <const> = 0.4                              -- metres ahead
-local heightOfStair <const> = 0.4                       -- metres
 local function rise(floor)
     if hero.speed < 0.5 then return floor end
     local far = stride / math.max(0.1, math.sqrt(vx * vx + vz * vz))
@@ -399,7 +409,7 @@ local function isCaught(delta, wantX, wantZ)
     elseif wantX ~= 0 or wantZ ~= 0 then
         secondsCaught = secondsCaught + delta
         if secondsCaught > 1 then
-            secondsCaught = -2                                 -- until it is asked again
+            secondsCaught = -2                          -- until it is asked again
             return not canLeave()
         end
     end

@@ -383,7 +383,7 @@ end
 
 -- Where she is bound, map.reach says how she gets there.
 local function visit(name)
-    local x, z = coast.stops[name][1], coast.stops[name][2]
+    local x, z = coast.stops[name].x, coast.stops[name].z
     local y = TqSpace.GetHighestWalkHeight(x, z)
     return map.reach({ x = x, y = y, z = z }, function() return ways.go(Vector3(x, y, z)) end)
 end
@@ -645,7 +645,7 @@ function map.init()
     objects:SetObjUltraVision(goalMark, true)
     objects:SetObjActive(goalMark, false)
     for _, name in ipairs(coast.places) do
-        map.add(name, coast.stops[name][1], coast.stops[name][2], nil, function() return visit(name) end)
+        map.add(name, coast.stops[name].x, coast.stops[name].z, nil, function() return visit(name) end)
     end
     makeSmall()
     MapObjMgr.singleton.CurrentPlayer = hero.transform

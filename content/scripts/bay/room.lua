@@ -51,7 +51,9 @@ return function(from, way, away)
     if house then free = house - 0.3 end
     -- Past what would fill the picture from so near, but along a wall that is everywhere.
     local clear = free
-    while clear > enoughRoom and #Physics.sweepAll(roundLens, Ray(from + way * clear, way * -1), beforeLens, solid, false, 1) > 0 do clear = clear - step end
+    while clear > enoughRoom and #Physics.sweepAll(roundLens, Ray(from + way * clear, way * -1), beforeLens, solid, false, 1) > 0 do
+        clear = clear - step
+    end
     if clear > enoughRoom then return clear end
     while free > least and isBlocked(from, way, free) do free = free - step / 2 end
     return math.max(least, free)

@@ -1,18 +1,25 @@
 -- Skipping stones, the skill of everybody in the bay. A ring shows where the stone will land; a click, or letting go of the key that was
 -- held, throws it; the right button or a way to go calls it off. The stone flies, and hops over the water.
 local hero, eye, sounds, keys = require "bay.hero", require "bay.eye", require "bay.sounds", require "bay.keys"
-local alive, plates, quality = require "bay.alive", require "bay.plates", require "bay.quality"
+local alive, plates, quality, distance = require "bay.alive", require "bay.plates", require "bay.quality", require "bay.distance"
 
 local stones = { isAiming = false }
-local speed <const>, gravity <const>, near <const> = 11, 9.8, 2.2
-local beside <const> = 0.7                              -- metres to her side from which one looks at where it goes
-local short <const> = 0.02                              -- seconds of a flight between two looks whom it hits
+local speed <const> = 11                                -- metres a second
+local gravity <const> = 9.8
+local nearest <const> = 2.2                             -- metres: nothing is thrown to where she stands
+local besideHer <const> = 0.7                           -- metres from which one looks at where it goes
+local secondsBetweenLooks <const> = 0.02                -- whom it hits on its flight
 local solid <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local none <const> = Vector3(0, 0, 0)
-local line, mark, ring, water
-local flying, held = {}, 0                              -- held: seconds that she has been aiming
-local inHand, swings = nil, 0                           -- the stone before it flies; seconds that her arm still swings
-local follows <const>, watches = 2.5, 0                 -- seconds that the view stays past her shoulder, or her back would hide how it flies; and those left
+local line                                              -- from her hand to where it will land,
+local mark, ring                                        -- and what lies round that place
+local water                                             -- a floor that only stones meet
+local flying = {}                                       -- stones
+local inHand                                            -- the stone before it flies
+local secondsOfAim = 0
+local secondsOfSwing = 0                                -- that are left to her arm
+local secondsWatched <const> = 2.5                      -- that the view stays past her shoulder: her back would hide how it flies
+local untilBack = 0                                     -- seconds that are left of that
 
 function stones.init()
     line = SceneObject("Throw"):add(LC_Parabola)
@@ -24,7 +31,7 @@ function stones.init()
     water = SceneObject("Water to throw at")            -- nobody walks while it is there
     water.layer = UT_Layer.ID_GROUND
     water.transform.position = { 0, -0.5, 0 }
-    water:add(BoxCollider).size = { 4000, 1, 4000 }      -- as far as the coast goes
+    water:add(BoxCollider).size = { 4000, 1, 4000 }     -- as far as the coast goes
     water.active = false
     local object = Asset.load("town/aim", ObjectTemplate):instantiate()
     mark, ring = object.transform, object:getBelow(SkillIndicatorCom)
@@ -39,15 +46,18 @@ local function handPlace()
 end
 
 -- So that it lands where the mouse points, or as near as she can throw; else where the camera looks.
+-- Gives from where it flies and which way, and where she looks.
 local function aimThrow()
-    local yaw, up, from, face = math.rad(eye.yaw), math.rad(24 - eye.pitch), handPlace(), eye.yaw
+    local from, face = handPlace(), eye.yaw
+    local yaw, up = math.rad(eye.yaw), math.rad(24 - eye.pitch)
     if keys.isPointing and not Cursor.locked and not Input.usesPad and not LC_OnHookHelper.IsMobile() then
         local hit = Physics.hit(Camera.main:screenRay(Input.mousePosition), 200, solid)
         if hit then
             local dx, dz, dy = hit.point.x - from.x, hit.point.z - from.z, hit.point.y - from.y
             local far = math.max(0.1, math.sqrt(dx * dx + dz * dz))
             local root = speed ^ 4 - gravity * (gravity * far * far + 2 * dy * speed * speed)
-            yaw, up = math.atan(dx, dz), root > 0 and math.atan((speed * speed - math.sqrt(root)) / (gravity * far)) or math.pi / 4
+            yaw = math.atan(dx, dz)
+            up = root > 0 and math.atan((speed * speed - math.sqrt(root)) / (gravity * far)) or math.pi / 4
             face = math.deg(math.atan(hit.point.x - hero.x, hit.point.z - hero.z))
         end
     end
@@ -56,8 +66,8 @@ local function aimThrow()
 end
 
 local function beginAim()
-    stones.isAiming, watches = true, 0
-    eye.lookPast(beside)
+    stones.isAiming, untilBack = true, 0
+    eye.lookPast(besideHer)
     hero.pose "Aim"
     inHand = Asset.load("town/stone", ObjectTemplate):instantiate(hero.figure:grip() or hero.transform)
     inHand:get(TrailRenderer).enabled = false
@@ -70,9 +80,9 @@ end
 
 local function throwStone(from, way)
     local stone = Asset.load("town/stone", ObjectTemplate):instantiate().transform
-    flying[#flying + 1] = { transform = stone, p = from, v = way * speed, age = 0 }
-    swings, watches = 0.45, follows
-    eye.lookPast(beside)
+    flying[#flying + 1] = { transform = stone, place = from, velocity = way * speed, age = 0 }
+    secondsOfSwing, untilBack = 0.45, secondsWatched
+    eye.lookPast(besideHer)
     hero.pose "Throw"
 end
 
@@ -90,13 +100,15 @@ function stones.drop()
     if SkillInputManager.Instance:GetState() ~= 0 then SkillInputManager.Instance:SetState(0, -1, -1) end
 end
 
+local function isFarEnough() return not distance.isWithin(line.endPos, hero, nearest) end
+
 -- The end of an aim, however it came.
 function stones.release(_, _, isReleased)
     if not stones.isAiming then return end
     local from, way = aimThrow()
-    local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
+    local isFar = isFarEnough()
     stones.drop()
-    if isReleased and dx * dx + dz * dz >= near * near then throwStone(from, way) end
+    if isReleased and isFar then throwStone(from, way) end
 end
 
 -- While she aims she stands, and this gives true.
@@ -105,30 +117,32 @@ function stones.lead(delta, wantsToGo)
     if not stones.isAiming then
         if not keys.went "Throw" then return false end
         beginAim()
-        held = 0
+        secondsOfAim = 0
         skill:SetState(1, 1, 0)
     end
-    held = held + delta
-    if keys.went "Back" or wantsToGo and held > 0.2 then stones.release(1, 0, false); return false end
-    if keys.ended "Throw" then stones.release(1, 0, true); return false end
+    secondsOfAim = secondsOfAim + delta
+    local callsOff = keys.went "Back" or wantsToGo and secondsOfAim > 0.2
+    if callsOff or keys.ended "Throw" then
+        stones.release(1, 0, not callsOff)
+        return false
+    end
     local from, way, yaw = aimThrow()
     line:SetParabola(from, way, speed, -gravity, 0)
-    local dx, dz = line.endPos.x - hero.x, line.endPos.z - hero.z
-    ring:SetCancelState(dx * dx + dz * dz < near * near)
+    ring:SetCancelState(not isFarEnough())
     hero.turnTo(yaw)
     return true
 end
 
 -- Off the water it hops while it is fast, off the ground it bounces a little.
 local function flyOn(stone, delta)
-    local p, v = stone.p, stone.v
+    local p, v = stone.place, stone.velocity
     local fall = Vector3(0, -gravity * delta, 0)
     local step = (v + fall * 0.5) * delta
     v = v + fall
     local hit = Physics.hit(Ray(p, step), step:length() + 0.03, solid)
     if hit and hit.point.y > 0 then
         local into = v.x * hit.normal.x + v.y * hit.normal.y + v.z * hit.normal.z
-        stone.p, stone.v = hit.point + hit.normal * 0.04, (v - hit.normal * (into * 1.35)) * 0.6
+        stone.place, stone.velocity = hit.point + hit.normal * 0.04, (v - hit.normal * (into * 1.35)) * 0.6
         return
     end
     p = p + step
@@ -142,24 +156,25 @@ local function flyOn(stone, delta)
         sounds.splash(stone.transform)
         alive.once("splash.prefab", p.x, 0, p.z)
         stone.sinks = v.x * v.x + v.z * v.z < 9
-        p, v = Vector3(p.x, 0, p.z), stone.sinks and Vector3(0, -0.4, 0) or Vector3(v.x * 0.78, -v.y * 0.55, v.z * 0.78)
+        p = Vector3(p.x, 0, p.z)
+        v = stone.sinks and Vector3(0, -0.4, 0) or Vector3(v.x * 0.78, -v.y * 0.55, v.z * 0.78)
     end
-    stone.p, stone.v = p, v
+    stone.place, stone.velocity = p, v
 end
 
 function stones.update(delta)
-    if watches > 0 then
-        watches = hero.speed > 0.5 and 0 or watches - delta
-        if watches <= 0 and eye.aside == beside then eye.lookPast(0) end
+    if untilBack > 0 then
+        untilBack = hero.speed > 0.5 and 0 or untilBack - delta
+        if untilBack <= 0 and eye.aside == besideHer then eye.lookPast(0) end
     end
-    swings = swings - delta
-    if swings <= 0 and hero.act == "Throw" then hero.pose(nil) end
+    secondsOfSwing = secondsOfSwing - delta
+    if secondsOfSwing <= 0 and hero.act == "Throw" then hero.pose(nil) end
     for i = #flying, 1, -1 do
         local stone = flying[i]
         stone.age = stone.age + delta
-        local ways = math.ceil(math.min(delta, 1) / short)             -- in a long frame it would fly through somebody
-        for _ = 1, ways do flyOn(stone, math.min(delta, 1) / ways) end
-        stone.transform.position = stone.p
+        local steps = math.ceil(math.min(delta, 1) / secondsBetweenLooks)            -- in a long frame it would fly through somebody
+        for _ = 1, steps do flyOn(stone, math.min(delta, 1) / steps) end
+        stone.transform.position = stone.place
         if stone.age > 6 then
             stone.transform.sceneObject:destroy()
             table.remove(flying, i)

@@ -1,37 +1,60 @@
 -- She finds her way: to wherever the player points, round corners, over bridges and up the stairs. A key takes the lead again.
 local hero, ground, account, words, quality = require "bay.hero", require "bay.ground", require "bay.account", require "bay.words", require "bay.quality"
+local distance = require "bay.distance"
 
-local ways = { number = 0, goesOn = false }             -- rises whenever the way that is left is another one; whether she walks on now
-local map <const>, longest <const>, step <const> = "coastdata.bytes", 400, 0.05
-local arrived <const>, slow <const>, patience <const> = 0.35, 1.6, 0.6  -- metres to a point, and to the end; seconds without getting on
--- Metres to a place where somebody stands already, seconds until she knows, and metres from a place to the nearest one that can be reached.
-local arrives <const> = 1                               -- metres from the end where its ring goes
-local taken <const>, crowded <const>, around <const> = 1.2, 0.4, 150
--- What lies so many metres from any ground where she can stand, and farther below it than a quay is high, is out at sea. She goes round for it only so many
--- times as far as straight ahead, and so many metres.
-local beside <const>, ledge <const>, detour <const>, spare <const> = 2, 1.5, 1.5, 8
+local ways = {
+    number = 0,                                         -- rises whenever the way that is left is another one
+    goesOn = false,                                     -- whether she walks on now: "ways.allow"
+}
+local map <const> = "coastdata.bytes"
+local mostPoints <const> = 400                          -- of a way
+local partBetweenTries <const> = 0.05                   -- of the distance: where the end can't be reached, one that is so much nearer is tried
+local atPoint <const> = 0.35                            -- metres: so near she has come to it
+local slowsWithin <const> = 1.6                         -- metres to the end
+local hidesRingWithin <const> = 1                       -- metres to the end: it would be painted on her boots
+local secondsBlocked <const> = 0.6                      -- without getting on, after which she goes round or finds another way
+local takenWithin <const> = 1.2                         -- metres to a place where somebody stands already,
+local secondsUntilTaken <const> = 0.4                   -- and how soon she knows
+local reachedWithin <const> = 150                       -- metres from a place to the nearest one that can be reached
+-- A place that lies farther than this from any ground where she can stand, and farther below it than a quay is high, is out at sea.
+local besideShore <const> = 2                           -- metres
+local heightOfQuay <const> = 1.5
+-- She goes round for it only so many times as far as straight ahead, and so many metres.
+local longestDetour <const> = 1.5
+local metresOfDetour <const> = 8
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
-local points, path = {}, nil
-local dodges, side = 0, 1                               -- seconds that she still goes round somebody who stands in the way, and on which side
-local goal, at, best, since                             -- where to, which point is next, how near she has come to it, and when
+-- The way as "TqSpace" writes it there: how many points, then for each its x, y and z in centimetres, and 0 if the way there is
+-- worked out already, as only the first part of a long one is.
+local points = {}
+local sharedPoints
+local dodgesFor = 0                                     -- seconds that she still goes round somebody who stands in the way,
+local side = 1                                          -- and on which side: 1 or -1
+local goal                                              -- the place where she goes
+local nextPoint                                         -- its number
+local nearestToPoint                                    -- metres: how near she has come to it,
+local secondsSince                                      -- and how long ago
 local guest                                             -- somebody to whom she goes, who may walk on himself
-local secondsBetweenLooks <const>, gives <const> = 0.7, 8   -- seconds between two looks how far it is still, and until she gives up when she comes no nearer
--- How near she has come to where she is bound, for how long she has come no nearer and may do so, and until she looks again.
-local nearest, waits, most, untilLook = math.huge, 0, 0, 0
-local pace <const> = 3                                  -- metres a second
-local stuck <const>, arm <const> = 2, 1                 -- seconds without coming nearer, as behind others or a bench, after which so many metres more will do
-local level <const> = 1                                 -- metres between her feet and what the map knows there: farther down she is under a bridge
-local mark, ring
+local secondsBetweenLooks <const> = 0.7                 -- how far it is still
+local untilLook = 0
+local nearestToEnd = math.huge                          -- metres: how near she has come to where she is bound,
+local secondsWaited = 0                                 -- for how long she has come no nearer,
+local patience = 0                                      -- and for how many seconds she may do so
+local leastPatience <const> = 8
+local pace <const> = 3                                  -- metres a second, of which a way round is reckoned
+local secondsUntilContent <const> = 2                   -- without coming nearer, as behind others or a bench,
+local contentWithin <const> = 1                         -- after which so many metres more will do
+local underBridge <const> = 1                           -- metres between her feet and what the map knows there: farther down she is below one
+local mark, ring                                        -- at the end of her way
 
 -- The map is the largest thing that a start reads: it may begin while the town loads.
 function ways.prepare() TqSpace.PrepareMap(map) end
 
 function ways.init()
     if not TqSpace.IsInitialized then TqSpace.Initialize() end
-    for i = 1, 4 * longest + 1 do points[i] = 0 end
-    path = LuaArrAccessAPI.CreateLuaShareAccess()
-    lua_safe_pin_bind(points, path)
-    TqSpace.SetSharedPathDataAccess(path)
+    for i = 1, 4 * mostPoints + 1 do points[i] = 0 end
+    sharedPoints = LuaArrAccessAPI.CreateLuaShareAccess()
+    lua_safe_pin_bind(points, sharedPoints)
+    TqSpace.SetSharedPathDataAccess(sharedPoints)
     TqSpace.InitMap(map)
     local object = Asset.load("town/aim", ObjectTemplate):instantiate()
     mark, ring = object.transform, object:getBelow(SkillIndicatorCom)
@@ -51,7 +74,7 @@ local function isOpen(x, y, z)
 end
 
 -- Whether the map knows the ground on which she stands, and not only a bridge over her.
-local function isKnown(x, y, z) return math.abs(TqSpace.GetNearlyWalkHeight(Vector3(x, y, z), false) - y) < level end
+local function isKnown(x, y, z) return math.abs(TqSpace.GetNearlyWalkHeight(Vector3(x, y, z), false) - y) < underBridge end
 
 -- Where her way begins: where she stands, or the nearest place that she steps to from behind a house, from its foot, or out of the shallows.
 local function beginning()
@@ -67,14 +90,14 @@ end
 
 -- To the place itself, or to the one nearest to it that can be reached; whether there is one is known without a search.
 local function find(place)
-    best, since = math.huge, 0
+    nearestToPoint, secondsSince = math.huge, 0
     ways.number = ways.number + 1
     local from, isBeside = beginning()
     local isThere, x, y, z
-    if from then isThere, x, y, z = TqSpace.FindReachable(from, place, around) end
+    if from then isThere, x, y, z = TqSpace.FindReachable(from, place, reachedWithin) end
     if not isThere then return false end
-    TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), step)
-    at = isBeside and 1 or 2                            -- whoever stands beside the way goes to its beginning first
+    TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), partBetweenTries)
+    nextPoint = isBeside and 1 or 2                     -- whoever stands beside the way goes to its beginning first
     return points[1] > 1
 end
 
@@ -82,20 +105,27 @@ end
 function ways.reaches(x, y, z)
     local from = beginning()
     if not from then return false end
-    local isThere, toX, _, toZ = TqSpace.FindReachable(from, Vector3(x, y, z), around)
+    local isThere, toX, _, toZ = TqSpace.FindReachable(from, Vector3(x, y, z), reachedWithin)
     return isThere and (toX - x) ^ 2 + (toZ - z) ^ 2 < 1
+end
+
+-- The place of a point of the way.
+local function pointAt(number)
+    local slot = 4 * number - 2
+    return points[slot] / 100, points[slot + 1] / 100, points[slot + 2] / 100
 end
 
 local function rest()
     if not goal then return end
-    goal, dodges, ways.number = nil, 0, ways.number + 1
+    goal, dodgesFor, ways.number = nil, 0, ways.number + 1
     ring:Reset()
     ring:Hide()
 end
 
 -- Wherever she was bound: the place, the person and the way there.
 function ways.stop()
-    guest, nearest, waits, most, untilLook = nil, math.huge, 0, gives, secondsBetweenLooks
+    guest, untilLook = nil, secondsBetweenLooks
+    nearestToEnd, secondsWaited, patience = math.huge, 0, leastPatience
     rest()
 end
 
@@ -103,8 +133,7 @@ local function set(place)
     rest()
     if not find(place) then return false end
     goal = place
-    local last = 4 * points[1] - 2                      -- as near as one gets
-    mark.position = { points[last] / 100, points[last + 1] / 100, points[last + 2] / 100 }
+    mark.position = { pointAt(points[1]) }              -- as near as one gets
     ring:Init(mark, Vector3(0, 0, 0), 0, Vector3(0.5, 1, 0.5), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
     quality.lay(ring)
     return true
@@ -122,7 +151,7 @@ end
 local function lengthFrom(first, x, z)
     local long = 0
     for i = first, points[1] do
-        local nextX, nextZ = points[4 * i - 2] / 100, points[4 * i] / 100
+        local nextX, _, nextZ = pointAt(i)
         long = long + math.sqrt((nextX - x) ^ 2 + (nextZ - z) ^ 2)
         x, z = nextX, nextZ
     end
@@ -130,18 +159,18 @@ local function lengthFrom(first, x, z)
 end
 
 local function lengthTo(from, x, y, z)
-    TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), step)
+    TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), partBetweenTries)
     return lengthFrom(1, from.x, from.z)
 end
 
 -- The nearest place that can be reached. Is it only a shore beyond the water, and the way there leads far round, then one that lies nearer to her.
 local function nearestTo(from, place)
     for part = 0, 1, 0.1 do
-        local isThere, x, y, z = TqSpace.FindReachable(from, place + (from - place) * part, around)
+        local isThere, x, y, z = TqSpace.FindReachable(from, place + (from - place) * part, reachedWithin)
         if not isThere then return end
-        local off = (x - place.x) ^ 2 + (z - place.z) ^ 2 + math.max(0, y - place.y - ledge) ^ 2
+        local off = (x - place.x) ^ 2 + (z - place.z) ^ 2 + math.max(0, y - place.y - heightOfQuay) ^ 2
         local straight = math.sqrt((x - from.x) ^ 2 + (z - from.z) ^ 2)
-        if off < beside ^ 2 or lengthTo(from, x, y, z) < detour * straight + spare then return x, y, z end
+        if off < besideShore ^ 2 or lengthTo(from, x, y, z) < longestDetour * straight + metresOfDetour then return x, y, z end
     end
 end
 
@@ -168,54 +197,59 @@ function ways.go(place)
 end
 
 -- Goes to somebody, up to so many metres: where() says where he is now, or nothing once he has gone. Calls when she is there and has come to rest.
-function ways.follow(where, near, call)
+function ways.follow(where, metres, call)
     ways.stop()
     local to = where()
     if not to or not setOut(Vector3(to.x, to.y, to.z)) then return false end
-    guest = { where = where, near = near, call = call, x = to.x, z = to.z }
+    guest = { where = where, within = metres, call = call, x = to.x, z = to.z }
     return true
 end
 
 -- Metres that she still has to walk: a way may lead away from somebody for a while.
-local function metresLeft() return lengthFrom(at, hero.x, hero.z) end
+local function metresLeft() return lengthFrom(nextPoint, hero.x, hero.z) end
 
-local function farFrom(to) return math.sqrt((to.x - hero.x) ^ 2 + (to.z - hero.z) ^ 2) + math.max(0, math.abs(to.y - hero.y) - 1) end
+local function farFrom(to) return distance.between(to, hero) + math.max(0, math.abs(to.y - hero.y) - 1) end
+
+-- Whether she walks on now: while the player reads something she may have to wait.
+function ways.allow(goesOn) ways.goesOn = goesOn end
+
+-- She has come to her guest, and calls once she has come to rest.
+local function meet(to, leads)
+    rest()
+    if hero.speed > 0.5 or not leads then               -- out of breath, or the player still reads something
+        if untilLook > 0 then return end
+        untilLook = secondsBetweenLooks
+        if to.body then to.body:askToWait() end
+        return
+    end
+    local call = guest.call
+    ways.stop()
+    if call then call() end
+end
 
 function ways.update(delta, leads)
     if not ways.goesOn or not goal and not guest then return end
-    local to, far = guest and guest.where(), nil
+    local to = guest and guest.where()
     if guest and not to then return ways.stop() end
-    waits, untilLook = waits + delta, untilLook - delta
-    if guest then
-        far = farFrom(to)
-        if far < guest.near or waits > stuck and far < guest.near + arm then
-            rest()
-            if hero.speed > 0.5 or not leads then       -- out of breath, or the player still reads something
-                if untilLook <= 0 and to.body then to.body:askToWait() end
-                untilLook = untilLook > 0 and untilLook or secondsBetweenLooks
-                return
-            end
-            local call = guest.call
-            ways.stop()
-            return call and call()
-        end
-    end
+    secondsWaited, untilLook = secondsWaited + delta, untilLook - delta
+    local far = guest and farFrom(to)
+    if guest and far < guest.within + (secondsWaited > secondsUntilContent and contentWithin or 0) then return meet(to, leads) end
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks
-    local long = goal and metresLeft() or far
-    if long < nearest - 0.5 then nearest, waits, most = long, 0, gives end
-    most = math.max(most, gives + (long - nearest) / pace)            -- she may have to go round
-    if waits > most then return ways.stop() end
-    if to and to.body then to.body:askToWait() end
-    -- Told too often, she has no time to go round who stands in her way.
-    if not guest or goal and (to.x - guest.x) ^ 2 + (to.z - guest.z) ^ 2 < 1 then return end
+    local metres = goal and metresLeft() or far
+    if metres < nearestToEnd - 0.5 then nearestToEnd, secondsWaited, patience = metres, 0, leastPatience end
+    patience = math.max(patience, leastPatience + (metres - nearestToEnd) / pace)            -- she may have to go round
+    if secondsWaited > patience then return ways.stop() end
+    if not guest then return end
+    if to.body then to.body:askToWait() end
+    if goal and distance.isWithin(to, guest, 1) then return end         -- told too often, she has no time to go round who stands in her way
     guest.x, guest.z = to.x, to.z
     if not set(Vector3(to.x, to.y, to.z)) then ways.stop() end
 end
 
 -- Something has changed on the way: she finds another one, or stays.
 function ways.findAnew()
-    nearest = math.huge
+    nearestToEnd = math.huge
     if goal and not find(goal) then rest() end
 end
 
@@ -224,14 +258,18 @@ function ways.tell(goes) if not goes then account.say(words.noWay) end end
 
 -- To what lies in the middle of the picture, or under a finger.
 function ways.point(ray)
-    local hit = Physics.hit(ray, longest, solid)
+    local hit = Physics.hit(ray, mostPoints, solid)
     if hit then ways.tell(ways.go(hit.point)) end
 end
 
 -- What is left of the way, as pairs of x and z; empty when she goes nowhere.
 function ways.points()
     local left = {}
-    for i = goal and math.max(1, at - 1) or 1, goal and points[1] or 0 do left[#left + 1] = { points[4 * i - 2] / 100, points[4 * i] / 100 } end
+    if not goal then return left end
+    for i = math.max(1, nextPoint - 1), points[1] do
+        local x, _, z = pointAt(i)
+        left[#left + 1] = { x, z }
+    end
     return left
 end
 
@@ -239,8 +277,9 @@ end
 function ways.ahead(metres)
     if not goal then return end
     local x, y, z = hero.x, hero.y, hero.z
-    for i = at, points[1] do
-        local dx, dy, dz = points[4 * i - 2] / 100 - x, points[4 * i - 1] / 100 - y, points[4 * i] / 100 - z
+    for i = nextPoint, points[1] do
+        local toX, toY, toZ = pointAt(i)
+        local dx, dy, dz = toX - x, toY - y, toZ - z
         local long = math.sqrt(dx * dx + dz * dz)
         local part = math.min(1, metres / math.max(0.01, long))
         x, y, z, metres = x + dx * part, y + dy * part, z + dz * part, metres - long
@@ -253,9 +292,14 @@ end
 local function dodge(toX, toZ)
     for _ = 1, 2 do
         side = -side
-        local isOn = true
-        for far = 0.7, 2.1, 0.7 do isOn = isOn and ground.below(hero.x + far * side * toZ, hero.y + ground.step, hero.z - far * side * toX, 1) end
-        if isOn then dodges = 0.5 return end
+        local hasGround = true
+        for far = 0.7, 2.1, 0.7 do
+            hasGround = hasGround and ground.below(hero.x + far * side * toZ, hero.y + ground.step, hero.z - far * side * toX, 1)
+        end
+        if hasGround then
+            dodgesFor = 0.5
+            return
+        end
     end
 end
 
@@ -264,27 +308,32 @@ function ways.lead(delta, right, ahead)
     if right ~= 0 or ahead ~= 0 then return ways.stop() end
     if not goal then return end
     local to = guest and guest.where()
-    if to and farFrom(to) < guest.near then return rest() end          -- at each step: in a long frame she would run into him
-    local slot = 4 * at - 2
+    if to and farFrom(to) < guest.within then return rest() end          -- at each step: in a long frame she would run into him
+    local slot = 4 * nextPoint - 2
     local dx, dz, isDetail = points[slot] / 100 - hero.x, points[slot + 2] / 100 - hero.z, points[slot + 3] == 0
-    local far, isLast = math.sqrt(dx * dx + dz * dz), at == points[1]
-    if dodges > 0 then
-        dodges = dodges - delta
+    local far, isLast = math.sqrt(dx * dx + dz * dz), nextPoint == points[1]
+    if dodgesFor > 0 then
+        dodgesFor = dodgesFor - delta
         return side * dz / far, -side * dx / far
     end
-    since = since + delta
-    if far < best - 0.1 then best, since = far, 0 end
-    if far < arrived or since > patience or since > crowded and far < taken and isDetail and not isLast then
-        if isLast and far < (since > patience and taken or arrived) or since > patience and not isDetail then return rest() end
-        -- The rest of a long way is worked out when she gets there.
-        if since > patience then dodge(dx / far, dz / far) end
-        if since > patience or points[slot + 7] ~= 0 then
+    secondsSince = secondsSince + delta
+    if far < nearestToPoint - 0.1 then nearestToPoint, secondsSince = far, 0 end
+    local isBlocked = secondsSince > secondsBlocked
+    local isTaken = secondsSince > secondsUntilTaken and far < takenWithin and isDetail and not isLast
+    if far < atPoint or isBlocked or isTaken then
+        local isThere = isLast and far < (isBlocked and takenWithin or atPoint)
+        if isThere or isBlocked and not isDetail then return rest() end
+        if isBlocked then dodge(dx / far, dz / far) end
+        if isBlocked or points[slot + 7] ~= 0 then      -- the rest of a long way is worked out when she gets there
             if not find(goal) then rest() end
-        else at, best, since, ways.number = at + 1, math.huge, 0, ways.number + 1 end
+        else
+            nextPoint, nearestToPoint, secondsSince = nextPoint + 1, math.huge, 0
+            ways.number = ways.number + 1
+        end
         return 0, 0
     end
-    if isLast and far < arrives then ring:Hide() end    -- it would be painted on her boots
-    local speed = isLast and math.max(0.25, math.min(1, far / slow)) or 1
+    if isLast and far < hidesRingWithin then ring:Hide() end
+    local speed = isLast and math.max(0.25, math.min(1, far / slowsWithin)) or 1
     return dx / far * speed, dz / far * speed
 end
 
