@@ -44,6 +44,14 @@ public sealed class AnalysisTests : EngineTest {
     }
 
     [Fact]
+    public void Whoever_never_answers_is_the_farthest_and_not_the_nearest() {
+        int mean = 0;
+        AliNetworkAnalysis.TcpPing("127.0.0.1", 1, average => mean = average, null);
+        Assert.True(App.RunUntil(() => mean != 0));
+        Assert.Equal(int.MaxValue, mean);
+    }
+
+    [Fact]
     public void Servers_that_answer_badly_are_followed_but_not_for_ever() {
         var server = new NetWorkReporterData { Url = "127.0.0.1" };
         void Judge(double average, double loss) => NetWorkAutoReporter.Check(new AliTcpPingData { Avg = average, Loss = loss }, server);

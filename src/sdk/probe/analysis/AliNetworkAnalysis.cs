@@ -114,7 +114,7 @@ public static partial class AliNetworkAnalysis {
     }
 
     static void Tell<T>(T? data, Action<int>? callback, Action<T?>? pingCallBack) where T : AliEchoData {
-        callback.Tell(data == null ? int.MaxValue : double.IsPositiveInfinity(data.Avg) ? int.MinValue : (int)data.Avg);
+        callback.Tell(data is null or { ResponseNum: 0, Avg: 0 } ? int.MaxValue : double.IsPositiveInfinity(data.Avg) ? int.MinValue : (int)data.Avg);
         pingCallBack.Tell(data);
     }
 
