@@ -62,9 +62,9 @@ public static class WorldBench {
                 world.AddActor(ids[i], places[i], false, null);
                 world.AddAOI(ids[i], AOIWorld.PRIMARY_AOI_NAME, new AOISettings { Radius = 50 });
             }
-            int steps = 0;
+            int turns = 0;
             return (() => {
-                float step = steps++ / 20 % 2 == 0 ? 0.25f : -0.25f;
+                float step = turns++ / 20 % 2 == 0 ? 0.25f : -0.25f;
                 for (int i = 0; i < count; i++) world.MoveActor(ids[i], places[i] += new Vector3(i % 2 == 0 ? step : 0, 0, i % 2 == 0 ? 0 : step));
             }, () => { foreach (string id in ids) seen = world.GetActor(id)!.Position; });
         }, "looking each one up by its id", hasFrames: false);

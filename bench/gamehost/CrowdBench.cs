@@ -67,7 +67,7 @@ public static class CrowdBench {
     /// <summary>Writes each message as a gate gets it, and drops it.</summary>
     sealed class Gate : IClientProxy {
         static readonly byte[] owner = new byte[64], frame = new byte[1024];
-        static readonly ByteString ownerId = new(), name = new();
+        static readonly ByteString ownerId = new(), propertyName = new();
         static readonly PropertySyncClientMessage message = new();
 
         public static long Messages, Bytes;
@@ -77,7 +77,7 @@ public static class CrowdBench {
             message.Ownerid = ByteString.AttachPooledBytes(ownerId, new ArraySegment<byte>(owner, 0, IdManager.StrToBin(ownerEntityId, owner, 0)));
             message.Optype = opType;
             message.Propertyid = 0;
-            message.Name = ByteString.AttachPooledBytes(Gate.name, name);
+            message.Name = ByteString.AttachPooledBytes(propertyName, name);
             int size = message.CalculateSize();
             message.WriteTo(frame.AsSpan(0, size));
             Messages++;

@@ -126,8 +126,8 @@ public static class TerrainBench {
     }
 
     static Material Surface(GroundField field, Vector3 size) {
-        string layers = File.ReadAllText("content/materials/terrain-layers.glsl");
-        string text = File.ReadAllText("content/game/terrain/ground.glsl").Replace("#include materials/terrain-layers.glsl", layers)
+        string include = File.ReadAllText("content/materials/terrain-layers.glsl");
+        string text = File.ReadAllText("content/game/terrain/ground.glsl").Replace("#include materials/terrain-layers.glsl", include)
             .Replace("#include \"sun-depth.glsl\"", File.ReadAllText("engine/builtin/shaders/sun-depth.glsl"));
         var material = new Material(Asset.Parse<Shader>(text));
         var pictures = new GroundPictures(field, size);

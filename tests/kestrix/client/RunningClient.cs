@@ -22,7 +22,7 @@ sealed class RunningClient : IDisposable, IExceptionHandler {
     public LogCapture Log { get; } = new();
 
     public void Start(NetworkProviderType transport = NetworkProviderType.Default, string script = "") {
-        Utils.GatePublicKey = GateKey.PublicPem;
+        Kestrix.Common.Utils.GatePublicKey = GateKey.PublicPem;
         LoginAgent.AllowLoginByName = true;
         VexmoorClient.Initialize(true, transport, LogLevel.Debug, LogType.None);
         Logging.Log.SetLogger(Log);

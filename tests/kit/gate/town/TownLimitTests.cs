@@ -50,7 +50,7 @@ public sealed class TownLimitTests : IDisposable {
     static Task Call(NetworkStream line, string method, params object?[] arguments) {
         var buffer = new ArrayBufferWriter<byte>();
         var writer = new MessagePackWriter(buffer);
-        Utils.PackVarRpcParameters(ref writer, arguments);
+        Common.Utils.PackVarRpcParameters(ref writer, arguments);
         writer.Flush();
         return CrowdRogue.Say(line, "entityMessage",
             new EntityMessage { MethodName = ByteString.CopyFromUtf8(method), Parameters = ByteString.CopyFrom(buffer.WrittenSpan) }, default);

@@ -1,5 +1,6 @@
+extern alias gate;
 using Gate;
-using GateChat;
+using gate::GateChat;
 using Google.Protobuf;
 using Kestrix.Client;
 using Kestrix.ClientForEngine;

@@ -13,7 +13,7 @@ public class GateServerTests {
     readonly SharedText clientSaw = new(), gateSaw = new();
 
     GateServer Open(string script = "", BadNetwork? network = null) {
-        Utils.GatePublicKey = GateKey.PublicPem;
+        Common.Utils.GatePublicKey = GateKey.PublicPem;
         return new GateServer(0, network ?? new BadNetwork(), new Traffic(gateSaw)) { Script = Script.Parse(script) };
     }
 
