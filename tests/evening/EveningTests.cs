@@ -4,6 +4,7 @@ using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
 using HUDUber;
+using static Client.Tests.TownPlaces;
 using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
@@ -43,7 +44,7 @@ public sealed class EveningTests : IDisposable {
             return table.concat(out, " ")
             """)[0]);
         // Over the bridge, not round the mountain.
-        Holds("TqSpace.EstimateWalkablePathLength(Vector3(25.5, 1.1, 33.5), Vector3(1.2, 1.33, -18.6)) < 120");
+        Holds($"TqSpace.EstimateWalkablePathLength(Vector3({BoatBelowTheBridge}), Vector3({EndOfThePier})) < 120");
         run.End();
         Assert.Empty(run.Errors);
     }
@@ -444,7 +445,7 @@ public sealed class EveningTests : IDisposable {
     public void A_click_means_nothing_that_lies_beside_the_camera() {
         Begin();
         foreach (int yaw in (ReadOnlySpan<int>)[0, 5, 10, 15, 20]) {
-            Do($"hero.stand(-9.2, 1.4, 2.6, 0) eye.turnTo({yaw}, 8)");
+            Do($"hero.stand({WestOfTheQuay}, 0) eye.turnTo({yaw}, 8)");
             SoonRests();
             SimulatedInput.Click(Screen.Width * 0.47f, Screen.Height * 0.61f);         // a door
             Until("#ways.points() > 0", "she goes there");
@@ -639,7 +640,7 @@ public sealed class EveningTests : IDisposable {
 
     /// <summary>The only one: it lies on the pier, and the bag was empty of them.</summary>
     static void FindShell() {
-        Do("hero.stand(1.3, 1.35, -5.2, 0)");
+        Do($"hero.stand({Shell}, 0)");
         Until("bag.count 'Shell' == 1", "she has found the shell");
     }
 

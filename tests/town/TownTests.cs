@@ -14,6 +14,7 @@ using Engine.Maths;
 using Engine.Scenes;
 using Engine.Sounds;
 using Engine.UI;
+using static Client.Tests.TownPlaces;
 using static Client.Tests.TownScripts;
 
 namespace Client.Tests;
@@ -58,7 +59,7 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void Nobody_walks_through_her() {
         run.Start();
-        Do("menu.onStart() day.chooseTime(4) hero.stand(8, 1.3, 1.62, 0)");
+        Do($"menu.onStart() day.chooseTime(4) hero.stand({MiddleOfTheMarket}, 0)");
         Until("market.isWhole()");
         var ahead = new HashSet<AutoSmoothPosition>();
         int passed = 0;
@@ -80,7 +81,7 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void Between_two_walls_that_are_too_close_she_stands_still() {
         run.Start();
-        Do("menu.onStart() hero.stand(8, 1.3, 2, 0)");
+        Do($"menu.onStart() hero.stand({Quay}, 0)");
         foreach (float side in (ReadOnlySpan<float>)[-0.4f, 0.44f]) {
             var wall = new SceneObject("wall") { Layer = UT_Layer.ID_SCENEOBJECT };
             wall.Transform.Position = new(8, 2, 2 + side);
@@ -109,7 +110,7 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void On_a_slow_machine_a_tap_throws_and_the_sea_stops_a_fall() {
         run.Start();
-        Do("menu.onStart() hero.stand(3.4, 1.4, -13, 90) eye.turnTo(90)");
+        Do($"menu.onStart() hero.stand({EdgeOfThePier}, 90) eye.turnTo(90)");
         Until("keys.leads", "she is led");
         SimulatedInput.Press(Key.Q);
         SimulatedInput.Release(Key.Q);
@@ -128,7 +129,7 @@ public sealed class TownTests : IDisposable {
         SimulatedInput.Release(Key.W);
         Assert.InRange(lowest, -1.1f, -0.5f);
         Until("hero.y > 1", "the sea has brought her back");
-        Do("hero.stand(3.4, 1.4, -13, 140) eye.turnTo(140)");
+        Do($"hero.stand({EdgeOfThePier}, 140) eye.turnTo(140)");
         Until("eye.yaw == 140", "she looks at the sea");
         SimulatedInput.Press(Key.Q);
         App.RunFrames(3);
@@ -142,7 +143,7 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void A_fixed_key_with_another_action_does_only_that() {
         run.Start();
-        Do("menu.onStart() hero.stand(8, 1.3, 2, 0) eye.turnTo(0)");
+        Do($"menu.onStart() hero.stand({Quay}, 0) eye.turnTo(0)");
         InputSystemManager.Instance.SetBinding("MoveLeft", "<Keyboard>/left");
         InputSystemManager.Instance.SetBinding("Bag", "<Keyboard>/tab");
         Do("keys.refresh()");
@@ -181,8 +182,12 @@ public sealed class TownTests : IDisposable {
             all:each(0.1, function(one) assert(one ~= gone) end)
             return asked > 500 * #all.all / 4
             """));
+        run.End();
+    }
 
-        // Nor does anything of closed pages stay.
+    [Fact]
+    public void Nothing_of_closed_pages_stays() {
+        run.Start();
         var env = LA_LuaManager.Instance.GetLuaGlobalEnv()!;
         env.FullGc();
         int before = env.Translator.Count;
@@ -433,7 +438,7 @@ public sealed class TownTests : IDisposable {
         Press(Key.Enter);
         WalkTo("hero.z > -5");
 
-        Do("hero.stand(2, 8.81, 26, 180) eye.turnTo(180)");             // before a door, and looks away from it
+        Do($"hero.stand({BeforeADoor}, 180) eye.turnTo(180)");          // and looks away from it
         Assert.False(StaysHidden(static () => IsHidden(Hero)), "a house hides her");
         Assert.True(Vector3.Distance(Hero + new Vector3(0, 1.45f, 0), Camera.Main!.Transform.Position) > 1.8f, "it is too close to her");
         Assert.InRange(Camera.Main.Transform.EulerAngles.X, 0, 50);                  // nobody looks down on her head
@@ -453,7 +458,7 @@ public sealed class TownTests : IDisposable {
         }
 
         // Down the upper stairs, and back between their wall and a house: there it comes after her.
-        Do("hero.stand(8, 8.81, 26, 270) eye.turnTo(270, 4) ways.go(Vector3(18.2, 4.95, 24.6))");
+        Do($"hero.stand({UpperStairs}, 270) eye.turnTo(270, 4) ways.go(Vector3({Bridge}))");
         int unseen = 0;
         Waiting.Until(static () => Is("#ways.points() == 0"), () => {
             App.RunFrames(1, 1 / 30f);
@@ -469,9 +474,9 @@ public sealed class TownTests : IDisposable {
 
         // Below the bridge, by whoever looks straight down and goes on turning the view.
         foreach (int yaw in (ReadOnlySpan<int>)[45, 90, 315]) {
-            Do($"hero.stand(2, 1.35, -9, 0) eye.turnTo(nil, 4)");
+            Do($"hero.stand({Pier}, 0) eye.turnTo(nil, 4)");
             SoonRests();
-            Do($"hero.put(22.5, -0.36, 33) eye.turnTo({yaw}, 70)");
+            Do($"hero.put({BelowTheBridge}) eye.turnTo({yaw}, 70)");
             Soon("eye.turn(0.1, 0, 0) or eye.shown.away > 2", $"she is in the picture again, from {yaw} degrees");
         }
         run.End();
@@ -645,9 +650,9 @@ public sealed class TownTests : IDisposable {
     [Fact]
     public void She_comes_to_somebody_also_by_a_way_that_leads_away_from_him_first() {
         run.Start();
-        Do("""
+        Do($$"""
             menu.onStart()
-            hero.stand(-17, 4.86, 13.4, 0)
+            hero.stand({{FirstTerrace}}, 0)
             local there = { x = -34, y = 2.5, z = 8 }
             assert(ways.follow(function() return there end, 1.9, function() HasCome = true end))
             bag.open()
@@ -730,7 +735,7 @@ public sealed class TownTests : IDisposable {
         Assert.Equal([false], Ask("Point(0, 0)"));
         Assert.True(App.RunUntil(static () => Hero.Z > -20), $"she is still at {Hero}");
         // To the water: she comes to the end of the quay, not to its very edge.
-        Do("hero.stand(14, 1.35, 2.4, 90) ways.go(Vector3(26, 1.2, 2))");
+        Do($"hero.stand({EastOfTheQuay}, 90) ways.go(Vector3(26, 1.2, 2))");
         Until("#ways.points() == 0", "she has come there");
         Assert.InRange(Hero.X, 18, 19.5f);
         // Nearer to what she points at is a shore to which the way leads far round, up the stairs.
