@@ -7,33 +7,52 @@
 -- client_proto/TencentIM.proto has all messages.
 local pb, safely = require "pb", require "safely"
 
-local talk = { on = {}, player = 1, group = 2, badWord = 80001, noAnswer = 4 }
+local talk = {
+    on = {},
+    player = 1,                                         -- kinds of talks: with a player …
+    group = 2,                                          -- … or in a group
+    badWord = 80001,                                    -- why something was refused
+    noAnswer = 4,
+}
 local chat = NW_ChatNetworkManager.Instance
-local list, access = { 0, 0, 0, 0 }, LuaArrAccessAPI.CreateLuaShareAccess()
-lua_safe_pin_bind(list, access)
+
+-- What the program writes for each message: its kind, the length and the address of its body, and an error code.
+local shared, access = { 0, 0, 0, 0 }, LuaArrAccessAPI.CreateLuaShareAccess()
+lua_safe_pin_bind(shared, access)
 assert(pb.load(NW_ChatNetworkManager.GetMessageDescription()))
 
-local join <const>, quit <const>, send <const>, said <const>, voice <const>, history <const> = 0, 1, 3, 4, 10, 11
-local failed <const>, came <const>, left <const> = 2, 9, 11             -- notices
+-- Kinds of messages, and the bodies of their answers.
+local join <const> = 0
+local quit <const> = 1
+local send <const> = 3
+local said <const> = 4
+local voice <const> = 10
+local history <const> = 11
 local bodies <const> = {
     [join] = "JoinChannelResponse", [quit] = "QuitChannelResponse", [send] = "SendTextChatMessageResponse",
     [said] = "NotifyNewTextChatMessage", [voice] = "NotifyNewAudioMessage", [history] = "GetHistoryMessageResponse"
 }
+-- What the chat itself tells, without a body.
+local notices <const> = { [2] = "failed", [9] = "came", [11] = "left" }
 
 local function tell(what, ...) safely(talk.on[what], ...) end
 
--- The program has written the kind, the length and the address of the body, and an error code.
 local function take()
-    local kind = math.tointeger(list[1])
+    local kind, length, address, code = math.tointeger(shared[1]), shared[2], math.tointeger(shared[3]), shared[4]
     if not bodies[kind] then return end
-    local body = pb.decode("Tencent.IM." .. bodies[kind], chat:ReadBytes(math.tointeger(list[3]), list[2]))
-    if kind == join then tell("joined", body.channel_id)
-    elseif kind == quit then tell("quit", body.channel_id)
-    elseif kind == send then if list[4] ~= 0 then tell("refused", list[4], body.msg) end
-    elseif kind == history then tell("history", body.target_id, body.chat_result and body.msg_list, body.chat_type)
+    local body = pb.decode("Tencent.IM." .. bodies[kind], chat:ReadBytes(address, length))
+    if kind == join then
+        tell("joined", body.channel_id)
+    elseif kind == quit then
+        tell("quit", body.channel_id)
+    elseif kind == send then
+        if code ~= 0 then tell("refused", code, body.msg) end
+    elseif kind == history then
+        tell("history", body.target_id, body.chat_result and body.msg_list, body.chat_type)
     else
-        body.msg.called = body.msg.extra_param ~= "" and body.msg.extra_param or body.msg.sender_id
-        tell("said", body.msg)
+        local message = body.msg
+        message.called = message.extra_param ~= "" and message.extra_param or message.sender_id
+        tell("said", message)
     end
 end
 
@@ -47,8 +66,8 @@ function talk.enter(player, signature)
     isEntered = true
     chat:Init()
     chat:SetRequestCallback(take, access)
-    for notice, what in pairs { [failed] = "failed", [came] = "came", [left] = "left" } do
-        chat:RegisterNotifyCallback(notice, function() tell(what) end, access)
+    for number, what in pairs(notices) do
+        chat:RegisterNotifyCallback(number, function() tell(what) end, access)
     end
     chat:Connect(player, signature)
 end

@@ -4,83 +4,127 @@ local ui, words, sounds, keys = require "bay.ui", require "bay.words", require "
 local windows, pages, choice = require "bay.windows", require "bay.pages", require "bay.choice"
 local stars, guide, bag = require "bay.stars", require "bay.guide", require "bay.bag"
 
-
 local almanac = {}
-local window, parts, tabs, months, pager, rest, prize
-local wasRead, reads <const> = 0, 7                     -- seconds that she has had the first page before her, and that it takes
-local days, sheets = {}, {}
-local prizes <const> = { "Snail", "Glass", "Feather", "Candle", "Cup", "Bell#C8C8D8", "Pearl", "Star" }
+local window
+local parts
+local tabs
+local monthsTab <const> = 1                             -- numbers of the tabs
+local ticketTab <const> = 2
+local skyTab <const> = 3
 
--- ---- the pages ----
+local months = {}                                       -- what "ui/almanac.txt" says of each
+local pager                                             -- shows one page after the other
+local sheets = {}                                       -- the pages that exist, by the pager's numbers, which begin at 0
+local monthList                                         -- the drop-down above them
+
+local prizes <const> = { "Snail", "Glass", "Feather", "Candle", "Cup", "Bell#C8C8D8", "Pearl", "Star" }
+local prize                                             -- the thing on the ticket
+local isTaken = false                                   -- whether she has it
+local eraser                                            -- what has to be scratched away
+local newButton                                         -- brings another ticket, after a pause
+local newPause
+local newRing                                           -- shows how long that still is
+
+local secondsToRead <const> = 7                         -- the first page, before she is shown the ticket
+local readSeconds = 0
+
+-- ---- the pages of the months ----
 
 local function read()
     for _, row in ipairs(Asset.rows "ui/almanac") do
         local thing = bag.thing(row.picture)
-        if thing then days[#days + 1] = { picture = thing.picture, colour = thing.colour, names = row.name, texts = row.text } end
+        months[#months + 1] = { picture = thing.picture, colour = thing.colour, names = row.name, texts = row.text }
     end
 end
 
-local function write(number)
-    local sheet, day, language = sheets[number], days[number + 1], words.number()
+local function writeSheet(number)
+    local sheet, month, language = sheets[number], months[number + 1], words.number()
     if not sheet then return end
-    sheet.name.text = day.names[language]
-    sheet.text.sceneObject:get(TypewriterController):Play(day.texts[language], 60, nil)
+    sheet.name.text = month.names[language]
+    sheet.text.sceneObject:get(TypewriterController):Play(month.texts[language], 60, nil)
 end
 
 local function makeSheet(number)
-    local wide, high = pager.transform.size.x, pager.transform.size.y
-    local plate = ui.plate(nil, 0, 0, wide, high, "#00000000")
+    local month, size = months[number + 1], pager.transform.size
+    local plate = ui.plate(nil, 0, 0, size.x, size.y, "#00000000")
     local picture = ui.pin(SceneObject("Picture", plate.transform):add(Image), 48, 0, 176, 176, { 0, 0.5 })
-    picture.sprite, picture.colour, picture.pointerTarget = days[number + 1].picture, days[number + 1].colour, false
-    local name, text = ui.label(plate.transform, 40, 264, 56, wide - 304, "#C8563C"), ui.label(plate.transform, 24, 264, 128, wide - 304, "#1C2333")
-    name.font, text.transform.size = Asset.load("fonts/title", Font), { wide - 304, high - 152 }
+    picture.sprite, picture.colour, picture.pointerTarget = month.picture, month.colour, false
+    local textWidth = size.x - 304
+    local name = ui.label(plate.transform, 40, 264, 56, textWidth, "#C8563C")
+    name.font = Asset.load("fonts/title", Font)
+    local text = ui.label(plate.transform, 24, 264, 128, textWidth, "#1C2333")
+    text.transform.size = { textWidth, size.y - 152 }
     text.sceneObject:add(TypewriterController)
     sheets[number] = { object = plate.sceneObject, name = name, text = text }
     pager:AddChild(plate.sceneObject, number + 1)
-    write(number)
+    writeSheet(number)
 end
 
-local function buildDays()
+local function dropSheet(number)
+    sheets[number].object:destroy()
+    sheets[number] = nil
+end
+
+local function buildMonths()
     pager = parts:GetUIScrollSnap(0)
     pager.renderFunc = function(number)
-        if not sheets[number] then makeSheet(number); pager:Refresh(number) end
+        if not sheets[number] then
+            makeSheet(number)
+            pager:Refresh(number)
+        end
         return number
     end
-    pager.recoverFunc = function(number) sheets[number].object:destroy(); sheets[number] = nil end
-    local function nameOf(number) return days[number] and days[number].names[words.number()] or "" end
-    months = choice.new(parts:GetRectTransform(4), nameOf, function(number) pager:GoToScreen(number - 1) end)
-    pager:SetChangeEndEvent(function(number) months.show(#days, number + 1); write(number) end)
-    pager:SetItemNum(#days)
-    parts:GetButton(0).clicked:add(function() sounds.click(); pager:PreviousScreen() end)
-    parts:GetButton(1).clicked:add(function() sounds.click(); pager:NextScreen() end)
-    words.follow(months.transform, function()
-        months.show(#days, months.number)
-        for number in pairs(sheets) do write(number) end
+    pager.recoverFunc = dropSheet
+    local function nameOf(number) return months[number] and months[number].names[words.number()] or "" end
+    monthList = choice.new(parts:GetRectTransform(4), nameOf, function(number) pager:GoToScreen(number - 1) end)
+    pager:SetChangeEndEvent(function(number)
+        monthList.show(#months, number + 1)
+        writeSheet(number)
+    end)
+    pager:SetItemNum(#months)
+    parts:GetButton(0).clicked:add(function()
+        sounds.click()
+        pager:PreviousScreen()
+    end)
+    parts:GetButton(1).clicked:add(function()
+        sounds.click()
+        pager:NextScreen()
+    end)
+    words.follow(monthList.transform, function()
+        monthList.show(#months, monthList.number)
+        for number in pairs(sheets) do writeSheet(number) end
     end)
 end
 
 -- ---- the ticket ----
 
+local function writePrize() parts:GetTmpText(0).text = prize.names[words.number()] end
+
 local function drawTicket()
-    prize = { thing = bag.thing(prizes[math.random(#prizes)]) }
-    parts:GetImage(0).sprite = prize.thing.picture
-    parts:GetTmpText(0).text = prize.thing.names[words.number()]
-    parts:GetEraseHandler(0):ResetAll()
+    prize, isTaken = bag.thing(prizes[math.random(#prizes)]), false
+    parts:GetImage(0).sprite = prize.picture
+    writePrize()
+    eraser:ResetAll()
+end
+
+local function takePrize()
+    if isTaken then return end
+    isTaken = true
+    sounds.click()
+    bag.take(prize.key)
 end
 
 local function buildTicket()
-    local eraser, new = parts:GetEraseHandler(0), parts:GetButton(2)
-    eraser.onEraseEnd = function()
-        if prize.isTaken then return end
-        prize.isTaken = true
-        sounds.click()
-        bag.take(prize.thing.key)
-    end
-    rest = { button = new.sceneObject:get(UIButtonTool), ring = parts:GetImage(1).sceneObject:get(CP_UIFillSoftController) }
+    eraser, newButton = parts:GetEraseHandler(0), parts:GetButton(2)
+    newPause, newRing = newButton.sceneObject:get(UIButtonTool), parts:GetImage(1).sceneObject:get(CP_UIFillSoftController)
+    eraser.onEraseEnd = takePrize
     words.follow(parts:GetTmpText(1), "newTicket")
-    new.clicked:add(function() sounds.click(); drawTicket() end)
-    words.follow(parts:GetImage(0), function() if prize then parts:GetTmpText(0).text = prize.thing.names[words.number()] end end)
+    newButton.clicked:add(function()
+        sounds.click()
+        drawTicket()
+    end)
     drawTicket()
+    words.follow(parts:GetImage(0), writePrize)
 end
 
 -- ---- the whole ----
@@ -91,31 +135,38 @@ local function build(inside)
     tabs = pages.new(parts:GetRectTransform(0), { "days", "ticket", "sky" }, function(number)
         for i = 1, 3 do parts:GetRectTransform(i).sceneObject.active = i == number end
     end)
-    buildDays()
+    buildMonths()
     buildTicket()
     stars.init(parts:GetRectTransform(6), parts:GetTmpText(2), parts:GetRectTransform(5))
-    tabs.choose(1)
+    tabs.choose(monthsTab)
+end
+
+-- Scratches all of the ticket; then it asks for another one.
+local function useTicket()
+    if not isTaken then eraser:FinishAll() elseif newButton.canInteract then newButton.clicked:raise() end
 end
 
 local function readKeys()
     if keys.went "NextPage" then tabs.turn(1) elseif keys.went "PageBefore" then tabs.turn(-1) end
-    local way = keys.went "Right" and 1 or keys.went "Left" and -1
-    if tabs.number == 1 and way then
-        if way > 0 then pager:NextScreen() else pager:PreviousScreen() end
-    elseif tabs.number == 2 and keys.went "Choose" then
-        if not prize.isTaken then parts:GetEraseHandler(0):FinishAll() elseif parts:GetButton(2).canInteract then parts:GetButton(2).clicked:raise() end
-    elseif tabs.number == 3 and (way or keys.went "Up" or keys.went "Down") then
-        stars.zoom((way or keys.went "Up" and 1 or -1) * 0.12)
+    local isRight, isLeft = keys.went "Right", keys.went "Left"
+    if tabs.number == monthsTab then
+        if isRight then pager:NextScreen() elseif isLeft then pager:PreviousScreen() end
+    elseif tabs.number == ticketTab then
+        if keys.went "Choose" then useTicket() end
+    elseif isRight or keys.went "Up" then
+        stars.zoom(0.12)
+    elseif isLeft or keys.went "Down" then
+        stars.zoom(-0.12)
     end
 end
 
 -- Who has read the first page of her first almanac is shown the ticket, unless she has found it by herself.
 local function showTicket(delta)
-    if Settings.getInt("almanac.seen", 0) == 1 or tabs.number == 3 then return end
-    wasRead = wasRead + delta
-    if tabs.number == 1 and wasRead < reads then return end
+    if Settings.getInt("almanac.seen", 0) == 1 or tabs.number == skyTab then return end
+    readSeconds = readSeconds + delta
+    if tabs.number == monthsTab and readSeconds < secondsToRead then return end
     Settings.setInt("almanac.seen", 1)
-    if tabs.number == 1 then guide.open(tabs.rect(2), "guideTicket") end
+    if tabs.number == monthsTab then guide.open(tabs.rect(ticketTab), "guideTicket") end
 end
 
 function almanac.update(delta)
@@ -123,13 +174,16 @@ function almanac.update(delta)
     if not window.isOpen then return end
     showTicket(delta)
     stars.update(delta)
-    rest.ring:SetProgress(rest.button.RestShare)
+    newRing:SetProgress(newPause.RestShare)
 end
 
 function almanac.init()
     window = windows.new("almanac", 880, 648, build, 0.718, 0.411, { 880, 560 })
     window.readKeys = readKeys
-    almanac.toggle, almanac.open, almanac.choose = window.toggle, window.open, function(number) tabs.choose(number) end
+    almanac.toggle, almanac.open = window.toggle, window.open
 end
+
+-- One of its tabs, by its number.
+function almanac.choose(number) tabs.choose(number) end
 
 return almanac

@@ -3,8 +3,19 @@ local ui, words, windows = require "bay.ui", require "bay.words", require "bay.w
 
 local arrange = { isOpen = false, isWhole = true, hasField = true }
 local manager = UILayoutManager.Instance
-local canvas, field, note, size, alpha, chosen, done, isShowing = nil, nil, nil, nil, nil, nil, nil, false
-local heard <const> = setmetatable({}, { __mode = "k" })
+local isPhone <const> = LC_OnHookHelper.IsMobile()
+local leastSize <const> = 0.5                           -- against that which a part is made with
+local mostSize <const> = 2
+local leastAlpha <const> = 0.2
+local canvas
+local field                                             -- has the text
+local note                                              -- what is said of it
+local sizeSlider
+local alphaSlider
+local isShowing = false                                 -- the sliders tell how the chosen part is, and no wish of the player
+local chosen                                            -- the part
+local whenDone                                          -- what follows
+local isHeard <const> = setmetatable({}, { __mode = "k" })  -- parts that say when they are pressed
 
 local function tell(key, colour)
     note.colour = colour
@@ -22,23 +33,29 @@ local function mark(part, isChosen)
     part.mask:get(Image).colour = isChosen and ui.paper or ui.accent
 end
 
--- The sliders follow the chosen part, which has a white frame; what they tell meanwhile is no wish of the player.
+-- The sliders follow the chosen part, which has a white frame.
 local function choose(part)
     if chosen and chosen:alive() then mark(chosen, false) end
-    chosen, isShowing = part, true
+    chosen = part
     if part then
         mark(part, true)
-        size.value, alpha.value = (part:GetScale() - 0.5) / 1.5, (part:GetAlpha() - 0.2) / 0.8
+        isShowing = true
+        sizeSlider.value = (part:GetScale() - leastSize) / (mostSize - leastSize)
+        alphaSlider.value = (part:GetAlpha() - leastAlpha) / (1 - leastAlpha)
+        isShowing = false
     end
-    size.interactable, alpha.interactable, isShowing = part ~= nil, part ~= nil, false
+    sizeSlider.interactable, alphaSlider.interactable = part ~= nil, part ~= nil
 end
+
+local function resize(value) if chosen and not isShowing then chosen:SetScale(leastSize + value * (mostSize - leastSize)) end end
+local function fade(value) if chosen and not isShowing then chosen:SetAlpha(leastAlpha + value * (1 - leastAlpha)) end end
 
 local function close()
     choose(nil)
     manager:SetPlayerInteractionEnabled(false)
     windows.uncover(arrange)
     canvas.sceneObject.active = false
-    done()
+    whenDone()
 end
 
 -- Also after a text of a friend was tried.
@@ -60,56 +77,64 @@ local function take()
     showText()
 end
 
+local function asMade()
+    manager:ResetAll()
+    choose(chosen)
+    showText()
+end
+
 local function build()
     canvas = ui.canvas("Arrange", 90, ui.phone)
-    local isSmall = LC_OnHookHelper.IsMobile()          -- there it stands below the bar and beside the quest
-    local page = ui.plate(canvas.transform, isSmall and 64 or 0, isSmall and 56 or 0, 560, 488, ui.ink, { 0.5, 0.5 })
-    arrange.inside = page.transform
-    ui.text(page.transform, "arrange", 30, 40, 24, 480, ui.accent)
-    ui.text(page.transform, isSmall and "arrangeTouchHint" or "arrangeHint", 18, 40, 72, 480, ui.quiet)
-    ui.text(page.transform, "partSize", 22, 40, 112, 160)
-    size = ui.slider(page.transform, 200, 108, 320, 0, function(value) if chosen and not isShowing then chosen:SetScale(0.5 + value * 1.5) end end)
-    ui.text(page.transform, "partAlpha", 22, 40, 156, 160)
-    alpha = ui.slider(page.transform, 200, 152, 320, 0, function(value) if chosen and not isShowing then chosen:SetAlpha(0.2 + value * 0.8) end end)
-    note = ui.text(page.transform, "arrangeShare", 18, 40, 204, 480, ui.quiet)
-    field = ui.field(page.transform, "arrangeText", 40, 236, 320)
-    ui.button(page.transform, "takeOver", 376, 236, 144, take)
-    ui.button(page.transform, "keep", 40, 320, 480, save, true)
-    ui.button(page.transform, "asBefore", 40, 392, 232, asKept)
-    ui.button(page.transform, "asMade", 288, 392, 232, function() manager:ResetAll(); choose(chosen); showText() end)
-    manager:SetGlobalAlphaRange(0.2, 1)
+    local left, top = 0, 0
+    if isPhone then left, top = 64, 56 end              -- there it stands below the bar and beside the quest
+    local page = ui.plate(canvas.transform, left, top, 560, 488, ui.ink, { 0.5, 0.5 }).transform
+    arrange.inside = page
+    ui.text(page, "arrange", 30, 40, 24, 480, ui.accent)
+    ui.text(page, isPhone and "arrangeTouchHint" or "arrangeHint", 18, 40, 72, 480, ui.quiet)
+    ui.text(page, "partSize", 22, 40, 112, 160)
+    sizeSlider = ui.slider(page, 200, 108, 320, 0, resize)
+    ui.text(page, "partAlpha", 22, 40, 156, 160)
+    alphaSlider = ui.slider(page, 200, 152, 320, 0, fade)
+    note = ui.text(page, "arrangeShare", 18, 40, 204, 480, ui.quiet)
+    field = ui.field(page, "arrangeText", 40, 236, 320)
+    ui.button(page, "takeOver", 376, 236, 144, take)
+    ui.button(page, "keep", 40, 320, 480, save, true)
+    ui.button(page, "asBefore", 40, 392, 232, asKept)
+    ui.button(page, "asMade", 288, 392, 232, asMade)
+    manager:SetGlobalAlphaRange(leastAlpha, 1)
     manager:RegisterPointerEnter(choose)
 end
 
--- Whoever is pressed is chosen, also when it is dragged at once. Until then it is the first one.
+-- A part that is pressed is chosen, also when it is dragged at once. Until then it is the first one.
 local function listen()
     local parts = Scene.findAll(UILayoutPlugin)
     choose(parts[1])
     for _, part in ipairs(parts) do
-        if not heard[part] then
-            heard[part] = true
+        if not isHeard[part] then
+            isHeard[part] = true
             part.mask:add(PointerTrigger):on(PointerEventKind.down):add(function() choose(part) end)
         end
     end
 end
 
--- Makes something a part that can be put elsewhere, by a name. Frame: what is framed of it, if that isn't all.
-function arrange.add(name, element, frame)
+-- Makes something a part that can be put elsewhere, by a name. Framed: what of it has the frame, if that isn't all.
+function arrange.add(name, element, framed)
     local rect = element.transform
-    local mask = SceneObject("Over", (frame or element).transform):add(Image)
+    local mask = SceneObject("Over", (framed or element).transform):add(Image)
     mask.sprite, mask.kind, mask.colour = Asset.load("UI/Frame", Sprite), ImageKind.sliced, ui.accent
     mask.transform:fill(-4)
     mask.sceneObject.active = false
     element.sceneObject.active = false                  -- it takes its place as soon as it is there
     local part = element.sceneObject:add(UILayoutPlugin)
-    part.pluginName, part.defaultAnchor, part.defaultAnchorPos, part.mask = name, rect.anchorMin, rect.anchoredPosition, mask.sceneObject
+    part.pluginName, part.mask = name, mask.sceneObject
+    part.defaultAnchor, part.defaultAnchorPos = rect.anchorMin, rect.anchoredPosition
     element.sceneObject.active = true
 end
 
-function arrange.open(whenDone)
+function arrange.open(next)
     if not canvas then build() end
     windows.cover(arrange)
-    done, canvas.sceneObject.active = whenDone, true
+    whenDone, canvas.sceneObject.active = next, true
     manager:SetPlayerInteractionEnabled(true)
     showText()
     choose(nil)

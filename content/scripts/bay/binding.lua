@@ -3,14 +3,19 @@ local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys
 
 local binding = {}
 local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map", "Quests", "Chat" }
-local input, note, swapButton
-local isChosen <const>, isTaken <const> = 0, 4          -- how it ends when she has pressed a key
-local asked, taken                                      -- whose key is being chosen; what is in its way: { action, other, key }
+local lines <const> = 7                                 -- in each column
+local codeChosen <const> = 0                            -- how it ends when she has pressed a key: that is free …
+local codeTaken <const> = 4                             -- … or another action has it
+local input
+local note
+local swapButton
+local asked                                             -- the action whose key is being chosen
+local taken                                             -- what is in its way: the "key", the "owner" that has it, and the "action" that wants it
 
-local function tell(other)
-    taken = other
+local function tell(inTheWay)
+    taken = inTheWay
     swapButton.sceneObject.active = taken ~= nil
-    note.text = taken and words.taken:format(taken[3], words["do" .. taken[2]]) or ""
+    note.text = taken and words.taken:format(taken.key, words["do" .. taken.owner]) or ""
     keys.refresh()
 end
 
@@ -23,19 +28,21 @@ local function ask(name)
     asked = name
     tell(nil)
     input:StartChangeKeyBinding()
-    input:StartKeyCapture(name, function(key, code, other)
+    input:StartKeyCapture(name, function(key, code, owner)
         asked = nil
-        if code == isChosen then keep() else tell(code == isTaken and { name, other, key } or nil) end
+        if code == codeChosen then keep()
+        elseif code == codeTaken then tell { key = key, owner = owner, action = name }
+        else tell(nil) end
     end)
 end
 
 local function swap()
-    input:SwapKeyPairs(taken[1], taken[2])
+    input:SwapKeyPairs(taken.action, taken.owner)
     keep()
 end
 
-local function line(page, number, name)
-    local x, y = 48 + (number - 1) // 7 * 456, 100 + (number - 1) % 7 * 72
+local function addLine(page, number, name)
+    local x, y = 48 + (number - 1) // lines * 456, 100 + (number - 1) % lines * 72
     ui.text(page, "do" .. name, 24, x, y + 10, 220)
     local button = ui.button(page, "press", x + 216, y, 208, function() ask(name) end)
     local label = button.sceneObject:getBelow(Label)
@@ -50,7 +57,7 @@ function binding.make(above, back)
     local page = ui.plate(above, 0, 0, 976, 796, ui.ink, { 0.5, 0.5 }).transform
     ui.text(page, "keys", 44, 48, 24, 400)
     for number, name in ipairs(actions) do
-        if name ~= "Chat" or WorldServer.Address then line(page, number, name) end         -- who plays alone has nobody to talk with
+        if name ~= "Chat" or WorldServer.Address then addLine(page, number, name) end   -- who plays alone has nobody to talk with
     end
     ui.text(page, "mouse", 24, 48, 614, 200)
     local mouse = ui.choice(page, 264, 604, 320, {}, 1, function(number) keys.point(number == 1) end)

@@ -4,7 +4,9 @@
 local sounds, rows = require "bay.sounds", require "bay.rows"
 
 local choice = {}
-local normal <const>, selected <const>, locked <const> = 0, 1, 3
+local normal <const> = 0                                -- states of an option
+local selected <const> = 1
+local locked <const> = 3
 
 function choice.new(above, nameOf, choose, isLocked)
     local parts = Asset.load("ui/choice", ObjectTemplate):instantiate(above):get(UIContainer)
@@ -25,10 +27,15 @@ function choice.new(above, nameOf, choose, isLocked)
         return cell
     end
 
+    local function stateOf(number)
+        if number == self.number then return selected end
+        return isLocked and isLocked(number) and locked or normal
+    end
+
     rows.serve(list, make, function(cell, number)
         cell.parts:GetTmpText(0).text = nameOf(number)
         drop:AddItemDropDownSwitchComponent(cell.parts.transform, number - 1)
-        drop:SetDropDownState(number - 1, number == self.number and selected or isLocked and isLocked(number) and locked or normal)
+        drop:SetDropDownState(number - 1, stateOf(number))
     end)
 
     function self.show(count, number)

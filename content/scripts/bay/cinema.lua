@@ -2,9 +2,11 @@
 local ui, windows = require "bay.ui", require "bay.windows"
 
 local cinema = { isOpen = false, isWhole = true }
-local panel
-local larger, back, hint                                -- what shows a larger picture, the way back from it, and how to look round in it
-local world                                             -- the camera that rests meanwhile
+local panel                                             -- its canvas and its controls
+local larger                                            -- what shows a larger picture
+local backPage                                          -- the way back from it
+local roundHint                                         -- how to look round in it
+local restingCamera                                     -- the world's, while something is seen all round
 
 local function find(name, found) VideoManager.Instance:ReqDownCdnFiles(name, "", nil, found) end
 
@@ -12,31 +14,31 @@ local function find(name, found) VideoManager.Instance:ReqDownCdnFiles(name, "",
 
 -- Nothing lies over the film while nobody moves.
 local function showWayBack(isRound)
-    if not back then
+    if not backPage then
         local canvas = ui.canvas("Larger film", 61, ui.phone)
-        back = canvas.sceneObject
-        back:add(UIAutoHide)
+        backPage = canvas.sceneObject
+        backPage:add(UIAutoHide)
         ui.pin(ui.button(canvas.transform, "back", 0, 0, 0, cinema.leaveLarger, true), 0, 32, 240, 56, { 0.5, 1 })
-        hint = ui.text(canvas.transform, "roundHint", 22, 0, -40, 480, ui.paper, TextAlign.centre, { 0.5, 0 })
+        roundHint = ui.text(canvas.transform, "roundHint", 22, 0, -40, 480, ui.paper, TextAlign.centre, { 0.5, 0 })
     end
-    back.active, hint.sceneObject.active = true, isRound
-    back:get(UIAutoHide):ShowUI()
-    if panel then panel.canvas.sceneObject.active = false end           -- it makes room
+    backPage.active, roundHint.sceneObject.active = true, isRound
+    backPage:get(UIAutoHide):ShowUI()
+    if panel then panel.canvas.sceneObject.active = false end   -- it makes room
 end
 
 -- Over the whole picture: it fades in over what was seen before, and ends by itself.
 function cinema.showWhole()
-    local eye = Camera.main.transform
+    local camera = Camera.main.transform
     larger = Asset.load("films/whole", ObjectTemplate):instantiate()
-    larger.transform.position, larger.transform.eulerAngles = eye.position, eye.eulerAngles
+    larger.transform.position, larger.transform.eulerAngles = camera.position, camera.eulerAngles
     showWayBack(false)
     larger:get(VD_VideoPlayer):Play("evening.avi", cinema.leaveLarger)
 end
 
 -- All round.
 function cinema.showRound()
-    world = Camera.main
-    world.enabled = false
+    restingCamera = Camera.main
+    restingCamera.enabled = false
     larger = Asset.load("films/round", ObjectTemplate):instantiate()
     local round = larger
     find("lanterns.avi", function(path) if round:alive() then round:getBelow(MediaPlayer360):SetUrl(path, true) end end)
@@ -46,9 +48,9 @@ end
 function cinema.leaveLarger()
     if not larger then return end
     larger:destroy()
-    larger, back.active = nil, false
-    if world and world:alive() then world.enabled = true end
-    world = nil
+    larger, backPage.active = nil, false
+    if restingCamera and restingCamera:alive() then restingCamera.enabled = true end
+    restingCamera = nil
     if cinema.isOpen then panel.canvas.sceneObject.active = true end
 end
 

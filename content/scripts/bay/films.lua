@@ -1,50 +1,61 @@
 -- The film on the wall of the tea house. It plays while somebody is near enough to see it, and is heard the better the nearer one comes.
 local hero, things, sight, cinema = require "bay.hero", require "bay.things", require "bay.sight", require "bay.cinema"
+local distance = require "bay.distance"
 
 local films = {}
-local main <const>, wide <const>, high <const>, sees <const>, hears <const> = 0, 3.4, 1.9125, 26, 12      -- its channel; metres
-local cloth, plays, loud = nil, false, -1
+local channel <const> = 0                               -- the main one
+local seenWithin <const> = 26                           -- metres
+local seenLonger <const> = 3                            -- metres that one may go farther away before it stops
+local heardWithin <const> = 12                          -- metres
+local clothSize <const> = { 3.4, 1.9125, 0.1 }          -- metres
+local cloth
+local isPlaying = false
+local loudness                                          -- from 0 to 1, as it was told last
 
-local function play(on)
-    plays = on
-    if on then VideoManager.Instance:PlayByChannel(main, "boat.avi", "", function() loud = -1 end, nil, true, true)     -- by then there is somebody who listens
-    else VideoManager.Instance:StopByChannel(main) end
+local function play()
+    isPlaying = true
+    local function whenBegun() loudness = nil end       -- by then there is somebody who listens
+    VideoManager.Instance:PlayByChannel(channel, "boat.avi", "", whenBegun, nil, true, true)
+end
+
+local function stop()
+    isPlaying = false
+    VideoManager.Instance:StopByChannel(channel)
 end
 
 function films.init()
-    local house = Scene.findObject("Tea house").transform
-    cloth = Asset.load("films/wall", ObjectTemplate):instantiate(house)
-    VideoManager.Instance:SetDisplayTargetToMeshByChannel(main, cloth.transform)
-    local place = house:toWorld { 0, 0.83, -2.4 }
+    local house = Scene.findObject "Tea house"
+    cloth = Asset.load("films/wall", ObjectTemplate):instantiate(house.transform)
+    VideoManager.Instance:SetDisplayTargetToMeshByChannel(channel, cloth.transform)
+    local place = house.transform:toWorld { 0, 0.83, -2.4 }
     local thing = { place = { x = place.x, y = place.y, z = place.z }, height = 1.7, reach = 1.7, says = function() return "film" end, use = cinema.open }
     things.add(thing)
-    sight.addThing(thing, Scene.findObject "Tea house", { 0, 2.06, -0.4 }, { wide, high, 0.1 })
+    sight.addThing(thing, house, { 0, 2.06, -0.4 }, clothSize)
 end
 
 -- Somebody else needs the channel for a while.
 function films.rest()
-    if plays then play(false) end
+    if isPlaying then stop() end
     films.isResting = true
 end
 
 function films.goOn()
-    films.isResting, loud = false, -1
-    VideoManager.Instance:SetDisplayTargetToMeshByChannel(main, cloth.transform)
+    films.isResting, loudness = false, nil
+    VideoManager.Instance:SetDisplayTargetToMeshByChannel(channel, cloth.transform)
 end
 
 function films.update()
     if films.isResting then return end
-    local at = cloth.transform.position
-    local away = math.sqrt((at.x - hero.x) ^ 2 + (at.z - hero.z) ^ 2)
-    local near = away < (plays and sees + 3 or sees) and not cinema.isOpen
-    if near ~= plays then play(near) end
-    local now = math.floor(math.max(0, math.min(1, 1.2 - away / hears)) * 20) / 20
-    if now ~= loud then
-        loud = now
-        AudioManager.SetRTPCValue("Near_Film", loud)
+    local away = distance.between(cloth.transform.position, hero)
+    local isSeen = away < seenWithin + (isPlaying and seenLonger or 0) and not cinema.isOpen
+    if isSeen and not isPlaying then play() elseif isPlaying and not isSeen then stop() end
+    local now = math.floor(math.max(0, math.min(1, 1.2 - away / heardWithin)) * 20) / 20
+    if now ~= loudness then
+        loudness = now
+        AudioManager.SetRTPCValue("Near_Film", loudness)
     end
 end
 
-function films.close() if plays then play(false) end end
+function films.close() if isPlaying then stop() end end
 
 return films

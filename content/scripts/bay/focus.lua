@@ -4,13 +4,19 @@
 local ui, keys = require "bay.ui", require "bay.keys"
 
 local focus = {}
-local ways <const> = { Up = { 0, 1 }, Down = { 0, -1 }, Left = { -1, 0 }, Right = { 1, 0 } }
-local frame, chosen, page
-local spot <const> = {}                                 -- where the chosen one is
+local ways <const> = {
+    Up = { x = 0, y = 1 }, Down = { x = 0, y = -1 },
+    Left = { x = -1, y = 0 }, Right = { x = 1, y = 0 },
+}
+local frame
+local chosen                                            -- the control that has it
+local page                                              -- the transform above that
+local chosenPlace <const> = {}                          -- where it is on the screen
 
-local function middle(rect)
-    local at, size, scale, pivot = rect.position, rect.size, rect.worldScale, rect.pivot
-    return at.x + (0.5 - pivot.x) * size.x * scale.x, at.y + (0.5 - pivot.y) * size.y * scale.y
+-- Where the middle of a control is on the screen.
+local function middleOf(rect)
+    local place, size, scale, pivot = rect.position, rect.size, rect.worldScale, rect.pivot
+    return place.x + (0.5 - pivot.x) * size.x * scale.x, place.y + (0.5 - pivot.y) * size.y * scale.y
 end
 
 -- A row of a list is seen whole.
@@ -24,12 +30,11 @@ local function bringIntoView(rect)
     end
     local hidden = list.content.size.y - view.size.y
     if hidden <= 0 then return end
-    local _, at = middle(row)
-    local _, centre = middle(view)
-    local scale = view.worldScale.y
-    local room = (view.size.y - row.size.y) / 2
-    local away = (at - centre) / scale
-    local past = away > room and away - room or away < -room and away + room or 0
+    local _, rowY = middleOf(row)
+    local _, viewY = middleOf(view)
+    local room = (view.size.y - row.size.y) / 2         -- that it can be away from the middle
+    local away, past = (rowY - viewY) / view.worldScale.y, 0
+    if away > room then past = away - room elseif away < -room then past = away + room end
     if past ~= 0 then list.position = { list.position.x, list.position.y + past / hidden } end
 end
 
@@ -43,10 +48,10 @@ local function choose(control)
     frame.transform:fill(-6)
     frame.sceneObject.active = true
     bringIntoView(control.transform)
-    spot.x, spot.y = middle(control.transform)
+    chosenPlace.x, chosenPlace.y = middleOf(control.transform)
 end
 
-local function find(above)
+local function findControls(above)
     local all = {}
     for _, control in ipairs(above.sceneObject:getAllBelow(Selectable)) do
         if not control.sceneObject:get(ScrollBar) then all[#all + 1] = control end
@@ -56,32 +61,33 @@ end
 
 -- A list that was filled anew has put its rows elsewhere: what stands in the place of the chosen one is chosen now.
 local function stay(above)
-    local x, y = middle(chosen.transform)
-    if math.abs(x - spot.x) + math.abs(y - spot.y) < 4 then return end
-    local best, least = chosen, math.huge
-    for _, control in ipairs(find(above)) do
-        local toX, toY = middle(control.transform)
-        local away = (toX - spot.x) ^ 2 + (toY - spot.y) ^ 2
-        if away < least then best, least = control, away end
+    local x, y = middleOf(chosen.transform)
+    if math.abs(x - chosenPlace.x) + math.abs(y - chosenPlace.y) < 4 then return end
+    local nearest, least = chosen, math.huge
+    for _, control in ipairs(findControls(above)) do
+        local toX, toY = middleOf(control.transform)
+        local away = (toX - chosenPlace.x) ^ 2 + (toY - chosenPlace.y) ^ 2
+        if away < least then nearest, least = control, away end
     end
-    choose(best)
+    choose(nearest)
 end
 
 -- Where keys begin on a page: at what its colour offers.
-local function first(all)
-    for _, control in ipairs(all) do if control.sceneObject.name == "First" then return control end end
+local function findFirst(controls)
+    for _, control in ipairs(controls) do if control.sceneObject.name == "First" then return control end end
 end
 
 -- The nearest one that way, if there is any; those straight ahead count as nearer.
-local function next(all, from, way)
-    local x, y = middle(from.transform)
-    local best, least = from, math.huge
-    for _, control in ipairs(all) do
-        local toX, toY = middle(control.transform)
-        local along, across = (toX - x) * way[1] + (toY - y) * way[2], math.abs((toX - x) * way[2]) + math.abs((toY - y) * way[1])
-        if along > 1 and along + across * 2 < least then best, least = control, along + across * 2 end
+local function findNext(controls, from, way)
+    local x, y = middleOf(from.transform)
+    local nearest, least = from, math.huge
+    for _, control in ipairs(controls) do
+        local toX, toY = middleOf(control.transform)
+        local dx, dy = toX - x, toY - y
+        local along, across = dx * way.x + dy * way.y, math.abs(dx * way.y) + math.abs(dy * way.x)
+        if along > 1 and along + across * 2 < least then nearest, least = control, along + across * 2 end
     end
-    return best
+    return nearest
 end
 
 local function press(object)
@@ -92,16 +98,29 @@ local function press(object)
     elseif field then field.hasFocus = true end
 end
 
--- What has several values changes in its place.
-local function turn(object, way)
-    local slider, list = object:get(Slider), object:get(DropDown)
+-- What has several values changes in its place, 1 to the right and -1 to the left. False when there is nothing to change.
+local function changeValue(control, way)
+    if way == 0 or not control.canInteract then return false end
+    local slider, list = control.sceneObject:get(Slider), control.sceneObject:get(DropDown)
     if slider then slider.value = slider.value + way * 0.1 elseif list then list.value = (list.value + way) % #list.options end
-    return slider or list
+    return slider ~= nil or list ~= nil
 end
 
--- The one with the frame, while that is seen.
-local function framed(above)
-    return page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree and chosen or nil
+-- The control with the frame, while that is seen.
+local function findFramed(above)
+    local isSeen = page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree
+    return isSeen and chosen or nil
+end
+
+local function go(above, way)
+    local framed = findFramed(above)
+    if framed and changeValue(framed, way.x) then return end
+    local controls = findControls(above)
+    local from = framed or findFirst(controls)
+    local to = from and findNext(controls, from, way) or controls[1]
+    if not to then return end
+    page = above
+    choose(to)
 end
 
 -- Keys begin anew: something else has opened, or a mouse is in the hand.
@@ -110,17 +129,10 @@ function focus.forget() if frame and frame:alive() then frame.sceneObject.active
 -- Once a frame, with the transform above all that can be chosen.
 function focus.read(above)
     if Input.mouseMovement.x ~= 0 then focus.forget() end
-    if framed(above) then stay(above) end
-    for name, way in pairs(ways) do
-        local now = framed(above)
-        if keys.went(name) and not (now and now.canInteract and way[1] ~= 0 and turn(now.sceneObject, way[1])) then
-            local all = find(above)
-            local from = now or first(all)
-            local to = from and next(all, from, way) or all[1]
-            if to then page = above; choose(to) end
-        end
-    end
-    local meant = keys.went "Choose" and (framed(above) or first(find(above)))
+    if findFramed(above) then stay(above) end
+    for name, way in pairs(ways) do if keys.went(name) then go(above, way) end end
+    if not keys.went "Choose" then return end
+    local meant = findFramed(above) or findFirst(findControls(above))
     if meant and meant.canInteract then press(meant.sceneObject) end
 end
 

@@ -6,11 +6,22 @@ local deeds, evening, keys = require "bay.deeds", require "bay.evening", require
 local coast, hero = require "bay.coast", require "bay.hero"
 
 local hud = {}
+local canvas
+local parts
+local menuButton
+
+-- The bar. Its tabs can lie on the screen: then "out" says where.
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
-local canvas, loose, parts, row, menu = nil, nil, nil, nil, nil
-local dots <const>, dark <const> = {}, "#F4EFE62E"      -- one for each lantern that is to burn, or thing that is wanted
-local isHere, where                                     -- whether she has come near to that, and the place that the note was written for
-local tabs, wanted = {}, {}                             -- by name; and the names in the order in which they are made
+local looseCanvas                                       -- for those tabs
+local row                                               -- holds the others
+local tabs = {}                                         -- by their names
+local unmade = {}                                       -- names of tabs that are still to be made, in their order
+
+-- The note of what she is looking for.
+local dots <const> = {}                                 -- one for each lantern that is to burn, or thing that is wanted
+local dark <const> = "#F4EFE62E"                        -- of a dot
+local wasHere                                           -- whether she had come near to that when the note was written …
+local placeOfNote                                       -- … and where she was
 
 -- "tasks shop bag:7200:1500": those with numbers lie on the screen.
 local function keep()
@@ -23,36 +34,57 @@ local function keep()
     Settings.setText("bar", table.concat(names, " "))
 end
 
+-- Gives the places of the tabs that lie on the screen, by their names.
 local function recall()
-    local out, known = {}, {}
+    local places, isKnown = {}, {}
     for name, x, y in Settings.getText("bar", "bag tasks shop almanac"):gmatch "(%a+):?(%d*):?(%d*)" do
-        if opens[name] and not known[name] then
-            wanted[#wanted + 1], known[name] = name, true
-            if x ~= "" and y ~= "" then out[name] = { tonumber(x), tonumber(y) } end
+        if opens[name] and not isKnown[name] then
+            unmade[#unmade + 1], isKnown[name] = name, true
+            if x ~= "" and y ~= "" then places[name] = { tonumber(x), tonumber(y) } end
         end
     end
-    for name in pairs(opens) do if not known[name] then wanted[#wanted + 1] = name end end
-    return out
+    for name in pairs(opens) do if not isKnown[name] then unmade[#unmade + 1] = name end end
+    return places
 end
 
-local function make()
-    local name = table.remove(wanted, 1)
+local function makeTab()
+    local name = table.remove(unmade, 1)
     local tabParts = Asset.load("ui/tab", ObjectTemplate):instantiate(row.transform):get(UIContainer)
-    local tab, rect = tabParts:GetDragTab(0), tabParts:GetRectTransform(0)
-    local function press() sounds.click(); opens[name].toggle() end
-    tabParts.sceneObject.name, tabs[name] = name, { tab = tab, label = tabParts:GetTmpText(0) }
+    local tab, rect, label = tabParts:GetDragTab(0), tabParts:GetRectTransform(0), tabParts:GetTmpText(0)
+    tabParts.sceneObject.name, tabs[name] = name, { control = tab, label = label }
+    local function press()
+        sounds.click()
+        opens[name].toggle()
+    end
+    local function putOut(place)
+        tabs[name].out = place
+        keep()
+    end
     tab.onPointerClick, tab.onPointerDoubleClick = press, press
     tab.onSizeLimitCallback = function(width, height) rect.size = { width, height } end
-    tab.onDragEndOut = function(x, y) tabs[name].out = { x, y }; keep() end
-    tab.onDragEndIn = function() tabs[name].out = nil; keep() end
-    words.follow(tabParts:GetTmpText(0), name)
+    tab.onDragEndOut = function(x, y) putOut { x, y } end
+    tab.onDragEndIn = function() putOut(nil) end
+    words.follow(label, name)
     row:SetChild(row:GetComponentCount(), tabParts.sceneObject)
 end
 
-local function count(has, all)
+local function makeBar()
+    row = parts:GetDynamicContainer(0)
+    row.m_kTargetCanvas, row.generateFunc = looseCanvas, makeTab
+    local places = recall()
+    row:SetChildCount(#unmade)
+    for name, place in pairs(places) do
+        tabs[name].out = place
+        tabs[name].control:SetPosOutOfContainer(place[1], place[2])
+    end
+    row:RefreshLayoutImmediate()
+end
+
+local function showDots(has, all)
     for number = #dots + 1, all do
         local dot = ui.pin(SceneObject("Dot", parts:GetRectTransform(1)):add(Image), number * 22 - 22, 0, 12, 12)
-        dot.sprite, dot.pointerTarget, dots[number] = Asset.load("UI/Round", Sprite), false, dot
+        dot.sprite, dot.pointerTarget = Asset.load("UI/Round", Sprite), false
+        dots[number] = dot
     end
     for number, dot in ipairs(dots) do dot.sceneObject.active, dot.colour = number <= all, number <= has and ui.accent or dark end
 end
@@ -64,23 +96,46 @@ local function fit(label, widest)
     return wide, tall
 end
 
-local function refresh()
-    isHere, where = evening.isHere, coast.nearest(hero)
-    parts:GetTmpText(0).text = tostring(bag.count "Coin")
+-- What she is looking for, and how much of it she has; without it the note says only how the evening is.
+local function writeNote()
     local name, has, all = evening.goal()
-    if not name and tasks.isAsked() then name, has, all = tasks.next() end         -- the evening has ended
+    if not name and tasks.isAsked() then name, has, all = tasks.next() end  -- the evening has ended
     local others = #evening.wants() - 1                 -- the note tells one of them
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
     local text, steps = parts:GetTmpText(1), parts:GetTmpText(2)
-    text.text, steps.text = (name or evening.rest()) .. more, name and ("%d / %d"):format(has, all) or ""
-    count(has or 0, name and all or 0)
-    local wide, tall = fit(text, name and 276 - steps:measure(steps.text, 72).x or 288)         -- a gap beside the steps
-    parts.transform:find "Quest".sizeDelta = { 320, math.max(name and 88 or 60, (name and 40 or 28) + tall) }
-    text.transform.anchoredPosition, text.transform.sizeDelta = { wide / 2 - 144, name and 11 or 0 }, { wide - 320, -30 }
+    local widest, least, margin, up = 288, 60, 28, 0    -- units: how wide the text can be, how high the note is, and how far the text is moved up
+    if name then
+        steps.text = ("%d / %d"):format(has, all)
+        widest, least, margin, up = 276 - steps:measure(steps.text, 72).x, 88, 40, 11   -- a gap beside the steps
+        showDots(has, all)
+    else
+        steps.text = ""
+        showDots(0, 0)
+    end
+    text.text = (name or evening.rest()) .. more
+    local wide, tall = fit(text, widest)
+    parts.transform:find "Quest".sizeDelta = { 320, math.max(least, margin + tall) }
+    text.transform.anchoredPosition, text.transform.sizeDelta = { wide / 2 - 144, up }, { wide - 320, -30 }
+end
+
+local function refresh()
+    wasHere, placeOfNote = evening.isHere, coast.nearest(hero)
+    parts:GetTmpText(0).text = tostring(bag.count "Coin")
+    writeNote()
+end
+
+local function makeMenuButton()
+    menuButton = ui.button(canvas.transform, "pause", 164, 24, 112, function()
+        windows.close()
+        keys.openMenu()
+    end)
+    ui.pin(menuButton, 164, 24, 112, 48)
+    menuButton.sceneObject:getBelow(Label).fontSize = 20
+    HUD_Helper.HUDKeepFree(menuButton.transform)
 end
 
 function hud.init()
-    canvas, loose = ui.canvas("Hud", 8, ui.phone), ui.canvas("Loose tabs", 9, ui.phone)
+    canvas, looseCanvas = ui.canvas("Hud", 8, ui.phone), ui.canvas("Loose tabs", 9, ui.phone)
     UILayoutManager.Instance:SetOverridesFromJson(Settings.getText "arrangement")
     parts = Asset.load("ui/hud", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     parts:GetImage(0).sprite = bag.thing "Coin".picture
@@ -94,22 +149,8 @@ function hud.init()
         end)
     end
     HUD_Helper.HUDKeepFree(parts:GetRectTransform(0))
-    row = parts:GetDynamicContainer(0)
-    row.m_kTargetCanvas, row.generateFunc = loose, make
-    local out = recall()
-    row:SetChildCount(#wanted)
-    for name, place in pairs(out) do
-        tabs[name].out = place
-        tabs[name].tab:SetPosOutOfContainer(place[1], place[2])
-    end
-    row:RefreshLayoutImmediate()
-    menu = ui.button(canvas.transform, "pause", 164, 24, 112, function()
-        windows.close()
-        keys.openMenu()
-    end)
-    ui.pin(menu, 164, 24, 112, 48)
-    menu.sceneObject:getBelow(Label).fontSize = 20
-    HUD_Helper.HUDKeepFree(menu.transform)
+    makeBar()
+    makeMenuButton()
     deeds.follow(refresh)
     keys.follow(parts, refresh)
     hud.update()
@@ -117,18 +158,18 @@ end
 
 -- The bar is there when there is a pointer to use it with.
 function hud.update()
-    if evening.isHere ~= isHere or coast.nearest(hero) ~= where then refresh() end
+    if evening.isHere ~= wasHere or coast.nearest(hero) ~= placeOfNote then refresh() end
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
-    canvas.sceneObject.active, loose.sceneObject.active = isSeen, isSeen and hasPointer
+    canvas.sceneObject.active, looseCanvas.sceneObject.active = isSeen, isSeen and hasPointer
     parts:GetRectTransform(0).sceneObject.active = hasPointer
-    for name, one in pairs(tabs) do
+    for name, tab in pairs(tabs) do
         local isOpen = windows.shows(name)
-        if one.isOpen ~= isOpen then
-            one.isOpen = isOpen
-            ui.mark(one.tab, one.label, isOpen, "#3A4563")
+        if tab.isOpen ~= isOpen then
+            tab.isOpen = isOpen
+            ui.mark(tab.control, tab.label, isOpen, "#3A4563")
         end
     end
-    menu.sceneObject.active = keys.isPointing and not Input.usesPad and not LC_OnHookHelper.IsMobile()         -- a mouse has no other way there
+    menuButton.sceneObject.active = keys.isPointing and not Input.usesPad and not LC_OnHookHelper.IsMobile()    -- a mouse has no other way there
 end
 
 return hud

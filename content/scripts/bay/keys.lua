@@ -4,6 +4,7 @@
 --     keys.isDown "Hurry"               it goes on
 --     keys.name "Jump"                  the key for it as the player has it, or the button of the pad in the hands
 --     keys.follow(label, function …)    calls that now, with each language, and whenever a key has another name
+--     keys.useStick(stick)              before "keys.init": the one on the screen of a phone
 local eye, words, safely = require "bay.eye", require "bay.words", require "safely"
 
 local keys = {
@@ -14,35 +15,53 @@ local names <const> = {
     "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Look", "Menu", "Choose", "Back",
     "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map", "Quests",
 }
-local input, stick
--- Fixed keys that the player has given to another action, by their names: they do only that, and turn neither the view nor a page. In menus arrows still choose.
-local given <const> = { Up = false, Down = false, Left = false, Right = false, NextPage = false, Tools = false }
-local arrows <const> = { Up = true, Down = true, Left = true, Right = true }
-local began, ended, onScreen, followers = {}, {}, {}, {}
-local isRenamed, tilted, wasTilted, isMenuDue = false, nil, false, false
+local input
+local stick
+
+-- Actions, by their names.
+local beganFrames = {}                                  -- in which each went down the last time
+local endedFrames = {}
+local isOnScreen = {}                                   -- whether a button on the screen holds it
+local isMenuDue = false                                 -- it was asked for, and waits for the view
+-- Whether the player has given a fixed key to another action: it does only that, and turns neither the view nor a page. In menus arrows still choose.
+local isGivenAway <const> = { Up = false, Down = false, Left = false, Right = false, NextPage = false, Tools = false }
+local isArrow <const> = { Up = true, Down = true, Left = true, Right = true }
+
+local followers = {}                                    -- what shows names of keys, by its labels
+local isRenamed = false                                 -- whether any has changed
+
+local tiltsFrom <const> = 0.6                           -- of the way of a pad's stick: then it counts as an arrow
+local tilted                                            -- the one that it became in this frame
+local wasTilted = false
+
+-- How far the view turns: by a unit of the mouse, and by a second of stick or arrows.
+local degreesByMouse <const> = 0.16
+local degreesUpByMouse <const> = 0.12
+local degreesBySecond <const> = 140
+local degreesUpBySecond <const> = 90
 
 -- ---- actions ----
 
-local function isGiven(name) return given[name] and not Input.usesPad end
+local function isGiven(name) return isGivenAway[name] and not Input.usesPad end
 
 function keys.went(name)
-    if name == "Menu" and isMenuDue and not eye.isHeld() then began.Menu, isMenuDue = Time.frame, false end
-    if isGiven(name) and not arrows[name] then return false end
-    return began[name] == Time.frame or tilted == name
+    if name == "Menu" and isMenuDue and not eye.isHeld() then beganFrames.Menu, isMenuDue = Time.frame, false end
+    if isGiven(name) and not isArrow[name] then return false end
+    return beganFrames[name] == Time.frame or tilted == name
 end
 
-function keys.ended(name) return ended[name] == Time.frame end
+function keys.ended(name) return endedFrames[name] == Time.frame end
 
-function keys.isDown(name) return onScreen[name] or input:GetInputKey(name) end
+function keys.isDown(name) return isOnScreen[name] or input:GetInputKey(name) end
 
 -- For buttons on the screen. Who taps the menu means it, in a talk, too: it comes once a lantern that is being lit has been seen.
 function keys.press(name)
     isMenuDue = name == "Menu" and eye.goOn() and eye.isHeld()
-    began[name], onScreen[name] = Time.frame, true
+    beganFrames[name], isOnScreen[name] = Time.frame, true
 end
 
 function keys.release(name)
-    if onScreen[name] then ended[name], onScreen[name] = Time.frame, nil end
+    if isOnScreen[name] then endedFrames[name], isOnScreen[name] = Time.frame, nil end
 end
 
 function keys.openMenu()
@@ -67,26 +86,58 @@ end
 
 -- ---- the way to go, and the view ----
 
+function keys.useStick(onTheScreen) stick = onTheScreen end
+
 -- As seen from the camera, up to 1 long.
 function keys.way()
-    local own, pad = stick.value, Input.leftStick
-    local right, ahead = own.x + pad.x, own.y + pad.y
+    local thumb, pad = stick.value, Input.leftStick
+    local right, ahead = thumb.x + pad.x, thumb.y + pad.y
     local long = math.max(1, math.sqrt(right * right + ahead * ahead))
     return right / long, ahead / long
 end
 
 -- Which way the arrows point, or their counterparts on a pad: 1 to the right and up.
 function keys.arrows()
-    return (keys.isDown "Right" and 1 or 0) - (keys.isDown "Left" and 1 or 0), (keys.isDown "Up" and 1 or 0) - (keys.isDown "Down" and 1 or 0)
+    local right, up = 0, 0
+    if keys.isDown "Right" then right = right + 1 end
+    if keys.isDown "Left" then right = right - 1 end
+    if keys.isDown "Up" then up = up + 1 end
+    if keys.isDown "Down" then up = up - 1 end
+    return right, up
 end
 
 local function turnView(delta)
-    local mouse, pad = Input.mouseMovement, Input.rightStick
-    local right, up = keys.arrows()
+    local pad, right, up = Input.rightStick, keys.arrows()
     if isGiven "Left" or isGiven "Right" then right = 0 end
     if isGiven "Up" or isGiven "Down" then up = 0 end
-    if not Cursor.locked then mouse = Vector2(0, 0) end
-    eye.turn(mouse.x * 0.16 + (pad.x + right) * 140 * delta, mouse.y * 0.12 + (pad.y + up) * 90 * delta, MyInput.IsHoveringUI(nil) and 0 or Input.wheel.y)
+    local byStick, upByStick = (pad.x + right) * degreesBySecond * delta, (pad.y + up) * degreesUpBySecond * delta
+    local byMouse, upByMouse = 0, 0
+    if Cursor.locked then
+        local mouse = Input.mouseMovement
+        byMouse, upByMouse = mouse.x * degreesByMouse, mouse.y * degreesUpByMouse
+    end
+    local closer = MyInput.IsHoveringUI(nil) and 0 or Input.wheel.y
+    eye.turn(byMouse + byStick, upByMouse + upByStick, closer)
+end
+
+-- In menus the stick of a pad is an arrow, once each time that it is tilted.
+local function readTilt(leads)
+    local pad = Input.leftStick
+    local isTilted = math.abs(pad.x) + math.abs(pad.y) > tiltsFrom
+    tilted = nil
+    if isTilted and not wasTilted and not leads then
+        if math.abs(pad.x) > math.abs(pad.y) then tilted = pad.x > 0 and "Right" or "Left"
+        else tilted = pad.y > 0 and "Up" or "Down" end
+    end
+    wasTilted = isTilted
+end
+
+local function tellFollowers()
+    isRenamed = false
+    for name in pairs(isGivenAway) do isGivenAway[name] = input:IsGivenAway(name) end
+    for label, show in pairs(followers) do
+        if label:alive() then safely(show, label) else followers[label] = nil end
+    end
 end
 
 function keys.update(delta, leads)
@@ -95,20 +146,8 @@ function keys.update(delta, leads)
     if Cursor.visible ~= isSeen then Cursor.visible = isSeen end
     Cursor.locked = leads and not LC_OnHookHelper.IsMobile() and (not keys.isPointing or keys.isDown "Look")
     if leads then turnView(delta) end
-    local pad = Input.leftStick
-    local isTilted = math.abs(pad.x) + math.abs(pad.y) > 0.6
-    tilted = nil
-    if isTilted and not wasTilted and not leads then
-        if math.abs(pad.x) > math.abs(pad.y) then tilted = pad.x > 0 and "Right" or "Left"
-        else tilted = pad.y > 0 and "Up" or "Down" end
-    end
-    wasTilted = isTilted
-    if not isRenamed then return end
-    isRenamed = false
-    for name in pairs(given) do given[name] = input:IsGivenAway(name) end
-    for label, show in pairs(followers) do
-        if label:alive() then safely(show, label) else followers[label] = nil end
-    end
+    readTilt(leads)
+    if isRenamed then tellFollowers() end
 end
 
 -- ---- what the player has chosen ----
@@ -120,21 +159,22 @@ function keys.refresh() isRenamed = true end
 function keys.point(isPointing)
     keys.isPointing = isPointing
     Settings.setInt("mouse", isPointing and 1 or 0)
-    local modes = { [true] = 1, [false] = 2 }
-    MyInput.m_iCurGameMode = LC_OnHookHelper.IsMobile() and 3 or modes[isPointing]
+    local mode = isPointing and 1 or 2
+    if LC_OnHookHelper.IsMobile() then mode = 3 end
+    MyInput.m_iCurGameMode = mode
     input:SwitchActionMap(not isPointing, Settings.getText("keys", ""))
     keys.refresh()
 end
 
 function keys.keep(text) Settings.setText("keys", text) end
 
--- The stick is the one on the screen; without one an invisible one is there for the keys.
+-- Without a stick on the screen an invisible one is there for the keys.
 function keys.init()
     input = InputSystemManager.Instance
-    stick = keys.stick or SceneObject("Way to go"):add(MyJoyStick)
+    stick = stick or SceneObject("Way to go"):add(MyJoyStick)
     for _, name in ipairs(names) do
-        input:AddInputAction(name, InputEventType.Start, function(isBlocked) if not isBlocked then began[name] = Time.frame end end)
-        input:AddInputAction(name, InputEventType.Canceled, function() ended[name] = Time.frame end)
+        input:AddInputAction(name, InputEventType.Start, function(isBlocked) if not isBlocked then beganFrames[name] = Time.frame end end)
+        input:AddInputAction(name, InputEventType.Canceled, function() endedFrames[name] = Time.frame end)
         input:AddKeyCodeChangeAction(name, function() isRenamed = true end)
     end
     MyInput.Init()

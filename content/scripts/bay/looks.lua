@@ -25,9 +25,9 @@ function looks.read(text)
     local look = looks.usual()
     if text ~= "" then
         for place, choice in pairs(looks.wardrobe) do
-            local name = text:match("%f[%a]" .. place .. "=(%S+)")
-            for _, one in ipairs(choice) do
-                if one == (name or false) then look[place] = name end
+            local worn = text:match("%f[%a]" .. place .. "=(%S+)")
+            for _, name in ipairs(choice) do
+                if name == (worn or false) then look[place] = worn end
             end
         end
     end
@@ -49,7 +49,7 @@ function looks.recall(text) mine = text end
 function looks.keep(place, name)
     local look, all = looks.mine(), {}
     look[place] = name or nil
-    for one in pairs(looks.wardrobe) do if look[one] then all[#all + 1] = one .. "=" .. look[one] end end
+    for each in pairs(looks.wardrobe) do if look[each] then all[#all + 1] = each .. "=" .. look[each] end end
     table.sort(all)
     mine = table.concat(all, " ")
     looks.onChange(mine)

@@ -5,12 +5,18 @@ local eye, windows, sight = require "bay.eye", require "bay.windows", require "b
 local figure, view, quality = require "bay.figure", require "bay.view", require "bay.quality"
 
 local mirror = { isOpen = false, isWhole = true }
-local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }
-local aslant <const>, stands <const>, views <const> = 27, 4.0, 3.5      -- degrees beside the way out of the glass; metres from it, and from the camera
-local alone <const> = 2                                 -- metres round her that are hers
-local sees <const> = 9                                  -- metres from which the glass shows who stands before it
-local page, plate, spot, face                           -- spot: where she stands; face: where the glass looks, in degrees
-local glass, dim                                        -- its own eye, and one that sees only people
+local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }   -- what can be chosen
+local degreesAside <const> = 27                         -- from the way out of the glass to where she stands …
+local metresBefore <const> = 4                          -- … so far from it …
+local metresToCamera <const> = 3.5                      -- … and from the camera
+local aloneWithin <const> = 2                           -- metres round her that are hers
+local showsWithin <const> = 9                           -- metres from which the glass shows who stands before it
+local standPlace                                        -- where she stands
+local glassYaw                                          -- where the glass looks, in degrees
+local glass                                             -- its own eye
+local glassForPeople                                    -- and one that sees only them
+local page
+local plate
 
 local function numberWorn(place)
     for number, name in ipairs(looks.wardrobe[place]) do
@@ -47,11 +53,11 @@ end
 -- It sees only whoever could see that. All it looks at is drawn once more: where the machine has no time for that, people alone.
 local function openGlass()
     local camera = Camera.main.transform
-    local at = camera:toLocal(glass.transform.position)
-    local isSeen = at.z > 0 and at.x ^ 2 + at.y ^ 2 + at.z ^ 2 < sees ^ 2
-        and glass.transform:toLocal(camera.position).x > 0
+    local place = camera:toLocal(glass.transform.position)
+    local isNear = place.x ^ 2 + place.y ^ 2 + place.z ^ 2 < showsWithin ^ 2
+    local isSeen = isNear and place.z > 0 and glass.transform:toLocal(camera.position).x > 0
     local isRich = quality.number() > 2
-    glass.active, dim.active = isSeen and isRich, isSeen and not isRich
+    glass.active, glassForPeople.active = isSeen and isRich, isSeen and not isRich
 end
 
 function mirror.update()
@@ -64,10 +70,10 @@ end
 
 function mirror.init()
     local object = Scene.findObject "Mirror"
-    glass, dim = object.transform:find "Glass".sceneObject, object.transform:find "Glass for people alone".sceneObject
-    local round = math.rad(aslant)
-    spot = object.transform:toWorld { stands * math.sin(round), 0, stands * math.cos(round) }
-    face = object.transform.eulerAngles.y
+    glass, glassForPeople = object.transform:find "Glass".sceneObject, object.transform:find "Glass for people alone".sceneObject
+    local aside = math.rad(degreesAside)
+    standPlace = object.transform:toWorld { metresBefore * math.sin(aside), 0, metresBefore * math.cos(aside) }
+    glassYaw = object.transform.eulerAngles.y
     local before = object.transform:toWorld { 0, 0, 0.3 }
     local thing = { place = { x = before.x, y = before.y, z = before.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
     things.add(thing)
@@ -78,10 +84,10 @@ function mirror.open()
     if not page then buildPanel() end
     windows.cover(mirror)
     page.active = true
-    local yaw = face + aslant
-    if not hero.stand(spot.x, hero.y, spot.z, yaw - 180) then hero.turnTo(yaw - 180) end
-    eye.hold { yaw = yaw, pitch = 5, away = views, aside = ui.phone and -0.45 or -0.3 }
-    figure.keepSeen(hero, nil, view.placeOf(Vector3(hero.x, hero.y, hero.z), yaw, 0, views), nil, alone)
+    local yaw = glassYaw + degreesAside
+    if not hero.stand(standPlace.x, hero.y, standPlace.z, yaw - 180) then hero.turnTo(yaw - 180) end
+    eye.hold { yaw = yaw, pitch = 5, away = metresToCamera, aside = ui.phone and -0.45 or -0.3 }
+    figure.keepSeen(hero, nil, view.placeOf(Vector3(hero.x, hero.y, hero.z), yaw, 0, metresToCamera), nil, aloneWithin)
 end
 
 function mirror.leave()

@@ -1,6 +1,6 @@
 -- Figures inside panels. They stand far below the ground, before a camera of their own.
 --     local frame = model.frame(plate.transform, 24, 24, 300, 420)
---     frame:show(one)                                  -- a figure out of bay.figure
+--     frame:show(figure)                               -- out of bay.figure
 --     frame:turn(5)
 --     frame:hide()
 local day = require "bay.day"
@@ -8,29 +8,34 @@ local day = require "bay.day"
 local model = {}
 model.__index = model
 
-local manager <const>, below <const>, tall <const> = UIModelRenderManager.Instance, -300, 1.85
-local seen <const> = 2 * 30 * math.tan(math.rad(5.3 / 2))      -- metres from the lower to the upper edge of the screen
-local eye, lamp                                         -- before them it is never dark
+local manager <const> = UIModelRenderManager.Instance
+local depth <const> = -300                              -- the height at which they stand, in metres
+local figureHeight <const> = 1.85                       -- metres
+local fieldOfView <const> = 5.3                         -- degrees
+local screenHeight <const> = 2 * 30 * math.tan(math.rad(fieldOfView / 2))   -- metres where they stand, from its lower to its upper edge
+local camera
+local lamp                                              -- before them it is never dark
 local frames = {}                                       -- by their figures
+
+-- As large as the frame allows. Its feet are its place.
+local function fit(transform)
+    local frame, place = frames[transform], transform.position
+    if not frame then return end
+    local size = frame.rect.size.y * frame.canvas.scale / Screen.height * screenHeight / (figureHeight * 1.12)
+    transform.localScale = { size, size, size }
+    transform.position = { place.x, place.y - figureHeight * size * 0.5, place.z }
+end
 
 -- One camera for all. It is far away and sees little, so that figures at the edge of the screen look as those in the middle.
 local function open()
-    if eye and eye:alive() then return end
-    eye = SceneObject("Eye of the panels"):add(Camera)
-    eye.transform.position, eye.fieldOfView, eye.near, eye.far = { 0, below, 0 }, 5.3, 4, 60
-    eye.path, eye.shadows = 1, false
+    if camera and camera:alive() then return end
+    camera = SceneObject("Eye of the panels"):add(Camera)
+    camera.transform.position, camera.fieldOfView, camera.near, camera.far = { 0, depth, 0 }, fieldOfView, 4, 60
+    camera.path, camera.shadows = 1, false
     lamp = SceneObject("Lamp of the panels"):add(Light)
     lamp.kind, lamp.colour, lamp.range = LightKind.point, "#FFF0DC", 12
-    manager.m_kModelCamera = eye
+    manager.m_kModelCamera, manager.LuaRefreshUIModel = camera, fit
     manager.GetCameraMaxNearOffset, manager.GetCameraMaxFarOffset = function() return 14 end, function() return 0 end
-    -- As large as the frame allows. Its feet are its place.
-    manager.LuaRefreshUIModel = function(transform)
-        local frame, at = frames[transform], transform.position
-        if not frame then return end
-        local size = frame.rect.size.y * frame.canvas.scale / Screen.height * seen / (tall * 1.12)
-        transform.localScale = { size, size, size }
-        transform.position = { at.x, at.y - tall * size * 0.5, at.z }
-    end
 end
 
 -- A part of a panel, from its upper left corner.
@@ -41,36 +46,37 @@ function model.frame(above, x, y, width, height)
     rect:setAnchors({ 0, 1 }, { 0, 1 })
     rect.pivot, rect.size, rect.anchoredPosition = { 0, 1 }, { width, height }, { x, -y }
     image.texture = Asset.load("Clear", Texture)
-    return setmetatable({ image = image, rect = rect, face = 180 }, model)
+    return setmetatable({ image = image, rect = rect, yaw = 180 }, model)
 end
 
-function model:show(one)
+function model:show(figure)
     self:hide()
-    self.one, self.canvas, one.isInPanel = one, self.image.canvas, true
-    frames[one.transform] = self
-    manager:AddModelUINode(self.rect, self.canvas, one.transform)
+    self.figure, self.canvas, figure.isInPanel = figure, self.image.canvas, true
+    frames[figure.transform] = self
+    manager:AddModelUINode(self.rect, self.canvas, figure.transform)
     self:turn(0)
 end
 
-function model:turn(by)
-    self.face = self.face + by
-    if self.one then self.one.transform.eulerAngles = { 0, self.face, 0 } end
+function model:turn(degrees)
+    self.yaw = self.yaw + degrees
+    if self.figure then self.figure.transform.eulerAngles = { 0, self.yaw, 0 } end
 end
 
 -- What the wheel brings nearer; in each frame.
 function model:refocus()
-    if not self.one then return end
-    manager:SetLookAtTransform(self.one.transform)
-    local at = self.one.transform.position
-    lamp.transform.position, lamp.intensity = { at.x - 0.4, at.y + 2.1, at.z - 3 }, math.max(0, day.lamps - 0.8) * 9
+    if not self.figure then return end
+    manager:SetLookAtTransform(self.figure.transform)
+    local place = self.figure.transform.position
+    lamp.transform.position = { place.x - 0.4, place.y + 2.1, place.z - 3 }
+    lamp.intensity = math.max(0, day.lamps - 0.8) * 9
 end
 
 function model:hide()
-    if self.one then
-        manager:RemoveModelUINode(self.one.transform, self.canvas)
-        frames[self.one.transform] = nil
+    if self.figure then
+        manager:RemoveModelUINode(self.figure.transform, self.canvas)
+        frames[self.figure.transform] = nil
     end
-    self.one = nil
+    self.figure = nil
 end
 
 return model

@@ -7,7 +7,8 @@ local pages = {}
 
 function pages.new(above, names, show)
     local group = above.sceneObject:get(UI_TabGroup) or above.sceneObject:add(UI_TabGroup)
-    local self, all, template = { number = 1 }, {}, Asset.load("ui/page-tab", ObjectTemplate)
+    local template = Asset.load("ui/page-tab", ObjectTemplate)
+    local self, tabs = { number = 1 }, {}
 
     function self.choose(number)
         self.number = number
@@ -18,24 +19,27 @@ function pages.new(above, names, show)
     -- To the next one that can be chosen.
     function self.turn(way)
         local number = self.number
-        repeat number = (number - 1 + way) % #all + 1 until all[number].m_TabState ~= TabState.TS_INVALID
+        repeat number = (number - 1 + way) % #tabs + 1 until tabs[number].m_TabState ~= TabState.TS_INVALID
         self.choose(number)
     end
 
     function self.lock(number)
-        all[number]:SetTabSelect(TabState.TS_INVALID)
-        all[number].sceneObject:get(Button).interactable = false
+        tabs[number]:SetTabSelect(TabState.TS_INVALID)
+        tabs[number].sceneObject:get(Button).interactable = false
     end
 
-    function self.rect(number) return all[number].transform end
+    function self.rect(number) return tabs[number].transform end
 
     for number, name in ipairs(names) do
         local parts = template:instantiate(above):get(UIContainer)
         parts.transform.anchoredPosition = { (number - 1) * 168, 0 }
         words.follow(parts:GetTmpText(0), name)
-        all[number] = parts.sceneObject:get(UI_Tab)
-        all[number].m_ullIdentifyID = number
-        parts:GetButton(0).clicked:add(function() sounds.click(); self.choose(number) end)
+        tabs[number] = parts.sceneObject:get(UI_Tab)
+        tabs[number].m_ullIdentifyID = number
+        parts:GetButton(0).clicked:add(function()
+            sounds.click()
+            self.choose(number)
+        end)
     end
     return self
 end

@@ -1,7 +1,7 @@
 -- The quality settings: five grades of how rich the picture is. The first start takes the one that fits the machine. What the player chooses is kept.
 local quality = {}
-local current                                           -- the number that counts now, as soon as it is known
-local lit = false                                       -- who glows; false until somebody is told
+local current                                           -- the grade that counts now, as soon as it is known
+local glowing = false                                   -- who glows; false until somebody is told
 local isHidden = false                                  -- whether something stands before the player's figure
 
 -- The size of the picture against the window, shadows of the sun, the outline of the player behind walls, and the most frames a second; with 0 as
@@ -33,9 +33,9 @@ local function apply(number)
     QS_QualitySystem.Instance:SetDriverDetialLevel(number - 1)
     level:SetTargetRenderScale(grade.scale)
     level:ShowMainLightShadow(grade.shadows)
-    UI_Utils.SetLightDepthState(not grade.shadows or Gpu.saveWork)     -- a single look of the sun has to do
+    UI_Utils.SetLightDepthState(not grade.shadows or Gpu.saveWork)  -- a single look of the sun has to do
     level:SetAntiAliasing(true)
-    level:ClosePostProcess(true)                       -- on, in spite of its name: bright colours find room at each grade
+    level:ClosePostProcess(true)                        -- on, in spite of its name: bright colours find room at each grade
     URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.outline)
     level:SetObstructedOutline(grade.outline and isHidden)
     mirror(level, grade.mirrors)
@@ -47,8 +47,8 @@ function quality.init()
     QS_QualitySystem.Instance:Init()
     local level = QS_QualitySystem.Instance:GetQSType(0)
     level.m_kMainCamera = Camera.main
-    URP_RenderFeatureControl.Instance:Init()           -- from here on blurs and outlines can be switched
-    QS_RenderLevel.LeastRenderScale = 0.5              -- machines without a graphics card need small pictures
+    URP_RenderFeatureControl.Instance:Init()            -- from here on blurs and outlines can be switched
+    QS_RenderLevel.LeastRenderScale = 0.5               -- machines without a graphics card need small pictures
     local kept = Settings.getInt("quality", 0)
     current = nil
     if kept < 0 or kept >= #grades then Log.warning(("The setting quality = %s isn't known here: it is %s"):format(kept, quality.number() - 1)) end
@@ -58,8 +58,8 @@ end
 
 -- Somebody glows along the inner edges, so strongly; nobody without a transform.
 function quality.light(transform, strength)
-    if transform == lit then return end
-    lit = transform
+    if transform == glowing then return end
+    glowing = transform
     local settings = feature("HighLightOutline").settings
     settings.target, settings.alpha = transform, strength or 0.3
 end
@@ -92,7 +92,7 @@ end
 
 function quality.close() QS_QualitySystem.Instance:UnInit() end
 
--- 1 to 5.
+-- The grade, from 1 to 5.
 function quality.number()
     if current then return current end
     local own = QS_QualitySystem.Instance:GetDriverDetialLevel()

@@ -4,7 +4,11 @@ local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", r
 local films, deeds = require "bay.films", require "bay.deeds"
 
 local roles = { isOpen = false }
-local secondary <const> = 1                             -- the channel of this scene's film
+local channel <const> = 1                               -- of this scene's film
+local brightest <const> = 2.5                           -- how bright the light becomes that falls on who is welcomed
+local secondsToFade <const> = 1.6                       -- in which the others go
+local stepForward <const> = 0.75                        -- metres that who is chosen stands before the others
+-- What they wear. One of them gets what she has on.
 local guests <const> = {
     { skin = "tan", hair = "hair-long_black", hat = "straw-hat_red", top = "shirt_mustard", legs = "skirt_blue" },
     { skin = "dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream", over = "neckerchief_yellow" },
@@ -12,52 +16,75 @@ local guests <const> = {
     { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "vest_plum", legs = "skirt_green" },
     { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
 }
-local figures, chosen, manager, places, welcome, x, isLeaving, back, sheet = {}, 3, nil, nil, nil, 0, false, nil, nil
-local herself, warning = 3, nil                         -- which of them she is; what is said while another one is chosen
-local hasWaved = false                                  -- the chosen one has, and is awaited on the pier
-local glow, warm <const>, fade <const> = nil, 2.5, 1.6   -- the light that falls on her then, how bright it becomes, and seconds in which the others go
-local load, missing = nil, #guests                      -- their raft, and how many haven't come
+-- Numbers of two of them.
+local herself = 3
+local chosen = 3
+
+-- Their raft.
+local loading                                           -- the scene, as soon as somebody has asked for it
+local missing = #guests                                 -- how many haven't come
+local manager
+local places                                            -- above one place for each of them
+local figures = {}
+local cameraX = 0                                       -- to the side, with whoever is chosen
+
+-- The welcome of who was chosen, which ends with a wave.
+local welcome                                           -- the object that shows it
+local glow                                              -- its light
+local isWelcoming = false
+local hasWaved = false                                  -- and is awaited on the pier
+
+local sheet
+local warning                                           -- what is said while somebody else than she is chosen
+local whenClosed
 
 local function chooseRole(number)
-    if isLeaving then return end
+    if isWelcoming then return end
     chosen = (number - 1) % #guests + 1
     warning.active = chosen ~= herself and looks.isChosen()
     figures[chosen]:play("Wave", 1, true)
 end
 
--- She takes the place of whom she has chosen, whatever she wears by now, or else of whoever looks most like her.
-local function joinThem()
-    local mine, most, role = looks.mine(), -1, deeds.get "role"
+-- The number of whoever looks most like somebody.
+local function findMostAlike(wanted)
+    local best, most = nil, -1
     for number, look in ipairs(guests) do
         local same = 0
-        for place in pairs(looks.wardrobe) do if look[place] == mine[place] then same = same + 1 end end
-        if same > most then herself, most = number, same end
+        for place in pairs(looks.wardrobe) do if look[place] == wanted[place] then same = same + 1 end end
+        if same > most then best, most = number, same end
     end
-    if guests[role] then herself = role end
+    return best
+end
+
+-- She takes the place of whom she has chosen before, whatever she wears by now, or else of whoever looks most like her.
+local function joinThem()
+    local mine, former = looks.mine(), deeds.get "role"
+    herself = guests[former] and former or findMostAlike(mine)
     guests[herself], chosen = mine, herself
     if figures[herself] then figures[herself]:dress(mine) end
 end
 
 local function closePage()
-    if isLeaving then return end
+    if isWelcoming then return end
     manager:StopVideo()
     films.goOn()
-    roles.isOpen, hasWaved, manager.sceneObject.active, welcome.active = false, false, false, false
+    roles.isOpen, hasWaved = false, false
+    manager.sceneObject.active, welcome.active = false, false
     manager:ResetRoleFade()
-    back()
+    whenClosed()
 end
 
 local function become()
-    if isLeaving then return end
-    isLeaving, sheet.active = true, false
+    if isWelcoming then return end
+    isWelcoming, sheet.active = true, false
     for place in pairs(looks.wardrobe) do looks.keep(place, guests[chosen][place]) end
     deeds.set("role", chosen)
     hero.figure:dress(looks.mine())                     -- now: it takes a moment until she stands on the pier like that
     figures[chosen]:play("Wave", 1, true)
-    manager:RoleFadeOut(chosen, fade)
+    manager:RoleFadeOut(chosen, secondsToFade)
     glow.intensity = 0
     welcome.transform.localPosition = { places:child(chosen - 1).localPosition.x, 0.75, 0 }
-    manager:PlayTimeline(welcome, function() isLeaving, hasWaved = false, true end)
+    manager:PlayTimeline(welcome, function() isWelcoming, hasWaved = false, true end)
 end
 
 local function placeFigures()
@@ -67,20 +94,20 @@ local function placeFigures()
     glow = welcome:getBelow(Light, true)
     manager:SetDisplayTargetToMesh(root:find("Screen/Cloth").sceneObject)
     for number, look in ipairs(guests) do
-        local own = { head = "head_" .. look.skin }
-        for place, name in pairs(look) do own[place] = name end
-        local one = figure.make(own)
-        one.transform:setParent(places:child(number - 1))
-        one.transform.localPosition, one.transform.localEulerAngles = { 0, 0, 0 }, { 0, 180 + (number - 3) * 7, 0 }
-        figures[number] = one
+        local withHead = { head = "head_" .. look.skin }
+        for place, name in pairs(look) do withHead[place] = name end
+        local guest = figure.make(withHead)
+        guest.transform:setParent(places:child(number - 1))
+        guest.transform.localPosition, guest.transform.localEulerAngles = { 0, 0, 0 }, { 0, 180 + (number - 3) * 7, 0 }
+        figures[number] = guest
     end
 end
 
 local function showThem(canvas, showSheet)
-    manager.sceneObject.active, roles.isOpen, x = true, true, 0
+    manager.sceneObject.active, roles.isOpen, cameraX = true, true, 0
     films.rest()
     AudioManager.SetRTPCValue("Near_Film", 0.5)
-    VideoManager.Instance:PlayByChannel(secondary, "boat.avi", "", nil, nil, true, true)       -- what awaits them ashore, again and again
+    VideoManager.Instance:PlayByChannel(channel, "boat.avi", "", nil, nil, true, true)  -- what awaits them ashore, again and again
     local page = ui.plate(canvas.transform, 0, -48, 864, 104, ui.ink, { 0.5, 0 })
     ui.button(page.transform, "other", 24, 24, 256, function() chooseRole(chosen + 1) end)
     ui.button(page.transform, "confirm", 304, 24, 256, become, true)
@@ -93,16 +120,16 @@ local function showThem(canvas, showSheet)
 end
 
 -- Once all five are there; isWanted says whether anybody still waits for them then.
-function roles.open(canvas, showSheet, whenClosed, isWanted)
-    back = whenClosed
+function roles.open(canvas, showSheet, next, isWanted)
+    whenClosed = next
     joinThem()
     if missing == 0 then return showThem(canvas, showSheet) end
-    load = load or Scene.load("roles", SceneMode.add)
-    if not load then return whenClosed() end            -- why is in the log
-    load.completed:add(function()
+    loading = loading or Scene.load("roles", SceneMode.add)
+    if not loading then return whenClosed() end         -- why is in the log
+    loading.completed:add(function()
         placeFigures()
-        for _, one in ipairs(figures) do
-            one:whenReady(function()
+        for _, guest in ipairs(figures) do
+            guest:whenReady(function()
                 missing = missing - 1
                 if missing == 0 and isWanted() then showThem(canvas, showSheet) end
             end)
@@ -111,20 +138,20 @@ function roles.open(canvas, showSheet, whenClosed, isWanted)
 end
 
 -- How much of them is there, from 0 to 1.
-function roles.part() return load and (load.progress + 1 - missing / #guests) / 2 or 0 end
+function roles.part() return loading and (loading.progress + 1 - missing / #guests) / 2 or 0 end
 
 function roles.close() if roles.isOpen then manager:StopVideo() end end
 
 -- A click on one of them means him.
 local function readClick()
     if not Input.wentDown(Key.mouseLeft) then return end
-    local at, best, least = Input.mousePosition, nil, Screen.height * 0.12
-    if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
-    for number, one in ipairs(figures) do
-        local place = one.transform.position
+    local mouse, best, least = Input.mousePosition, nil, Screen.height * 0.12
+    if #Pointer.cast(Vector2(mouse.x, mouse.y)) > 0 then return end
+    for number, guest in ipairs(figures) do
+        local place = guest.transform.position
         local middle = Camera.main:worldToScreen { place.x, place.y + 0.9, place.z }
-        local far = math.abs(middle.x - at.x)
-        if far < least and math.abs(middle.y - at.y) < Screen.height * 0.4 then best, least = number, far end
+        local aside = math.abs(middle.x - mouse.x)
+        if aside < least and math.abs(middle.y - mouse.y) < Screen.height * 0.4 then best, least = number, aside end
     end
     if best then chooseRole(best) end
 end
@@ -133,14 +160,14 @@ end
 function roles.watch(delta)
     if hasWaved and hero.figure.isDressed then return closePage() end
     readClick()
-    local near = math.min(1, delta * 5)
-    if isLeaving then glow.intensity = math.min(warm, glow.intensity + delta * warm / fade) end
-    for number, one in ipairs(figures) do
-        local place = one.transform.localPosition
-        one.transform.localPosition = { 0, 0, place.z + ((number == chosen and -0.75 or 0) - place.z) * near }
+    if isWelcoming then glow.intensity = math.min(brightest, glow.intensity + delta * brightest / secondsToFade) end
+    local part = math.min(1, delta * 5)                 -- of the way that is left
+    for number, guest in ipairs(figures) do
+        local z, wanted = guest.transform.localPosition.z, number == chosen and -stepForward or 0
+        guest.transform.localPosition = { 0, 0, z + (wanted - z) * part }
     end
-    x = x + (places:child(chosen - 1).localPosition.x - x) * near
-    eye.showFrom(4, { 2 + x * 0.55, 2.35, -72.6 }, { 3, x * 1.6, 0 })
+    cameraX = cameraX + (places:child(chosen - 1).localPosition.x - cameraX) * part
+    eye.showFrom(4, { 2 + cameraX * 0.55, 2.35, -72.6 }, { 3, cameraX * 1.6, 0 })
 end
 
 return roles

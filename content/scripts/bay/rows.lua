@@ -9,7 +9,9 @@ local sounds = require "bay.sounds"
 local rows = {}
 
 function rows.serve(list, make, fill)
-    local made, free, shown = {}, {}, {}
+    local made = {}                                     -- rows by their slots
+    local free = {}                                     -- slots that show nothing
+    local shown = {}                                    -- slots by the items that they show, which the list counts from 0
     list.renderFunc = function(item)
         local slot = table.remove(free)
         if not slot then
@@ -23,7 +25,10 @@ function rows.serve(list, make, fill)
         fill(row, item + 1)
         return slot - 1
     end
-    list.recoverFunc = function(item) free[#free + 1], shown[item] = shown[item], nil end
+    list.recoverFunc = function(item)
+        free[#free + 1] = shown[item]
+        shown[item] = nil
+    end
     -- The list leaves where they are those that show nothing any more.
     list.afterContentUpdateFunc = function() for _, slot in ipairs(free) do made[slot].object.active = false end end
 end
@@ -31,7 +36,7 @@ end
 function rows.new(above, fill, press)
     local list = Asset.load("ui/rows", ObjectTemplate):instantiate(above):get(UIContainer):GetLoopList(0)
     local template, view = Asset.load("ui/row", ObjectTemplate), list.sceneObject:get(ScrollView)
-    local self, length = {}, 0
+    local self, rowCount = {}, 0
 
     local function make()
         local parts = template:instantiate():get(UIContainer)
@@ -40,7 +45,10 @@ function rows.new(above, fill, press)
             picture = parts:GetImage(0), plate = parts:GetImage(1), coin = parts:GetImage(2),
             name = parts:GetTmpText(0), text = parts:GetTmpText(1), says = parts:GetTmpText(2),
         }
-        row.button.clicked:add(function() sounds.click(); press(row.number) end)
+        row.button.clicked:add(function()
+            sounds.click()
+            press(row.number)
+        end)
         return row
     end
 
@@ -48,17 +56,19 @@ function rows.new(above, fill, press)
     rows.serve(list, make, function(row, number)
         fill(row, number)
         local width = row.rect.size.x
-        local title = math.max(32, row.name:measure(row.name.text, width - 264).y)
-        local text = row.text.text ~= "" and row.text:measure(row.text.text, width - 264).y or 0
-        local high = math.max(88, 24 + title + text)
-        local top = (high - title - text) / 2
-        row.name.transform.size, row.name.transform.anchoredPosition = { width - 264, title }, { 104, -top }
-        row.text.transform.anchoredPosition, row.rect.size = { 104, -top - title }, { width, high }
+        local textWidth = width - 264                   -- beside picture and button
+        local nameHeight = math.max(32, row.name:measure(row.name.text, textWidth).y)
+        local textHeight = row.text.text ~= "" and row.text:measure(row.text.text, textWidth).y or 0
+        local height = math.max(88, 24 + nameHeight + textHeight)
+        local top = (height - nameHeight - textHeight) / 2
+        row.name.transform.size, row.name.transform.anchoredPosition = { textWidth, nameHeight }, { 104, -top }
+        row.text.transform.anchoredPosition = { 104, -top - nameHeight }
+        row.rect.size = { width, height }
     end)
 
     -- So many rows from now on; all are filled again.
     function self.show(count)
-        length = count
+        rowCount = count
         list:RefreshPrefabSize()
         list:SetItemNum(count)
     end
@@ -69,7 +79,7 @@ function rows.new(above, fill, press)
         self.show(count)
     end
 
-    function self.refresh() self.show(length) end
+    function self.refresh() self.show(rowCount) end
 
     self.list = list
     return self

@@ -2,22 +2,36 @@
 local ui, words = require "bay.ui", require "bay.words"
 
 local stars = {}
+local figures <const> = Asset.rows "ui/stars"           -- each with its stars below it
+local figureSize <const> = 330                          -- units, when it is seen alone …
+local smallFigureSize <const> = 150                     -- … and among all others
+local secondsToFade <const> = 0.35
 
-local figures <const> = Asset.rows "ui/stars"
-local fading <const> = 0.35
+-- Numbers of the layers in "layers"; the map's own begin at 0.
+local allLayer <const> = 1
+local figureLayer <const> = 2
+local starLayer <const> = 3
 
-local map, layers, tell, slider
-local figure, chosenStar, wanted, age = nil, nil, nil, fading
-local isTold = false
+local map
+local layers
+local typewriter                                        -- says what is seen
+local slider
+local isSliderTold = false                              -- it follows the map, which needn't hear of that
+local figure                                            -- numbers of what was chosen last
+local star
+local fade                                              -- the layers "from" and "to" which the view goes
+local fadeSeconds = 0
 
-local function dot(above, x, y, size, colour)
+-- ---- drawing ----
+
+local function drawDot(above, x, y, size, colour)
     local image = SceneObject("Star", above):add(Image)
     image.sprite, image.colour, image.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
     image.transform.size, image.transform.anchoredPosition = { size, size }, { x, y }
     return image.transform
 end
 
-local function line(above, a, b, width)
+local function drawLine(above, a, b, width)
     local image = SceneObject("Line", above):add(Image)
     local dx, dy = b.x - a.x, b.y - a.y
     image.colour, image.pointerTarget = "#7E9BD166", false
@@ -25,98 +39,126 @@ local function line(above, a, b, width)
     image.transform.localEulerAngles = { 0, 0, math.deg(math.atan(dy, dx)) }
 end
 
-local function name(above, names, x, y, size)
+local function writeName(above, names, x, y, size)
     local label = ui.label(above, size, 0, 0, 400, "#A9A7C4", TextAlign.centre, { 0.5, 0.5 })
     words.follow(label, function(shown) shown.text = names[words.number()] end)
     label.transform.anchoredPosition = { x, y }
 end
 
-local function draw(above, one, size, thick, lines)
-    local at = {}
-    for number, star in ipairs(one.below) do at[number] = { x = star.x * size, y = star.y * size } end
-    for from, to in one.lines:gmatch "(%d+)-(%d+)" do line(above, at[tonumber(from)], at[tonumber(to)], lines) end
+-- Gives its dots.
+local function drawFigure(above, row, size, dotSize, lineWidth)
+    local places = {}
+    for number, each in ipairs(row.below) do places[number] = { x = each.x * size, y = each.y * size } end
+    for from, to in row.lines:gmatch "(%d+)-(%d+)" do drawLine(above, places[tonumber(from)], places[tonumber(to)], lineWidth) end
     local dots = {}
-    for number, place in ipairs(at) do
-        dot(above, place.x, place.y, thick * 14, "#FFE9D222")
-        dots[number] = dot(above, place.x, place.y, thick * (number % 3 == 0 and 6 or 4.5), "#FFF4E0")
+    for number, place in ipairs(places) do
+        drawDot(above, place.x, place.y, dotSize * 14, "#FFE9D222")     -- its shine
+        dots[number] = drawDot(above, place.x, place.y, dotSize * (number % 3 == 0 and 6 or 4.5), "#FFF4E0")
     end
     return dots
 end
 
 -- Small stars of no name, always the same ones.
-local function dust(above, count, wide, high, seed)
-    local function random() seed = (seed * 16807) % 2147483647; return seed / 2147483647 end
+local function drawDust(above, count, wide, high, seed)
+    local function random()
+        seed = (seed * 16807) % 2147483647
+        return seed / 2147483647
+    end
     for _ = 1, count do
         local x, y, size = (random() - 0.5) * wide, (random() - 0.5) * high, 2 + random() * 4
-        dot(above, x, y, size, ("#C8D4F0%02X"):format(40 + math.floor(random() * 120)))
+        drawDot(above, x, y, size, ("#C8D4F0%02X"):format(40 + math.floor(random() * 120)))
     end
 end
 
+-- ---- the layers ----
+
 local function clear(layer) while layer.childCount > 0 do layer:child(0).sceneObject:destroyNow() end end
+
+local function showAll()
+    local layer = layers[allLayer]
+    drawDust(layer, 220, 2200, 1300, 5)
+    for number, row in ipairs(figures) do
+        local place = SceneObject(row.name[1], layer):add(UIRect)
+        place.anchoredPosition = { row.x, row.y }
+        drawFigure(place, row, smallFigureSize, 3, 6)
+        local lowest = 0
+        for _, each in ipairs(row.below) do lowest = math.min(lowest, each.y) end
+        writeName(place, row.name, 0, lowest * smallFigureSize - 66, 56)
+        map:AddLayerSnapRegion(allLayer - 1, place, number)
+    end
+end
 
 local function showFigure(number)
     figure = number
-    clear(layers[2])
-    map:ClearLayerSnapRegions(1)
-    dust(layers[2], 60, 1700, 1100, number * 77)
-    for i, region in ipairs(draw(layers[2], figures[number], 330, 4, 4)) do
-        map:AddLayerSnapRegion(1, region, i)
-        local one = figures[number].below[i]
-        name(layers[2], one.name, one.x * 330, one.y * 330 - 44, 26)
+    local layer = layers[figureLayer]
+    clear(layer)
+    map:ClearLayerSnapRegions(figureLayer - 1)
+    drawDust(layer, 60, 1700, 1100, number * 77)
+    for i, dot in ipairs(drawFigure(layer, figures[number], figureSize, 4, 4)) do
+        map:AddLayerSnapRegion(figureLayer - 1, dot, i)
+        local each = figures[number].below[i]
+        writeName(layer, each.name, each.x * figureSize, each.y * figureSize - 44, 26)
     end
 end
 
 local function showStar(number)
-    chosenStar = number
-    clear(layers[3])
-    dust(layers[3], 50, 1600, 900, figure * 10 + number)
-    for size = 520, 130, -26 do dot(layers[3], 0, 0, size, "#FFD9A80B") end          -- its shine, softer outside
-    dot(layers[3], 0, 0, 120, "#FFF4E0")
+    star = number
+    local layer = layers[starLayer]
+    clear(layer)
+    drawDust(layer, 50, 1600, 900, figure * 10 + number)
+    for size = 520, 130, -26 do drawDot(layer, 0, 0, size, "#FFD9A80B") end     -- its shine, softer outside
+    drawDot(layer, 0, 0, 120, "#FFF4E0")
+end
+
+local function hint()
+    if LC_OnHookHelper.IsMobile() then return words.skyTouchHint end
+    return Input.usesPad and words.skyPadHint or words.skyHint
 end
 
 local function describe(layer)
-    local language = words.number()
-    local hint = LC_OnHookHelper.IsMobile() and "skyTouchHint" or Input.usesPad and "skyPadHint" or "skyHint"
-    local text = layer == 0 and words[hint] or figures[figure].name[language]
-    if layer == 2 then text = text .. ": " .. figures[figure].below[chosenStar].name[language] end
-    tell:Play(text, 40, nil)
+    local text, language = nil, words.number()
+    if layer == allLayer then text = hint() else text = figures[figure].name[language] end
+    if layer == starLayer then text = text .. ": " .. figures[figure].below[star].name[language] end
+    typewriter:Play(text, 40, nil)
 end
 
--- Above: the view that holds the layers. Text: says what is seen.
-function stars.init(view, text, near)
-    map, tell = view.sceneObject:get(SeasonMapInputer), text.sceneObject:get(TypewriterController)
+local function describeSeen()
+    if star and layers[starLayer].sceneObject.active then describe(starLayer)
+    elseif figure and layers[figureLayer].sceneObject.active then describe(figureLayer)
+    else describe(allLayer) end
+end
+
+-- View holds the layers, text says what is seen, and below comes the slider.
+function stars.init(view, text, below)
+    map, typewriter = view.sceneObject:get(SeasonMapInputer), text.sceneObject:get(TypewriterController)
     layers = { view:child(0), view:child(1), view:child(2) }
-    dust(layers[1], 220, 2200, 1300, 5)
-    for number, one in ipairs(figures) do
-        local place = SceneObject(one.name[1], layers[1]):add(UIRect)
-        place.anchoredPosition = { one.x, one.y }
-        draw(place, one, 150, 3, 6)
-        local lowest = 0
-        for _, star in ipairs(one.below) do lowest = math.min(lowest, star.y) end
-        name(place, one.name, 0, lowest * 150 - 66, 56)
-        map:AddLayerSnapRegion(0, place, number)
+    showAll()
+    slider = ui.slider(below, 0, 0, 260, 0, function(value) if not isSliderTold then map:SetSlider(value) end end)
+    map.m_TransformScaleChangeAction = function(_, value)
+        isSliderTold = true
+        slider.value = value
+        isSliderTold = false
     end
-    slider = ui.slider(near, 0, 0, 260, 0, function(value) if not isTold then map:SetSlider(value) end end)
-    map.m_TransformScaleChangeAction = function(_, value) isTold = true; slider.value = value; isTold = false end
     map.m_TransitionAction = function(from, to, region)
-        if from == 0 then showFigure(region) elseif to == 2 then showStar(region) end
+        from, to = from + 1, to + 1
+        if from == allLayer then showFigure(region) elseif to == starLayer then showStar(region) end
         if to > from then map:SetTargetPos(0, 0) end
-        wanted, age = { from = from + 1, to = to + 1 }, 0
+        fade, fadeSeconds = { from = from, to = to }, 0
         describe(to)
     end
     map:Init()
-    words.follow(tell, function() describe(chosenStar and layers[3].sceneObject.active and 2 or figure and layers[2].sceneObject.active and 1 or 0) end)
+    words.follow(typewriter, describeSeen)
 end
 
 -- One layer fades into the next.
 function stars.update(delta)
-    if not wanted then return end
-    age = math.min(fading, age + delta)
-    local part = age / fading
-    layers[wanted.from].sceneObject:get(UIGroup).alpha, layers[wanted.to].sceneObject:get(UIGroup).alpha = 1 - part, part
+    if not fade then return end
+    fadeSeconds = math.min(secondsToFade, fadeSeconds + delta)
+    local part = fadeSeconds / secondsToFade
+    layers[fade.from].sceneObject:get(UIGroup).alpha, layers[fade.to].sceneObject:get(UIGroup).alpha = 1 - part, part
     if part < 1 then return end
-    map:TransitionFinish(wanted.to - 1)
-    wanted = nil
+    map:TransitionFinish(fade.to - 1)
+    fade = nil
 end
 
 -- For keys: nearer or farther.

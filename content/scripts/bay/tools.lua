@@ -10,10 +10,17 @@ local coast, people, bag, feast = require "bay.coast", require "bay.people", req
 local day = require "bay.day"
 local commands = require "tools.commands"
 
-local isFilled, figures, hidden = false, nil, nil
-local x, y, z, yaw, pitch = 0, 0, 0, 0, 0               -- where the free camera is
-local speed <const>, fast <const> = 8, 40               -- metres a second
-local flight <const> = 3                                -- its number among the virtual cameras
+local isFilled = false                                  -- whether the board has its commands
+local whereSign                                         -- says where she is
+local hiddenCamera                                      -- of the panels: it is shown again in the next frame
+
+-- The free camera.
+local cameraNumber <const> = 3                          -- among the virtual ones
+local speed <const> = 8                                 -- metres a second
+local fastSpeed <const> = 40
+local degreesByMouse <const> = 0.16
+local x, y, z = 0, 0, 0
+local yaw, pitch = 0, 0                                 -- degrees
 
 -- ---- what commands ask for ----
 
@@ -23,17 +30,19 @@ GameLogic = GameLogic or {}                             -- the title has functio
 
 -- Where she is, all the time.
 function GameLogic.OpenOldGMCallBack(flag)
-    if not figures then
+    if not whereSign then
         local canvas = ui.canvas("Player's figures", 70)
-        figures = ui.sign(canvas.transform, 20, 1200)
+        whereSign = ui.sign(canvas.transform, 20, 1200)
     end
-    figures.isShown = flag == 1
-    if flag == 0 then figures.set "" end
+    whereSign.isShown = flag == 1
+    if flag == 0 then whereSign.set "" end
 end
 
 -- How many of a kind are in use, by the numbers that the table of figures has for them. None waits in a pool: a figure is made for whoever comes.
 local counts <const> = {
-    [2] = function() return people.count(false) end, [3] = function() return people.count(true) + 1 end, [20] = feast.people
+    [2] = function() return people.count(false) end,
+    [3] = function() return people.count(true) + 1 end,
+    [20] = feast.people,
 }
 function GetUnitNowCount(kind) return counts[kind] and counts[kind]() or 0 end
 function GetUnitPoolCount() return 0 end
@@ -42,7 +51,8 @@ function GetUnitPoolCount() return 0 end
 function GameLogic.OpenGMCameraCallBack(flag)
     tools.isFlying = flag == 1
     local place = Camera.main.transform
-    x, y, z, yaw, pitch = place.position.x, place.position.y, place.position.z, place.eulerAngles.y, place.eulerAngles.x
+    x, y, z = place.position.x, place.position.y, place.position.z
+    yaw, pitch = place.eulerAngles.y, place.eulerAngles.x
     if pitch > 180 then pitch = pitch - 360 end
 end
 
@@ -72,13 +82,13 @@ function services.NW_NetworkManager.SendMessageToGameServer(key, value)
 end
 
 function services.NW_NetworkManager.SendReconnectReq()
-    local server = NW_VUVNetworkManager.Instance:GetGameServerAddress()         -- it counts as connected until it has tried
+    local server = NW_VUVNetworkManager.Instance:GetGameServerAddress()     -- it counts as connected until it has tried
     if server and #server > 0 then NW_VUVNetworkManager.Instance:ReConnected() else print "The game isn't connected to a server" end
 end
 
 -- The places of the coast count as scenes.
 function services.LC_SceneManager.ShowScene(_, wanted)
-    hidden = LC_WorldManager.Instance.m_kUICamera       -- the command switches it off; here it is the same for all places
+    hiddenCamera = LC_WorldManager.Instance.m_kUICamera     -- the command switches it off; here it is the same for all places
     local name = wanted.m_kSceneResName
     if not coast.stops[name] then return print("There is no " .. name .. "; there are " .. table.concat(coast.places, ", ")) end
     coast.travel(name)
@@ -106,24 +116,25 @@ end
 
 local function fly(delta)
     local right, ahead = keys.way()
-    local away = (keys.isDown "Hurry" and fast or speed) * delta
+    local metres = (keys.isDown "Hurry" and fastSpeed or speed) * delta
     if Input.isDown(Key.mouseRight) then
-        yaw, pitch = yaw + Input.mouseMovement.x * 0.16, math.max(-89, math.min(89, pitch - Input.mouseMovement.y * 0.16))
+        yaw = yaw + Input.mouseMovement.x * degreesByMouse
+        pitch = math.max(-89, math.min(89, pitch - Input.mouseMovement.y * degreesByMouse))
     end
-    local face, up = math.rad(yaw), math.rad(pitch)
-    x = x + (right * math.cos(face) + ahead * math.sin(face) * math.cos(up)) * away
-    z = z + (ahead * math.cos(face) * math.cos(up) - right * math.sin(face)) * away
-    y = y - ahead * math.sin(up) * away
-    eye.showFrom(flight, { x, y, z }, { pitch, yaw, 0 })
+    local side, down = math.rad(yaw), math.rad(pitch)
+    x = x + (right * math.cos(side) + ahead * math.sin(side) * math.cos(down)) * metres
+    z = z + (ahead * math.cos(side) * math.cos(down) - right * math.sin(side)) * metres
+    y = y - ahead * math.sin(down) * metres
+    eye.showFrom(cameraNumber, { x, y, z }, { pitch, yaw, 0 })
 end
 
 function tools.update(delta)
     if keys.went "Tools" then tools.switch() end
-    if hidden then hidden.sceneObject.active, hidden = true, nil end
+    if hiddenCamera then hiddenCamera.sceneObject.active, hiddenCamera = true, nil end
     if tools.isFlying then fly(delta) end
-    if figures and figures.isShown then
-        figures.set(("x %.1f   y %.1f   z %.1f   face %d°   %.1f m/s"):format(hero.x, hero.y, hero.z, hero.face % 360 // 1, hero.speed))
-        figures.at(Screen.width / 2, 24)
+    if whereSign and whereSign.isShown then
+        whereSign.set(("x %.1f   y %.1f   z %.1f   face %d°   %.1f m/s"):format(hero.x, hero.y, hero.z, hero.face % 360 // 1, hero.speed))
+        whereSign.at(Screen.width / 2, 24)
     end
 end
 

@@ -3,65 +3,67 @@ local ui, keys, things, stones = require "bay.ui", require "bay.keys", require "
 local eye, sight, arrange = require "bay.eye", require "bay.sight", require "bay.arrange"
 
 local touch = {}
-local canvas, room, useButton, cancelButton
+local canvas
+local room
+local useButton
+local cancelButton
 
-local function round(above, x, y, size, colour, corner)
+local function drawRound(above, x, y, size, colour, corner)
     local image = SceneObject("Round", above):add(Image)
     image.sprite, image.colour = Asset.load("UI/Round", Sprite), colour
     return ui.pin(image, x, y, size, size, corner)
 end
 
-local function thumbStick()
-    local area = ui.pin(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })            -- beside it a finger turns the view
+local function makeStick()
+    local area = ui.pin(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })    -- beside it a finger turns the view
     area.colour = "#00000000"
-    local trigger = area.sceneObject:add(PointerTrigger)                -- before the stick, which looks whether somebody stands there
+    local trigger = area.sceneObject:add(PointerTrigger)    -- before the stick, which looks whether somebody stands there
     trigger:on(PointerEventKind.up):add(function(event)
         if keys.leads and not Pointer.hasMoved(event) then sight.tap(event.position) end
     end)
-    local pad = round(area.transform, 242, -218, 260, "#1C233380", { 0, 0 })
+    local pad = drawRound(area.transform, 242, -218, 260, "#1C233380", { 0, 0 })
     pad.transform.pivot = { 0.5, 0.5 }                  -- the stick turns about it
-    local thumb = round(pad.transform, 0, 0, 112, "#F4EFE6C0", { 0.5, 0.5 })
+    local thumb = drawRound(pad.transform, 0, 0, 112, "#F4EFE6C0", { 0.5, 0.5 })
     local stick = area.sceneObject:add(MyJoyStick)
-    stick.pad, stick.thumb, stick.radius, stick.deadZone = pad.transform, thumb.transform, 96, { 0.1, 0.1 }
-    stick.ThumbMoveSpeed = 20
+    stick.pad, stick.thumb = pad.transform, thumb.transform
+    stick.radius, stick.deadZone, stick.ThumbMoveSpeed = 96, { 0.1, 0.1 }, 20
     arrange.add("stick", area, pad)
     HUD_Helper.HUDKeepFree(pad.transform)
     return stick
 end
 
-local function roundButton(text, x, y, size, action)
-    local face = round(room, x, y, size, "#1C2333B0", { 1, 0 })
-    local button = face.sceneObject:add(Button)
-    button.targetGraphic = face
-    ui.text(face.transform, text, size * 0.26, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
-    local trigger = face.sceneObject:add(PointerTrigger)
-    trigger:on(PointerEventKind.down):add(function() if not arrange.isOpen then keys.press(action) end end)         -- at once, not when the finger goes
+local function makeButton(text, x, y, size, action)
+    local circle = drawRound(room, x, y, size, "#1C2333B0", { 1, 0 })
+    circle.sceneObject:add(Button).targetGraphic = circle
+    ui.text(circle.transform, text, size * 0.26, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
+    local trigger = circle.sceneObject:add(PointerTrigger)
+    trigger:on(PointerEventKind.down):add(function() if not arrange.isOpen then keys.press(action) end end)     -- at once, not when the finger goes
     trigger:on(PointerEventKind.up):add(function(event)
         keys.release(action)
         if action == "Use" and keys.leads and not things.canUse() and not Pointer.hasMoved(event) then sight.tapThrough(event.position) end
     end)
-    trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)      -- the thumb that holds it aims, too
-    arrange.add(text, face)
-    HUD_Helper.HUDKeepFree(face.transform)
-    return face.sceneObject
+    trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)  -- the thumb that holds it aims, too
+    arrange.add(text, circle)
+    HUD_Helper.HUDKeepFree(circle.transform)
+    return circle.sceneObject
 end
 
 function touch.init()
     canvas = ui.canvas("UI_Sys_SkillPanel", 8)          -- the tools of testers know it by that
     room = ui.room(canvas)
-    roundButton("jump", -96, -96, 168, "Jump")
-    useButton = roundButton("use", -296, -72, 132, "Use"):add(UIGroup)
-    roundButton("throw", -104, -296, 132, "Throw")
-    cancelButton = roundButton("cancel", -272, -248, 112, "Back")
-    roundButton("pause", -284, -924, 112, "Menu")          -- beside the map
-    roundButton("bag", -412, -924, 112, "Bag")
-    if WorldServer.Address then roundButton("chat", -540, -924, 112, "Chat") end
-    keys.stick = thumbStick()
+    makeButton("jump", -96, -96, 168, "Jump")
+    useButton = makeButton("use", -296, -72, 132, "Use"):add(UIGroup)
+    makeButton("throw", -104, -296, 132, "Throw")
+    cancelButton = makeButton("cancel", -272, -248, 112, "Back")
+    makeButton("pause", -284, -924, 112, "Menu")        -- beside the map
+    makeButton("bag", -412, -924, 112, "Bag")
+    if WorldServer.Address then makeButton("chat", -540, -924, 112, "Chat") end
+    keys.useStick(makeStick())
 end
 
 function touch.update(_, leads)
     canvas.sceneObject.active = leads or arrange.isOpen
-    useButton.alpha = (arrange.isOpen or things.canUse()) and 1 or 0.35         -- it stays: a tap there never means the ground behind it
+    useButton.alpha = (arrange.isOpen or things.canUse()) and 1 or 0.35     -- it stays: a tap there never means the ground behind it
     cancelButton.active = arrange.isOpen or stones.isAiming
 end
 

@@ -1,16 +1,23 @@
 -- The pieces that all panels are made of. Places count from the upper left, in units of a screen 1080 high.
 local words, sounds = require "bay.words", require "bay.sounds"
 
-local ui = { ink = "#1C2333E6", slate = "#2A3349", paper = "#F4EFE6", quiet = "#A9A7C4", accent = "#FFB45A", night = "#141A28" }
-
-local small <const> = 1                                 -- metres; what is less tall would be hidden by a sign
+local isPhone <const> = LC_OnHookHelper.IsMobile()
+local smallThing <const> = 1                            -- metres; what is less tall would be hidden by a sign
 local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
 
-ui.told = 15000                                         -- order of what is told for a while: over all windows
+local ui = {
+    ink = "#1C2333E6",                                  -- of panels
+    slate = "#2A3349",                                  -- of buttons
+    paper = "#F4EFE6",                                  -- of texts
+    quiet = "#A9A7C4",                                  -- of texts that matter less
+    accent = "#FFB45A",                                 -- of what is chosen, or to be pressed next …
+    night = "#141A28",                                  -- … and of the text on it
+    told = 15000,                                       -- order of what is told for a while: over all windows
+    -- How many units high a canvas is on a phone, where thumbs need more room. The fewer, the larger is all that lies on it.
+    phone = isPhone and 620,
+}
 
--- How many units high a canvas is on a phone, where thumbs need more room. The fewer, the larger is all that lies on it.
-ui.phone = LC_OnHookHelper.IsMobile() and 620
-
+-- Puts an element at a place in what is above it, measured from one of its corners.
 function ui.pin(element, x, y, width, height, corner)
     local rect = element.rect or element.transform
     corner = corner or { 0, 1 }
@@ -25,7 +32,8 @@ end
 -- What has the higher order lies over the others. Tall: its height in units, in place of 1080.
 function ui.canvas(name, order, tall)
     local canvas = SceneObject(name):add(Canvas)
-    canvas.referenceSize, canvas.sortingOrder = { tall and tall * 16 / 9 or narrowest, tall or 1080 }, order or 0
+    canvas.referenceSize = tall and { tall * 16 / 9, tall } or { narrowest, 1080 }
+    canvas.sortingOrder = order or 0
     canvas.sceneObject:add(UIGroup)
     return canvas
 end
@@ -41,7 +49,7 @@ function ui.room(canvas)
     return room
 end
 
--- Covers the whole picture but for the menu, in whatever colour it is given.
+-- An image that covers the whole picture but for the menu, in whatever colour it is given.
 function ui.veil()
     local veil = SceneObject("Veil", ui.canvas("Veil", 80).transform):add(Image)
     veil.transform:setAnchors({ 0, 0 }, { 1, 1 })
@@ -73,12 +81,14 @@ function ui.label(above, size, x, y, width, colour, align, corner)
 end
 
 -- A dark plate, as large as its text, for something in the world.
-function ui.sign(above, size, widest)
+function ui.sign(above, fontSize, widest)
     local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
-    local label = ui.label(plate.transform, size, 0, 0, 0, ui.paper, TextAlign.centre)
-    local sign, edge, aside = { text = "", rect = plate.transform }, size * 0.6, Vector2(0, 0)
+    local label = ui.label(plate.transform, fontSize, 0, 0, 0, ui.paper, TextAlign.centre)
+    local sign = { text = "", rect = plate.transform }
+    local sideEdge, highEdge = fontSize * 0.6, fontSize * 0.42  -- units round the text
+    local wayOut = Vector2(0, 0)                        -- how far it has moved aside, for what one taps
     plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
-    local rim = SceneObject("Rim", plate.transform):add(Image)          -- before something as dark it would seem to be cut off there
+    local rim = SceneObject("Rim", plate.transform):add(Image)  -- before something as dark it would seem to be cut off there
     rim.sprite, rim.kind, rim.colour, rim.pointerTarget = Asset.load("UI/Frame", Sprite), ImageKind.sliced, "#F4EFE640", false
     rim.transform:fill(0)
 
@@ -87,8 +97,8 @@ function ui.sign(above, size, widest)
         sign.text, label.text = text, text
         plate.sceneObject.active = text ~= ""
         local room = label:measure(text, widest)
-        ui.pin(label, edge, edge * 0.7, room.x + 1, room.y)
-        plate.transform.size = { room.x + 1 + edge * 2, room.y + edge * 1.4 }
+        ui.pin(label, sideEdge, highEdge, room.x + 1, room.y)
+        plate.transform.size = { room.x + 1 + sideEdge * 2, room.y + highEdge * 2 }
     end
 
     -- It is a button, too.
@@ -99,34 +109,38 @@ function ui.sign(above, size, widest)
 
     -- At a point of the screen, and never beyond its edge.
     function sign.at(x, y)
-        local scale = plate.transform.worldScale
-        local half, high = plate.transform.size.x * scale.x / 2, plate.transform.size.y * scale.y
-        plate.transform.position = { math.max(half, math.min(Screen.width - half, x)), math.max(0, math.min(Screen.height - high, y)), 0 }
+        local size, scale = plate.transform.size, plate.transform.worldScale
+        local half, high = size.x * scale.x / 2, size.y * scale.y
+        x = math.max(half, math.min(Screen.width - half, x))
+        y = math.max(0, math.min(Screen.height - high, y))
+        plate.transform.position = { x, y, 0 }
     end
 
     -- Over a point of the world.
     function sign.stand(x, y, z)
         if sign.text == "" then return end
-        local at = Camera.main:worldToScreen { x, y, z }
-        plate.colour = at.z > 0 and ui.ink or "#00000000"
-        label.colour = at.z > 0 and ui.paper or "#00000000"
-        sign.at(at.x, at.y)
+        local point = Camera.main:worldToScreen { x, y, z }
+        local isBefore = point.z > 0                    -- the camera
+        plate.colour = isBefore and ui.ink or "#00000000"
+        label.colour = isBefore and ui.paper or "#00000000"
+        sign.at(point.x, point.y)
     end
 
     -- Under a thing so many metres tall, and under her where she stands before it; no lower than that on the screen, and on nothing that one taps.
     -- There it would hide what is small, and stands over that instead.
     function sign.under(place, tall, her, lowest)
         if sign.text == "" then return end
-        local camera, plateSize, scale = Camera.main, plate.transform.size, plate.transform.worldScale
-        local at, before = camera:worldToScreen(place), camera:worldToScreen(her)
-        local room = camera:worldToScreen(her + camera.transform.right * 0.35).x - before.x + plateSize.x * scale.x / 2
-        local part = math.max(0, math.min(1, 4 - 4 * math.abs(at.x - before.x) / room))
-        local y = at.y - math.max(0, at.y - before.y) * part - plateSize.y * scale.y
-        if y < lowest and tall < small then y = camera:worldToScreen(place + Vector3(0, tall, 0)).y end
-        sign.at(at.x, math.max(lowest, y))
-        aside = HUD_Helper.HUDWayOut(plate.transform, aside)
-        at = plate.transform.position
-        sign.at(at.x + aside.x, at.y + aside.y)
+        local camera, size, scale = Camera.main, plate.transform.size, plate.transform.worldScale
+        local foot, herFoot = camera:worldToScreen(place), camera:worldToScreen(her)
+        local herSide = camera:worldToScreen(her + camera.transform.right * 0.35)
+        local room = herSide.x - herFoot.x + size.x * scale.x / 2   -- pixels: farther aside she doesn't stand before it
+        local part = math.max(0, math.min(1, 4 - 4 * math.abs(foot.x - herFoot.x) / room))
+        local y = foot.y - math.max(0, foot.y - herFoot.y) * part - size.y * scale.y
+        if y < lowest and tall < smallThing then y = camera:worldToScreen(place + Vector3(0, tall, 0)).y end
+        sign.at(foot.x, math.max(lowest, y))
+        wayOut = HUD_Helper.HUDWayOut(plate.transform, wayOut)
+        local now = plate.transform.position
+        sign.at(now.x + wayOut.x, now.y + wayOut.y)
     end
 
     return sign
@@ -135,7 +149,10 @@ end
 -- A label that shows one of our words, in whatever language.
 function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key) end
 
-local function control(above, class, name, ...) return ui.pin(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
+-- ---- controls ----
+
+local function makeControl(above, class, name, ...) return ui.pin(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
+
 
 -- What is chosen, or to be pressed next, has the full colour, a little brighter under the pointer.
 function ui.mark(button, label, isMarked, colour)
@@ -144,12 +161,12 @@ function ui.mark(button, label, isMarked, colour)
 end
 
 function ui.button(above, key, x, y, width, action, isFirst)
-    local button = control(above, Button, "Button", x, y, width, 56)
+    local button = makeControl(above, Button, "Button", x, y, width, 56)
     local label = button.sceneObject:getBelow(Label)
     label.fontSize = 24
     words.follow(label, key)
     if isFirst then
-        button.sceneObject.name = "First"                   -- "bay.focus" knows it by that
+        button.sceneObject.name = "First"               -- "bay.focus" knows it by that
         ui.mark(button, label, true)
     end
     button.clicked:add(sounds.click)
@@ -158,26 +175,30 @@ function ui.button(above, key, x, y, width, action, isFirst)
 end
 
 function ui.slider(above, x, y, width, value, changed)
-    local slider = control(above, Slider, "Slider", x, y, width, 40)
+    local slider = makeControl(above, Slider, "Slider", x, y, width, 40)
     slider.value = value
     slider.changed:add(changed)
     return slider
 end
 
 function ui.toggle(above, x, y, isOn, changed)
-    local toggle = control(above, Toggle, "Toggle", x, y, 40, 40)
+    local toggle = makeControl(above, Toggle, "Toggle", x, y, 40, 40)
     toggle.sceneObject:getBelow(Label).text = ""
-    toggle.isOn, toggle.targetGraphic.colour = isOn, "#5C6C94"            -- also without its mark one sees that it is there
+    toggle.isOn, toggle.targetGraphic.colour = isOn, "#5C6C94"  -- also without its mark one sees that it is there
     toggle.changed:add(changed)
     return toggle
 end
 
-local fields, lists = {}, {}                            -- not weak: a key that is being collected would still be found there, and can't be asked any more
+-- Not weak: a key that is being collected would still be found there, and can't be asked any more.
+local fields = {}
+local lists = {}
 
 function ui.choice(above, x, y, width, options, number, changed)
-    local list = control(above, DropDown, "DropDown", x, y, width, 56)
-    for part, size in pairs { Caption = 24, ["List/Viewport/Content/Item/Text"] = 22 } do list.transform:find(part).sceneObject:get(Label).fontSize = size end
-    if LC_OnHookHelper.IsMobile() then list.transform:find "List/Viewport/Content/Item".sizeDelta = { 0, 56 } end       -- a finger is broader than a row
+    local list = makeControl(above, DropDown, "DropDown", x, y, width, 56)
+    local option = list.transform:find "List/Viewport/Content/Item"
+    list.transform:find "Caption".sceneObject:get(Label).fontSize = 24
+    option:find "Text".sceneObject:get(Label).fontSize = 22
+    if isPhone then option.sizeDelta = { 0, 56 } end    -- a finger is broader than a row
     list:setOptions(options)
     list.value = number - 1
     list.changed:add(function(value) changed(value + 1) end)
@@ -207,7 +228,7 @@ end
 
 -- A line to write in. Its hint follows the language.
 function ui.field(above, hint, x, y, width)
-    local field = control(above, InputField, "InputField", x, y, width, 56)
+    local field = makeControl(above, InputField, "InputField", x, y, width, 56)
     fields[field] = true
     words.follow(field.hint, hint)
     field.label.fontSize, field.hint.fontSize = 22, 22

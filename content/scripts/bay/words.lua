@@ -3,11 +3,18 @@
 --     words.follow(label, "start")      a label that changes with the language
 --     words.follow(list, show)          calls show(list) now and with each language
 local safely = require "safely"
-local texts = {}
+
+-- The languages: as the player reads them, and as the program and the publisher's services call them.
+local words = {
+    names = { "English", "简体中文" },
+    codes = { "english", "chinesesimplified" },
+    platformCodes = { "en", "zh-cn" },
+}
+local texts = {}                                        -- by their keys, each in all languages
 for _, row in ipairs(Asset.rows "ui/words") do texts[row.key] = row.text end
+local followers = {}                                    -- the key of each label, or the function that shows it
 
-local words, followers = { names = { "English", "简体中文" }, codes = { "english", "chinesesimplified" }, platformCodes = { "en", "zh-cn" } }, {}
-
+-- Of the present language.
 function words.number()
     return LanguageMain.GetCurrentLanguage():lower():find("chinese") and 2 or 1
 end
@@ -17,18 +24,20 @@ local function show(label, key)
 end
 
 -- Pages come and go with all their labels: those that are gone leave the list when it may have doubled.
-local added, known = 0, 200
+local fewFollowers <const> = 200
+local mayDoubleAt = fewFollowers
+local added = 0                                         -- since then
 local function forgetGone()
-    added, known = 0, 200
+    added, mayDoubleAt = 0, fewFollowers
     for label in pairs(followers) do
-        if label:alive() then known = known + 1 else followers[label] = nil end
+        if label:alive() then mayDoubleAt = mayDoubleAt + 1 else followers[label] = nil end
     end
 end
 
 function words.follow(label, key)
     followers[label] = key
     added = added + 1
-    if added > known then forgetGone() end
+    if added > mayDoubleAt then forgetGone() end
     show(label, key)
     return label
 end
@@ -38,7 +47,7 @@ function words.unfollow(label) followers[label] = nil end
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])
     local all = {}
-    for label, key in pairs(followers) do all[label] = key end             -- whoever hears of it may add others
+    for label, key in pairs(followers) do all[label] = key end  -- whoever hears of it may add others
     for label, key in pairs(all) do
         if label:alive() then show(label, key) else followers[label] = nil end
     end
