@@ -50,7 +50,7 @@ public sealed class EveningTests : IDisposable {
     }
 
     [Fact]
-    public void What_was_found_and_lit_is_there_the_next_time_and_the_last_lantern_begins_the_feast() {
+    public void What_was_found_and_lit_is_there_the_next_time() {
         Begin();
         Do("evening.travel 'feast'");
         Holds("not coast.isAway()");                    // it waits
@@ -75,6 +75,14 @@ public sealed class EveningTests : IDisposable {
         Do("say('porter') say('lamplighter') find('porter') evening.pursue(folk.of.lamplighter)");
         Holds("evening.wants()[1] == folk.of.lamplighter");              // what was chosen comes first
         PickUp("lamplighter");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>All friends come to it. She can go there again, also on another day.</summary>
+    [Fact]
+    public void The_last_lantern_begins_the_feast() {
+        Begin();
         Do("for _, who in ipairs(wishes()) do if say(who) == 'asks' then find(who) say(who) end end");
         Do("day.chooseWeather(#day.weathers) evening.travel 'feast'");
         Until("not coast.isAway()");
@@ -301,15 +309,9 @@ public sealed class EveningTests : IDisposable {
         Holds("menu.isOpen");
         Press(Key.Escape);
 
-        // In a slow picture she makes long steps, and still stops before him.
-        Do("assert(hero.stand(4, 4.9, 13.8, 270)) assert(sight.visit(function() return evening.places.friend end))");
-        Waiting.Until(static () => Is("eye.isListening"), static () => App.RunFrames(1, 0.5f), "she has come to him");
-        const string far = "((evening.places.friend.x - hero.x) ^ 2 + (evening.places.friend.z - hero.z) ^ 2) ^ 0.5";
-        Assert.InRange(Convert.ToDouble(Ask(far)[0]), 1.1, 2.5);
-        Do("hero.stand(-6.8, 4.9, 14.5, 90) hero.move(0.03, 0.01, 0, false, false, false)");
-        Assert.True(Is("(hero.x + 6.15) ^ 2 + (hero.z - 14.9) ^ 2 > 0.9 ^ 2"), $"she stands in the legs of who sits there, at {Hero}");
-
         // Who greets him once more while she takes leave doesn't begin another talk; a moment later she does.
+        Do($"hero.stand({BesideTheStools}, 90)");
+        TalkWith("friend");
         Press(Key.E);
         Do("evening.places.friend.body:use()");
         Holds("not eye.isListening");
@@ -321,6 +323,21 @@ public sealed class EveningTests : IDisposable {
         Press(Key.E);
         Holds("lamp.uses == 1", "evening.places.friend.body.plate.speech == 0");
         Do("lamp = nil");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>In a slow picture she makes long steps. Who sits has his legs before him.</summary>
+    [Fact]
+    public void She_stops_before_whom_she_visits() {
+        Begin();
+        Until("evening.places.friend ~= nil");
+        Do($"assert(hero.stand({EastOfTheStools}, 270)) assert(sight.visit(function() return evening.places.friend end))");
+        Waiting.Until(static () => Is("eye.isListening"), static () => App.RunFrames(1, 0.5f), "she has come to him");
+        const string far = "((evening.places.friend.x - hero.x) ^ 2 + (evening.places.friend.z - hero.z) ^ 2) ^ 0.5";
+        Assert.InRange(Convert.ToDouble(Ask(far)[0]), 1.1, 2.5);
+        Do($"hero.stand({BesideTheStools}, 90) hero.move(0.03, 0.01, 0, false, false, false)");
+        Assert.True(Is("(hero.x + 6.15) ^ 2 + (hero.z - 14.9) ^ 2 > 0.9 ^ 2"), $"she stands in the legs of who sits there, at {Hero}");
         run.End();
         Assert.Empty(run.Errors);
     }

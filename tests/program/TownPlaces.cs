@@ -11,6 +11,8 @@ static class TownPlaces {
     public const string EndOfThePier = "1.2, 1.33, -18.6";
     public const string Shell = "1.3, 1.35, -5.2";                  // the only one on the pier
     public const string FirstTerrace = "-17, 4.86, 13.4";
+    public const string BesideTheStools = "-6.8, 4.9, 14.5";        // where two friends sit
+    public const string EastOfTheStools = "4, 4.9, 13.8";
     public const string BeforeADoor = "2, 8.81, 26";                // of the upper town
     public const string UpperStairs = "8, 8.81, 26";
     public const string Bridge = "18.2, 4.95, 24.6";                // where it begins
