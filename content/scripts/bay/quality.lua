@@ -77,7 +77,9 @@ function quality.cover(isBefore) feature("PlayerBeforeOutline").active = isBefor
 -- The world as if somebody had gone over it with a pen. What the player chooses is kept.
 function quality.isDrawn() return Settings.getInt("ink", 0) == 1 end
 
-local afterSolid <const>, afterLines <const> = 300, 445 -- when the grass is drawn: over the lines, or each blade would have one
+-- When the grass is drawn: over the lines, or each blade would have one.
+local afterSolid <const> = 300
+local afterLines <const> = 445
 function quality.draw(isDrawn)
     Settings.setInt("ink", isDrawn and 1 or 0)
     feature("Outline").active = isDrawn
