@@ -12,7 +12,7 @@ Launch = {}
 
 local isReady = false                                   -- the town is there
 local isPlaying = false
-local nextFrame                                         -- what that begins with
+local nextFrame                                         -- called before anything else of the next frame
 
 -- ---- what joins several parts ----
 
@@ -201,12 +201,12 @@ end
 
 -- ---- what hides the picture ----
 
-local veil                                              -- lies over all of it,
-local goal                                              -- with the name of where she travels
+local veil                                              -- lies over all of the picture
+local goal                                              -- names the place to which she travels
 local dark = 0                                          -- how much of the picture is hidden
-local secondsToWait <const> = 2                         -- that it stays so until all are there whom she will see
-local secondsToOpen <const> = 0.35                      -- in which it is seen again at the soonest
-local secondsWaited = 0                                 -- since it could be
+local secondsToWait <const> = 2                         -- so long it stays dark until all are there whom she will see
+local secondsToOpen <const> = 0.35                      -- in so many it is seen again at the soonest
+local secondsWaited = 0                                 -- since it could be seen again
 
 local function makeVeil()
     veil = ui.veil()

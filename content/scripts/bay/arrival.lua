@@ -18,9 +18,9 @@ function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 o
 -- ---- the bars ----
 
 local dark <const> = "#0B0F1A"
-local frame                                             -- both bars,
-local text                                              -- what is said in the lower one,
-local skip                                              -- and the button in the upper one
+local frame                                             -- holds both bars
+local text                                              -- what is said, in the lower bar
+local skip                                              -- the button in the upper bar
 
 local function showWords(number)
     text.text = number and words["arrival" .. number] or ""
@@ -50,13 +50,13 @@ end
 
 -- ---- cuts ----
 
-local secondsToWait <const> = 5                         -- that the picture is dark for those who belong into it
+local secondsToWait <const> = 5                         -- so long the picture is dark for those who belong into it
 local secondsToOpen <const> = 0.6
-local waited = 0                                        -- for how long it has been dark,
-local whenOpen                                          -- what comes when it is no longer,
-local cutFrame                                          -- and the frame in which it became so
-local blend                                             -- how the camera goes from one place to another: at once meanwhile,
-local usualSeconds                                      -- and otherwise in so many
+local waited = 0                                        -- seconds for which it has been dark
+local whenOpen                                          -- called before it is seen again
+local cutFrame                                          -- in which frame it became dark
+local blend                                             -- how the camera goes from one place to another, while it does so at once
+local usualSeconds                                      -- in which it does so otherwise
 
 -- Whether all who belong into the picture are there: nobody may appear in it after a cut.
 function arrival.areAllThere() return true end

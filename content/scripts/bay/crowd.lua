@@ -39,21 +39,21 @@ local acts <const> = {
 
 local bodiesWithin <const> = 24                         -- metres
 local mostBodies <const> = 130                          -- in the picture, all those who would be seen to be flat
-local looksPerSecond <const> = 24000                    -- at how many it looks to find out who is near,
-local bodiesPerSecond <const> = 120                     -- and to how many of these it gives bodies,
-local bodiesPerFrame <const> = 10                       -- but never to more at once
+local looksPerSecond <const> = 24000                    -- so many people are looked at, to find out who is near
+local bodiesPerSecond <const> = 120                     -- so many of these get a body
+local bodiesPerFrame <const> = 10                       -- never more at once
 local handedOut <const> = 1                             -- how much of what waits the pool hands out in a frame while she is there
 -- Metres, by which whoever is nearest is found out:
-local nearerWithBody <const> = 1.5                      -- whoever has a body counts as so much nearer,
-local fartherUnseen <const> = 6                         -- and whoever is outside of the picture as so much farther,
-local besidePicture <const> = 1                         -- once he is so far outside
+local nearerWithBody <const> = 1.5                      -- whoever has a body counts as so much nearer
+local fartherUnseen <const> = 6                         -- whoever is outside of the picture counts as so much farther
+local besidePicture <const> = 1                         -- so far outside of it he is
 local lensWithin <const> = 4.5                          -- metres from the camera where nobody is a mere picture: there is no room for one
 local namedWithin <const> = 10                          -- metres from her within which somebody's name is seen
 local leap <const> = 2                                  -- metres that nobody's eye moves in a frame
 local looksAfterLeap <const> = 2                        -- at everybody, until all are known who are near there
 -- While all are far away:
-local secondsWithoutLook <const> = 2
-local metresWithoutLook <const> = 5                     -- that are walked meanwhile
+local secondsWithoutLook <const> = 2                    -- at everybody
+local metresWithoutLook <const> = 5                     -- that are walked in this time
 -- How they step aside for her:
 local room <const> = 0.8                                -- metres that somebody needs to pass
 local touch <const> = 0.44                              -- metres: nobody comes nearer

@@ -35,6 +35,7 @@ function evening.keepPlace(who, place) evening.places[who] = place end
 function evening.expect(who, place) evening.guests[who] = place end
 function evening.setFerry(thing, lamp) ferry, ferryLamp = thing, lamp end
 
+-- A number that is higher for whoever has asked her later; 0 for who hasn't.
 local function asked(friend) return deeds.get("asked " .. friend.who) end
 local function hasAsked(friend) return asked(friend) > 0 end
 local function isLit(friend) return deeds.get("lit " .. friend.who) > 0 end
@@ -60,7 +61,7 @@ local function isChosen(friend) return asked(friend) == deeds.get "chosen" end
 
 -- ---- what stands and lies in the world ----
 
-local secondsShown <const> = 2.6                        -- that she holds up what she has found
+local secondsShown <const> = 2.6                        -- in which she holds up what she has found
 
 local function hold(key, state)
     hero.wave(moments.meet(secondsShown), secondsShown, state)
@@ -82,10 +83,10 @@ local function pickUp(friend)
     AudioManager.PostEvent("Play_Found", hero.transform)
 end
 
-local usualSize <const> = 1.6                           -- so many times as large as in her hand it lies there,
-local sizes <const> = { Cup = 1 }                       -- but for what would seem to be something else
-local usualTurn <const> = { 0, 205, 8 }                 -- in degrees: it stands, leaning a bit,
-local turns <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }                -- or has fallen
+local usualSize <const> = 1.6                           -- what lies there is so many times as large as in her hand
+local sizes <const> = { Cup = 1 }                       -- what would seem to be something else if it were larger
+local usualTurn <const> = { 0, 205, 8 }                 -- degrees: most things stand, and lean a bit
+local turns <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }                -- degrees: what has fallen
 
 local function lay(friend)
     local at = friend.lies
@@ -213,7 +214,7 @@ local function mark(friend, isMarked)
 end
 
 local pier <const> = { x = 2.6, y = 1.33, z = -22.6 }   -- where the boat to the feast waits
-local feastMark                                         -- that of the boat, on the maps
+local feastMark                                         -- the mark of the boat on the maps
 
 -- To the boat, and off with it; from far away she rides there at once.
 function evening.goToPier()

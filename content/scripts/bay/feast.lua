@@ -8,8 +8,8 @@ local feast = { x = 2, y = 1.3, z = -92, friends = 0 }  -- the middle of the mol
 -- In metres:
 local length <const> = 148
 local width <const> = 10.4
-local path <const> = 2.7                                -- on the side of the town, where nobody stands
-local brink <const> = 0.3                               -- nor before the other edge
+local path <const> = 2.7                                -- on the side of the town: nobody stands there
+local brink <const> = 0.3                               -- before the other edge: nobody stands there
 local wall <const> = { y = 0.85, z = -6.4 }             -- its top, from the middle of the mole
 local town <const> = { x = 2, z = -12 }                 -- from where all are seen far away
 -- Where the boat puts in, and how much room there is.
@@ -32,7 +32,7 @@ end
 -- ---- who stands there ----
 
 local places <const> = 3450                             -- where somebody could stand, also between the groups
-local placesPerFrame <const> = 120                      -- that are filled
+local placesPerFrame <const> = 120                      -- so many are filled
 local filled = 0                                        -- how many are, by now
 
 -- They stand in groups, and few between those: else they would look like a wall from the town.
@@ -139,22 +139,22 @@ local function lane(way) return width / 2 - 0.6 - way * 0.35 end
 
 local function clamp(value, most) return math.max(-most, math.min(most, value)) end
 
-local function stroll(one, delta)
-    local x, far = one.x + one.way * 1.2 * delta, math.abs(one.x - landing.x)
-    local room = toFloor(x, one.z)
-    if room < floorWithin * 2 and room < toFloor(one.x, one.z) then    -- nobody walks between her and those who play
-        one.way = -one.way
+local function stroll(person, delta)
+    local x, far = person.x + person.way * 1.2 * delta, math.abs(person.x - landing.x)
+    local toDancers = toFloor(x, person.z)
+    if toDancers < floorWithin * 2 and toDancers < toFloor(person.x, person.z) then            -- nobody walks between her and those who play
+        person.way = -person.way
         return
     end
     local aside = far < 10 and 3.2 * math.min(1, (10 - far) / 5) or 0              -- behind whoever lands there, not before her face
-    one.x, one.z = x, one.z + clamp(feast.z + lane(one.way) - aside - one.z, delta)
-    if x - feast.x > length / 2 then one.way = -1       -- back, also if it takes some frames
-    elseif x - feast.x < -length / 2 then one.way = 1 end
-    one.turn = one.way * 90
-    if one.picture and not one.isAway then one.picture:Place(one.x, one.y, one.z, one.turn, one.size) end
-    if one.figure then
-        one.figure.transform.position = { one.x, one.y, one.z }
-        one.figure.transform.eulerAngles = { 0, one.turn, 0 }
+    person.x, person.z = x, person.z + clamp(feast.z + lane(person.way) - aside - person.z, delta)
+    if x - feast.x > length / 2 then person.way = -1       -- back, also if it takes some frames
+    elseif x - feast.x < -length / 2 then person.way = 1 end
+    person.turn = person.way * 90
+    if person.picture and not person.isAway then person.picture:Place(person.x, person.y, person.z, person.turn, person.size) end
+    if person.figure then
+        person.figure.transform.position = { person.x, person.y, person.z }
+        person.figure.transform.eulerAngles = { 0, person.turn, 0 }
     end
 end
 
@@ -171,9 +171,9 @@ local function comeTogether()
     fillWall()
     for number = 1, strollers do
         local way = number % 2 * 2 - 1
-        local one = people:add(feast.x + (number / strollers - 0.5) * length, feast.y, feast.z + lane(way), 90, "walk")
-        one.way = way
-        walking[number] = one
+        local person = people:add(feast.x + (number / strollers - 0.5) * length, feast.y, feast.z + lane(way), 90, "walk")
+        person.way = way
+        walking[number] = person
     end
 end
 
@@ -204,8 +204,8 @@ function feast.init(meet)
     feast.gather(true)
 end
 
-local farAway <const> = 50                              -- metres from which a step of some centimetres can't be seen:
-local framesPerStep <const> = 4                         -- there each takes one in so many frames
+local farAway <const> = 50                              -- from there a step of some centimetres can't be seen
+local framesPerStep <const> = 4                         -- somebody far away takes a step once in so many
 local frame = 0
 
 -- X and z: who looks from near by. Guest: who walks there, if anybody does.
@@ -227,7 +227,7 @@ end
 local risingAtFirst <const> = 30
 local risingAllNight <const> = 1
 local secondsToThin <const> = 100                       -- in which most of them become fewer
-local sky                                               -- with all of them
+local sky                                               -- holds all of them
 local flames                                            -- what lets them rise
 local released = -math.huge                             -- when they were let go
 

@@ -53,9 +53,9 @@ end
 local painted <const> = Asset.load("materials/painted", Material)
 local palm <const> = { 0, 0, 0.025 }                    -- where it lies in her hand
 local leans <const> = { Flower = 24 }                   -- degrees, where others are held upright
-local held                                              -- what she holds up,
-local secondsLeft                                       -- for how long,
-local isStill                                           -- and whether she has come to a stand with it
+local held                                              -- what she holds up
+local secondsLeft                                       -- until she lets it go
+local isStill                                           -- whether she has come to a stand with it
 
 -- Its first part has the colour of the thing.
 function finds.build(key, parent)
@@ -115,7 +115,7 @@ local function lay(key, x, z, low, high)
     return true
 end
 
-local mostRounds <const> = 20                           -- that are gone round a place
+local mostRounds <const> = 20                           -- so often it is gone round a place
 local metresOut <const> = 2.4                           -- from one to the next, where there is room for 60 metres
 
 -- Once round the place, farther out with each one, wherever one can stand. Where that is rare, or the ground isn't there yet, others follow. True when all lie.

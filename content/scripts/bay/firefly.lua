@@ -12,12 +12,12 @@ local isBehind = false
 local chest <const> = 1.1                               -- metres over the ground
 
 local object, glow
-local driver                                            -- what moves it,
-local shared                                            -- through which it reads
-local numbers = {}                                      -- these
+local driver                                            -- moves it
+local shared                                            -- through this the driver reads "numbers"
+local numbers = {}
 for number = 1, 17 do numbers[number] = 0 end
 
-local secondsOfRest <const> = 9                         -- that she stands still until it flies out
+local secondsOfRest <const> = 9                         -- when she stands still for so long, it flies out
 local still = 0                                         -- how long she has
 local framesBetweenLooks <const> = 10                   -- for walls
 local frame = 0

@@ -20,8 +20,8 @@ local wayOut <const> = 1.62
 local wayBack <const> = 2.36
 local brink <const> = 0.8
 local stands <const> = 3.15
-local roomToPass <const> = 0.75                         -- metres that somebody needs,
-local roomForHer <const> = 1.1                          -- and beside her, or she would seem to have two heads
+local roomToPass <const> = 0.75                         -- metres that somebody needs beside others
+local roomForHer <const> = 1.1                          -- metres that somebody needs beside her, or she would seem to have two heads
 local namedWithin <const> = 10                          -- metres from her within which there are names, which leave faces free
 local secondsToSettle <const> = 4                       -- until all are busy, out of step
 local secondsToWave <const> = 2.2
@@ -297,7 +297,7 @@ function market.cheer()
     for number, person in ipairs(places) do
         if person.figure and (person.act == "Idle" or person.act == "Standby Talking") then
             person.figure:play("Wave", 1, true)
-            person.begins = time + secondsToWave        -- then he goes on
+            person.begins = time + secondsToWave        -- he goes on with what he did before
             busy[number] = true
         end
     end

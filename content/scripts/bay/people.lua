@@ -206,8 +206,8 @@ end
 
 local leap <const> = 20                                 -- metres that nobody walks in a frame
 local secondsToAnswer <const> = 0.5                     -- until the town has said who is there
-local seenX, seenZ = 0, 0                               -- from where she sees them,
-local secondsThere = 0                                  -- and for how long she has been there
+local seenX, seenZ = 0, 0                               -- from where she sees them
+local secondsThere = 0                                  -- for how long she has been there
 
 local function textOf(name) return Asset.load("people/" .. name, TextAsset).text end
 

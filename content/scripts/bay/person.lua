@@ -17,8 +17,8 @@ local runs <const> = 2.2
 local secondsToWave <const> = 2.2
 local secondsToBeginWave <const> = 1                    -- after a greeting, if he had to stop for it
 local togetherWithin <const> = 2                        -- metres between friends who sit together
-local degreesAside <const> = 45                         -- that a mount turns away
-local degreesOffWork <const> = 30                       -- that somebody turns from his work before he would hammer, sweep or fish in the air
+local degreesAside <const> = 45                         -- by which a mount turns away
+local degreesOffWork <const> = 30                       -- from his work: farther off he would hammer, sweep or fish in the air
 local upright <const> = { rod_wood = "rod-upright_wood", broom_wood = "broom-upright_wood" }          -- how tools are held during a talk
 -- What shows over his head when somebody greets him.
 local answers <const> = { keeper = "tea", friend = "note", child = "surprise", angler = "ask", lamplighter = "note" }

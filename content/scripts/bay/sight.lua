@@ -21,8 +21,8 @@ local farthest <const> = 60                             -- metres: whoever is fa
 -- ---- who can be pointed at ----
 
 -- Metres to each side of the middle of a grown body:
-local sideOfHit <const> = 0.55                          -- that the mouse feels, and of a mount
-local sideOfBody <const> = 0.24                         -- that are drawn
+local sideOfHit <const> = 0.55                          -- what the mouse feels, and how broad a mount is
+local sideOfBody <const> = 0.24                         -- what is drawn
 
 -- Gives somebody something to hit.
 function sight.add(body)
@@ -113,8 +113,8 @@ end
 -- Beside what is drawn a hand still means it, within so much of the picture's height:
 local reachOfFinger <const> = 0.05
 local reachOfMouse <const> = 0.035
-local metresBeside <const> = 0.35                       -- and a mouse no farther beside it than that
-local metresBehind <const> = 2                          -- that what she picks up in passing counts as farther off than what one goes for
+local metresBeside <const> = 0.35                       -- a mouse means nothing that is farther beside it
+local metresBehind <const> = 2                          -- what she picks up in passing counts as so much farther off than what one goes for
 
 -- What a place on the screen means: of all that is seen, the nearest that is drawn there, else whose name stands there, else what is nearest to it in the
 -- picture. This looks at all there is: no calls that can be spared.

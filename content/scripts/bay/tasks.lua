@@ -6,9 +6,9 @@ local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk"
 local tasks = {}
 local all = {}                                          -- the small things, as rows of the texts have them
 local window
-local list                                              -- the rows in it,
-local shown = {}                                        -- and what is in each: somebody of "bay.folk" who misses something, one of "all", or one of these:
-local feast <const> = {}                                -- all lanterns burn: it comes before everything else
+local list                                              -- the rows in the window
+local shown = {}                                        -- what each row is about: somebody of "bay.folk" who misses something, one of "all", or one of these two:
+local feast <const> = {}                                -- all lanterns burn: the feast comes before everything else
 local first <const> = {}                                -- nobody waits for anything: all that there is to do is to ask
 
 local function read()
@@ -131,8 +131,8 @@ function tasks.ask(who)
 end
 
 local isTold = {}                                       -- who has spoken of his lantern last, and speaks of something smaller next
-local thanked = {}                                      -- when somebody has thanked her,
-local secondsOfPeace <const> = 90                       -- and for how long he wants nothing else then
+local thanked = {}                                      -- when somebody has thanked her last
+local secondsOfPeace <const> = 90                       -- after thanks, in which he wants nothing else
 
 -- What he says to her, wherever they meet: what he misses comes first, then what she has for him, and what he tells of the feast goes with that. Whose lantern
 -- burns speaks of smaller things every other time, but not as a guest of the feast, nor soon after he or his friend has thanked her.

@@ -224,7 +224,7 @@ function things.sign() return nearest and hint.text ~= "" and nearest.sign or ni
 local heightOfFace <const> = 1.3                        -- metres over the ground
 -- Of the picture: whoever comes in is seen when he is so far from its edge. Then nothing changes to and fro there.
 local marginOfPicture <const> = 0.06
-local secondsHidden <const> = 0.5                       -- that something may hide him meanwhile, such as a post that she passes
+local secondsHidden <const> = 0.5                       -- in which something may hide him, such as a post that she passes
 
 -- Nobody is greeted through a wall.
 local function isBehindWall(thing)
@@ -244,9 +244,9 @@ local function findInPicture(thing)
     return thing.isInView, at
 end
 
-local atFeetWithin <const> = 0.8                        -- metres
-local atHandWithin <const> = 1.6                        -- metres,
-local degreesAhead <const> = 60                         -- if it lies so before her
+local atFeetWithin <const> = 0.8                        -- metres: what lies there she can use wherever she looks
+local atHandWithin <const> = 1.6                        -- metres: what lies there she can use if she faces it
+local degreesAhead <const> = 60                         -- to each side: so far she faces it
 
 -- What isn't in the picture she can use only where she stands at it. Far: how far it is, squared.
 local function isAtHand(thing, far)
