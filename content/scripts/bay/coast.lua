@@ -3,11 +3,11 @@ local hero, ground, ways, eye, distance = require "bay.hero", require "bay.groun
 
 local coast = {
     places = { "town", "feast", "cove", "mill", "tower", "shrine" },
-    veil = 0,                                           -- how much hides the picture while she is on her way, up to 1
-    goal = nil,                                         -- what stands there then: a name in "words"
+    veil = 0,                                           -- how dark the picture is while she is on her way, up to 1
+    goal = nil,                                         -- what is written on the dark picture: a name in "words"
 }
--- The middle of each place, and where one looks; perhaps the height, too. A view is where she arrives instead, for a first picture that says what the place
--- is. Pitch: from how high she is seen then.
+-- The middle of each place, and the yaw in which she looks there. A view is where she arrives instead, for a first picture that says what the place is.
+-- Pitch: degrees that the camera looks down at her then.
 local stops <const> = {
     town = { x = hero.start.x, z = hero.start.z, face = 0, pitch = 4 },
     feast = { x = -32, z = -87.2, face = 200 },
@@ -21,25 +21,28 @@ function coast.onThere() end                            -- all of it has come, a
 function coast.areAllThere() return true end            -- whether those who are at a place have come, too
 local metresAhead <const> = 36                          -- while she walks, the ground there comes first
 local secondsOfFade <const> = 0.35
-local longestWait <const> = 10                          -- seconds for the ground,
-local waitForPeople <const> = 5                         -- and for those who stand on it
-local secondsToRead <const> = 3.5                       -- a line in the dark picture
+local longestWait <const> = 10                          -- seconds for ground that she can stand on
+local waitForPeople <const> = 5                         -- seconds for those who stand there
+local secondsToRead <const> = 3.5                       -- a line on the dark picture
 local streams <const> = WS_WorldStreamProxy
-local hereNow = Vector3(0, 0, 0)                        -- round which the coast is there,
-local hereSoon = Vector3(0, 0, 0)                       -- and where it comes soonest
+local hereNow = Vector3(0, 0, 0)                        -- the middle of the coast that is there
+local hereSoon = Vector3(0, 0, 0)                       -- the ground round this comes first
+-- A ride: the picture gets dark, she is put there, the ground comes, and she arrives.
 local stop                                              -- where she is going: one of "stops", a view, or where she was last time
-local hasSetOut = false                                 -- the picture is dark, and she is there already
-local isThere = false                                   -- all of the ground has come, too
-local secondsThere                                      -- since then
-local isView = false                                    -- whether she arrives there to see what the place is
-local secondsDark = 0                                   -- that the picture stays dark at least
-local placeBefore                                       -- where she was
+local isView = false                                    -- whether that is a view
+local hasLeft = false                                   -- whether the picture is dark, and she has been put there
+local isGroundThere = false
+local secondsThere                                      -- since the ground has come
+local secondsDark = 0                                   -- that the picture stays dark at least, after the ground has come
+local placeBefore                                       -- where she was, in case that she can't stand there
+local unseen                                            -- a function for what else shall happen while the picture is dark
+local whenThere                                         -- a function for what she does as soon as she has arrived
+
 local isOpen                                            -- whether the coast is there at all
-local unseen                                            -- what else shall happen while the picture is dark
-local whenThere                                         -- what she does as soon as she has got out
-local afterDark                                         -- what ends this picture
+local afterDark                                         -- from coast.darken: is called once the picture is dark
+-- From towers and hills all of the ground is seen, up to the horizon.
 local looksFarAbove <const> = 40                        -- metres over the sea
-local looksNearBelow <const> = 30
+local looksNearBelow <const> = 30                       -- lower, so that it doesn't change to and fro
 local looksFar = false
 
 function coast.init()
@@ -56,33 +59,33 @@ function coast.init()
     streams.CustomTracePosition = function() return hereNow end
     streams.m_kOnSceneLoadingMarkComplete = open
     streams.Init()
-    streams.SetViewRange(streams.CreateView(false, function() return hereSoon end), 60, 120, 240, 0, 0)
+    local soonView = streams.CreateView(false, function() return hereSoon end)
+    streams.SetViewRange(soonView, 60, 120, 240, 0, 0)  -- metres, for small things first, for the largest last
     local load = Scene.load("coast", SceneMode.add)
     if not load then return open() end                  -- why is in the log; the town can be played alone
     load.completed:add(function() if load.error then open() end end)
 end
 
--- The place that is the nearest to somebody or something, and how many metres lie between them.
+-- The name of the place that is the nearest to somebody or something, and how many metres lie between them.
 function coast.nearest(at)
-    local best, nearest = nil, math.huge
+    local nearest, least = nil, math.huge
     for _, name in ipairs(coast.places) do
         local far = distance.between(stops[name], at)
-        if far < nearest then best, nearest = name, far end
+        if far < least then nearest, least = name, far end
     end
-    return best, nearest
+    return nearest, least
 end
 
--- A ride to one of the places: the picture comes back when everything round it is there. What takes its time can be done meanwhile,
--- and something else afterwards, unless she changes her mind on the way. Says: a line for the dark picture, by its name, in place of where she goes.
+-- A ride to one of the places. Meanwhile: a function for what takes its time, called while the picture is dark. Afterwards: one for what she does there,
+-- unless she changes her mind on the way. Says: the name of a line for the dark picture, in place of where she goes.
 function coast.travel(name, meanwhile, afterwards, says)
     ways.stop()
     unseen, whenThere = meanwhile or unseen, afterwards
     stop, isView = stops[name].view or stops[name], stops[name].view ~= nil
-    hasSetOut, isThere = false, false
+    hasLeft, isGroundThere = false, false
     coast.goal, secondsDark = says or name, says and secondsToRead or 0
 end
 
--- On towers and hills the ground is there in one piece up to the horizon: calm far away, and as fine as ever near by.
 local function lookFar()
     local isHigh = hero.y > (looksFar and looksNearBelow or looksFarAbove)
     if isHigh == looksFar then return end
@@ -90,30 +93,30 @@ local function lookFar()
     if looksFar then streams.SetupHorizonViewTerrainParams() else streams.SetupQuarterViewTerrainParams() end
 end
 
--- On her way she counts as being there: maps and the town's server know no other place.
-local function setOut()
+-- She is there before the ground is: maps and the town's server know no other place.
+local function putThere()
     placeBefore = placeBefore or { x = hero.x, y = hero.y, z = hero.z }        -- she may have changed her mind on the way
     hero.put(stop.x, stop.y or TqSpace.GetHighestWalkHeight(stop.x, stop.z), stop.z, stop.face)
     hereNow = Vector3(hero.x, hero.y, hero.z)           -- small things are there only close by, also in height
     hereSoon = hereNow
-    lookFar()                                           -- while nobody sees it
+    lookFar()                                           -- now, while nobody sees the ground change
 end
 
 -- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     if hero.stand(x, y, z, face) then return end
     stop, isView, whenThere = { x = x, y = y, z = z, face = face }, false, nil
-    hasSetOut, isThere = false, false
+    hasLeft, isGroundThere = false, false
     coast.veil = 1
-    setOut()
+    putThere()
 end
 
-local function getOut()
+local function arrive()
     eye.arrive(stop.pitch or 12, isView)
     stop, placeBefore, coast.goal = nil, nil, nil
 end
 
--- For what takes a while: the picture says what comes, and is dark before it begins.
+-- For what takes a while, such as a restart: the picture gets dark and says what comes, by a name in "words", and then it begins.
 function coast.darken(name, call) coast.goal, afterDark = name, call end
 
 -- The picture is dark already, and needn't get so.
@@ -128,13 +131,13 @@ function coast.isOpen() return isOpen end
 local function leave(delta)
     coast.veil = math.min(1, coast.veil + delta / secondsOfFade)
     if coast.veil < 1 or not isOpen then return end
-    hasSetOut, isThere = true, false
+    hasLeft, isGroundThere = true, false
     local work, place = unseen, stop
     unseen = nil
     if work then work() end
-    if hero.x ~= place.x or hero.z ~= place.z then setOut() end
+    if hero.x ~= place.x or hero.z ~= place.z then putThere() end
     streams.WaitForPlace(function()
-        if stop == place then isThere, secondsThere = true, 0 end       -- she may have changed her mind
+        if stop == place then isGroundThere, secondsThere = true, 0 end -- she may have changed her mind
     end)
 end
 
@@ -144,13 +147,13 @@ local function tryToStand(delta)
     secondsThere = secondsThere + math.min(delta, 0.1)  -- a machine that is slow has fewer chances in a second
     if secondsThere < secondsDark or not coast.areAllThere() and secondsThere < waitForPeople then return end
     if floor and hero.stand(stop.x, floor, stop.z, stop.face) then
-        getOut()
+        arrive()
         local call = whenThere
         whenThere = nil
         if call then call() end
     elseif secondsThere > longestWait then
         hero.put(placeBefore.x, placeBefore.y, placeBefore.z)
-        getOut()
+        arrive()
     end
 end
 
@@ -161,14 +164,14 @@ function coast.update(delta)
         return
     end
     if stop then
-        if not hasSetOut then leave(delta)
-        elseif isThere then tryToStand(delta) end
+        if not hasLeft then leave(delta)
+        elseif isGroundThere then tryToStand(delta) end
         return
     end
     if isOpen then coast.veil = math.max(0, coast.veil - delta / secondsOfFade) end
     lookFar()
     local far, face = hero.speed > 1 and metresAhead or 0, math.rad(hero.face)
-    local part = math.min(1, delta)                     -- whoever only looks round doesn't call for all that is there
+    local part = math.min(1, delta)                     -- slowly: whoever only looks round doesn't call for all the ground there
     hereNow = Vector3(hero.x, hero.y, hero.z)
     local toX, toZ = hero.x + math.sin(face) * far, hero.z + math.cos(face) * far
     hereSoon = Vector3(hereSoon.x + (toX - hereSoon.x) * part, hero.y, hereSoon.z + (toZ - hereSoon.z) * part)

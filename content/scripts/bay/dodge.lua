@@ -365,7 +365,7 @@ local function lensAfter(change, eye, pitch, away, walls, aside)
     local more, hasRoom = findHeight(from, yaw, pitch, away, true)
     if not hasRoom then return end
     away = roomAbove(from, yaw, pitch, more, away)
-    return placeOf(from, yaw, pitch + more, away), yaw + view.turnPast(math.rad(view.wide / 2), eye.freeMiddle), pitch + more, away
+    return placeOf(from, yaw, pitch + more, away), yaw + view.turnPast(math.rad(view.fieldOfView / 2), eye.freeMiddle), pitch + more, away
 end
 
 -- How much of the picture would be filled then; more than all of it if she were hidden.
@@ -451,7 +451,7 @@ function dodge.search(eye, place)
         local room = roomBehind(from, eye.yaw + turn, pitch, eye.away)
         local lens = placeOf(from, eye.yaw + turn, pitch, room)
         local way = Vector3(place.x - lens.x, place.y + 0.3 - lens.y, place.z - lens.z)
-        local yaw = eye.yaw + turn + view.turnPast(math.rad(view.wide / 2), eye.freeMiddle)
+        local yaw = eye.yaw + turn + view.turnPast(math.rad(view.fieldOfView / 2), eye.freeMiddle)
         local sum = eye.away - room + math.abs(turn) / 90 + (isHidden(lens, way) and 3 or 0)
             + view.filled(lens, yaw, pitch, room * keptFree) * 10
         for _, other in ipairs(hero.others) do

@@ -288,7 +288,7 @@ end
 -- Lift: degrees that it has risen.
 local function setCamera(yaw, pitch, lift)
     local past, down = math.max(0, math.min(1, lift / 40)), math.rad(pitch + lift)
-    local half = math.rad((view.wide + 10 * past) / 2)
+    local half = math.rad((view.fieldOfView + 10 * past) / 2)
     local feet = math.atan(headHeight * math.cos(down), shown.away + headHeight * math.sin(down))
     local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
     local beside, pov = view.turnPast(half, shown.freeMiddle), cameras:GetLuaVirtualCameraPOV()

@@ -8,8 +8,8 @@
 local quality, distance, safely = require "bay.quality", require "bay.distance", require "safely"
 
 local figure = {
-    thin = 0.4,                                         -- what is left of who only stands before her: nobody vanishes where the player looks
-    byJobs = false,                                     -- figures are moved by jobs, all at the same time, once the game says so
+    thin = 0.4,                                         -- alpha of whoever only hides her: nobody vanishes where the player looks
+    byJobs = false,                                     -- whether new figures are moved by jobs, all at the same time; the game says so
 }
 figure.__index = figure
 
@@ -20,7 +20,7 @@ local slots <const> = {
     left = RoleModelPartType.WeaponL, right = RoleModelPartType.WeaponR, mount = RoleModelPartType.Mount,
     top = RoleModelPartType.Special1, legs = RoleModelPartType.Special2, over = RoleModelPartType.Special3, seat = RoleModelPartType.Special4,
 }
-local decent <const> = { top = "shirt_cream", legs = "trousers_cream" }              -- nobody goes without: bodies have only what these leave bare
+local decent <const> = { top = "shirt_cream", legs = "trousers_cream" }              -- for who has no others: below them bodies have no skin
 local levelOfDetail <const> = 1
 local pace <const> = Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
@@ -28,21 +28,21 @@ local groundSwitch <const> = Sound.idOf("Ground")
 local faceHeight <const> = 1.5                          -- metres, of whoever is as tall as she
 local headTop <const> = 1.75
 local widthOfBody <const> = 0.3                         -- metres from its middle
--- Who is nearer to the camera than this, or than this part of its way to her, fills the picture; but whoever is as near as she may stay.
-local fillsWithin <const> = 2                           -- metres
-local fillsBefore <const> = 0.5
-local asNearAsShe <const> = 0.3                         -- metres
+-- Whoever is too near to the camera fills the picture:
+local fillsWithin <const> = 2                           -- metres from it
+local fillsBefore <const> = 0.5                         -- part of the way from it to her
+local asNearAsShe <const> = 0.3                         -- metres: who is hardly nearer than she may stay
 local besideSight <const> = 0.4                         -- metres beside a line of sight within which somebody hides her
 local longestSight <const> = 12                         -- metres
--- Whoever was in the way comes back later, and a little beside it: he doesn't come and go.
+-- Whoever was in the way is seen again only some time after it, and some way beside it: else he would flicker.
 local secondsUntilBack <const> = 0.2
 local metresUntilBack <const> = 0.08
-local coarseStep <const> = 0.4                          -- of a fade that is no fade any more
+local coarseStep <const> = 0.4                          -- of alpha in a frame: with more there is no fade, he comes or goes at once
 local thin <const> = figure.thin
 local lastNumber = 0
 local asked = {}                                        -- who has ever been asked to give way, until he is closed
 
--- Some are broader, some slighter: the bones that carry the clothes are, if there are any.
+-- Some are broader, some slighter. Only the chest gets so, without the head; a figure without bones does as a whole.
 local function shape(visual, size, build)
     visual:SetSelfScale(size)
     local chest = visual.transform:find("Hips/Spine")
@@ -54,13 +54,13 @@ local function shape(visual, size, build)
     chest:find("Chest/Head").localScale = { 1 / build, 1, 1 / build }
 end
 
--- For a unit of the world: no other one has it.
+-- A new number for a unit of the world.
 function figure.number()
     lastNumber = lastNumber + 1
     return lastNumber
 end
 
--- HasBones: one can reach them, as those of the player and of who rides. Only others are moved by jobs.
+-- HasBones: scripts can reach its bones, as those of the player and of riders. Jobs move only figures without.
 function figure.make(look, isPlayer, hasBones)
     local person = setmetatable({
         look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1,
@@ -94,7 +94,7 @@ function figure:embody()
     self.isWhole, self.isReady, self.isDressed, self.visual, self.treads = false, false, false, nil, nil
     self.bodyNumber = (self.bodyNumber or 0) + 1
     local number = self.bodyNumber
-    local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")
+    local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")          -- "dots": for jobs
     self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, body, function(id)
         if number == self.bodyNumber then self:arrive(id) end
     end, self.transform, false)
@@ -115,7 +115,7 @@ function figure:arrive(id)
     self:expect()
 end
 
--- Calls with what is seen of it, as soon as there is something, and again with each new body.
+-- Calls with the visual of its body as soon as that is seen, and again with each new body.
 function figure:whenReady(call)
     self.followers[#self.followers + 1] = call
     if self.isReady then safely(call, self.visual) end
@@ -126,7 +126,7 @@ function figure:ask(slot, name)
     if slots[slot] then self.visual:LoadPart(slots[slot], name .. ".prefab", levelOfDetail, 0) end
 end
 
--- It comes unseen: else its shadow would be there before it.
+-- All that it wears is seen now.
 function figure:appear()
     self.isReady, self.isDressed = true, true
     self:tint()
@@ -210,80 +210,86 @@ function figure:fade(alpha)
     if self.isReady then self:tint() end
 end
 
--- Whom the player is to see: her own figure, and whoever speaks with her. Neither gives way.
--- From: where the camera goes to look at them, for a moment in which nobody hides them or stands right before it. Beside: who belongs to the second one.
--- Alone: metres round her in which nobody else is seen from there.
+-- Whom the player is to see: her own figure, and perhaps whoever speaks with her. Neither gives way.
+-- For a moment that is looked at from a place of its own there are also
+--     from      that place: nobody stands right before it, or hides them from there
+--     beside    somebody who belongs to the second one, and doesn't give way either
+--     alone     metres round her in which nobody else is seen
 local shown = {}
-function figure.keepSeen(first, second, from, beside, alone) shown = { first, second or nil, from = from, beside = beside, alone = alone } end
+function figure.keepSeen(first, second, from, beside, alone) shown = { first, second, from = from, beside = beside, alone = alone } end
 
--- Whether somebody stands on the line from one place to another.
-function figure.isBetween(one, from, to)
-    local dx, dz, x, z = to.x - from.x, to.z - from.z, one.x - from.x, one.z - from.z
-    local far, along = dx * dx + dz * dz, x * dx + z * dz
-    return along > 0 and along < far and (x * dz - z * dx) ^ 2 < besideSight * besideSight * far
+-- Whether somebody stands on the line from one place to another. Room: metres that he has to stand farther beside it than others.
+function figure.isBetween(somebody, from, to, room)
+    local wayX, wayZ = to.x - from.x, to.z - from.z
+    local x, z = somebody.x - from.x, somebody.z - from.z
+    local lengthSquared = wayX * wayX + wayZ * wayZ
+    local along = x * wayX + z * wayZ                   -- from 0 to lengthSquared on the way between them
+    local aside = x * wayZ - z * wayX                   -- metres beside the line, times its length
+    local beside = besideSight + (room or 0)
+    return along > 0 and along < lengthSquared and aside * aside < beside * beside * lengthSquared
 end
 
 -- Whether somebody stands between two who talk, or is seen between them and nearer: their words would seem to be his.
-local function isAmong(one, lens, first, second)
-    if figure.isBetween(one, first, second) then return true end
-    local function side(from, to) return (to.x - from.x) * (one.z - from.z) - (to.z - from.z) * (one.x - from.x) > 0 end
-    local isLeft = side(lens, first)
-    return side(first, second) == isLeft and side(second, lens) == isLeft
+local function isAmong(somebody, lens, first, second)
+    if figure.isBetween(somebody, first, second) then return true end
+    -- He is in the triangle of the three places if he is on the same side of all its edges.
+    local function isLeftOf(from, to) return (to.x - from.x) * (somebody.z - from.z) - (to.z - from.z) * (somebody.x - from.x) > 0 end
+    local isLeft = isLeftOf(lens, first)
+    return isLeftOf(first, second) == isLeft and isLeftOf(second, lens) == isLeft
 end
 
--- Whether somebody hides one of them from the camera. Room: metres that he has to stand farther beside.
+-- Whether somebody hides one of those whom the player is to see from the camera. Room: as in figure.isBetween.
 function figure.isBefore(somebody, lens, room)
     lens = shown.from or lens
-    local beside = besideSight + (room or 0)
     for _, other in ipairs(shown) do
         if other == somebody then return false end
-        local dx, dz, x, z = other.x - lens.x, other.z - lens.z, somebody.x - lens.x, somebody.z - lens.z
-        local far, along = dx * dx + dz * dz, x * dx + z * dz
-        local isBetween = along > 0 and along < far and (x * dz - z * dx) ^ 2 < beside * beside * far
         local isAsHigh = math.abs(somebody.y - other.y) < 1.5
-        if isBetween and isAsHigh and not other.isAway and far < longestSight * longestSight then return true end
+        if isAsHigh and not other.isAway and figure.isBetween(somebody, lens, other, room) and distance.isWithin(other, lens, longestSight) then return true end
     end
     return false
 end
 
--- Whether somebody stands before something, so many metres over a place: words there would lie on him. Wide: half of them, in metres beside him.
-function figure.covers(other, one, lens, up, wide)
-    local x, z, dx, dz = one.x - lens.x, one.z - lens.z, other.x - lens.x, other.z - lens.z
-    local far, along = x * x + z * z, x * dx + z * dz
-    if along <= 0 or along >= far or (x * dz - z * dx) ^ 2 > (wide or widthOfBody) ^ 2 * far then return false end
-    local height = lens.y + (one.y + up - lens.y) * along / far            -- of the line of sight, where he stands
-    return height > other.y and height < other.y + headTop * (other.size or 1)
+-- Whether somebody stands before a point that is "up" metres over a place: words there would lie on him. Wide: half the width of the words, in metres.
+function figure.covers(somebody, place, lens, up, wide)
+    local wayX, wayZ = place.x - lens.x, place.z - lens.z
+    local x, z = somebody.x - lens.x, somebody.z - lens.z
+    local lengthSquared, along = wayX * wayX + wayZ * wayZ, x * wayX + z * wayZ          -- as in figure.isBetween
+    if along <= 0 or along >= lengthSquared or (x * wayZ - z * wayX) ^ 2 > (wide or widthOfBody) ^ 2 * lengthSquared then return false end
+    local height = lens.y + (place.y + up - lens.y) * along / lengthSquared             -- of the line of sight, where he stands
+    return height > somebody.y and height < somebody.y + headTop * (somebody.size or 1)
 end
 
-function figure.isBehindHer(one, lens, up, wide)
+-- Whether she stands before such a point.
+function figure.isBehindHer(place, lens, up, wide)
     local her = shown[1]
-    return her ~= nil and her ~= one and not shown.from and figure.covers(her, one, lens, up, wide)
+    return her ~= nil and her ~= place and not shown.from and figure.covers(her, place, lens, up, wide)
 end
 
--- Where the picture looks over the ground, as a way of a metre, and how much of what is a metre ahead it shows to each side.
+-- Which way the camera looks over the ground, as x and z of a metre; and how many metres the picture shows to each side, a metre ahead.
 function figure.view()
     local ahead, wide = Camera.main.transform.forward, math.tan(math.rad(Camera.main.fieldOfView / 2)) * Screen.width / Screen.height
     local far = math.max(0.01, math.sqrt(ahead.x ^ 2 + ahead.z ^ 2))
     return ahead.x / far, ahead.z / far, wide / far
 end
 
--- The square of how far from the camera somebody can still be in its way. Whoever is farther, and quite there, needn't be asked to give way.
-function figure.inWay(lens)
+-- Within how many metres of the camera somebody can be in its way, squared. Whoever is farther, and not faded, needn't be asked to give way.
+function figure.inWayWithinSquared(lens)
     local most = fillsWithin * fillsWithin
     for _, other in ipairs(shown) do
         local far = (other.x - lens.x) ^ 2 + (other.z - lens.z) ^ 2
         most = math.max(most, math.min(far, longestSight * longestSight) + besideSight * besideSight)
     end
-    return shown.from and (math.sqrt(most) + distance.between(shown.from, lens)) ^ 2 or most
+    if not shown.from then return most end
+    return (math.sqrt(most) + distance.between(shown.from, lens)) ^ 2
 end
 
--- Metres that she keeps from its middle: whoever rides or sits turns to her, with all that reaches out before him. Nothing for those who stand.
+-- Metres that she keeps from its middle: whoever rides or sits turns to her, with all that reaches out before him. Nil for those who stand.
 function figure:room() return (self.look.mount or self.look.seat) and 0.95 or nil end
 
 -- Metres up to its face.
 function figure:faceHeight() return faceHeight * (self.look.size or 1) end
 
--- Metres from the camera within which somebody fills the picture.
+-- Metres from the camera within which somebody fills the picture; in a moment, from where that is looked at.
 local function nearestAllowed(lens)
     local first, second, from = shown[1], shown[2], shown.from
     if from then
@@ -294,37 +300,25 @@ local function nearestAllowed(lens)
     end
     if not first or first.isAway then return fillsWithin end
     local away = distance.between(first, lens)
-    return math.min(math.max(fillsWithin, math.min(5.2, away) * fillsBefore), math.max(1.3, away - asNearAsShe))
+    local nearest = math.max(fillsWithin, math.min(5.2, away) * fillsBefore)
+    local justBeforeHer = math.max(1.3, away - asNearAsShe)
+    return math.min(nearest, justBeforeHer)
 end
 
 -- Whether somebody fills the picture, or stands among those who are looked at for a moment. Room: metres that he has to be farther off.
 local function isTooClose(place, lens, room)
     local first, second, from = shown[1], shown[2], shown.from
-    if not from then return math.abs(lens.y - 1 - place.y) < 1.6 and distance.isWithin(place, lens, nearestAllowed(lens) + room) end
+    if not from then
+        local isAsHigh = math.abs(lens.y - 1 - place.y) < 1.6
+        return isAsHigh and distance.isWithin(place, lens, nearestAllowed(lens) + room)
+    end
     if math.abs(first.y - place.y) >= 1.6 then return false end
     if distance.isWithin(place, from, nearestAllowed(lens) + room) or distance.isWithin(place, lens, fillsWithin) then return true end
     return second ~= nil and isAmong(place, from, first, second)
 end
 
--- Fades, so that the camera sees past it: gone when it stands right before the camera, half there before somebody whom the player is to see, if it may at all.
-function figure:giveWay(delta, place, lens, mayHide)
-    asked[self], self.place, self.mayHide = true, place, mayHide
-    if shown.from and (place == shown[1] or place == shown[2] or place == shown.beside) then         -- the camera only passes
-        self.isClose, self.isInWay, self.secondsFree = false, false, nil
-    else
-        local isJustFree = self.secondsFree and self.secondsFree < secondsUntilBack
-        local room = isJustFree and metresUntilBack or 0
-        self.isClose = isTooClose(place, lens, room)
-        self.isInWay = self.isClose or mayHide and figure.isBefore(place, lens, room)
-    end
-    if self.isInWay then
-        self.secondsFree = 0
-        self.leastAlpha = (self.isClose or shown.from) and 0 or thin
-    else self.secondsFree = (self.secondsFree or secondsUntilBack) + delta end
-
-    local wanted, step = self.secondsFree < secondsUntilBack and self.leastAlpha or 1, delta * 15
-    if step > coarseStep then step = 1 end              -- few pictures in a second: each of them would show him dotted
-    if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
+-- A name isn't seen without its figure, or where it would lie on somebody else. What he says is.
+local function showPlate(self, place, lens)
     local plate = self.plate
     if not plate then return end
     local isHidden = not self:isVisible()
@@ -332,10 +326,35 @@ function figure:giveWay(delta, place, lens, mayHide)
     plate:hide(isHidden)
 end
 
--- After a cut all do so at once: else they would fade right before the camera.
+-- Fades, so that the camera sees past it: it is gone right before the camera, and thin before somebody whom the player is to see.
+-- Place: where it stands. FadesForHer: whether it does the second, too.
+function figure:giveWay(delta, place, lens, fadesForHer)
+    asked[self], self.place, self.fadesForHer = true, place, fadesForHer
+    local isShown = place == shown[1] or place == shown[2] or place == shown.beside
+    if shown.from and isShown then                      -- the camera only passes
+        self.isClose, self.isInWay, self.secondsFree = false, false, nil
+    else
+        local isJustFree = self.secondsFree and self.secondsFree < secondsUntilBack
+        local room = isJustFree and metresUntilBack or 0
+        self.isClose = isTooClose(place, lens, room)
+        self.isInWay = self.isClose or fadesForHer and figure.isBefore(place, lens, room)
+    end
+    if self.isInWay then
+        self.secondsFree = 0
+        self.leastAlpha = (self.isClose or shown.from) and 0 or thin
+    else self.secondsFree = (self.secondsFree or secondsUntilBack) + delta end
+
+    local wanted = self.secondsFree < secondsUntilBack and self.leastAlpha or 1
+    local step = delta * 15
+    if step > coarseStep then step = 1 end
+    if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
+    showPlate(self, place, lens)
+end
+
+-- After a cut all give way at once: else they would fade right before the camera.
 function figure.allGiveWay(lens)
     for one in pairs(asked) do
-        if one.isReady then one:giveWay(1, one.place, lens, one.mayHide or shown.from ~= nil) end
+        if one.isReady then one:giveWay(1, one.place, lens, one.fadesForHer or shown.from ~= nil) end
     end
 end
 

@@ -7,19 +7,24 @@
 --     map.move(id, 91, 311)   map.remove(id)
 --     map.follow(transform, where)      somebody who walks about; where() gives the place to which a click leads her, wherever he is by then
 --     map.call(id, function() … end)    how he is called there
---     map.draw(id, "map_lantern.png", 22)         looks like this from now on; so many units beside its middle a click still means it
--- While the large one is open all marks stand still: nobody would hit one that walks away.
+--     map.draw(id, "map_lantern.png", 22)         his mark looks like this from now on; so many units beside its middle a click still means it
+-- While the large map is open all marks stand still: nobody would hit one that walks away.
 -- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
 local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
 local windows, coast, sight, arrange = require "bay.windows", require "bay.coast", require "bay.sight", require "bay.arrange"
 local marks = require "bay.marks"
 
 local map = { isOpen = false, isWhole = true }
+
+-- How she gets to a place: on foot, by go(), or by boat or cart. Gives whether she goes; nothing when it has said why not.
+-- "launch.lua" puts evening.reach here.
+function map.reach(_, go) return go() end
+
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local smallNumber <const> = 1                           -- of the small map among the program's views
 local largeNumber <const> = 2
 local poolNumber <const> = 1                            -- of what stands on both
-local framesBetweenLooks <const> = 15                   -- frames between two looks who has gone, and whose names meet
+local framesBetweenLooks <const> = 15                   -- at who has gone, and whose names meet
 
 -- Both maps have their pictures out of one list, the finest first.
 local pictures = {}
@@ -28,7 +33,7 @@ local smallView
 local largeView
 local shownPicture = {}                                 -- by view
 
--- What "bay.marks" says of marks holds for these, too. A "sign" is where the name of one is.
+-- What marks have is said in "bay.marks". Their "sign" is where the name is written.
 local places = {}                                       -- marks of places, by their ids: "goThere" is what a click does
 local people = {}                                       -- marks of those who walk about, by their ids: "where" gives the place to which a click leads her
 
@@ -42,7 +47,8 @@ local wayNumber                                         -- of the way that is sh
 local smallReach <const> = 45                           -- metres from her to its edge
 local smallHalf <const> = 106                           -- units from its middle to its edge
 local smallParts
-local drawn <const> = {}                                -- from where it shows the world, and which way up; no yaw when something is new on it
+local turningPart                                       -- the picture and its marks
+local drawn <const> = {}                                -- where she was when it was drawn last, and the yaw of the view; without yaw it is drawn anew
 
 -- The large map. Its zoom is in units for a metre.
 local usualZoom <const> = 12                            -- at which each mark has its place
@@ -52,18 +58,20 @@ local zoomOfNotch <const> = 1.25                        -- how much a notch of t
 local secondsToOpen <const> = 0.15
 local page
 local still
-local parts
-local pane                                              -- the part through which the world is seen
-local note                                              -- the line above it
-local middle                                            -- a mark there for pads and keys, which have no pointer
+local parts                                             -- what "ui/maps/large" has; the next ones are some of them
+local panel                                             -- all of it
+local pane                                              -- where the world is seen
+local scroll                                            -- goes with the picture, and has her arrow
+local middle                                            -- a mark in the middle of the pane, for pads and keys, which have no pointer
+local note                                              -- the line above the pane
 local age                                               -- seconds since it was opened
 local zoom = usualZoom
 local clearZoom = usualZoom                             -- the zoom from which on each mark has its place, here
-local middleX = 0
+local middleX = 0                                       -- what of the world is in the middle of the pane
 local middleZ = 0
 local isAwaited = false                                 -- whether it has a coarser picture until the right one comes
 local isByKeys = false                                  -- whether keys move it
-local isChosen = false                                  -- whether the button or key went down on it, not before
+local isChosen = false                                  -- whether the button or key that chooses went down after it was opened
 local isDragged = false
 local pointed                                           -- the mark under the mouse
 local spreadAt                                          -- the zoom for which those in crowds have moved aside
@@ -91,8 +99,8 @@ local function reachOf(picture)
     return picture.CameraOrthographicSize * picture.CameraAspect, picture.CameraOrthographicSize
 end
 
--- The finest picture that has all round a place, so many metres to the side and up; else the coarsest. With a view it is the finest of those that have come
--- already, if any has. Gives also whether a finer one is still awaited.
+-- The finest picture that has all round a place, so many metres to the side and up; else the coarsest. With a view it is the finest that has been loaded,
+-- if any has; the second value says whether a finer one is still awaited.
 local function findPicture(x, z, aside, up, view)
     local wanted
     for _, picture in ipairs(pictures) do
@@ -110,7 +118,7 @@ local function showPicture(view, picture)
     if shownPicture[view] == picture then return end
     shownPicture[view] = picture
     local projection, columns = picture.P, {}
-    for i = 0, 12, 4 do
+    for i = 0, 12, 4 do                                 -- four columns of four numbers; zeros are left out
         columns[#columns + 1] = Vector4(projection[i] or 0, projection[i + 1] or 0, projection[i + 2] or 0, projection[i + 3] or 0)
     end
     local place, turn = picture.CameraPos, picture.CameraRotation
@@ -204,7 +212,7 @@ end
 -- Its points are pairs: x and z.
 local function lengthOf(from, to) return math.sqrt((to[1] - from[1]) ^ 2 + (to[2] - from[2]) ^ 2) end
 
--- Evenly far apart, counted from its end, so that they stay where they are. Gives how many there are.
+-- Puts marks along the way, evenly far apart, and gives how many. They are counted from its end, and so stay where they are while she walks.
 local function putSteps(points)
     local length = 0
     for i = 2, #points do length = length + lengthOf(points[i - 1], points[i]) end
@@ -238,6 +246,10 @@ end
 
 -- ---- the large one ----
 
+-- Where the middle of a picture lies, in units to the right of the pane's middle and up from it.
+local function offsetOf(picture) return (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom end
+
+-- Keeps the zoom and the middle within what there are pictures of, and shows the right one.
 local function layOutLarge()
     local all, size = pictures[#pictures], pane.size
     local wide, high = reachOf(all)
@@ -249,33 +261,35 @@ local function layOutLarge()
     picture, isAwaited = findPicture(middleX, middleZ, aside, up, largeView)
     showPicture(largeView, picture)
     wide, high = reachOf(picture)
-    local left, above = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
+    local right, above = offsetOf(picture)
     largeView:SetViewSize(size.x, size.y)
     largeView:SetContentSize(wide * 2 * zoom, high * 2 * zoom)
-    largeView:SetCenterOffset(left, above)
-    parts:GetRectTransform(2).anchoredPosition = { left, above }
+    largeView:SetCenterOffset(right, above)
+    scroll.anchoredPosition = { right, above }
 end
 
 -- What of the world lies at a place of the screen.
 local function worldAt(screen)
     local place, picture = pane:toLocal { screen.x, screen.y, 0 }, shownPicture[largeView]
     local wide, high = reachOf(picture)
-    local left, above = (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom
-    local across, up = (place.x - left) / (wide * 2 * zoom) + 0.5, (place.y - above) / (high * 2 * zoom) + 0.5  -- parts of the picture
-    return largeView:ManualScreenToWorldPoint(across * picture.CamPixelWidth, up * picture.CamPixelHeight, 10, 1)
+    local right, above = offsetOf(picture)
+    -- Parts of the picture, from 0 to 1.
+    local across = (place.x - right) / (wide * 2 * zoom) + 0.5
+    local up = (place.y - above) / (high * 2 * zoom) + 0.5
+    return largeView:ManualScreenToWorldPoint(across * picture.CamPixelWidth, up * picture.CamPixelHeight, 10, 1)   -- seen from above, any depth will do
 end
 
 -- ---- its marks and names ----
 
--- Who has two marks, his own and one with a picture, keeps them together.
+-- Marks in crowds move aside. Who has two, his own and that of a place with a picture and his name, keeps them together: his own follows its twin.
 local function spread()
-    local all, byName = {}, {}                          -- byName: places with a picture
+    local all, placeByName = {}, {}
     for _, place in pairs(places) do
-        if place.hasIcon then byName[place.text] = place end
+        if place.hasIcon then placeByName[place.text] = place end
         all[#all + 1] = place
     end
     for _, person in pairs(people) do
-        person.twin = person.name and byName[person.name()]
+        person.twin = person.name and placeByName[person.name()]
         if person.x and not person.twin then all[#all + 1] = person end
     end
     all[#all + 1] = { id = 0, x = hero.x, z = hero.z, goThere = map.leave }     -- her arrow stays, too
@@ -283,7 +297,10 @@ local function spread()
     marks.spread(all, zoom, zoom < clearZoom)
     for _, person in pairs(people) do
         local twin = person.twin
-        if person.x and twin then person.x, person.z, person.isHidden = twin.x, twin.z, twin.isHidden or twin.standsFor ~= nil end
+        if person.x and twin then
+            person.x, person.z = twin.x, twin.z
+            person.isHidden = twin.isHidden or twin.standsFor ~= nil
+        end
         if person.x then objects:SetObjWorldPosition(person.id, person.x, person.z) end
         objects:SetObjActive(person.id, not person.isHidden)
     end
@@ -293,18 +310,21 @@ local function spread()
     end
 end
 
--- Behind all places come those people whose name no place has.
+-- Adds to the places those people whose name none of them has.
 local function addPeople(all)
     local isKnown, others = {}, {}
     for _, place in ipairs(all) do isKnown[place.text] = true end
     for id, person in pairs(people) do
         person.text, person.sign = person.name and person.name() or "", nil
-        if person.x and not isKnown[person.text] and not person.isHidden then others[#others + 1] = person else objects:SetObjText(id, "") end
+        if person.x and not isKnown[person.text] and not person.isHidden then
+            others[#others + 1] = person
+        else objects:SetObjText(id, "") end
     end
     table.sort(others, function(a, b) return a.id < b.id end)
     table.move(others, 1, #others, #all + 1, all)
 end
 
+-- The area that a mark covers, in units.
 local function coveredBy(mark) return { x = mark.x * zoom, y = mark.z * zoom, wide = marks.size, tall = marks.size } end
 
 local function writeNames()
@@ -351,8 +371,9 @@ end
 -- The mark that a click at a place means, or its name; nothing where there is none. Of two equally near marks, one with a name comes first.
 local function markAt(place)
     local x, y = place.x * zoom, place.z * zoom
-    local nearest, least = nil, 1                       -- least: how far away it is, squared, as a part of how far its reach goes
-    local edge <const> = (marks.size / 2 / markReach) ^ 2   -- a name counts as much as the edge of a mark, and more than what is beside one
+    -- How far away a mark is counts as a part of its reach, squared: 0 in its middle, 1 where a click no longer means it.
+    local nearest, least = nil, 1
+    local edge <const> = (marks.size / 2 / markReach) ^ 2   -- a click on a name counts like one on the edge of its mark
     local isByStick = middle.sceneObject.active         -- nobody aims as well with that, or with keys
     local function consider(mark, reach)
         if mark.isHidden then return end
@@ -368,7 +389,7 @@ local function markAt(place)
     return nearest
 end
 
--- Those for whom one mark stands have one each again.
+-- Zooms to a crowd for which one mark stands, until each has his own again.
 local function lookCloser(mark)
     middleX, middleZ, zoom = mark.crowdX, mark.crowdZ, clearZoom
     layOutLarge()
@@ -381,7 +402,7 @@ local function meet(person)
     return place ~= nil and map.reach(place, function() return sight.visit(person.where) end)
 end
 
--- Where she is bound, map.reach says how she gets there.
+-- To one of the places of "bay.coast".
 local function visit(name)
     local x, z = coast.stops[name].x, coast.stops[name].z
     local y = TqSpace.GetHighestWalkHeight(x, z)
@@ -402,10 +423,11 @@ end
 
 local function go(screen)
     local place = worldAt(screen)
-    local mark, goes = markAt(place), nil
+    local mark = markAt(place)
+    local goes
     if mark then
         goes = followMark(mark)
-        if goes == nil then return end
+        if goes == nil then return end                  -- she knows why not, or has a closer look
     else goes = goOnGround(place) end
     if goes then map.leave() else note.text = words.noWay end
 end
@@ -430,7 +452,6 @@ end
 
 -- What the marks mean, below the map: nobody is hidden by it.
 local function explain()
-    local panel = parts:GetRectTransform(0)
     local fontSize, edge = isPhone and 24 or 20, 40
     local high, wide = fontSize * 1.6, fontSize * 12
     for number, meaning in ipairs(meanings) do
@@ -465,9 +486,13 @@ local function build()
     if not isPhone then canvas.referenceSize = { 1632, 1080 } end   -- all of it is seen in a narrow window, too
     page, still = canvas.sceneObject, ui.still(canvas)
     parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
-    pane, middle, note = parts:GetRectTransform(1), parts:GetRectTransform(5), parts:GetTmpText(1)
-    words.follow(parts:GetTmpText(0), "map")
-    local doneButton = ui.button(parts:GetRectTransform(0), "done", 0, 0, 0, map.leave)
+    panel, pane, scroll = parts:GetRectTransform(0), parts:GetRectTransform(1), parts:GetRectTransform(2)
+    local move, arrow = parts:GetRectTransform(3), parts:GetRectTransform(4)
+    middle = parts:GetRectTransform(5)
+    local title = parts:GetTmpText(0)
+    note = parts:GetTmpText(1)
+    words.follow(title, "map")
+    local doneButton = ui.button(panel, "done", 0, 0, 0, map.leave)
     if isPhone then
         ui.pin(doneButton, -40, 12, 240, 72, { 1, 1 })
         doneButton.sceneObject:getBelow(Label).fontSize, note.fontSize = 34, 25
@@ -475,18 +500,18 @@ local function build()
     else ui.pin(doneButton, -40, 28, 160, 48, { 1, 1 }) end
     explain()
     listenToPointer()
-    largeView:SetNodeInfo(parts:GetRectTransform(4), parts:GetRectTransform(3))
+    largeView:SetNodeInfo(arrow, move)
     keys.follow(note, tell)
     page.active = false
 end
 
--- Where she is, all of the large map is at hand before she opens it.
+-- Before she opens the large map it is built, and the picture of where she is gets loaded.
 local function prepare()
     if not page then build() end
     findPicture(hero.x, hero.z, 0, 0, largeView)
 end
 
--- She stands in the finest picture that has her, and near its edge not in the middle: beyond it all is coarser.
+-- She is in the middle of the pane; but near the edge of the finest picture that has her the pane stays within that, since beyond it all is coarser.
 local function lookAtHer()
     local wanted = coast.nearest(hero) == "feast" and feastZoom or usualZoom
     if wanted ~= clearZoom then clearZoom, zoom = wanted, wanted end
@@ -496,7 +521,8 @@ local function lookAtHer()
         local wide, high = reachOf(picture)
         if math.abs(middleX - place.x) < wide and math.abs(middleZ - place.z) < high then
             zoom = math.max(zoom, size.x / wide / 2 + 0.01, size.y / high / 2 + 0.01)
-            local aside, up = wide - size.x / zoom / 2, high - size.y / zoom / 2    -- metres that its middle can be away from the picture's
+            -- Metres that the middle of the pane can be away from the middle of the picture.
+            local aside, up = wide - size.x / zoom / 2, high - size.y / zoom / 2
             middleX = math.max(place.x - aside, math.min(place.x + aside, middleX))
             middleZ = math.max(place.z - up, math.min(place.z + up, middleZ))
             return
@@ -534,7 +560,7 @@ local function isInside(screen)
     return math.abs(place.x) < size.x / 2 and math.abs(place.y) < size.y / 2
 end
 
--- In a crowd one mark lies beside the other: the line above the map says what a click means.
+-- The line above the map says which mark a click would mean.
 local function point()
     local mouse, mark = Input.mousePosition, nil
     if not isPhone and not middle.sceneObject.active and isInside(mouse) then mark = markAt(worldAt(mouse)) end
@@ -543,7 +569,7 @@ local function point()
     tell()
 end
 
--- By pad, keys and wheel; false when she has gone where they led her.
+-- Pad, keys and wheel move the map, zoom and choose. Gives whether it is still open then.
 local function lead(delta)
     if Input.wheel.y ~= 0 then
         local mouse = Input.mousePosition
@@ -568,7 +594,7 @@ local function lead(delta)
     end
     if not middle.sceneObject.active then return true end
     if keys.went "Choose" then isChosen = true end
-    if isChosen and keys.ended "Choose" then go(middle.position) end    -- she would jump if it went on
+    if isChosen and keys.ended "Choose" then go(middle.position) end    -- not while it is down: she would jump
     return map.isOpen
 end
 
@@ -593,12 +619,11 @@ local function drawSmall()
     local picture = findPicture(hero.x, hero.z, smallReach, smallReach)
     showPicture(smallView, picture)
     smallView:SetScale(smallHalf / smallReach * 2 * picture.CameraOrthographicSize / picture.CamPixelHeight)
-    smallParts:GetRectTransform(0).localEulerAngles = { 0, 0, eye.yaw }
-    local yaw = math.rad(map.isOpen and 0 or eye.yaw)
-    for id in pairs(places) do objects:SetObjRotationFromDirection(id, math.sin(yaw), math.cos(yaw)) end    -- icons stay upright
+    turningPart.localEulerAngles = { 0, 0, eye.yaw }
+    local up = math.rad(map.isOpen and 0 or eye.yaw)    -- icons stay upright on both maps; the large one doesn't turn
+    for id in pairs(places) do objects:SetObjRotationFromDirection(id, math.sin(up), math.cos(up)) end
 end
 
--- It gives way to menus.
 local function showSmall(isShown)
     if smallParts.sceneObject.active == isShown then return end
     smallParts.sceneObject.active = isShown
@@ -613,8 +638,9 @@ function map.update(delta)
     if keys.went "Map" then
         if map.isOpen then map.leave() elseif windows.mayOpen() then map.open() end
     end
-    -- Behind the dark picture of the start, too: then all maps have their pictures at once.
-    showSmall(arrange.isOpen or not windows.isWhole() or not coast.isOpen())
+    -- Menus that cover the whole screen hide it. At the start they don't, behind the dark picture: so its pictures get loaded.
+    local isCovered = windows.isWhole() and coast.isOpen()
+    showSmall(arrange.isOpen or not isCovered)
     if Time.frame % framesBetweenLooks == 0 then
         forgetGone()
         if coast.isOpen() and not windows.isWhole() then prepare() end
@@ -628,7 +654,9 @@ local function makeSmall()
     smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
     HUD_Helper.HUDKeepFree(smallParts.transform)
     arrange.add("map", smallParts)
-    smallView:SetNodeInfo(smallParts:GetRectTransform(1), nil)
+    turningPart = smallParts:GetRectTransform(0)
+    local arrow = smallParts:GetRectTransform(1)
+    smallView:SetNodeInfo(arrow, nil)
     smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() if not arrange.isOpen then map.open() end end)
     MUIBlockMgr.Instance:AddBlockCheckTransform(smallParts.transform:find "Window")     -- its pictures aren't drawn while they lie behind a window
 end

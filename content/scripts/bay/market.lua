@@ -8,14 +8,14 @@ local market = {}
 -- Hours of the day.
 local opens <const> = 15.5
 local ends <const> = 19.8
--- Metres over the sea.
+-- Heights of the ground, in metres.
 local quay <const> = 1.25
 local square <const> = 4.87
--- Those who stroll: how fast, in metres a second, and between which ends of the quay.
-local pace <const> = 1.1
-local west <const> = -21.5
+-- Those who stroll do it along the quay, which lies from west to east.
+local pace <const> = 1.1                                -- metres a second
+local west <const> = -21.5                              -- x of its ends
 local east <const> = 16.5
--- Their ways along it lie between those who fish and those who stand, an arm's length from each; and they stay between the water and those who stand.
+-- The next four are z. They walk out and back on two ways, which lie between the brink of the quay and those who stand about.
 local wayOut <const> = 1.62
 local wayBack <const> = 2.36
 local brink <const> = 0.8
@@ -43,13 +43,14 @@ local backs <const> = { false, "satchel_brown", false, "back-basket_straw", fals
 local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
 
 local places = {}                                       -- all who can be there, and where they stand; with a "figure" while they are
-local busy = {}                                         -- the numbers of those who need each frame
+-- Whoever is busy is asked in each frame. The others take turns: each is asked once in some frames, and walks straight on in between.
+local busy = {}                                         -- true, by the numbers of those who are
 local time = 0
 local frame = 0
-local framesBetweenGlances <const> = 8                  -- whoever is alone looks round once in so many, and walks straight on in between
-local glance = 0                                        -- whose turn that is in this frame
+local framesBetweenTurns <const> = 8
+local turn = 0                                          -- of this frame: whoever's number leaves this remainder when it is divided by framesBetweenTurns
 
--- The steps through the lists never meet again within so few people: no two are alike.
+-- Numbers go through each list in other steps, so that no two people are alike.
 local function inventLook(number, act, holds)
     local function take(list, step) return list[number * step % #list + 1] end
     local skin, hair, dye = take(skins, 2), take(hairs, 1), dyes[number // #hairs % #dyes + 1]
@@ -81,11 +82,12 @@ local function add(x, z, face, act, holds, y)
     return places[number]
 end
 
--- Two who talk with each other.
-local function talk(x, z, turn, holds, y)
-    local dx, dz = math.sin(math.rad(turn)) * 0.48, math.cos(math.rad(turn)) * 0.48
-    add(x - dx, z - dz, turn, "Standby Talking", nil, y)
-    add(x + dx, z + dz, turn + 180, #places % 4 == 1 and "Standby Talking" or "Idle", holds, y)
+-- Two who talk with each other. Face: the yaw of the first one; holds: what the second one has in his hand.
+local function talk(x, z, face, holds, y)
+    local dx, dz = math.sin(math.rad(face)) * 0.48, math.cos(math.rad(face)) * 0.48
+    add(x - dx, z - dz, face, "Standby Talking", nil, y)
+    local bothTalk = #places % 4 == 1                   -- in every other pair
+    add(x + dx, z + dz, face + 180, bothTalk and "Standby Talking" or "Idle", holds, y)
 end
 
 -- Somebody on a stool with something to sell, and somebody who looks at it.
@@ -94,7 +96,7 @@ local function sell(x, z, goods)
     add(x + 0.25, z - 1, -10, "Idle")                  -- who talks reaches out, into the face of whoever sits there
 end
 
--- Both ways lead round the fire, and what is stacked beside the bell.
+-- The z of his way. Both ways lead round the fire, and what is stacked beside the bell.
 local function laneOf(person)
     local lane = person.way > 0 and wayOut or wayBack
     local isBesideFire = person.x > -7.6 and person.x < 0.8
@@ -118,8 +120,9 @@ local function arrange()
     add(-8, 4.25, 200, "Standby Sweeping")
     add(10.8, 4.1, 160, "Standby Sweeping")
     add(-19.4, 0.9, 183, "Standby Hammering", nil, 1.36)
-    for number = 1, 12 do                               -- one way near the water, and back beside it
-        local x = west + (number - 0.5) * (east - west) / 6 % (east - west)
+    local length = east - west
+    for number = 1, 12 do                               -- six walk out, six back
+        local x = west + (number - 0.5) * length / 6 % length
         local holds = number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil
         local person = add(x, 0, 0, "Walking", holds)
         person.way = number > 6 and -1 or 1
@@ -155,13 +158,13 @@ end
 
 local turned <const> = { 0, 0, 0 }                      -- one for all: the host copies what it gets
 
--- At its end everybody turns, and goes back on the other side of the way. Next: seconds until he is asked again.
-local function stroll(person, delta, next)
-    person.x = person.x + person.way * pace * next
+-- At the end of the quay everybody turns, and goes back on the other way.
+local function stroll(person, delta, secondsUntilAsked)
+    person.x = person.x + person.way * pace * secondsUntilAsked
     if person.x > east then person.way = -1
     elseif person.x < west then person.way = 1 end
     local drift = math.max(-0.5, math.min(0.5, (laneOf(person) - person.z) * 3))
-    person.z = person.z + drift * next
+    person.z = person.z + drift * secondsUntilAsked
     local off = bearing(person.face, math.deg(math.atan(person.way * pace, drift)))
     person.isTurning = math.abs(off) > 0.5
     if not person.isTurning then return end
@@ -170,11 +173,12 @@ local function stroll(person, delta, next)
     person.figure.transform.eulerAngles = turned
 end
 
--- Who may come by, in lists by their x, each as wide as the room that she needs: "count" of them are there, if "frame" is "noted".
+-- Who may come by: the player and all others. The quay is cut by x into strips, as wide as the room that she needs, and each has a list of who is there.
+-- Lists are used again: the first "count" in one are there now if its "frame" is "noted", else nobody is.
 local strips <const> = {}
-local crowded <const> = {}                              -- in which frame somebody was last in a strip or beside it
-local framesBetweenNotes <const> = 4                    -- while she stands; in each frame while she walks
-local noted = 0                                         -- in which frame they were written down
+local crowded <const> = {}                              -- by strip: the frame in which somebody was last noted there or right beside
+local framesBetweenNotes <const> = 4                    -- while she stands; while she walks they are noted in each frame
+local noted = 0                                         -- the frame in which they were noted
 
 local function note(other)
     local strip = other.x // roomForHer
@@ -197,14 +201,14 @@ local function noteOthers()
     for _, other in ipairs(hero.others) do note(other) end
 end
 
--- Whoever strolls passes beside others, where there is room: on a straight way he would first stop before them, and then come through them. Gives
--- how many metres he has to go aside.
+-- How many metres somebody who strolls goes aside to pass another one: round him in a circle, on the side where there is room.
+-- dx, dz: from the other one to him.
 local function passBeside(person, dx, dz, room)
-    local free = math.sqrt(room * room - dx * dx)
+    local otherZ = person.z - dz
     local side = dz < 0 and -1 or 1
-    local z = person.z - dz + side * room               -- when he is beside them
-    if z < brink or z > stands then side = -side end
-    return side * free - dz
+    local widest = otherZ + side * room                 -- his z when he is right beside the other one
+    if widest < brink or widest > stands then side = -side end
+    return side * math.sqrt(room * room - dx * dx) - dz
 end
 
 -- How far he wants to go aside for all who come by, in metres.
@@ -229,9 +233,10 @@ local function findRoom(person, strip)
     return wantX, wantZ
 end
 
--- Whoever comes by finds room. Gives whether he stands aside.
+-- He makes room for whoever comes by, and goes back afterwards. Gives whether he stands aside.
 local function stepAside(person, delta)
-    local strip, wasAside = person.x // roomForHer, person.asideX ~= 0 or person.asideZ ~= 0
+    local strip = person.x // roomForHer
+    local wasAside = person.asideX ~= 0 or person.asideZ ~= 0
     if crowded[strip] ~= noted and not wasAside then return false end
     local wantX, wantZ = findRoom(person, strip)
     if wantX == 0 and wantZ == 0 and not wasAside then return false end
@@ -244,26 +249,26 @@ end
 
 -- ---- each frame ----
 
--- Needs each frame, and not only his turn: all do when frames are slow.
-local function needsAll(person, delta)
-    if delta * framesBetweenGlances > turns.longest then return true end
+local function isBusy(person, delta)
+    local isTurnLate = delta * framesBetweenTurns > turns.longest   -- frames are slow
+    if isTurnLate then return true end
     return person.begins or person.isTurning or person.asideX ~= 0 or person.asideZ ~= 0 or person.figure.alpha ~= 1
 end
 
 local spot <const> = {}                                 -- one for all: the host copies what it gets
 
--- InWay: metres, squared, within which somebody may stand in the way of the camera.
-local function live(number, person, delta, eye, inWay)
-    person.lived = frame
-    local next = busy[number] and delta or delta * ((number - glance - 1) % framesBetweenGlances + 1)          -- seconds until he is asked again
-    if person.way then stroll(person, delta, next) end
-    local dx, dz = person.x - eye.x, person.z - eye.z
-    -- Once in any case: then he also does so at a cut.
-    if dx * dx + dz * dz < inWay or person.figure.alpha ~= 1 or not person.figure.place then person.figure:giveWay(delta, person, eye, true) end
+local function live(number, person, delta, lens, inWayWithinSquared)
+    person.frameLived = frame
+    local secondsUntilAsked = busy[number] and delta or delta * framesBetweenTurns
+    if person.way then stroll(person, delta, secondsUntilAsked) end
+    local dx, dz = person.x - lens.x, person.z - lens.z
+    local mayBeInWay = dx * dx + dz * dz < inWayWithinSquared
+    local wasAsked = person.figure.place ~= nil         -- each is asked once in any case: from then on he gives way at cuts, too
+    if mayBeInWay or person.figure.alpha ~= 1 or not wasAsked then person.figure:giveWay(delta, person, lens, true) end
     person.head:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > namedWithin)
     local isAside = stepAside(person, delta)
     if person.way then
-        person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, next)
+        person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, secondsUntilAsked)
     elseif isAside then
         spot[1], spot[2], spot[3] = person.x + person.asideX, person.y, person.z + person.asideZ
         person.figure.transform.position = spot
@@ -272,7 +277,7 @@ local function live(number, person, delta, eye, inWay)
         person.begins = nil
         person.figure:play(person.act, person.way and pace / 1.3 / person.look.size or person.pace)
     end
-    busy[number] = needsAll(person, delta) or nil       -- whoever begins to fade goes on with it, and stands about half there for no longer
+    busy[number] = isBusy(person, delta) or nil
 end
 
 local function isOpen()
@@ -306,25 +311,27 @@ end
 function market.update(delta)
     time = time + delta
     frame = frame + 1
-    glance = frame % framesBetweenGlances
+    turn = frame % framesBetweenTurns
     noteOthers()
     local isTime = isOpen()
     local isHidden = time < secondsToSettle or arrival.veil == 1 or coast.veil == 1          -- nobody is seen coming then
-    local changes = isHidden and 4 or 1                 -- so many come or go in a frame
-    local eye = Camera.main.transform.position
-    local inWay = figure.inWay(eye)
-    for number in next, busy do live(number, places[number], delta, eye, inWay) end
-    local first, step = (glance - 1) % framesBetweenGlances + 1, framesBetweenGlances
+    local changesLeft = isHidden and 4 or 1             -- so many come or go in a frame
+    local lens = Camera.main.transform.position
+    local inWayWithinSquared = figure.inWayWithinSquared(lens)
+    for number in next, busy do live(number, places[number], delta, lens, inWayWithinSquared) end
+    -- Those whose turn it is; all while nobody sees who comes and goes.
+    local first, step = turn > 0 and turn or framesBetweenTurns, framesBetweenTurns
     if isHidden then first, step = 1, 1 end
     for number = first, #places, step do
         local person = places[number]
         local belongs = isTime and isWanted(number)
-        if belongs ~= (person.figure ~= nil) and changes > 0 and (isHidden or not isSeen(person)) then
-            changes = changes - 1
+        local isThere = person.figure ~= nil
+        if belongs ~= isThere and changesLeft > 0 and (isHidden or not isSeen(person)) then
+            changesLeft = changesLeft - 1
             if belongs then come(person) else go(person) end
             busy[number] = belongs or nil
-        elseif person.figure and person.lived ~= frame and number % framesBetweenGlances == glance then
-            live(number, person, delta, eye, inWay)
+        elseif isThere and person.frameLived ~= frame and number % framesBetweenTurns == turn then
+            live(number, person, delta, lens, inWayWithinSquared)
         end
     end
 end

@@ -6,58 +6,62 @@ local figure, view, quality = require "bay.figure", require "bay.view", require 
 
 local mirror = { isOpen = false, isWhole = true }
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }   -- what can be chosen
-local degreesAside <const> = 27                         -- from the way out of the glass to where she stands …
-local metresBefore <const> = 4                          -- … so far from it …
-local metresToCamera <const> = 3.5                      -- … and from the camera
-local aloneWithin <const> = 2                           -- metres round her that are hers
-local showsWithin <const> = 9                           -- metres from which the glass shows who stands before it
+local metresBefore <const> = 4                          -- from the glass to where she stands
+local degreesAside <const> = 27                         -- that she stands beside the middle of the glass, as seen from there
+local metresToCamera <const> = 3.5                      -- from her
+local aloneWithin <const> = 2                           -- metres round her in which nobody else is seen
+local showsWithin <const> = 9                           -- metres from the camera within which the glass shows anything
 local standPlace                                        -- where she stands
 local glassYaw                                          -- where the glass looks, in degrees
-local glass                                             -- its own eye
-local glassForPeople                                    -- and one that sees only them
+local glass                                             -- shows all that is before it
+local glassForPeople                                    -- shows only people, in its place
 local page
 local plate
 
-local function numberWorn(place)
-    for number, name in ipairs(looks.wardrobe[place]) do
-        if name == (hero.figure.look[place] or false) then return number end
+-- Which of the things for a slot she wears. False in the wardrobe is "nothing".
+local function numberWorn(slot)
+    for number, name in ipairs(looks.wardrobe[slot]) do
+        if name == (hero.figure.look[slot] or false) then return number end
     end
     return 1
 end
 
-local function change(place, way)
-    local choice = looks.wardrobe[place]
-    local name = choice[(numberWorn(place) - 1 + way) % #choice + 1]
-    looks.keep(place, name)
-    hero.figure:wear(place, name or nil)
+-- To the next thing in the wardrobe, or with -1 to the one before.
+local function change(slot, step)
+    local choice = looks.wardrobe[slot]
+    local name = choice[(numberWorn(slot) - 1 + step) % #choice + 1]
+    looks.keep(slot, name)
+    hero.figure:wear(slot, name or nil)
 end
 
 local function buildPanel()
     local canvas = ui.canvas("Mirror", 60, ui.phone)
     page = canvas.sceneObject
     plate = ui.plate(canvas.transform, 96, 0, 420, 176 + #rows * 64, ui.ink, { 0, 0.5 })
-    for number, place in ipairs(rows) do
+    for number, slot in ipairs(rows) do
         local top = number * 64 - 24
-        ui.text(plate.transform, place, 24, 120, top + 12, 180, nil, TextAlign.centre)
-        for _, way in ipairs { -1, 1 } do
-            local button = ui.button(plate.transform, "done", way < 0 and 40 or 324, top, 56, function() change(place, way) end)
+        ui.text(plate.transform, slot, 24, 120, top + 12, 180, nil, TextAlign.centre)
+        for _, step in ipairs { -1, 1 } do
+            local button = ui.button(plate.transform, "done", step < 0 and 40 or 324, top, 56, function() change(slot, step) end)
             local label = button.sceneObject:getBelow(Label)
-            words.unfollow(label)
-            label.text = way < 0 and "‹" or "›"
+            words.unfollow(label)                       -- an arrow in place of "done"
+            label.text = step < 0 and "‹" or "›"
         end
     end
     ui.button(plate.transform, "done", 40, 64 + #rows * 64, 340, mirror.leave, true)
     mirror.inside = plate.transform
 end
 
--- It sees only whoever could see that. All it looks at is drawn once more: where the machine has no time for that, people alone.
+-- What the glass shows is drawn once more: only while the player can see it, and on a slow machine only people.
 local function openGlass()
     local camera = Camera.main.transform
     local place = camera:toLocal(glass.transform.position)
     local isNear = place.x ^ 2 + place.y ^ 2 + place.z ^ 2 < showsWithin ^ 2
-    local isSeen = isNear and place.z > 0 and glass.transform:toLocal(camera.position).x > 0
-    local isRich = quality.number() > 2
-    glass.active, glassForPeople.active = isSeen and isRich, isSeen and not isRich
+    local isAhead = place.z > 0
+    local isFromFront = glass.transform:toLocal(camera.position).x > 0
+    local isSeen = isNear and isAhead and isFromFront
+    local showsAll = quality.number() > 2
+    glass.active, glassForPeople.active = isSeen and showsAll, isSeen and not showsAll
 end
 
 function mirror.update()
@@ -75,7 +79,10 @@ function mirror.init()
     standPlace = object.transform:toWorld { metresBefore * math.sin(aside), 0, metresBefore * math.cos(aside) }
     glassYaw = object.transform.eulerAngles.y
     local before = object.transform:toWorld { 0, 0, 0.3 }
-    local thing = { place = { x = before.x, y = before.y, z = before.z }, height = 1.7, reach = 1.6, says = function() return "look" end, use = mirror.open }
+    local thing = {
+        place = { x = before.x, y = before.y, z = before.z }, height = 1.7, reach = 1.6,
+        says = function() return "look" end, use = mirror.open,
+    }
     things.add(thing)
     sight.addThing(thing, object, { 0, 1, 0 }, { 0.9, 1.9, 0.3 })
 end

@@ -12,12 +12,13 @@ local manager <const> = UIModelRenderManager.Instance
 local depth <const> = -300                              -- the height at which they stand, in metres
 local figureHeight <const> = 1.85                       -- metres
 local fieldOfView <const> = 5.3                         -- degrees
-local screenHeight <const> = 2 * 30 * math.tan(math.rad(fieldOfView / 2))   -- metres where they stand, from its lower to its upper edge
+local metresToCamera <const> = 30                       -- the manager puts them there: its iBaseDepth
+local screenHeight <const> = 2 * metresToCamera * math.tan(math.rad(fieldOfView / 2))       -- metres that the screen is high where they stand
 local camera
 local lamp                                              -- before them it is never dark
-local frames = {}                                       -- by their figures
+local frames = {}                                       -- by the transforms of their figures
 
--- As large as the frame allows. Its feet are its place.
+-- The manager has put a figure's feet in the middle of its frame. It gets as large as the frame allows, and its own middle there.
 local function fit(transform)
     local frame, place = frames[transform], transform.position
     if not frame then return end
@@ -31,14 +32,14 @@ local function open()
     if camera and camera:alive() then return end
     camera = SceneObject("Eye of the panels"):add(Camera)
     camera.transform.position, camera.fieldOfView, camera.near, camera.far = { 0, depth, 0 }, fieldOfView, 4, 60
-    camera.path, camera.shadows = 1, false
+    camera.path, camera.shadows = 1, false              -- the path "Models of the interface" of the render pipeline
     lamp = SceneObject("Lamp of the panels"):add(Light)
     lamp.kind, lamp.colour, lamp.range = LightKind.point, "#FFF0DC", 12
     manager.m_kModelCamera, manager.LuaRefreshUIModel = camera, fit
     manager.GetCameraMaxNearOffset, manager.GetCameraMaxFarOffset = function() return 14 end, function() return 0 end
 end
 
--- A part of a panel, from its upper left corner.
+-- A part of a panel; x and y are counted from the panel's upper left corner, to the right and down.
 function model.frame(above, x, y, width, height)
     open()
     local image = SceneObject("Model", above):add(RawImage)
@@ -62,7 +63,7 @@ function model:turn(degrees)
     if self.figure then self.figure.transform.eulerAngles = { 0, self.yaw, 0 } end
 end
 
--- What the wheel brings nearer; in each frame.
+-- To be called in each frame for the figure that the player looks at: the wheel brings it nearer, and the lamp stands before it.
 function model:refocus()
     if not self.figure then return end
     manager:SetLookAtTransform(self.figure.transform)

@@ -1,5 +1,5 @@
--- How a talk ends, and what the key for using things means after it. She listens to one at a time, and while he speaks the key says goodbye. Once the talk is
--- over, the key may still be meant for it: then it does nothing, until she does anything else.
+-- How a talk ends, and what the key for using things means after it. She listens to one at a time, and while he speaks the key says goodbye.
+-- A press that comes just too late, when he has fallen silent, would greet him again. So the key does nothing then, until she does anything else.
 --     partings.listen(tom.plate)        he speaks to her now; whoever spoke before falls silent
 --     partings.leave(tom)               takes leave of him; false if there was no talk to end
 --     partings.isLate(tom)              whether the key, which would greet him now, may still be meant for a talk that has ended
@@ -14,8 +14,11 @@ local degreesTurned <const> = 20                        -- of the view, by the p
 
 local speaker                                           -- the plate of whoever has spoken to her last
 local canLeave = false                                  -- the key says goodbye now
--- How the last talk has left her: "x" and "z", where she stood; "yaw", where the view looks, and "turned", how many degrees it was turned since; "isHis",
--- whether he fell silent first. None once she has done anything else.
+-- How the last talk has ended; nil once she has done anything else. It has
+--     x, z      where she stood
+--     yaw       where the view looked in the last frame
+--     turned    how many degrees she has turned it since
+--     isHis     whether he fell silent, and she didn't say goodbye
 local parting
 
 local function isSpeaking() return speaker ~= nil and speaker:alive() and speaker.speech > 0 end
@@ -34,7 +37,7 @@ function partings.listen(plate)
     speaker, parting = plate, nil
 end
 
-local function part(isHis)
+local function beginParting(isHis)
     canLeave = false
     parting = { x = hero.x, z = hero.z, yaw = eye.yaw, turned = 0, isHis = isHis }
 end
@@ -43,7 +46,7 @@ end
 function partings.endTalk()
     local speaks = isSpeaking()
     if speaks then speaker:hush() end
-    if speaks or parting then part(false) end
+    if speaks or parting then beginParting(false) end
     return eye.goOn()
 end
 
@@ -60,8 +63,10 @@ function partings.isLate(thing) return parting ~= nil and (parting.isHis or thin
 -- From now on the key is for what the hint says next.
 function partings.forget() parting = nil end
 
-local function watchForOthers()
-    if eye.untouched == 0 then parting.turned = parting.turned + math.abs(eye.yaw - parting.yaw) end
+-- It ends as soon as she has gone on, or looks elsewhere.
+local function checkParting()
+    local turnsView = eye.untouched == 0
+    if turnsView then parting.turned = parting.turned + math.abs(eye.yaw - parting.yaw) end
     parting.yaw = eye.yaw
     if parting.turned > degreesTurned or not distance.isWithin(parting, hero, metresGone) then parting = nil end
 end
@@ -69,11 +74,11 @@ end
 -- In each frame, before the key is given a meaning.
 function partings.update()
     if isSpeaking() and not distance.isWithin(speaker.head.position, hero, hearsWithin) then speaker:hush() end
-    if canLeave and not isSpeaking() then part(true)
-    elseif parting then watchForOthers() end
+    if canLeave and not isSpeaking() then beginParting(true)
+    elseif parting then checkParting() end
 end
 
--- Whether the key says goodbye from now on; shown: what it would be for otherwise. While she stays with somebody it ends the talk, as a click does.
+-- Decides whether the key says goodbye from now on. Shown: the thing that it would be for otherwise, if there is any.
 function partings.offer(isPlaying, shown)
     local isWithHim = eye.isListening or shown ~= nil and isPartner(shown)
     canLeave = isPlaying and isSpeaking() and isWithHim and not eye.isElsewhere()

@@ -1,10 +1,11 @@
--- Who comes ashore: five stand on a raft before the town, and one of them is she as she is now. One is chosen, the others fade, and from then on
--- the player is that one.
+-- Who comes ashore: five stand on a raft before the town, and one of them looks as the player does now. She chooses one, the others fade, and from then on
+-- she is that one.
 local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui", require "bay.eye"
 local films, deeds = require "bay.films", require "bay.deeds"
 
 local roles = { isOpen = false }
 local channel <const> = 1                               -- of this scene's film
+local raftCamera <const> = 4                            -- among the town's cameras
 local brightest <const> = 2.5                           -- how bright the light becomes that falls on who is welcomed
 local secondsToFade <const> = 1.6                       -- in which the others go
 local stepForward <const> = 0.75                        -- metres that who is chosen stands before the others
@@ -16,23 +17,22 @@ local guests <const> = {
     { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "vest_plum", legs = "skirt_green" },
     { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
 }
--- Numbers of two of them.
-local herself = 3
-local chosen = 3
+local herself = 3                                       -- the number of the one who looks as she does
+local chosen = 3                                        -- and of the one who is chosen
 
 -- Their raft.
 local loading                                           -- the scene, as soon as somebody has asked for it
-local missing = #guests                                 -- how many haven't come
+local missing = #guests                                 -- how many figures haven't come
 local manager
-local places                                            -- above one place for each of them
+local places                                            -- a transform with a child for each of them, where he stands
 local figures = {}
-local cameraX = 0                                       -- to the side, with whoever is chosen
+local cameraX = 0                                       -- metres to the side on the raft, towards whoever is chosen
 
 -- The welcome of who was chosen, which ends with a wave.
 local welcome                                           -- the object that shows it
 local glow                                              -- its light
 local isWelcoming = false
-local hasWaved = false                                  -- and is awaited on the pier
+local hasWaved = false                                  -- the welcome is over
 
 local sheet
 local warning                                           -- what is said while somebody else than she is chosen
@@ -50,13 +50,13 @@ local function findMostAlike(wanted)
     local best, most = nil, -1
     for number, look in ipairs(guests) do
         local same = 0
-        for place in pairs(looks.wardrobe) do if look[place] == wanted[place] then same = same + 1 end end
+        for slot in pairs(looks.wardrobe) do if look[slot] == wanted[slot] then same = same + 1 end end
         if same > most then best, most = number, same end
     end
     return best
 end
 
--- She takes the place of whom she has chosen before, whatever she wears by now, or else of whoever looks most like her.
+-- She stands where whoever she chose the last time stood, whatever she wears by now; the first time, in place of whoever looks most like her.
 local function joinThem()
     local mine, former = looks.mine(), deeds.get "role"
     herself = guests[former] and former or findMostAlike(mine)
@@ -77,7 +77,7 @@ end
 local function become()
     if isWelcoming then return end
     isWelcoming, sheet.active = true, false
-    for place in pairs(looks.wardrobe) do looks.keep(place, guests[chosen][place]) end
+    for slot in pairs(looks.wardrobe) do looks.keep(slot, guests[chosen][slot]) end
     deeds.set("role", chosen)
     hero.figure:dress(looks.mine())                     -- now: it takes a moment until she stands on the pier like that
     figures[chosen]:play("Wave", 1, true)
@@ -95,10 +95,11 @@ local function placeFigures()
     manager:SetDisplayTargetToMesh(root:find("Screen/Cloth").sceneObject)
     for number, look in ipairs(guests) do
         local withHead = { head = "head_" .. look.skin }
-        for place, name in pairs(look) do withHead[place] = name end
+        for slot, name in pairs(look) do withHead[slot] = name end
         local guest = figure.make(withHead)
         guest.transform:setParent(places:child(number - 1))
-        guest.transform.localPosition, guest.transform.localEulerAngles = { 0, 0, 0 }, { 0, 180 + (number - 3) * 7, 0 }
+        guest.transform.localPosition = { 0, 0, 0 }
+        guest.transform.localEulerAngles = { 0, 180 + (number - 3) * 7, 0 }         -- to the camera: the third one stands in the middle
         figures[number] = guest
     end
 end
@@ -119,9 +120,9 @@ local function showThem(canvas, showSheet)
     chooseRole(chosen)
 end
 
--- Once all five are there; isWanted says whether anybody still waits for them then.
-function roles.open(canvas, showSheet, next, isWanted)
-    whenClosed = next
+-- Shows them once all five are there, if isWanted() still says so then. Calls showSheet(sheet, closePage) with their buttons, and "whenDone" at the end.
+function roles.open(canvas, showSheet, whenDone, isWanted)
+    whenClosed = whenDone
     joinThem()
     if missing == 0 then return showThem(canvas, showSheet) end
     loading = loading or Scene.load("roles", SceneMode.add)
@@ -137,16 +138,17 @@ function roles.open(canvas, showSheet, next, isWanted)
     end)
 end
 
--- How much of them is there, from 0 to 1.
+-- How much of the scene and its figures has been loaded, from 0 to 1.
 function roles.part() return loading and (loading.progress + 1 - missing / #guests) / 2 or 0 end
 
 function roles.close() if roles.isOpen then manager:StopVideo() end end
 
--- A click on one of them means him.
+-- A click chooses whoever is nearest to it, if it isn't too far beside him.
 local function readClick()
     if not Input.wentDown(Key.mouseLeft) then return end
-    local mouse, best, least = Input.mousePosition, nil, Screen.height * 0.12
-    if #Pointer.cast(Vector2(mouse.x, mouse.y)) > 0 then return end
+    local mouse = Input.mousePosition
+    if #Pointer.cast(Vector2(mouse.x, mouse.y)) > 0 then return end     -- it is for a button
+    local best, least = nil, Screen.height * 0.12
     for number, guest in ipairs(figures) do
         local place = guest.transform.position
         local middle = Camera.main:worldToScreen { place.x, place.y + 0.9, place.z }
@@ -167,7 +169,7 @@ function roles.watch(delta)
         guest.transform.localPosition = { 0, 0, z + (wanted - z) * part }
     end
     cameraX = cameraX + (places:child(chosen - 1).localPosition.x - cameraX) * part
-    eye.showFrom(4, { 2 + cameraX * 0.55, 2.35, -72.6 }, { 3, cameraX * 1.6, 0 })
+    eye.showFrom(raftCamera, { 2 + cameraX * 0.55, 2.35, -72.6 }, { 3, cameraX * 1.6, 0 })
 end
 
 return roles

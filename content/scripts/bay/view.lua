@@ -1,17 +1,20 @@
--- From where a moment is looked at. Whoever is to be seen is, no post grows out of a head or cuts the picture in two, a lantern that is lit is in it,
--- no roof fills its upper edge, and light falls on faces.
---     local yaw, pitch, hasLight = view.choose(middle, away, turns, places, light, isNew)
---                                       the best of these directions, for those who are to be seen; and perhaps for a light, most of all one that is new
+-- From where a moment is looked at, such as a talk: nothing hides those who are to be seen, no post grows out of a head or cuts the picture in two,
+-- a lantern that is lit is in the picture, no roof fills its upper edge, and light falls on faces.
+--     local yaw, pitch, hasLight, isClear = view.choose(middle, away, yaws, places, light, isNew)
+--                                       the best of these yaws for a camera that looks at the middle from so many metres away; whether the light
+--                                       is in the picture, and whether nothing is in the way. Places: of those who are to be seen.
+--                                       Light: the place of a lamp, or nil; isNew: it has just been lit
 --     view.between(lens, place)         all that stands before somebody
---     view.filled(lens, yaw, pitch, far) how much of the picture houses, stairs and rocks fill that stand nearer, from 0 to 1
+--     view.filled(lens, yaw, pitch, far)
+--                                       how much of the picture is filled by houses, stairs and rocks that are nearer than "far", from 0 to 1;
 --                                       and the colliders of small things there, which go out of sight if they are of no use
 -- A lens is the place of the camera.
 local room, day, figure = require "bay.room", require "bay.day", require "bay.figure"
 
 local view = {
-    wide = 48,                                          -- degrees from the lower edge of the picture to the upper
-    headHeight = 1.45,                                  -- metres up to where it looks
-    enoughRoom = 2.2,                                   -- metres away that show her and what is ahead of her
+    fieldOfView = 48,                                   -- degrees from the lower edge of the picture to the upper
+    headHeight = 1.45,                                  -- metres from the ground to where the camera looks
+    enoughRoom = 2.2,                                   -- metres from her to a camera that shows her and what is ahead of her
 }
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
 local faceHeight <const> = 1.5                          -- metres
@@ -19,29 +22,34 @@ local chestHeight <const> = 1.3
 local roundHead <const> = Probe.sphere(0.3)
 local slim <const> = Probe.sphere(0.2)
 local upperBody <const> = Probe(Vector3(0, 0.22, 0), 0.25, Quaternion(0, 0, 0, 1))        -- from the chest to the top of a head
-local pitches <const> = { 8, 22, 38 }                   -- it looks down on nobody who is seen well enough from his own height
-local wellEnough <const> = 1.6                          -- faults: no steeper pitch is tried then
-local clean <const> = 2.2                               -- faults: with fewer nothing is in the way
+local pitches <const> = { 8, 22, 38 }                   -- degrees that the camera looks down: the flattest first
+-- Each direction has a sum of faults.
+local fewFaults <const> = 1.6                           -- with fewer no steeper pitch is tried
+local faultsWhenClear <const> = 2.2                     -- with fewer nothing is in the way
 
--- What counts how much against a direction.
+-- How many faults each thing is.
 local counts <const> = {
-    ground = 9, house = 7, wall = 6,                    -- stands before a head. Ground never fades, and of all that does a ghost is left
+    ground = 9,                                         -- before a head; it never fades
+    house = 7,                                          -- before a head; when it fades, a ghost of it is left
+    wall = 6,                                           -- before a head; it fades, too
     other = 1.5,                                        -- somebody who would have to give way
-    metre = 3,                                          -- that lacks behind the camera
+    metre = 3,                                          -- each metre that the camera has to be nearer, for want of room
     crown = 0.7,                                        -- a post right behind a head
-    post = 0.55,                                        -- in one of the places of "lookedThrough"
-    roof = 0.3,                                         -- at the upper edge
+    post = 0.55,                                        -- something in one of the directions of "lookedThrough"
+    roof = 0.3,                                         -- something in one of those of "upperEdge"
     dark = 0.5,                                         -- no light falls on faces
-    lantern = 2, lamp = 0.6,                            -- isn't in the picture: a light that is new, or one that burns already
-    steep = 1, late = 0.05,                             -- for each steeper pitch, and for each direction farther back in the list
+    lantern = 2,                                        -- a light that is new isn't in the picture
+    lamp = 0.6,                                         -- a light that burns already isn't
+    steep = 1,                                          -- each steeper pitch
+    late = 0.05,                                        -- each place farther back in the list of yaws
 }
--- Degrees, where the picture is looked through: to the right and down, at tall posts, low ones and crates before their feet; and at its upper edge.
+-- Where posts and crates would be in the way: degrees to the right of the picture's middle, and down from it.
 local lookedThrough <const> = {
     { -36, 4 }, { -27, 12 }, { -18, 4 }, { -9, 14 }, { 0, 16 }, { 9, 14 }, { 18, 4 }, { 27, 12 }, { 36, 4 }, { -18, 20 }, { -6, 21 }, { 6, 21 }, { 18, 20 },
 }
-local upperEdge <const> = { -16, 0, 16 }
-local behindHead <const> = 14                           -- metres within which a post seems to grow out of it
-local besideHead <const> = 0.7                          -- metres to both sides, where a wall goes on and a post doesn't
+local upperEdge <const> = { -16, 0, 16 }                -- degrees to the right, along that edge of the picture
+local behindHead <const> = 14                           -- metres within which a post seems to grow out of a head
+local besideHead <const> = 0.7                          -- metres to both sides of a head, where a wall goes on and a post doesn't
 
 function view.towards(yaw, pitch)
     local round, up = math.rad(yaw), math.rad(pitch)
@@ -52,7 +60,7 @@ function view.placeOf(middle, yaw, pitch, away) return middle - view.towards(yaw
 function view.roomBehind(from, yaw, pitch, away) return room(from, view.towards(yaw, pitch) * -1, away) end
 
 -- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees.
--- Half: of how much it sees, as an angle; freeMiddle: where the middle of the free part is, from 0 on the left to 1.
+-- Half: from the middle of the picture to its upper edge, in radians; freeMiddle: where the middle of the free part is, from 0 on the left to 1.
 function view.turnPast(half, freeMiddle) return math.deg(math.atan((1 - 2 * freeMiddle) * math.tan(half) * Screen.width / Screen.height)) end
 
 function view.between(lens, place)
@@ -64,37 +72,44 @@ end
 -- Whether a post stands right behind somebody's head.
 function view.isCrowned(lens, place)
     local x, z = place.x - lens.x, place.z - lens.z
-    local long = math.sqrt(x * x + z * z)
-    local way, head = Vector3(x / long, 0, z / long), Vector3(place.x, place.y + faceHeight, place.z)
+    local far = math.sqrt(x * x + z * z)
+    local way, head = Vector3(x / far, 0, z / far), Vector3(place.x, place.y + faceHeight, place.z)
     local hit = Physics.sweepAll(roundHead, Ray(head, way), behindHead, solid)[1]
     if not hit then return false end
     local side = Vector3(way.z * besideHead, 0, -way.x * besideHead)
     return not Physics.hit(Ray(head + side, way), hit.distance + 1, solid) and not Physics.hit(Ray(head - side, way), hit.distance + 1, solid)
 end
 
--- In how many of those places something stands nearer than whoever is looked at. The ground before his feet doesn't count.
+-- In how many directions of "lookedThrough" something stands nearer than whoever is looked at. The ground before his feet doesn't count.
 local function countPosts(lens, yaw, pitch, away)
-    local count, drop = 0, away * math.sin(math.rad(pitch)) + 1.2
-    for _, way in ipairs(lookedThrough) do
-        local down = math.max(0.01, math.sin(math.rad(pitch + way[2])))
-        local far = math.max(0.1, math.min(away * 0.9, drop / down))
-        if #Physics.sweepAll(slim, Ray(lens, view.towards(yaw + way[1], pitch + way[2])), far, solid) > 0 then count = count + 1 end
+    local count = 0
+    local lensHeight = away * math.sin(math.rad(pitch)) + 1.2       -- metres over the ground, or a little less
+    for _, degrees in ipairs(lookedThrough) do
+        local right, down = yaw + degrees[1], pitch + degrees[2]
+        local toGround = lensHeight / math.max(0.01, math.sin(math.rad(down)))
+        local far = math.max(0.1, math.min(away * 0.9, toGround))
+        if #Physics.sweepAll(slim, Ray(lens, view.towards(right, down)), far, solid) > 0 then count = count + 1 end
     end
     return count
 end
 
-local nearestLight <const> = 0.75                       -- part of the way to the middle: from nearer it hides the rest
-local farthestLight <const> = 8                         -- metres: farther off it is one light among others
+local nearestLight <const> = 0.75                       -- of the way to the middle of the moment: a nearer light hides the rest
+local farthestLight <const> = 8                         -- metres: a farther one is one light among others
+local insideEdge <const> = 0.72                         -- of the way from the middle of the picture to its edge: a light farther out is hardly in it
 local roundLantern <const> = Probe.sphere(0.4)
 local function dot(a, b) return a.x * b.x + a.y * b.y + a.z * b.z end
 
 -- Whether a light would be outside of the picture, behind something or behind a head, far off, or so near that it hides the rest.
 local function lacksLight(lens, yaw, pitch, away, places, light)
     local way, round = light - lens, math.rad(yaw)
-    local deep, edge = dot(way, view.towards(yaw, pitch)), math.tan(math.rad(view.wide / 2)) * 0.72
-    local right, up = way.x * math.cos(round) - way.z * math.sin(round), dot(way, view.towards(yaw, pitch - 90))
-    if deep <= 0 or math.abs(right) > deep * edge * Screen.width / Screen.height or math.abs(up) > deep * edge then return true end
-    if deep < nearestLight * away or deep > farthestLight then return true end
+    -- Metres from the lens to the light, as the camera looks.
+    local ahead = dot(way, view.towards(yaw, pitch))
+    local right = way.x * math.cos(round) - way.z * math.sin(round)
+    local up = dot(way, view.towards(yaw, pitch - 90))
+    if ahead <= 0 or ahead < nearestLight * away or ahead > farthestLight then return true end
+    local mostUp = ahead * math.tan(math.rad(view.fieldOfView / 2)) * insideEdge
+    local mostAside = mostUp * Screen.width / Screen.height
+    if math.abs(right) > mostAside or math.abs(up) > mostUp then return true end
     if #Physics.sweepAll(roundLantern, Ray(lens, way), way:length() - 0.9, solid) > 0 then return true end
     for _, place in ipairs(places) do
         local toFace = Vector3(place.x, place.y + faceHeight, place.z) - lens
@@ -103,9 +118,10 @@ local function lacksLight(lens, yaw, pitch, away, places, light)
     return false
 end
 
-local columns <const> = 11                              -- of places in the picture
+-- The picture is looked at in so many columns and rows of points.
+local columns <const> = 11
 local rows <const> = 7
-local flattest <const> = 0.6                            -- how much a wall looks up at the most; what one looks down on is the way
+local flattest <const> = 0.6                            -- how far up a wall faces at the most, from 0 to 1: what is flatter is ground to walk on
 local radiusOfSmall <const> = 2                         -- metres from the middle of a small thing to its sides
 local fillsWithin <const> = 3                           -- metres from which a house fills the picture
 
@@ -118,33 +134,37 @@ local function isSmall(collider)
     return isSlight and not view.isOfUse(collider.bounds.centre)
 end
 
--- Whether a house fills the picture that way, past small things, which are counted. Way: longer than a metre at the edges; far: so many of it.
--- Known: whether something is small, by its collider.
+-- Whether a house fills the picture at one point, past small things, which are counted in "things". Known: whether something is small, by its collider.
+-- "Way" leads a metre ahead to that point. Distances are metres ahead, too, as for the whole picture: towards its edges the way itself is longer.
 local function isFilled(lens, way, far, things, known)
-    local from, left = lens, far
-    while left > 0 do
-        local hit = Physics.hit(Ray(from, way), left * way:length(), solid)
+    local from, passed = lens, 0
+    while passed < far do
+        local hit = Physics.hit(Ray(from, way), (far - passed) * way:length(), solid)
         if not hit then return false end
-        local collider = hit.collider
+        local collider, ahead = hit.collider, hit.distance / way:length()
         if known[collider] == nil then known[collider] = isSmall(collider) end
         if known[collider] then things[collider] = (things[collider] or 0) + 1
         elseif hit.normal.y < flattest and collider.sceneObject:get(MeshRenderer) then
-            return far - left + hit.distance / way:length() < fillsWithin
+            return passed + ahead < fillsWithin
         end
-        local past = hit.distance / way:length() + 0.2
-        from, left = from + way * past, left - past
+        local step = ahead + 0.2                        -- past this small thing
+        from, passed = from + way * step, passed + step
     end
     return false
 end
 
 function view.filled(lens, yaw, pitch, far)
-    local ahead, up, round = view.towards(yaw, pitch), view.towards(yaw, pitch - 90), math.rad(yaw)
-    local right, high = Vector3(math.cos(round), 0, -math.sin(round)), math.tan(math.rad(view.wide / 2))
+    local round = math.rad(yaw)
+    local ahead, up, right = view.towards(yaw, pitch), view.towards(yaw, pitch - 90), Vector3(math.cos(round), 0, -math.sin(round))
+    -- Metres from the middle of the picture to its edges, a metre ahead.
+    local high = math.tan(math.rad(view.fieldOfView / 2))
     local wide = high * Screen.width / Screen.height
     local count, things, known = 0, {}, {}
     for column = 1, columns do
+        local across = (column * 2 - 1) / columns - 1   -- from -1 at the left edge to 1 at the right one
         for row = 1, rows do
-            local way = ahead + right * (((column * 2 - 1) / columns - 1) * wide) + up * (((row * 2 - 1) / rows - 1) * high)
+            local upwards = (row * 2 - 1) / rows - 1
+            local way = ahead + right * (across * wide) + up * (upwards * high)
             if isFilled(lens, way, far, things, known) then count = count + 1 end
         end
     end
@@ -162,7 +182,8 @@ local function countBefore(lens, place)
     return sum
 end
 
--- Places: of those who are to be seen; beside: somebody who belongs to the second one; others: who else is there.
+-- The sum of faults of a direction. Places: a list of those who are to be seen; its "beside" is somebody who belongs to the second one, its "others" are
+-- all who are there.
 local function faults(middle, away, yaw, pitch, places, light, isNew)
     local free = view.roomBehind(middle, yaw, pitch, away)
     local lens, sum = view.placeOf(middle, yaw, pitch, free), (away - free) * counts.metre
@@ -182,25 +203,26 @@ local function faults(middle, away, yaw, pitch, places, light, isNew)
     end
     sum = sum + countPosts(lens, yaw, pitch, free) * counts.post
     for _, side in ipairs(upperEdge) do
-        if Physics.hit(Ray(lens, view.towards(yaw + side, pitch - view.wide / 2 + 2)), 40, solid) then sum = sum + counts.roof end
+        if Physics.hit(Ray(lens, view.towards(yaw + side, pitch - view.fieldOfView / 2 + 2)), 40, solid) then sum = sum + counts.roof end
     end
     if light and lacksLight(lens, yaw, pitch, free, places, light) then sum = sum + (isNew and counts.lantern or counts.lamp) end
-    return sum + (1 - math.cos(math.rad(yaw - day.light))) / 2 * counts.dark
+    local against = (1 - math.cos(math.rad(yaw - day.light))) / 2   -- 0 where the camera looks the way that the light falls, 1 where it looks into it
+    return sum + against * counts.dark
 end
 
--- Last comes whether nothing is in the way there.
-function view.choose(middle, away, turns, places, light, isNew)
-    local yaw, pitch, least = turns[1], pitches[1], math.huge
-    for step, down in ipairs(pitches) do
-        for number, turn in ipairs(turns) do
-            local sum = faults(middle, away, turn, down, places, light, isNew) + number * counts.late + step * counts.steep
-            if sum < least then yaw, pitch, least = turn, down, sum end
+function view.choose(middle, away, yaws, places, light, isNew)
+    local bestYaw, bestPitch, least = yaws[1], pitches[1], math.huge
+    for pitchNumber, pitch in ipairs(pitches) do
+        for yawNumber, yaw in ipairs(yaws) do
+            local sum = faults(middle, away, yaw, pitch, places, light, isNew) + yawNumber * counts.late + pitchNumber * counts.steep
+            if sum < least then bestYaw, bestPitch, least = yaw, pitch, sum end
         end
-        if least < wellEnough then break end
+        if least < fewFaults then break end
     end
-    local free = view.roomBehind(middle, yaw, pitch, away)
-    local lens = view.placeOf(middle, yaw, pitch, free)
-    return yaw, pitch, light and not lacksLight(lens, yaw, pitch, free, places, light), least < clean
+    local free = view.roomBehind(middle, bestYaw, bestPitch, away)
+    local lens = view.placeOf(middle, bestYaw, bestPitch, free)
+    local hasLight = light and not lacksLight(lens, bestYaw, bestPitch, free, places, light)
+    return bestYaw, bestPitch, hasLight, least < faultsWhenClear
 end
 
 return view
