@@ -20,10 +20,8 @@ public sealed partial class CommandBufferPerformanceTest : Component {
 
     protected override void OnStart() { if (RenderingRoot.Alive()) RenderingRoot.SceneObject.GetAllBelow(into: _allMeshRenderers); }
 
-    protected override void OnEnabled() {
-        BuildMultiCommandBuffer();
-        feature.Show(true);
-    }
+    protected override void OnEnabled() => BuildMultiCommandBuffer();
+    protected override void OnUpdate() => feature.Show(true);
 
     protected override void OnDisabled() {
         feature.Show(false);

@@ -39,8 +39,9 @@ public sealed partial class ConstBufferTest : Component {
         CommandList.Now.Write<Params>(_graphicsBuffer, _params);
         _propertyBlock.SetMatrices(objectToWorld, _matrices);
         _propertyBlock.SetVectors(testColor, _colors);
-        feature.Show(true);
     }
+
+    protected override void OnUpdate() => feature.Show(true);
 
     protected override void OnDisabled() {
         feature.Show(false);

@@ -48,6 +48,8 @@ public sealed class DiagnosticsTests : EngineTest {
         probe.RenderingRoot = root.Transform;
         if (isSingle) probe.BuildSingleCommandBuffer();
         Assert.Equal(".#.#.......#.#......", Seen());
+        RenderPipeline.Current = new();                 // that of the game comes when the scene is already there
+        Assert.Equal(".#.#.......#.#......", Seen());
         probe.Enabled = false;
         Assert.Equal(".#.#................", Seen());
     }
