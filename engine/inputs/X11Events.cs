@@ -37,7 +37,8 @@ static unsafe class X11Events {
         uint time = kind is >= KeyPress and <= MotionNotify ? *(uint*)(e + TimeOfEvent) : data != 0 ? *(uint*)(data + TimeOfData) : 0;
         happened = 0;
         // A window manager that looks at clicks first holds back those of the pointer. They would come after the release, as another click.
-        if (data != 0 && *(int*)(e + KindOfGeneric) is ButtonPress or ButtonRelease && *(int*)(data + DeviceOfData) != *(int*)(data + SourceOfData)) return false;
+        bool isClick = data != 0 && *(int*)(e + KindOfGeneric) is ButtonPress or ButtonRelease;
+        if (isClick && *(int*)(data + DeviceOfData) != *(int*)(data + SourceOfData)) return false;
         if (time == 0) return true;
         displayTime = last == 0 ? time : displayTime + (int)(time - last);
         last = time;

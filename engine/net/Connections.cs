@@ -105,7 +105,9 @@ static class Connections {
 
     // A proxy that is gone, silent, or no proxy at all. What has a content may have arrived, unless it was refused before.
     static bool LeadsNowhere(Exception e, HttpRequestMessage question) =>
-        e is HttpRequestException { HttpRequestError: HttpRequestError.ProxyTunnelError or HttpRequestError.ConnectionError or HttpRequestError.NameResolutionError }
+        e is HttpRequestException {
+            HttpRequestError: HttpRequestError.ProxyTunnelError or HttpRequestError.ConnectionError or HttpRequestError.NameResolutionError
+        }
             || question.Content == null && e is HttpRequestException or OperationCanceledException { InnerException: TimeoutException };
 
     // Looked up for each connection: a server at home gets another address now and then.

@@ -17,7 +17,7 @@ static class Reach {
     public static Task<Socket> Connect(IPAddress[] addresses, int port, CancellationToken cancelled) =>
         First(addresses, (address, enough) => Connect(address, port, enough), cancelled);
 
-    /// <summary>The same for any way to connect, which fails with one of these: <see cref="SocketException"/>, <see cref="OperationCanceledException"/>.</summary>
+    /// <summary>The same for any way to connect that fails with a <see cref="SocketException"/> or an <see cref="OperationCanceledException"/>.</summary>
     public static async Task<T> First<T>(IPAddress[] addresses, Func<IPAddress, CancellationToken, Task<T>> connect, CancellationToken cancelled)
         where T : IDisposable {
         using var enough = CancellationTokenSource.CreateLinkedTokenSource(cancelled);

@@ -20,7 +20,8 @@ public static class GameStart {
     public static void Join(AreaSteps steps) {
         ScriptTypes.Add(Exports.Types);
         LA_LuaManager.AddCalls = static state => new LA_CustomPInvokeCalls(state).OnDispose;
-        SkillIndicatorCom.WalkHeight = static place => TqSpace.GetNearlyWalkHeight(place, false) is var height && UT_Utils.IsValidHeight(height) ? height : null;
+        SkillIndicatorCom.WalkHeight = static place =>
+            TqSpace.GetNearlyWalkHeight(place, false) is var height && UT_Utils.IsValidHeight(height) ? height : null;
 
         WS_WorldStreamProxy.RunsOnEmulator = DeviceTools.IsRunOnEmulator;
         UIAnimationExternalDependency.TimePerFrame = static time => QorvSDKUtil.FloatLogValue(AnimationReports, "动效单帧耗时", time / 1000);

@@ -57,7 +57,8 @@ public sealed class RideTests : IDisposable {
                 """);
             SoonRests();
             Vector3 eye = Camera.Main!.Transform.Position, way = Scene.FindObject("Hero")!.Transform.Position + new Vector3(0, 0.9f, 0) - eye;
-            Assert.DoesNotContain(Physics.RayCastAll(new(eye, way), way.Length(), UT_Layer.MASK_DEFAULT), static hit => hit.Collider!.SceneObject.Name == "Hay");
+            var between = Physics.RayCastAll(new(eye, way), way.Length(), UT_Layer.MASK_DEFAULT);
+            Assert.DoesNotContain(between, static hit => hit.Collider!.SceneObject.Name == "Hay");
         }
         run.End();
     }

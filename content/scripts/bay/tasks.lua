@@ -7,7 +7,7 @@ local tasks = {}
 local all = {}                                          -- the small things, as rows of the texts have them
 local window
 local list                                              -- the rows in the window
-local shown = {}                                        -- what each row is about: somebody of "bay.folk" who misses something, one of "all", or one of these two:
+local shown = {}                                        -- what each row is about: somebody who misses something, a task, or one of these two:
 local feast <const> = {}                                -- all lanterns burn: the feast comes before everything else
 local first <const> = {}                                -- nobody waits for anything: all that there is to do is to ask
 

@@ -89,7 +89,8 @@ static class MotionImporter {
             e.Allow(EventNames);
             float time = e.Get("time")?.Number ?? 0;
             if (time < 0 || time > duration) throw e.Fault($"this event lies at {time} s of {duration}");
-            events[i] = new(time, (e.Get("call") ?? throw e.Fault("expected the name of a method to \"call\"")).Text, e.Get("argument") is { } number ? Argument(number) : 0);
+            string call = (e.Get("call") ?? throw e.Fault("expected the name of a method to \"call\"")).Text;
+            events[i] = new(time, call, e.Get("argument") is { } number ? Argument(number) : 0);
         }
         return events;
     }

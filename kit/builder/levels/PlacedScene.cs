@@ -96,10 +96,12 @@ sealed class PlacedScene {
 
     // Scripts find what has a tag, an id or a name that they say, and other components may move it. Of the rest a piece is only what it can be wholly.
     bool IsAlive(ContentNode node, Vector3 size) {
-        if (node.Get("tag") != null || node.Get("id") != null || node.Get("active")?.Bool == false || said?.Contains(node.Get("name")?.Text ?? "") == true) return true;
+        if (node.Get("tag") != null || node.Get("id") != null || node.Get("active")?.Bool == false) return true;
+        if (said?.Contains(node.Get("name")?.Text ?? "") == true) return true;
         var components = node.Get("components")?.List ?? [];
         bool turns = components.Exists(static c => c.Get("type")?.Text == "Spin");
-        return turns && (components.Count > 2 || node.Get("children") != null || size != Vector3.One) || !components.TrueForAll(c => c.Get("type")?.Text switch {
+        if (turns && (components.Count > 2 || node.Get("children") != null || size != Vector3.One)) return true;
+        return !components.TrueForAll(c => c.Get("type")?.Text switch {
             nameof(MeshRenderer) => CanBePiece(c),
             "Spin" or nameof(Light) or "BoxCollider" or "SphereCollider" or "CapsuleCollider" or "MeshCollider" => true,
             _ => false

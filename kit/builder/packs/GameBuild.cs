@@ -119,7 +119,8 @@ sealed class GameBuild(string target, string root) {
         var packs = new Dictionary<(string Pack, bool IsBundle, ushort Package), List<Packed>>();
         var byFile = Assets.GroupBy(static a => (a.File, a.Package, a.IsBundle));
         // Where no variant fits, the game takes the first record: that of the plain file.
-        foreach (var file in byFile.OrderBy(static f => f.First().IsVariant).ThenBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
+        var plainFirst = byFile.OrderBy(static f => f.First().IsVariant);
+        foreach (var file in plainFirst.ThenBy(static f => f.Key.File, StringComparer.Ordinal).ThenBy(static f => f.Key.Package)) {
             ulong key = MurmurHash.GetLowerHashCode(file.Key.File), pack = key;
             var packed = new Packed(key, KeyOf(file), file.Sum(static a => (long)a.Source.Length),
                 () => file.Key.IsBundle ? BundleOf(key, file) : file.First().Source.Data());

@@ -64,8 +64,8 @@ public sealed partial class Tq5StartupProcess {
     }
 
     /// <summary>
-    /// A program that hangs while it quits is ended, but not one that writes a file, or that a busy machine lets wait. The guard goes with the run of the engine
-    /// that it was made in.
+    /// A program that hangs while it quits is ended, but not one that writes a file, or that a busy machine lets wait. The guard goes with the run of the
+    /// engine that it was made in.
     /// </summary>
     static void _armForceKillTimer(int iTimeoutMs) {
         var run = Scene.Persistent;                     // each run has its own, and none near its end

@@ -122,7 +122,8 @@ public static class ContentVerifier {
         var summary = new StringBuilder(treeDigest).Append(root.PhysicalRoot);
         foreach (var file in files) {
             var found = new FileInfo(root.PathOf(file.Path));
-            summary.Append(CultureInfo.InvariantCulture, $"\n{file.Path} {(found.Exists ? found.Length : -1)} {(found.Exists ? found.LastWriteTimeUtc.Ticks : 0)}");
+            var (length, time) = found.Exists ? (found.Length, found.LastWriteTimeUtc.Ticks) : (-1, 0);
+            summary.Append(CultureInfo.InvariantCulture, $"\n{file.Path} {length} {time}");
         }
         return Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(summary.ToString())));
     }

@@ -67,7 +67,8 @@ sealed class DescriptorReader {
             type == FieldType.Enum ? knownEnums[typeName] : null);
     }
 
-    MethodDescriptor ReadMethod(Record method) => new(method.Text(1), knownMessages[method.Text(2).TrimStart('.')], knownMessages[method.Text(3).TrimStart('.')]);
+    MethodDescriptor ReadMethod(Record method) =>
+        new(method.Text(1), knownMessages[method.Text(2).TrimStart('.')], knownMessages[method.Text(3).TrimStart('.')]);
 
     /// <summary>A serialized record, its values found by field number.</summary>
     sealed class Record {

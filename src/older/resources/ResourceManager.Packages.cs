@@ -114,8 +114,9 @@ public sealed partial class ResourceManager {
     }
 
     // An archive that can't be unpacked stays unknown, and is fetched again.
-    void Unpack(string key, DynamicResLoad load, string path) =>
-        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(RS_JobWorkerResource.UnZipFile(path, AppConst.ABPath, key, localDynamicResDic.ContainsKey(key)), job => {
+    void Unpack(string key, DynamicResLoad load, string path) {
+        var work = RS_JobWorkerResource.UnZipFile(path, AppConst.ABPath, key, localDynamicResDic.ContainsKey(key));
+        MuliThreadJobWork.MuliThreadJobWork.Instance.AddJob(work, job => {
             bool isHere = ((RS_JobWorkerResource)job).m_kResult is true;
             // The manager has ended meanwhile, and somebody has asked anew: that one needs the archive, too.
             if (dynamicResLoadingDic.TryGetValue(key, out var present) && present != load) return;
@@ -131,6 +132,7 @@ public sealed partial class ResourceManager {
             }
             End(key, load, isHere);
         }, false);
+    }
 
     void End(string key, DynamicResLoad load, bool isHere) {
         if (dynamicResLoadingDic.Remove(key)) load.WhenEnded.Tell(isHere);

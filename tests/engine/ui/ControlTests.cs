@@ -223,7 +223,9 @@ public class ControlTests : EngineTest {
         var scroll = NewScroll<ScrollView>(100, 0);
         scroll.Content!.SceneObject.Add<LineLayout>().Vertical = true;
         scroll.Content.SceneObject.Add<SizeFitter>().Height = FitMode.Preferred;
-        void Bring(int rows) { for (int i = 0; i < rows; i++) Add<Image>(0, 0, 100, 50, scroll.Content).SceneObject.Add<LayoutElement>().MinSize = new(100, 50); }
+        void Bring(int rows) {
+            for (int i = 0; i < rows; i++) Add<Image>(0, 0, 100, 50, scroll.Content).SceneObject.Add<LayoutElement>().MinSize = new(100, 50);
+        }
         if (hadRows) { Bring(4); App.RunFrames(1); }
         scroll.SceneObject.Active = !isHidden;
         Bring(6);

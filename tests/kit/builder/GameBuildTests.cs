@@ -241,7 +241,8 @@ public sealed class GameBuildTests : ResourceTest {
     [Fact]
     public void A_scene_is_in_a_level_as_it_is_alone() {
         const string look = """ "type": "MeshRenderer", "mesh": "town/box.mesh.json", "material": "town/wood.json" """;
-        Put("scripts/yard/mill.lua", """require "yard.tools" Scene.findObject("Sails").transform:find("Hub") for i = 1, 2 do Scene.findObject("Flag " .. i) end""");
+        Put("scripts/yard/mill.lua",
+            """require "yard.tools" Scene.findObject("Sails").transform:find("Hub") for i = 1, 2 do Scene.findObject("Flag " .. i) end""");
         Put("scripts/yard/tools.lua", """vane = Scene.findObject "Roof/Vane" """);
         byte[] scene = System.Text.Encoding.UTF8.GetBytes($$"""
             { "objects": [ { "name": "Scripts", "components": [ { "type": "SceneScripts", "module": "yard.mill" } ] },

@@ -101,7 +101,9 @@ public sealed class OlderPiecesTests : OlderTest {
         });
         AssetManifestSlot Slot(string language) {
             File.WriteAllText($"{Directory.CreateDirectory($"{Platform}/1/{language}")}/words.{language}", language);
-            var meta = new FileMeta { name = "words." + language, variantName = "words", len = (uint)language.Length, fileNames = ["words"], loadTypes = [(ushort)type] };
+            var meta = new FileMeta {
+                name = "words." + language, variantName = "words", len = (uint)language.Length, fileNames = ["words"], loadTypes = [(ushort)type]
+            };
             return new(language, [meta], [], [], AssetManifestSlot.NumberNames([meta]));
         }
     }

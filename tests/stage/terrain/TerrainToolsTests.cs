@@ -58,7 +58,8 @@ public sealed class TerrainToolsTests : EngineTest {
         tool.ApplyRampToTerrain();                      // over the old one: its whole width counts
         foreach (var (x, height) in new[] { (-11f, 20f), (-8, 30), (-6, 40), (0, 40), (6, 40), (8, 30), (11, 20) })
             Assert.Equal(height, tool.GetOriginalTerrainHeightAtPosition(new(x, 0, 50)), 0.6f);
-        tool.currentRamp.points = [.. new[] { (20, 1f), (40, 1), (60, 1), (80, 2) }.Select(static p => new CurveRampPoint { position = new(0, 60, p.Item1), width = p.Item2 })];
+        (int Z, float Width)[] points = [(20, 1), (40, 1), (60, 1), (80, 2)];
+        tool.currentRamp.points = [.. points.Select(static p => new CurveRampPoint { position = new(0, 60, p.Z), width = p.Width })];
         tool.ApplyRampToTerrain();                      // other points: narrow but for the end
         Assert.Equal((40, 60), (tool.GetOriginalTerrainHeightAtPosition(new(6, 0, 50)), tool.GetOriginalTerrainHeightAtPosition(new(6, 0, 80))));
         tool.ClearRamp();

@@ -64,7 +64,8 @@ public sealed partial class JobDownloadFile : JobDownload {
         }
         try {
             if (await AskLength(url, file, stop).ConfigureAwait(false)) return true;
-        } catch (Exception e) when (length > 0 && !isSure && !stop.IsCancellationRequested && e is HttpRequestException or IOException or OperationCanceledException) {
+        } catch (Exception e) when (length > 0 && !isSure && !stop.IsCancellationRequested
+            && e is HttpRequestException or IOException or OperationCanceledException) {
             AssetLogger.ReleaseLogWarning($"{Tag} {file.FileName} stays as it is: {e.Message}");
         }
         if (!isSure) file.FileSize = length;

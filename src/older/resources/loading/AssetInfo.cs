@@ -27,7 +27,7 @@ public sealed class AssetInfo(
         return [.. ResourceManager.Instance.GetDependBundleInfo(bundle.abName ?? "").Prepend(bundle).Select(static one => new NeededBundle(one))];
     }
 
-    /// <summary>Another slot has it now, as with another language, or an update has brought other files for it. A scene that is open goes on as it is.</summary>
+    /// <summary>Another slot has it now, as with another language, or an update has brought other files for it. An open scene goes on as it is.</summary>
     internal bool IsOutdated(string slotKey) {
         if (GetLoaderType() == LoadType.Engine && asset != null) return false;
         if (!m_slotKey.Equals(slotKey, StringComparison.OrdinalIgnoreCase)) return true;
