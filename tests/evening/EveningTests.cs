@@ -1,8 +1,10 @@
 using System.Numerics;
+using Client.UI;
 using Engine;
 using Engine.Graphics;
 using Engine.Inputs;
 using Engine.Scenes;
+using Engine.UI;
 using HUDUber;
 using static Client.Tests.TownPlaces;
 using static Client.Tests.TownScripts;
@@ -602,6 +604,41 @@ public sealed class EveningTests : IDisposable {
         Do("things.remove(other)");
         run.End();
         Assert.Empty(run.Errors);
+    }
+
+    [Fact]
+    public void Quests_keep_their_places_while_the_same_is_missed() {
+        Begin();
+        foreach (string who in (string[])["angler", "keeper", "porter"]) Greet(who);
+        Do("tasks.open()");
+        var before = Quests();
+        Assert.Equal(3, before.Count);
+        Do("almanac.open()");                           // it lies before them now
+        App.RunFrames(3);
+        SimulatedInput.MoveMouse(before[^1].At.X, before[^1].At.Y);
+        SimulatedInput.Press(Key.MouseLeft);
+        App.RunFrames(2);
+        Do("deeds.set('greeted', 7)");                  // the list is filled again meanwhile
+        App.RunFrames(2);
+        SimulatedInput.Release(Key.MouseLeft);
+        Until("not windows.isOpen", "a click on the last one leads her there");
+        Greet("lamplighter");
+        PickUp("keeper");
+        Do("tasks.open()");
+        Assert.Equal(before.Select(static quest => quest.Name), Quests().Select(static quest => quest.Name).SkipLast(1));
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>From the top: what each is called, and where its button is.</summary>
+    static List<(string Name, Vector3 At)> Quests() {
+        App.RunFrames(3);
+        var window = Scene.FindAll<UIWindow>().Single(static window => window.kUIName == "tasks").SceneObject;
+        return [.. window.GetAllBelow<Button>()
+            .Select(static button => (Row: button.Transform.Parent!.SceneObject, Button: (UIRect)button.Transform))
+            .Where(static one => one.Row.Name == "Row(Clone)" && one.Row.ActiveInTree)
+            .Select(static one => (one.Row.GetBelow<Label>()!.Text, At: one.Button.ToWorld(new(one.Button.Area.Centre, 0))))
+            .OrderByDescending(static one => one.At.Y)];
     }
 
     static void ComeTo(string who) {

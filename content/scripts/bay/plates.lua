@@ -93,6 +93,7 @@ function plates.timeFor(text) return 4 + #text * 0.08 end
 -- His name stands before it for as long: nobody else is taken for him, and his face is free.
 function plate:say(text, seconds)
     self:calm()
+    self:show(nil)                                      -- at once: it would shine through the words
     self.speech = seconds or 4
     telling:wake(self)
     self:showName(false)

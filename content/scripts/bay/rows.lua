@@ -12,8 +12,18 @@ function rows.serve(list, make, fill)
     local made = {}                                     -- rows by their slots
     local free = {}                                     -- slots that show nothing
     local shown = {}                                    -- slots by the items that they show, which the list counts from 0
+    local former = {}                                   -- and those that showed them last
+
+    -- An item that is filled again keeps its row: else a click would be lost that has begun on it.
+    local function takeFree(item)
+        for number, slot in ipairs(free) do
+            if slot == former[item] then return table.remove(free, number) end
+        end
+        return table.remove(free)
+    end
+
     list.renderFunc = function(item)
-        local slot = table.remove(free)
+        local slot = takeFree(item)
         if not slot then
             slot = #made + 1
             made[slot] = make()
@@ -27,7 +37,7 @@ function rows.serve(list, make, fill)
     end
     list.recoverFunc = function(item)
         free[#free + 1] = shown[item]
-        shown[item] = nil
+        former[item], shown[item] = shown[item], nil
     end
     -- The list leaves where they are those that show nothing any more.
     list.afterContentUpdateFunc = function() for _, slot in ipairs(free) do made[slot].object.active = false end end

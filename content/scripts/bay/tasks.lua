@@ -92,16 +92,30 @@ local function go(number)
     else ways.tell(evening.visit(task.who)) end
 end
 
+-- What was in the list already keeps its place; what is new comes after it.
+local function inOrder(wanted)
+    local isWanted, ordered = {}, {}
+    for _, task in ipairs(wanted) do isWanted[task] = true end
+    for _, former in ipairs { shown, wanted } do
+        for _, task in ipairs(former) do
+            if isWanted[task] then ordered[#ordered + 1], isWanted[task] = task, nil end
+        end
+    end
+    return ordered
+end
+
+-- IsNew: the window opens. Only then what is done goes to the end: nothing moves before her eyes.
 local function refresh(isNew)
-    shown = evening.wants()
-    if #shown == 0 and evening.goal() then shown[1] = evening.isFeast() and feast or first end
+    local wanted, done = evening.wants(), {}
+    if #wanted == 0 and evening.goal() then wanted[1] = evening.isFeast() and feast or first end
     for _, task in ipairs(all) do
-        if not isDone(task) and wasAsked(task) then shown[#shown + 1] = task end
+        if isDone(task) then done[#done + 1] = task
+        elseif wasAsked(task) then wanted[#wanted + 1] = task end
     end
-    for _, task in ipairs(all) do
-        if isDone(task) then shown[#shown + 1] = task end
-    end
-    if #shown == 0 then shown[1] = first end
+    if isNew then wanted = inOrder(wanted) end
+    table.move(done, 1, #done, #wanted + 1, wanted)
+    if #wanted == 0 then wanted[1] = first end
+    shown = isNew and wanted or inOrder(wanted)
     if isNew then list.open(#shown) else list.show(#shown) end
 end
 
