@@ -178,7 +178,7 @@ function almanac.update(delta)
 end
 
 function almanac.init()
-    window = windows.new("almanac", 880, 648, build, 0.718, 0.411, { 880, 560 })
+    window = windows.new("almanac", { width = 880, height = 648, middleX = 0.718, middleY = 0.411, leastWidth = 880, leastHeight = 560 }, build)
     window.readKeys = readKeys
     almanac.toggle, almanac.open = window.toggle, window.open
 end

@@ -282,7 +282,8 @@ end
 function bag.init()
     read()
     readShells()
-    window = windows.new("bag", 1080, 648, build, 0.666, 0.411, { 1000, 420 })  -- the quests have room beside it
+    -- The quests have room beside it.
+    window = windows.new("bag", { width = 1080, height = 648, middleX = 0.666, middleY = 0.411, leastWidth = 1000, leastHeight = 420 }, build)
     window.onOpen, window.readKeys = function() show(kind) end, readKeys
     bag.toggle, bag.open, bag.window = window.toggle, window.open, window
     deeds.follow(refresh)

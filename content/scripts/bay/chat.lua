@@ -2,7 +2,7 @@
 local ui, words, talk, keys, windows = require "bay.ui", require "bay.words", require "talk", require "bay.keys", require "bay.windows"
 local folk = require "bay.folk"
 
-local chat = { isOpen = false, hasField = true }
+local chat = { isOpen = false, hasField = true }        -- hasField: one writes in it, so Escape closes it, whatever key opens the menu
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local groups <const> = { "harbour", "crew" }
 local mostLines <const> = 80                            -- of a dialogue
@@ -11,17 +11,20 @@ local master <const> = "Harbour master"                 -- whoever runs the town
 
 -- A dialogue is what was said in a group, or with a player: "with" whom, and of which "kind" that is.
 local dialogues = {}                                    -- by whom they are with
-local order = {}                                        -- the same as in the list
+local order = {}                                        -- the dialogues as the list has them: groups first
 local chosen
 
--- Who she is in the chat, and whether she is in.
+-- Who she is in the chat, and how far her login is:
+--     "out"          she tries to get in when "untilTry" is over
+--     "asked"        she has tried, and waits for the answer
+--     "in"           it has let her in. Whether the line still holds at this moment says "talk.isIn()"; "lookAfterLogin" sees to it now and then
+--     "elsewhere"    somebody has come in from elsewhere by her name, and she has been told. She tries again only with a new signature
+local login = "out"
 local secondsBetweenLooks <const> = 5                   -- at her login, and between two tries to get in
 local me
 local getName
 local getSignature
 local usedSignature                                     -- the one that let her in
-local isIn = false
-local isElsewhere = false                               -- somebody has come in from elsewhere by her name
 local untilTry = 0                                      -- seconds
 local untilLook = 0                                     -- seconds
 local hasGreeted = false
@@ -35,7 +38,7 @@ local view
 local linesLabel                                        -- has the lines
 local buttons = {}                                      -- one for each dialogue
 local firstShown = 1                                    -- from which line on they are laid out
-local wantsField = false                                -- the field is hers in the next frame
+local wantsField = false                                -- whether she writes in the field from the next frame on
 local lastSent = ""
 
 -- The plate that shows for some seconds what was said while the panel was closed.
@@ -44,9 +47,12 @@ local glance                                            -- its object, its label
 local glanceLeft = 0                                    -- seconds
 local isAnnounced = false                               -- whether it shows what the whole town shall read
 
+-- Whether the chat has let her in, even if the line is lost by now.
+local function hasEntered() return login == "in" or login == "elsewhere" end
+
 -- ---- who, and what ----
 
--- What others write is no markup.
+-- What others write is no markup: after "<" comes a sign that isn't seen, and so it begins none.
 local function plain(text) return (text:gsub("<", "<\u{2060}"):gsub("[\r\n]", " ")) end
 
 -- Whoever plays without a name has a long number in its place. Names can be as long: eight Chinese letters are.
@@ -60,7 +66,7 @@ local function titleOf(dialogue) return dialogue.kind == talk.group and words[di
 
 -- Somebody who was only heard makes room first, then the private dialogue that began first.
 local function makeRoom()
-    local first = #groups + 1
+    local first = #groups + 1                           -- behind the groups, which stay
     if order[first] == chosen then first = first + 1 end
     local out = first
     for i = #order - 1, first, -1 do
@@ -69,7 +75,7 @@ local function makeRoom()
     dialogues[table.remove(order, out).with] = nil
 end
 
--- What was said earlier comes later than what is said meanwhile, which must not go with it.
+-- Asks for what was said earlier. That will replace all lines: "since" keeps what is said until it comes.
 local function recall(dialogue)
     if dialogue.asked == 0 then dialogue.since = {} end
     dialogue.asked = dialogue.asked + 1
@@ -86,11 +92,11 @@ local function open(with, kind)
     }
     dialogues[with], order[#order + 1] = dialogue, dialogue
     if #order > mostDialogues then makeRoom() end
-    if isIn and kind == talk.player then recall(dialogue) end
+    if hasEntered() and kind == talk.player then recall(dialogue) end
     return dialogue
 end
 
--- Who has written to her, or she to them, is there the next time.
+-- Notes with whom she has talked in private: those dialogues are there again when she plays the next time.
 local function keep(dialogue)
     if dialogue.isKept then return end
     dialogue.isKept = true
@@ -131,6 +137,7 @@ local function showMore()
     linesLabel.text = #chosen.lines > 0 and table.concat(chosen.lines, "\n", firstShown) or words.quiet
     local size, place = linesLabel.transform.size, linesLabel.transform.anchoredPosition
     local high = linesLabel:measure(linesLabel.text, size.x).y
+    -- What she reads stays where it is, though there is more above it now.
     linesLabel.transform.size, linesLabel.transform.anchoredPosition = { size.x, high }, { place.x, place.y + high - size.y }
 end
 
@@ -198,7 +205,7 @@ end
 
 function talk.on.said(message)
     local group, sender = dialogues[message.receive_id], message.sender_id
-    if group and group.kind ~= talk.group then group = nil end
+    if group and group.kind ~= talk.group then group = nil end          -- it was said in private
     local dialogue = group or open(sender == me and message.receive_id or sender, talk.player)
     add(dialogue, lineOf(message), message.message_id)
     if not group then keep(dialogue) end
@@ -233,7 +240,7 @@ function talk.on.history(with, messages)
     if panel and dialogue == chosen then showLines() end
 end
 
--- To her alone.
+-- A line that she alone sees.
 local function notice(text) add(chosen, ("<color=#E0705A>%s</color>"):format(text)) end
 
 function talk.on.refused(why)
@@ -244,7 +251,7 @@ function talk.on.refused(why)
 end
 
 function talk.on.came()
-    isIn = true
+    login = "in"
     for _, dialogue in ipairs(order) do
         dialogue.asked = 0                              -- what wasn't answered before won't be
         if dialogue.kind == talk.group then talk.join(dialogue.with) else recall(dialogue) end
@@ -254,8 +261,7 @@ end
 function talk.on.joined(group) if dialogues[group] then recall(dialogues[group]) end end
 
 function talk.on.failed()
-    isIn = false
-    untilTry = secondsBetweenLooks
+    login, untilTry = "out", secondsBetweenLooks
 end
 
 -- ---- the panel ----
@@ -323,8 +329,8 @@ function chat.leave()
     panel.sceneObject.active, wantsField = false, false
 end
 
--- Only a town on a server has others to talk with. Who she is its login says, a moment later.
--- Both can change: a signature ends, and she may sign in as somebody else.
+-- Only a town on a server has others to talk with. Signature and name are functions: the login knows both a moment later, and both can change. A
+-- signature ends, and she may sign in as somebody else.
 function chat.init(signature, name)
     if not WorldServer.Address then return end
     me, getName, getSignature = WorldServer.Player, name, signature
@@ -336,24 +342,25 @@ end
 
 -- ---- in each frame ----
 
--- A signature holds for a day, and nobody tells its end. Who is out with one that is still good has come in from somewhere else.
+-- A signature holds for a day, and nobody tells when it ends. If there is a new one, she goes in again with that. If there is none and she is out,
+-- she has come in from somewhere else.
 local function lookAfterLogin()
     local isSame = getName() == me                      -- or she has signed in as somebody else
     if talk.isIn() and isSame then
-        isElsewhere = false
+        login = "in"
     elseif getSignature() ~= usedSignature then
-        isIn, untilTry, isElsewhere = false, 0, false
-    elseif isSame and not isElsewhere then
-        isElsewhere = true
+        login, untilTry = "out", 0
+    elseif isSame and login ~= "elsewhere" then
+        login = "elsewhere"
         notice(words.talksElsewhere)
     end
 end
 
 local function tryToEnter()
-    untilTry = math.huge                                -- until it fails
+    login = "asked"
     local signature = getSignature()
     if signature == "" or not talk.isOffered() then
-        untilTry = 1
+        login, untilTry = "out", 1
         return
     end
     if chat.hasAsked then talk.leave() end
@@ -363,11 +370,11 @@ end
 
 local function followLogin(delta)
     untilLook, untilTry = untilLook - delta, untilTry - delta
-    if isIn and untilLook <= 0 then
+    if hasEntered() and untilLook <= 0 then
         untilLook = secondsBetweenLooks
         lookAfterLogin()
     end
-    if not isIn and untilTry <= 0 then tryToEnter() end
+    if login == "out" and untilTry <= 0 then tryToEnter() end
 end
 
 -- Actions rest while somebody writes, but the buttons of a pad are no letters.
@@ -393,7 +400,7 @@ end
 function chat.update(delta)
     if not panel then return end
     followLogin(delta)
-    if isIn and keys.leads and not hasGreeted then      -- as soon as she is ashore
+    if not hasGreeted and keys.leads and hasEntered() then  -- as soon as she is ashore
         hasGreeted = true
         glanceAt(keys.sign "Chat" .. words.chatHint, glanceSeconds * 2)
     end

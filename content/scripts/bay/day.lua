@@ -7,6 +7,7 @@ local firstHour <const> = 18                            -- of an evening
 local heldHours <const> = { dawn = 6.3, noon = 12.5, evening = 18, night = 22 }
 local nightfall <const> = 20.6                          -- from this hour on lanterns are the brightest …
 local nightEnds <const> = 4.5                           -- … until this one
+local afternoon <const> = 15                            -- from this hour on a clear sky stays so until the next morning
 local secondsBetweenChanges <const> = 0.2               -- of the light
 local secondsToChange <const> = 25                      -- until one kind of weather has become another
 
@@ -15,14 +16,17 @@ local day = {
     lamps = 1,                                          -- how bright they are, against an evening
     isShared = false,                                   -- others have the same hour and weather
     times = { "passes", "dawn", "noon", "evening", "night" },
-    weathers = { "changes" },                           -- and all kinds
+    weathers = { "changes" },                           -- and then all kinds
 }
 
 -- ---- the hours ----
 
--- Each colour and number by the hour, blended in between. Of light: the sun and its strength, the light without a lamp from the sky, from the side and from
--- the ground. Of the sky: above, at the horizon, clouds and their shade, and the air before what is far away. Of the sea: near, far, and what it mirrors.
--- Lamps: how bright they are, against an evening.
+-- Each colour and number by the hour, blended in between.
+--     lamps, stars, mist                          how bright lamps are, against an evening; how many stars are seen; how dense mist is
+--     sun, strength                               its light, or the moon's
+--     sky, side, ground                           the light that comes from everywhere: from above, from the side and from below
+--     above, horizon, cloud, shade, air           the sky, its clouds and their dark side; and the air before what is far away
+--     near, far, mirror                           the sea, and the sky in it
 local hours <const> = {
     {
         at = 4.5, lamps = 1.7, stars = 0.9, mist = 0.006,
@@ -97,7 +101,7 @@ local moonWay <const> = { { at = 20.2, high = 34, side = -48 }, { at = 24, high 
 
 local function copyNumbers(values, into)
     for name, value in pairs(values) do
-        if type(value) == "number" and name ~= "line" then into[name] = value end
+        if type(value) == "number" and name ~= "line" then into[name] = value end       -- "line": where it stands in its file
     end
 end
 
@@ -111,7 +115,7 @@ local function readKinds()
     if #rows == 0 then rows[1] = { kind = "clear", name = { "Clear", "晴" }, below = {} } end
     for _, row in ipairs(rows) do
         local kind = {}
-        copyNumbers(kinds[day.weathers[2]] or clear, kind)  -- what isn't said is as in the first one
+        copyNumbers(kinds[day.weathers[2]] or clear, kind)  -- what a kind doesn't say is as in the first one
         for _, below in ipairs(row.below) do
             copyNumbers(below, kind)
             kind.lightning = below.lightning or kind.lightning
@@ -143,27 +147,36 @@ local lanternMaterial
 local lamps                                             -- each with how bright it is by itself
 local glows = {}                                        -- small lights without shadows, the same
 local streetLight                                       -- which windows throw into the streets
-local sunView                                           -- where it is dark, as the sun sees it
-local sunViewHour                                       -- when it last looked
+local sunView                                           -- looks from the sun for what lies in the shade
+local sunViewHour                                       -- the hour at which it last looked
 
 -- ---- how things stand ----
 
 local now = {}                                          -- blended values of the hour
 local mood = {}                                         -- and of the weather
 local lit = 1                                           -- how bright lamps are, against an evening
-local nextPart                                          -- of the light, while each waits for its frame
+local nextPart                                          -- which of "parts" is applied next, one in each frame; nothing between two changes
 local untilChange = 0                                   -- seconds
 local isSettled = false                                 -- whether nothing changes any more
 local blended = 0                                       -- when the weather last came nearer to what it becomes
 local beganFrame = 0                                    -- in which the weather was there all at once
-local holdsTime = false                                 -- as the player wants it
-local holdsWeather = false
-local isDry = false                                     -- no rain comes before the morning
 local untilThunder = -1                                 -- seconds
 local isRainHeard = false
-local town                                              -- whose hour and weather these are
-local ahead = 0                                         -- hours by which she is ahead of it
-local pastWeather                                       -- of that town, which she has left behind: until it changes hers stays
+
+-- ---- whose hour and weather she has ----
+
+-- Those of the town, unless she has her own. Her hour is the town's and "hoursAhead" more; with "holdsTime" it stands still. Her weather is the
+-- town's unless "keepsWeather" says that hers stays.
+local town                                              -- nothing before "day.follow": then both are her own
+local hoursAhead = 0
+local holdsTime = false                                 -- her hour stays: the player wants it so, or it has to be night ("day.darken")
+local holdsWeather = false                              -- her weather, the same
+local isDry = false                                     -- no rain comes before the morning
+local pastWeather                                       -- the town's weather that doesn't come to her: hers stays until the town's is another one
+
+local function keepsWeather() return not town or holdsWeather or isDry or pastWeather ~= nil end
+
+-- ---- how they are shown ----
 
 local function readColour(hex)
     local values = {}
@@ -220,13 +233,17 @@ local function readHour()
 end
 
 -- Under clouds colours turn into a cool grey of the same brightness, and at night into a deep blue, against which lamps are warm.
+-- The share is how much of the colour turns, from 0 to 1.
 local function clouded(colour, share)
-    local grey, night = (colour[1] * 0.3 + colour[2] * 0.59 + colour[3] * 0.11) * (0.55 + 0.45 * mood.light), now.stars
+    local brightness = colour[1] * 0.3 + colour[2] * 0.59 + colour[3] * 0.11    -- to the eye, which sees green best and blue least
+    local grey = brightness * (0.55 + 0.45 * mood.light)    -- the darkest weather would leave 55 % of it
+    local night = now.stars                             -- 0 by day, 1 at night
+    -- Of the grey, red, green and blue get 94, 100 and 108 % by day, and 58, 89 and 162 % at night.
     local red, green, blue = grey * (0.94 - 0.36 * night), grey * (1 - 0.11 * night), grey * (1.08 + 0.54 * night)
     return { colour[1] + (red - colour[1]) * share, colour[2] + (green - colour[2]) * share, colour[3] + (blue - colour[3]) * share, 1 }
 end
 
--- Another scene gets its materials as their files say.
+-- Sets a colour or a number of a material. Only for this scene: another one gets its materials as their files say.
 local function paint(material, name, value)
     if type(value) == "table" then material:setColour(name, value) else material:setFloat(name, value) end
 end
@@ -255,15 +272,18 @@ local function paintSky()
     paint(skyMaterial, "_Stars", now.stars)
 end
 
+-- Clouds take colour from the sea, and more from the sky that is seen in it. Foam and all that is soft are as bright as that sky.
 local function paintWater()
     local cover = mood.cover
     paint(waterMaterial, "_Near", clouded(now.near, cover * 0.45))
     paint(waterMaterial, "_Far", clouded(now.far, cover * 0.45))
     paint(waterMaterial, "_Sky", clouded(now.mirror, cover * 0.8))
-    local bright = math.min(1, (now.mirror[1] + now.mirror[2] + now.mirror[3]) / 2.1) * (0.6 + 0.4 * mood.light)
-    paint(waterMaterial, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })
+    local skyLight = math.min(1, (now.mirror[1] + now.mirror[2] + now.mirror[3]) / 2.1)     -- full when the three are 0.7 on average
+    local bright = skyLight * (0.6 + 0.4 * mood.light)  -- the darkest weather would leave 60 % of it
+    paint(waterMaterial, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })    -- in full light as in "materials/water.glsl"
+    -- A little bluer than white.
     for _, material in ipairs(softMaterials) do paint(material, "_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
-    paint(waterMaterial, "_Waves", 1 + cover * 1.2)
+    paint(waterMaterial, "_Waves", 1 + cover * 1.2)     -- under a closed sky 2.2 times as high as under a clear one
 end
 
 local function lightWindows()
@@ -274,7 +294,7 @@ local function lightWindows()
     paint(windowMaterial, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
     local flame = 0.35 + 0.65 * lit
     paint(lanternMaterial, "_Glow", { math.min(1, flame), 0.6 * math.min(1.15, flame), 0.27 * math.min(1.15, flame), 1 })
-    local stored = lit > 1.15 and "dusk" or "day"       -- of the coast, with its lamps or without
+    local stored = lit > 1.15 and "dusk" or "day"       -- the light that is stored for the coast: with its lamps, or without
     if day.stored ~= stored then
         day.stored = stored
         SC_MultiLightmap.SetLightMap(stored)
@@ -283,7 +303,7 @@ end
 
 local function lightLamps() for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end end
 
--- Those of the coast come and go with it, also while the hour stays.
+-- The small lights of the coast come and go with it, also while the hour stays: new ones get the brightness of the hour.
 local function greetGlows()
     for glow in pairs(RD_FakerPointLight.FakePointLights) do
         if not glows[glow] then
@@ -400,16 +420,16 @@ end
 
 -- Hour and weather go on as in that town. One that she has for herself begins in the evening, or whenever she likes.
 function day.follow(world)
-    town, day.isShared, ahead = world, world.IsShared, day.hour - world.Hour
+    town, day.isShared, hoursAhead = world, world.IsShared, day.hour - world.Hour
     if day.isShared then
-        ahead = 0
+        hoursAhead = 0
         day.hold()
     end
 end
 
 -- The town has told what it noted of her: her evening goes on where she left it.
 function day.recall()
-    if not day.isShared and not holdsTime then ahead = deeds.get "minutes ahead" / 60 end
+    if not day.isShared and not holdsTime then hoursAhead = deeds.get "minutes ahead" / 60 end
 end
 
 -- What the player wants to stay. "passes" and "changes" let go. Where others are, everybody has the same.
@@ -420,8 +440,8 @@ function day.hold(time, weather)
     day.hour = heldHours[time] or day.hour
     if holdsWeather and day.weather ~= weather then change(weather) end
     if town and not day.isShared then
-        ahead = day.hour - town.Hour
-        deeds.set("minutes ahead", math.floor(ahead * 60 + 0.5))
+        hoursAhead = day.hour - town.Hour
+        deeds.set("minutes ahead", math.floor(hoursAhead * 60 + 0.5))
     end
     isSettled = false
 end
@@ -456,8 +476,8 @@ function day.set(hour, weather)
     begin()
 end
 
--- Where lanterns are to be seen it is night, whatever the player has chosen, until "day.goOn"; one that has begun stays as it is. The sky is clear, but for
--- weather that the player wants to stay.
+-- Where lanterns are to be seen it is night, whatever the player has chosen, until "day.goOn"; a night that has begun stays as it is. The sky is
+-- clear, unless the player holds the weather.
 function day.darken()
     if not holdsWeather then change(usual) end
     if not day.isNight() then day.hour = nightfall end
@@ -465,8 +485,8 @@ function day.darken()
     settle()
 end
 
--- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it. Weather that the player
--- wants to stay does.
+-- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it. Weather that the
+-- player holds isn't touched.
 function day.clear(isUnseen)
     if holdsWeather then return end
     change(usual)
@@ -484,11 +504,11 @@ local function listen(delta)
     if untilThunder < 0 then AudioManager.PostEvent2D(thunder) end
 end
 
--- The town's weather comes to her, unless something keeps it away.
+-- The town's weather comes to her, unless she keeps her own. What kept it may have ended: the town's has changed, or it is morning.
 local function followWeather()
     if town and town.Weather ~= pastWeather then pastWeather = nil end
-    isDry = isDry and (day.hour < nightEnds or day.hour > 15)
-    if not town or pastWeather or isDry or holdsWeather then return end
+    isDry = isDry and (day.hour < nightEnds or day.hour > afternoon)
+    if keepsWeather() then return end
     if town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
 end
 
@@ -507,16 +527,16 @@ end
 
 function day.update(delta)
     listen(delta)
-    if Time.frame <= beganFrame + 2 then laySnow() end  -- a scene that comes begins without
+    if Time.frame <= beganFrame + 2 then laySnow() end  -- a new scene begins without snow
     snow.isSnow = kinds[day.weather].snow > 0
-    if town and not holdsTime then day.hour = (town.Hour + ahead) % 24 end
+    if town and not holdsTime then day.hour = (town.Hour + hoursAhead) % 24 end
     untilChange = untilChange - delta
     if nextPart then return applyNext() end
     if untilChange > 0 then return end
     untilChange = secondsBetweenChanges
     followWeather()
     if isSettled then return greetGlows() end
-    isSettled = holdsTime
+    isSettled = holdsTime                               -- unless the weather still changes
     blendWeather()
     nextPart = 1
 end

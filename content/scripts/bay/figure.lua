@@ -30,13 +30,16 @@ local headTop <const> = 1.75
 local widthOfBody <const> = 0.3                         -- metres from its middle
 -- Whoever is too near to the camera fills the picture:
 local fillsWithin <const> = 2                           -- metres from it
-local fillsBefore <const> = 0.5                         -- part of the way from it to her
-local asNearAsShe <const> = 0.3                         -- metres: who is hardly nearer than she may stay
+local fillsBefore <const> = 0.5                         -- part of the way from it to her,
+local longestWayToHer <const> = 5.2                     -- metres of it that count, as many as it has at first: from farther off no more people fade
+local asNearAsShe <const> = 0.3                         -- metres: who is hardly nearer than she may stay,
+local alwaysFillsWithin <const> = 1.3                   -- metres from the camera: but whoever is nearer than that never stays
 local besideSight <const> = 0.4                         -- metres beside a line of sight within which somebody hides her
 local longestSight <const> = 12                         -- metres
 -- Whoever was in the way is seen again only some time after it, and some way beside it: else he would flicker.
 local secondsUntilBack <const> = 0.2
 local metresUntilBack <const> = 0.08
+local alphaASecond <const> = 15                         -- how fast he fades and comes back
 local coarseStep <const> = 0.4                          -- of alpha in a frame: with more there is no fade, he comes or goes at once
 local thin <const> = figure.thin
 local lastNumber = 0
@@ -244,12 +247,14 @@ function figure.isBefore(somebody, lens, room)
     for _, other in ipairs(shown) do
         if other == somebody then return false end
         local isAsHigh = math.abs(somebody.y - other.y) < 1.5
-        if isAsHigh and not other.isAway and figure.isBetween(somebody, lens, other, room) and distance.isWithin(other, lens, longestSight) then return true end
+        if isAsHigh and not other.isAway and figure.isBetween(somebody, lens, other, room)
+            and distance.isWithin(other, lens, longestSight) then return true end
     end
     return false
 end
 
--- Whether somebody stands before a point that is "up" metres over a place: words there would lie on him. Wide: half the width of the words, in metres.
+-- Whether somebody stands before a point that is "up" metres over a place: words there would lie on him. Wide: half the width of the words, in
+-- metres.
 function figure.covers(somebody, place, lens, up, wide)
     local wayX, wayZ = place.x - lens.x, place.z - lens.z
     local x, z = somebody.x - lens.x, somebody.z - lens.z
@@ -300,8 +305,8 @@ local function nearestAllowed(lens)
     end
     if not first or first.isAway then return fillsWithin end
     local away = distance.between(first, lens)
-    local nearest = math.max(fillsWithin, math.min(5.2, away) * fillsBefore)
-    local justBeforeHer = math.max(1.3, away - asNearAsShe)
+    local nearest = math.max(fillsWithin, math.min(longestWayToHer, away) * fillsBefore)
+    local justBeforeHer = math.max(alwaysFillsWithin, away - asNearAsShe)
     return math.min(nearest, justBeforeHer)
 end
 
@@ -326,28 +331,39 @@ local function showPlate(self, place, lens)
     plate:hide(isHidden)
 end
 
--- Fades, so that the camera sees past it: it is gone right before the camera, and thin before somebody whom the player is to see.
--- Place: where it stands. FadesForHer: whether it does the second, too.
-function figure:giveWay(delta, place, lens, fadesForHer)
-    asked[self], self.place, self.fadesForHer = true, place, fadesForHer
-    local isShown = place == shown[1] or place == shown[2] or place == shown.beside
-    if shown.from and isShown then                      -- the camera only passes
+-- Notes whether it is in the way of the camera: "isClose", right before it, or else before somebody whom the player is to see; "isInWay", either.
+local function noteInWay(self, place, lens, fadesForHer)
+    local isLookedAt = place == shown[1] or place == shown[2] or place == shown.beside
+    if shown.from and isLookedAt then                   -- in a moment the camera only passes him
         self.isClose, self.isInWay, self.secondsFree = false, false, nil
-    else
-        local isJustFree = self.secondsFree and self.secondsFree < secondsUntilBack
-        local room = isJustFree and metresUntilBack or 0
-        self.isClose = isTooClose(place, lens, room)
-        self.isInWay = self.isClose or fadesForHer and figure.isBefore(place, lens, room)
+        return
     end
+    local wasInWay = self.secondsFree and self.secondsFree < secondsUntilBack            -- now or a moment ago
+    local room = wasInWay and metresUntilBack or 0
+    self.isClose = isTooClose(place, lens, room)
+    self.isInWay = self.isClose or fadesForHer and figure.isBefore(place, lens, room)
+end
+
+-- How much of it is to be seen, from 0 to 1. "secondsFree" counts since it was in the way last, "leastAlpha" is what was left of it there.
+local function findAlpha(self, delta)
     if self.isInWay then
         self.secondsFree = 0
         self.leastAlpha = (self.isClose or shown.from) and 0 or thin
     else self.secondsFree = (self.secondsFree or secondsUntilBack) + delta end
+    return self.secondsFree < secondsUntilBack and self.leastAlpha or 1
+end
 
-    local wanted = self.secondsFree < secondsUntilBack and self.leastAlpha or 1
-    local step = delta * 15
-    if step > coarseStep then step = 1 end
-    if self.alpha ~= wanted then self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted))) end
+-- Fades, so that the camera sees past it: it is gone right before the camera, and thin before somebody whom the player is to see.
+-- Place: where it stands. FadesForHer: whether it does the second, too.
+function figure:giveWay(delta, place, lens, fadesForHer)
+    asked[self], self.place, self.fadesForHer = true, place, fadesForHer
+    noteInWay(self, place, lens, fadesForHer)
+    local wanted = findAlpha(self, delta)
+    if self.alpha ~= wanted then
+        local step = delta * alphaASecond
+        if step > coarseStep then step = 1 end
+        self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted)))
+    end
     showPlate(self, place, lens)
 end
 

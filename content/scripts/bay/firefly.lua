@@ -4,8 +4,8 @@ local hero, eye, names, ground = require "bay.hero", require "bay.eye", require 
 local firefly = {}
 -- Where it hovers, seen from her shoulder:
 local shoulder <const> = { 0.5, 0.85, -0.15 }           -- over it; from any side it is in nobody's face
-local otherShoulder <const> = { -0.5, 0.85, -0.15 }     -- where a wall is beside that one
-local above <const> = { 0, 1.05, 0 }                    -- where one is beside both
+local otherShoulder <const> = { -0.5, 0.85, -0.15 }     -- where a wall is beside the first shoulder
+local above <const> = { 0, 1.05, 0 }                    -- where walls are beside both shoulders
 local behind <const> = { -0.55, 0.55, -0.8 }            -- in a talk: neither before what she holds up nor over what is said
 local perch = shoulder                                  -- where it is now
 local isBehind = false
@@ -14,18 +14,20 @@ local chest <const> = 1.1                               -- metres over the groun
 local object, glow
 local driver                                            -- moves it
 local shared                                            -- through this the driver reads "numbers"
-local numbers = {}
+local numbers = {}                                      -- as many as it ever reads at once
 for number = 1, 17 do numbers[number] = 0 end
 
 local secondsOfRest <const> = 9                         -- when she stands still for so long, it flies out
-local still = 0                                         -- how long she has
+local still = 0                                         -- seconds that she has stood still
 local framesBetweenLooks <const> = 10                   -- for walls
 local frame = 0
 
+-- What the driver reads in its next call; each call takes other numbers.
 local function tell(...)
     for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
 end
 
+-- From now on it hovers at this place, seen from her shoulder.
 local function follow(place)
     hero.figure:whenReady(function(visual)
         tell(table.unpack(place))
@@ -33,6 +35,7 @@ local function follow(place)
     end)
 end
 
+-- Whether no wall stands between her and that place, nor right behind it.
 local function isFree(place)
     local to = hero.transform:toWorld { place[1] * 1.3, chest + place[2], place[3] * 1.3 }
     return not ground.hides(Vector3(hero.x, hero.y + chest, hero.z), to)
@@ -64,7 +67,15 @@ end
 -- Out ahead of her, round a bend and back.
 function firefly.perform()
     local from, face = object.transform.position, math.rad(hero.face + 25)
-    tell(from.x, from.y, from.z, from.x + 2.6 * math.sin(face), from.y + 0.5, from.z + 2.6 * math.cos(face), 0.4, math.pi / 2, 2.2, 0.9, 1.1, 0, 0, 0, 0, 3, 0)
+    tell(
+        from.x, from.y, from.z,                         -- where it starts
+        from.x + 2.6 * math.sin(face), from.y + 0.5, from.z + 2.6 * math.cos(face),     -- where it flies to,
+        0.4,                                            -- and so many metres farther
+        math.pi / 2, 2.2,                               -- the angle of the bend, and how much of it is flown in a second, in radians
+        0.9, 1.1,                                       -- seconds out and back
+        0, 0, 0, 0,                                     -- only for another kind of flight
+        3, 0                                            -- this kind, and that it follows her again afterwards
+    )
     driver:StartPerform()
 end
 

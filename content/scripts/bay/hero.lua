@@ -11,8 +11,8 @@ local hero = {
     face = 0,                                           -- degrees
     speed = 0,                                          -- metres a second
     others = {},                                        -- the places of those whom she walks round,
-    openDoors = {},
-    crowd = {},                                         -- and of those in a crowd beside her
+    openDoors = {},                                     -- of open doors,
+    crowd = {},                                         -- and of people in a crowd beside her
     slowed = 0,                                         -- how much a crowd slows her, up to 1
     dares = 0,                                          -- for how many seconds she has wanted to go on where the sea begins
     veil = 0,                                           -- how much hides the picture while the sea brings her back, up to 1
@@ -32,11 +32,13 @@ local fromPartner <const> = 1.2                         -- and from whoever talk
 local fromWall <const> = 0.3                            -- and from the wall below an edge
 local deepestWading <const> = -0.5                      -- metres: the height of the ground there
 local fetchedBelow <const> = -0.6                       -- metres: from there the sea takes her
+local lowestDry <const> = 0.3                           -- metres over the calm sea: lower ground lies so near to the waves that nobody is put there
 local heightOfEdge <const> = 0.6                        -- metres: what is lower is only a slope or a step
 local secondsOfStep <const> = 1 / 30                    -- a long frame is walked in steps that are no longer
 local longestFrame <const> = 1                          -- seconds: no more of it counts
 local secondsBetweenLooks <const> = 0.2                 -- at the ground, while she stands still
 
+-- What she does, and the animation for it.
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
 local state                                             -- the name of one of them
 local secondsOfLanding                                  -- in which her knees are still bent
@@ -49,20 +51,20 @@ local untilLook = 0
 local lastDry                                           -- where she last had dry feet and a way leads on
 local untilNote = 0                                     -- seconds until that is looked for again
 local secondsInSea                                      -- since it has begun to take her; below 0 while she is still seen to fall into it
-local secondsOfFall <const> = 0.7                       -- before that
+local secondsOfFall <const> = 0.7                       -- for which she is seen to fall
 local secondsCaught = 0                                 -- that she has tried in vain to get on in the water
-local offX, offZ                                        -- the way off a post on which she has landed
+local offPostX, offPostZ                                -- the way off a post on which she has landed, a metre long; nil if she is on none
 
--- As the host has them: it is told only what is new.
+-- The place, angles and shadow that her figure has already: it is told only what is new.
 local toldPlace <const> = {}
 local toldAngles <const> = { 0, nil, 0 }
 local toldShadow <const> = { 0, 0, 0 }
 local shadowedBody                                      -- whose shadow lies there
 
 local secondsOfWave = 0                                 -- that are left
-local wavedAt
+local wavedAt                                           -- the place to which she turns meanwhile
 local greeted                                           -- whom she has greeted while she ran: she waves if she soon stands
-local untilTooLate = 0
+local untilTooLate = 0                                  -- seconds in which she may still do so
 local secondsToGreet <const> = 1
 
 local function playState(name)
@@ -104,9 +106,9 @@ end
 -- Puts her somewhere; false when one can't stand there.
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + ground.step, z, 3)
-    if not floor or floor < 0.3 then return false end
+    if not floor or floor < lowestDry then return false end
     hero.x, hero.y, hero.z, hero.face, hero.watched, secondsOfWave = x, floor, z, face, nil, 0
-    lastDry, untilNote, offX = { x = x, y = floor, z = z }, 0, nil
+    lastDry, untilNote, offPostX = { x = x, y = floor, z = z }, 0, nil
     return true
 end
 
@@ -152,12 +154,12 @@ end
 
 -- ---- what she does ----
 
--- She looks there and waves. Or she stops, and holds up for so many seconds what she has in her hand; or does something else with it, by the name of
--- that state.
+-- She looks there and waves. With a number of seconds she stops instead, and holds up for so long what she has in her hand; or does something else
+-- with it, by the name of an animation such as "Taste".
 function hero.wave(place, secondsHeld, act)
     if secondsHeld then vx, vz, hero.speed = 0, 0, 0 end
     greeted, untilTooLate = hero.speed > 0.5 and place or nil, secondsToGreet
-    if greeted then return end                          -- both hands are busy
+    if greeted then return end                          -- who runs has no hand free
     secondsOfWave, wavedAt, hero.watched = secondsHeld or 1.8, place, nil
     hero.figure:play(act or secondsHeld and "Show" or "Wave", 1, not secondsHeld)
 end
@@ -168,24 +170,30 @@ function hero.show(alpha)
     hero.figure:fade(alpha)
 end
 
+-- Seconds since the sea has begun to take her:
+local darkAfter <const> = 0.35                          -- then the picture is quite hidden,
+local ashoreAfter <const> = 0.5                         -- then she is put ashore,
+local overAfter <const> = 1.1                           -- and then all is seen again
+local secondsToClear <const> = 0.4                      -- in which the picture comes back, up to then
+
 -- Who falls into the sea stands where she stood last, as soon as nobody looks.
 local function swim(delta)
     local before = secondsInSea
     secondsInSea = secondsInSea + delta
-    if secondsInSea < 0.5 then                          -- it gets dark
+    if secondsInSea < ashoreAfter then                  -- it gets dark
         hero.y = math.max(fetchedBelow - 0.4, hero.y - delta)            -- her hat stays dry
-        hero.veil = math.max(0, math.min(1, secondsInSea / 0.35))
+        hero.veil = math.max(0, math.min(1, secondsInSea / darkAfter))
         return
     end
-    if before < 0.5 then
+    if before < ashoreAfter then                        -- now nobody sees her
         hero.x, hero.y, hero.z = lastDry.x, lastDry.y, lastDry.z
         vx, vy, vz = 0, 0, 0
     end
-    hero.veil = math.max(0, math.min(1, (1.1 - secondsInSea) / 0.4))
-    if secondsInSea > 1.1 then secondsInSea = nil end
+    hero.veil = math.max(0, math.min(1, (overAfter - secondsInSea) / secondsToClear))
+    if secondsInSea > overAfter then secondsInSea = nil end
 end
 
--- Where her feet really are: to the eye she rises softly over steps, and what a foot gets onto doesn't wait for that.
+-- The height at which she really stands. To the eye she rises softly over steps: there "hero.y" is behind it for a moment.
 local function sole() return vy == 0 and math.abs(floorBelow - hero.y) < ground.step and floorBelow or hero.y end
 
 -- Out of somebody who gives way, or an arm's length from him, little by little, and never off a pier or into a wall.
@@ -210,10 +218,10 @@ local function passRound(others, x, z)
         if far < least and (other.givesWay or isPartner) then
             if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other, least) end
         elseif far < least and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
-            local nx, nz, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z
-            local into = math.max(0, -stepX * nx - stepZ * nz)
-            local side = (stepZ * nx - stepX * nz < 0 and -1 or 1) * into
-            x, z = other.x + nx * least - nz * side, other.z + nz * least + nx * side
+            local outX, outZ, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z        -- out: away from him, a metre long
+            local into = math.max(0, -stepX * outX - stepZ * outZ)              -- metres that the step leads towards him: so far she goes round him
+            local side = (stepZ * outX - stepX * outZ < 0 and -1 or 1) * into   -- to the side to which she is going anyway
+            x, z = other.x + outX * least - outZ * side, other.z + outZ * least + outX * side
         end
     end
     return x, z
@@ -224,21 +232,22 @@ local function keepApart(x, z) return passRound(hero.crowd, passRound(hero.openD
 -- From where no way leads on she is brought back in the same way.
 function hero.fetch() secondsInSea = secondsInSea or 0 end
 
--- Only a jump ends in the sea: from a shore she wades no deeper than this, and nobody walks off a pier or a quay. Out on the coast ground may be on its
--- way: she waits for it.
+-- Whether a step would end in the sea, as only a jump may: from a shore she wades no deeper than "deepestWading", and nobody walks off a pier or a
+-- quay. Where there is no ground out on the coast, it may still be on its way: she waits for it.
 local function isTooDeep(floor)
-    if floorBelow < deepestWading then return false end
+    if floorBelow < deepestWading then return false end -- she is in deeper water already
     if not floor then return isOnCoast end
     return floor < 0 and not hasJumped and (floor < deepestWading or floorBelow - floor > heightOfEdge)
 end
 
--- Metres beside her where ground has to be, or close by.
+-- Four places round her, in metres: where one of them is over the sea, a boot hangs over it.
 local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }
-local hangs = false                                     -- she has landed where a boot hangs over the sea
-local isByWater = false                                 -- the sea keeps her from going on as she would like to
+local stepsBack = false                                 -- she has landed on a post, or where a boot hangs over the sea, and has to come off it
+local isKeptBack = false                                -- the sea, or such a place, keeps her from going on as she would like to
 local brinkX, brinkZ = 0, 0                             -- where it does
 
--- Which way she has to step back, if a boot hangs over the sea there, and whether it does; nowhere on what is narrower than she is.
+-- Which way she has to step back, if a boot hangs over the sea there, and whether it does. On what is narrower than she is the ways back from both
+-- sides cancel each other: there no boot counts.
 local function inland(x, z)
     local y, backX, backZ = sole() + ground.step, 0, 0
     for _, corner in ipairs(corners) do
@@ -268,7 +277,7 @@ end
 
 -- Who steps off an edge comes clear of the wall below it before she falls; without room for that she stays.
 local function overEdge(x, z)
-    local outX, outZ, y = 0, 0, sole()
+    local outX, outZ, y = 0, 0, sole()                  -- out: away from all ground that is near
     for number = 0, 7 do
         local s, c = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
         local floor = ground.below(x + s * fromWall, y + ground.step, z + c * fromWall, 1)
@@ -281,51 +290,55 @@ local function overEdge(x, z)
     return x, z
 end
 
--- A way that she wants, but for what leads farther out, and a part of the way back.
-local function partBack(at, want, way) return ((want - at) * way < 0 and at or want) + way / 3 end
+-- Where a step leads, along one axis, for somebody who has to go back: not farther out, and always a third of the way back.
+local function partBack(at, want, back) return ((want - at) * back < 0 and at or want) + back / 3 end
 
--- Where a step leads that is bent by an angle, and the height of the ground there; no place below an edge where there is no room for her.
+-- Where a step leads that is bent by an angle, and the height of the ground there; nothing where it leads over an edge and there is no room to fall.
 local function bend(wantX, wantZ, angle)
     local c, s = math.cos(angle), math.sin(angle)
     local dx, dz = ground.slide(hero.x, sole(), hero.z, (wantX * c + wantZ * s) * c, (wantZ * c - wantX * s) * c)
     local x, z = hero.x + dx, hero.z + dz
     local floor, _, isFace = ground.below(x, sole() + ground.step, z, 60)
-    if floor and vy == 0 and (isFace or floor < sole() - ground.step) then
+    if floor and vy == 0 and (isFace or floor < sole() - ground.step) then              -- it leads off an edge
         x, z = overEdge(x, z)
         floor = x and ground.below(x, sole() + ground.step, z, 60)
     end
     return x, z, floor
 end
 
-local bends <const> = { 0, 0.6, -0.6, 1.2, -1.2 }
+local bends <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- radians: straight on first, then more and more aside
+
+-- Which way she has to step back from where she stands, and whether she has to: off a post, or inland where a boot hangs over the sea.
+local function wayBack()
+    if vy ~= 0 or secondsInSea then return 0, 0, false end              -- she is in the air, or the sea takes her
+    if offPostX then return offPostX / 4, offPostZ / 4, true end        -- a quarter of a metre, as from one of the corners
+    return inland(hero.x, hero.z)
+end
 
 -- Round whoever stands there and along walls; and where she can't go on, along the edge. Who has landed on the very edge comes off it first.
 local function stepTo(x, z)
     local backX, backZ
-    hangs = false
-    if vy == 0 and not secondsInSea then
-        if offX then backX, backZ, hangs = offX / 4, offZ / 4, true
-        else backX, backZ, hangs = inland(hero.x, hero.z) end
-    end
-    isByWater = hangs
-    if hangs then x, z = partBack(hero.x, x, backX), partBack(hero.z, z, backZ) end
+    backX, backZ, stepsBack = wayBack()
+    if stepsBack then x, z = partBack(hero.x, x, backX), partBack(hero.z, z, backZ) end
+    isKeptBack = stepsBack
     x, z = keepApart(x, z)
     local wantX, wantZ = x - hero.x, z - hero.z
-    for _, angle in ipairs(bends) do
+    for _, angle in ipairs(bends) do                    -- the first one that leads anywhere is taken
         local floor
         x, z, floor = bend(wantX, wantZ, angle)
-        local isOver = x and (isTooDeep(floor) or not hangs and vy == 0 and hangsOverSea(x, z))
-        if x and not isOver and not isTooNarrow(x, floor, z) and not isTooSteep(x, floor, z) then
+        -- Whether that leads into the sea, or to where a boot hangs over it; the second doesn't count for who is on her way back from there.
+        local leadsToSea = x and (isTooDeep(floor) or not stepsBack and vy == 0 and hangsOverSea(x, z))
+        if x and not leadsToSea and not isTooNarrow(x, floor, z) and not isTooSteep(x, floor, z) then
             hero.x, hero.z = x, z
             return
         end
-        isByWater = isByWater or isOver
+        isKeptBack = isKeptBack or leadsToSea
     end
 end
 
--- Nobody leads her, nothing moves her, and nobody stands too close: the ground is as it was a moment ago.
+-- Whether she only stands: nobody leads her, nothing moves her, and nobody is too close. Then the ground needn't be looked at in every frame.
 local function rests(top, wantsJump)
-    if top > 0 or wantsJump or secondsInSea or hangs or offX then return false end
+    if top > 0 or wantsJump or secondsInSea or stepsBack or offPostX then return false end
     if vy ~= 0 or math.abs(vx) + math.abs(vz) > 0.001 or math.abs(hero.y - floorBelow) > 0.001 then return false end
     local x, z = keepApart(hero.x, hero.z)
     return x == hero.x and z == hero.z
@@ -347,8 +360,8 @@ local function noteGround(floor)
     untilNote = 0.3
     if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
         lastDry = { x = hero.x, y = floor, z = hero.z }
-        offX, offZ = nil, nil
-    else offX, offZ = ground.wayOff(hero.x, floor, hero.z) end
+        offPostX, offPostZ = nil, nil
+    else offPostX, offPostZ = ground.wayOff(hero.x, floor, hero.z) end
 end
 
 -- She stands or walks.
@@ -358,13 +371,13 @@ local function stepOn(delta, floor, wantsJump)
     vy = 0
     hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)               -- soft over steps
     untilNote = untilNote - delta
-    if untilNote < 0 and floor > 0.3 then noteGround(floor) end
+    if untilNote < 0 and floor > lowestDry then noteGround(floor) end
     hasJumped = wantsJump
     if wantsJump then vy = jumpSpeed end
 end
 
 local function fall(delta, floor)
-    offX = nil
+    offPostX = nil
     vy = vy - gravity * delta
     if vy > 0 and ground.isUnder(hero.x, hero.y + vy * delta, hero.z) then vy = -0.01 end        -- her head goes into no stone
     hero.y = math.max(floor, fetchedBelow - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
@@ -376,7 +389,7 @@ end
 
 -- One short way, at so many metres a second at the most.
 local function walkShortWay(delta, top, wantsJump)
-    local grip = math.min(1, delta * (vy == 0 and 14 or 3))
+    local grip = math.min(1, delta * (vy == 0 and 14 or 3))             -- how much of her speed changes: in the air less
     local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
     vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
 
@@ -385,7 +398,8 @@ local function walkShortWay(delta, top, wantsJump)
     floor = floor or -20
     floorBelow, nameOfFloor, isOnCoast = floor, name, name == "PooledColliderObject"
     if secondsInSea then return end
-    local isDown = vy <= 0 and hero.y - floor < (vy == 0 and 0.45 or 0.02)
+    local reach = vy == 0 and 0.45 or 0.02              -- metres: who walks steps down so far, who falls has to touch the ground
+    local isDown = vy <= 0 and hero.y - floor < reach
     if isDown then stepOn(delta, floor, wantsJump)
     else fall(delta, floor) end
 end
@@ -394,7 +408,7 @@ end
 local function canLeave()
     for number = 0, 15 do
         local dx, dz, height = math.sin(number * math.pi / 8) / 4, math.cos(number * math.pi / 8) / 4, hero.y
-        for far = 1, 32 do
+        for far = 1, 32 do                              -- quarters of a metre
             height = ground.below(hero.x + dx * far, height + ground.step, hero.z + dz * far, 3)
             if not height then break end
             if height > 0.2 then return true end
@@ -449,7 +463,7 @@ end
 local function dare(delta, want, wantsJump)
     local hasGoneOn = (hero.x - brinkX) ^ 2 + (hero.z - brinkZ) ^ 2 > 0.1
     if wantsJump or want < 0.5 or hasGoneOn then hero.dares, brinkX, brinkZ = 0, hero.x, hero.z
-    elseif isByWater then hero.dares = hero.dares + delta end
+    elseif isKeptBack then hero.dares = hero.dares + delta end
 end
 
 local function moveLegs(delta)
@@ -459,6 +473,7 @@ local function moveLegs(delta)
     elseif hero.speed > 2.2 then playState("Run")
     elseif hero.speed > 0.15 then playState("Walk")
     else playState(hero.act or "Idle") end
+    -- How fast the animation is: running legs are made for 4 metres a second, walking ones for 1.3.
     local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
     if secondsOfWave <= 0 then hero.figure:play(states[state], pace) end
     hero.figure:tread(sounds.ground(nameOfFloor, hero.y))
@@ -474,7 +489,7 @@ local function waveOn(delta)
     end
 end
 
--- Where to go, in the world, up to 1 long.
+-- In each frame. WantX and wantZ: which way she is led, in the world, and how fast, from 0 to 1 long.
 function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if secondsInSea then
         swim(delta)

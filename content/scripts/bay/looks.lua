@@ -24,10 +24,10 @@ end
 function looks.read(text)
     local look = looks.usual()
     if text ~= "" then
-        for place, choice in pairs(looks.wardrobe) do
-            local worn = text:match("%f[%a]" .. place .. "=(%S+)")
+        for slot, choice in pairs(looks.wardrobe) do
+            local worn = text:match("%f[%a]" .. slot .. "=(%S+)")
             for _, name in ipairs(choice) do
-                if name == (worn or false) then look[place] = worn end
+                if name == (worn or false) then look[slot] = worn end
             end
         end
     end
@@ -45,10 +45,10 @@ function looks.isChosen() return mine ~= "" end
 -- As the town has it.
 function looks.recall(text) mine = text end
 
--- Somebody has to say who keeps it: looks.onChange.
-function looks.keep(place, name)
+-- She wears that from now on, in one slot of her look, such as "hat". Somebody has to say who keeps it: looks.onChange.
+function looks.keep(slot, name)
     local look, all = looks.mine(), {}
-    look[place] = name or nil
+    look[slot] = name or nil
     for each in pairs(looks.wardrobe) do if look[each] then all[#all + 1] = each .. "=" .. look[each] end end
     table.sort(all)
     mine = table.concat(all, " ")
@@ -57,18 +57,18 @@ end
 
 -- Where others are, newcomers don't look alike.
 function looks.draw()
-    for place, choice in pairs(looks.wardrobe) do looks.keep(place, choice[math.random(#choice)]) end
+    for slot, choice in pairs(looks.wardrobe) do looks.keep(slot, choice[math.random(#choice)]) end
 end
 
 -- What she had chosen before towns kept it.
 function looks.former()
-    for place in pairs(looks.wardrobe) do
-        local chosen = Settings.getText("look " .. place, "-")
-        if chosen ~= "-" then looks.keep(place, chosen ~= "" and chosen) end
+    for slot in pairs(looks.wardrobe) do
+        local chosen = Settings.getText("look " .. slot, "-")
+        if chosen ~= "-" then looks.keep(slot, chosen ~= "" and chosen) end
     end
 end
 
--- What hangs beside the mirror.
+-- What hangs beside the mirror, by the slot of a look that it fills; false leaves it empty.
 looks.wardrobe = {
     skin = { "fair", "rosy", "tan", "brown", "dark" },
     hair = {

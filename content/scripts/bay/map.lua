@@ -179,9 +179,10 @@ local function forgetGone()
     end
 end
 
+-- What "marks.spread" has noted: where the mark was before it moved aside, and the crowd that it stands for, or is hidden in.
 local function forgetCrowd(mark)
-    mark.ownX, mark.ownZ = nil, nil
-    mark.standsFor, mark.isHidden = nil, nil
+    mark.unmovedX, mark.unmovedZ = nil, nil
+    mark.crowdSize, mark.isHidden = nil, nil
 end
 
 -- His mark stands still where he is now, or goes with him again. One who hasn't come yet has no place.
@@ -197,8 +198,8 @@ end
 local function holdAll(isHeld)
     for _, person in pairs(people) do holdPerson(person, isHeld) end
     for id, place in pairs(places) do
-        if place.ownX then
-            place.x, place.z = place.ownX, place.ownZ
+        if place.unmovedX then
+            place.x, place.z = place.unmovedX, place.unmovedZ
             forgetCrowd(place)
             objects:SetObjWorldPosition(id, place.x, place.z)
             objects:SetObjActive(id, true)
@@ -299,7 +300,7 @@ local function spread()
         local twin = person.twin
         if person.x and twin then
             person.x, person.z = twin.x, twin.z
-            person.isHidden = twin.isHidden or twin.standsFor ~= nil
+            person.isHidden = twin.isHidden or twin.crowdSize ~= nil
         end
         if person.x then objects:SetObjWorldPosition(person.id, person.x, person.z) end
         objects:SetObjActive(person.id, not person.isHidden)
@@ -411,7 +412,7 @@ end
 
 -- Gives whether she goes; nothing when she has been told why not, or has a closer look instead.
 local function followMark(mark)
-    if mark.standsFor then return lookCloser(mark) end
+    if mark.crowdSize then return lookCloser(mark) end
     if mark.goThere then return mark.goThere() end
     return meet(mark)
 end
@@ -436,7 +437,7 @@ end
 
 local function describePointed()
     if not pointed then return "" end
-    if pointed.standsFor then return words.markMany:format(pointed.standsFor) end
+    if pointed.crowdSize then return words.markMany:format(pointed.crowdSize) end
     local isPerson = pointed.where or pointed.isSomebody
     return isPerson and words.goTo:format(pointed.text) or pointed.text
 end

@@ -50,26 +50,36 @@ local frame = 0
 local framesBetweenTurns <const> = 8
 local turn = 0                                          -- of this frame: whoever's number leaves this remainder when it is divided by framesBetweenTurns
 
--- Numbers go through each list in other steps, so that no two people are alike.
+-- Sizes, builds and paces, against those of an ordinary figure: "count" of them from the least on, each larger by a "step". The next person has the
+-- one that lies "skip" farther on.
+local sizes <const> = { least = 0.94, count = 13, step = 0.01, skip = 7 }
+local childSizes <const> = { least = 0.62, count = 4, step = 0.03, skip = 1 }
+local builds <const> = { least = 0.94, count = 9, step = 0.025, skip = 5 }
+local paces <const> = { least = 0.88, count = 17, step = 0.015, skip = 11 }
+
+local function measure(range, number) return range.least + number * range.skip % range.count * range.step end
+
+-- Everybody's look follows from his number. It goes through each list in another way, so that no two people are alike.
 local function inventLook(number, act, holds)
-    local function take(list, step) return list[number * step % #list + 1] end
-    local skin, hair, dye = take(skins, 2), take(hairs, 1), dyes[number // #hairs % #dyes + 1]
-    local isChild = act == "Walking" and number % 5 == 2
+    local function take(list, skip) return list[number * skip % #list + 1] end      -- the next person's lies "skip" farther on
+    local function takeShared(list, count) return list[number // count % #list + 1] end     -- so many people in a row have the same
+    local skin, hair, dye = take(skins, 2), take(hairs, 1), takeShared(dyes, #hairs)
+    local hasBroadHead, hasBeard = number % 3 == 0, number % 2 == 0     -- every third one; every other man
+    local isChild = act == "Walking" and number % 5 == 2                -- every fifth number, if he strolls
     local look = {
-        skin = skin, head = (number % 3 == 0 and "head-broad_" or "head_") .. skin,
+        skin = skin, head = (hasBroadHead and "head-broad_" or "head_") .. skin,
         hair = "hair-" .. hair .. "_" .. dye,
-        top = tops[number // 3 % #tops + 1] .. "_" .. take(cloths, 3),
+        top = takeShared(tops, 3) .. "_" .. take(cloths, 3),
         legs = take(legs, 2),
         hat = take(hats, 4) or nil,
         over = take(overs, 3) or nil,
         back = act ~= "Sitting" and take(backs, 5) or nil,
         seat = act == "Sitting" and "stool_wood" or nil,
         right = tools[act], left = holds,
-        size = isChild and 0.62 + number % 4 * 0.03 or 0.94 + number * 7 % 13 * 0.01,
-        build = 0.94 + number * 5 % 9 * 0.025,
+        size = measure(isChild and childSizes or sizes, number), build = measure(builds, number),
     }
     local isMan = hair == "fringe" and look.legs:find "trousers" and not isChild
-    if isMan and number % 2 == 0 then look.face = "beard_" .. dye end
+    if isMan and hasBeard then look.face = "beard_" .. dye end
     return look
 end
 
@@ -77,7 +87,7 @@ local function add(x, z, face, act, holds, y)
     local number = #places + 1
     places[number] = {
         x = x, y = y or quay, z = z, face = face, act = act, look = inventLook(number, act, holds),
-        pace = 0.88 + number * 11 % 17 * 0.015, asideX = 0, asideZ = 0,
+        pace = measure(paces, number), asideX = 0, asideZ = 0,
     }
     return places[number]
 end

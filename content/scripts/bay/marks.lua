@@ -2,13 +2,13 @@
 --     marks.spread(all, zoom, mayJoin)                     marks in crowds move aside; else, if they may, one stands for all of them
 --     local signs = marks.findSigns(all, covered, view)    where each name is, by its mark; none for those that find no room
 -- A mark has
---     x, z           where it is shown
---     ownX, ownZ     where it belongs, when it has moved aside
---     goThere        what a click on it does, if it is a place
---     hasIcon        whether it has a picture of its own, and so may move aside
---     isSomebody     whether somebody is met there
---     standsFor      for how many it stands; crowdX and crowdZ are their middle
---     isHidden       whether another one stands for it
+--     x, z                  where it is shown
+--     unmovedX, unmovedZ    where it belongs, when it has moved aside
+--     goThere               what a click on it does, if it is a place
+--     hasIcon               whether it has a picture of its own, and so may move aside
+--     isSomebody            whether somebody is met there
+--     crowdSize             for how many it stands, if it does; crowdX and crowdZ are their middle
+--     isHidden              whether another one stands for it
 local words, distance = require "bay.words", require "bay.distance"
 
 local marks = { size = 24 }                             -- units
@@ -77,7 +77,7 @@ local function standFor(first, crowd)
         x, z = x + mark.x, z + mark.z
         mark.isHidden = mark ~= first
     end
-    first.x, first.z, first.standsFor = x / #crowd, z / #crowd, #crowd
+    first.x, first.z, first.crowdSize = x / #crowd, z / #crowd, #crowd
     first.crowdX, first.crowdZ = first.x, first.z
 end
 
@@ -103,15 +103,15 @@ end
 
 local function putBack(all)
     for _, mark in ipairs(all) do
-        mark.ownX, mark.ownZ = mark.ownX or mark.x, mark.ownZ or mark.z
-        mark.x, mark.z = mark.ownX, mark.ownZ
-        mark.standsFor, mark.isHidden = nil, nil
+        mark.unmovedX, mark.unmovedZ = mark.unmovedX or mark.x, mark.unmovedZ or mark.z
+        mark.x, mark.z = mark.unmovedX, mark.unmovedZ
+        mark.crowdSize, mark.isHidden = nil, nil
     end
 end
 
 local function isAnyAstray(all, zoom)
     for _, mark in ipairs(all) do
-        if (mark.x - mark.ownX) ^ 2 + (mark.z - mark.ownZ) ^ 2 > (mostAside / zoom) ^ 2 then return true end
+        if (mark.x - mark.unmovedX) ^ 2 + (mark.z - mark.unmovedZ) ^ 2 > (mostAside / zoom) ^ 2 then return true end
     end
     return false
 end
@@ -150,7 +150,7 @@ local function findRoom(all, covered, view)
         return true
     end
     for _, mark in ipairs(all) do
-        local text = mark.standsFor and words.markMany:format(mark.standsFor) or mark.text
+        local text = mark.crowdSize and words.markMany:format(mark.crowdSize) or mark.text
         local markX, markY, wide = mark.x * view.zoom, mark.z * view.zoom, widthOf(text)
         for _, side in ipairs(nameSides) do
             local right, up = side[1] * ((wide + marks.size) / 2 + nameGap), side[2] * nameBelow

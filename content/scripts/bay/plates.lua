@@ -1,5 +1,5 @@
 -- What hovers over people and things: name, guild and title, what somebody says, and a small picture for a mood.
---     local plate = plates.add(object, 1.95, "fisher", 2)             the second of them, by name
+--     local plate = plates.add(object, 1.95, "fisher", 2)             over somebody 1.95 metres tall, who has the second name of the fishers
 --     plate:say("Mind the third plank.", 4)       seconds
 --     plate:feel "heart"
 --     plate:close()
@@ -43,7 +43,7 @@ function plate:showName(isShown)
     HUD_Helper.HUDShowTitleLine(self.id, isShown)
 end
 
--- Speech and mood: seconds until he has said what he says, and until what he feels is seen no longer.
+-- Makes a plate. Its "speech" and "mood" are seconds: until he has said what he says, and until what he feels is seen no longer.
 local function hang(object, height, role)
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, height, 0 }
@@ -69,8 +69,9 @@ end
 function plates.add(object, height, who, which, isPlayer)
     local new = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
     new.who, new.which = who, which
-    new.isStruck = not isPlayer                         -- what flies into him bothers him: "plates.at"
-    if isPlayer then new:showName(false) end            -- she knows her name, and would like to see who stands before her
+    new.showsName = not isPlayer                        -- she knows her name, and would like to see who stands before her
+    new.canBeHit = not isPlayer                         -- by what flies through the place where he stands
+    if isPlayer then new:showName(false) end
     return words.follow(new, plate.write)
 end
 
@@ -86,11 +87,11 @@ function plate:call(name)
     self:write()
 end
 
--- Seconds in which somebody says that, for whoever reads slowly: all others go on by themselves. By bytes: a Chinese character says more than a letter; a slow
--- picture shows them late.
+-- Seconds in which somebody says that, enough for whoever reads slowly: all others click to go on. The length is in bytes: a Chinese character has
+-- more of them than a letter, and says more. With slow frames the words are seen late.
 function plates.timeFor(text) return 4 + #text * 0.08 end
 
--- His name stands before it for as long: nobody else is taken for him, and his face is free.
+-- Meanwhile his name isn't over his head but before his words: so one sees who speaks, and his face is free.
 function plate:say(text, seconds)
     self:calm()
     self:show(nil)                                      -- at once: it would shine through the words
@@ -100,12 +101,12 @@ function plate:say(text, seconds)
     HUD_Helper.HUDSetBubbleText(self.id, self:name() .. ": " .. text, 0)
 end
 
--- Has said enough.
+-- Ends what he says.
 function plate:hush()
     if self.speech <= 0 then return end
     self.speech = 0
     HUD_Helper.HUDClearBubbleTexts(self.id)
-    self:showName(self.isStruck)
+    self:showName(self.showsName)
 end
 
 function plate:feel(mood, seconds)
@@ -114,6 +115,7 @@ function plate:feel(mood, seconds)
     telling:wake(self)
 end
 
+-- Ends what he feels.
 function plate:calm() self.mood = 0 end
 
 -- One small picture at a time, and none beside what somebody says.
@@ -128,7 +130,7 @@ end
 -- Nobody likes to be hit.
 function plate:bother() self:say(words.ouch, 2.5) end
 
--- Goes with somebody who isn't seen.
+-- While somebody isn't seen, his plate isn't, either.
 function plate:hide(isHidden)
     if self.isHidden == isHidden then return end
     self.isHidden, self.head.sceneObject.active = isHidden, not isHidden
@@ -151,10 +153,10 @@ function plate:close()
     telling:remove(self)
 end
 
--- Whom something flies into.
+-- Whom something hits that flies through this place; nothing if nobody is there.
 function plates.at(x, y, z)
     for other in pairs(all) do
-        local head = other.isStruck and other.head.position
+        local head = other.canBeHit and other.head.position
         local isThere = head and (head.x - x) ^ 2 + (head.z - z) ^ 2 < 0.4 ^ 2
         if isThere and y < head.y and y > head.y - 1.9 then return other end
     end
@@ -173,7 +175,7 @@ local function tell(owner, delta)
     if owner.speech > 0 then owner:show(nil)
     elseif owner.mood > 0 then owner:show(owner.feels)
     else owner:show(findWish(owner)) end
-    return owner.speech > 0 or owner.mood > 0
+    return owner.speech > 0 or owner.mood > 0           -- then its turn comes in every frame
 end
 
 function plates.update(delta)
@@ -188,7 +190,8 @@ function plates.update(delta)
     telling:each(delta, tell)
 end
 
--- No plates lie over a menu or the map, not even in the picture in which it opens, nor over a lantern that is shown on its own. The signs over places go, too.
+-- No plates lie over a menu or the map, not even in the picture in which it opens, nor over a lantern that is shown on its own. The signs over places
+-- go with them.
 function plates.follow() LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole() and not eye.isElsewhere() end
 
 function plates.close()

@@ -1,11 +1,19 @@
--- Who comes ashore: five stand on a raft before the town, and one of them looks as the player does now. She chooses one, the others fade, and from then on
--- she is that one.
+-- Who comes ashore: five stand on a raft before the town, and one of them looks as the player does now. She chooses one, the others fade, and from
+-- then on she is that one.
 local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", require "bay.looks", require "bay.ui", require "bay.eye"
 local films, deeds = require "bay.films", require "bay.deeds"
 
 local roles = { isOpen = false }
 local channel <const> = 1                               -- of this scene's film
-local raftCamera <const> = 4                            -- among the town's cameras
+-- The camera before the raft. It goes along with whoever is chosen, but not as far to the side as he stands, and turns a little towards him.
+local raftCamera <const> = 4                            -- its number among the town's cameras
+local cameraX <const> = 2                               -- metres: where it is while the one in the middle is chosen
+local cameraY <const> = 2.35
+local cameraZ <const> = -72.6
+local cameraPitch <const> = 3                           -- degrees that it looks down
+local asideAMetre <const> = 0.55                        -- metres that it goes to the side for each metre that he stands aside,
+local turnAMetre <const> = 1.6                          -- and degrees that it turns for each of them
+local partASecond <const> = 5                           -- of the way that is left: he and the camera go fast at first, then ever more slowly
 local brightest <const> = 2.5                           -- how bright the light becomes that falls on who is welcomed
 local secondsToFade <const> = 1.6                       -- in which the others go
 local stepForward <const> = 0.75                        -- metres that who is chosen stands before the others
@@ -26,7 +34,7 @@ local missing = #guests                                 -- how many figures have
 local manager
 local places                                            -- a transform with a child for each of them, where he stands
 local figures = {}
-local cameraX = 0                                       -- metres to the side on the raft, towards whoever is chosen
+local cameraAside = 0                                   -- metres from the middle of the raft to the side, towards whoever is chosen
 
 -- The welcome of who was chosen, which ends with a wave.
 local welcome                                           -- the object that shows it
@@ -105,7 +113,7 @@ local function placeFigures()
 end
 
 local function showThem(canvas, showSheet)
-    manager.sceneObject.active, roles.isOpen, cameraX = true, true, 0
+    manager.sceneObject.active, roles.isOpen, cameraAside = true, true, 0
     films.rest()
     AudioManager.SetRTPCValue("Near_Film", 0.5)
     VideoManager.Instance:PlayByChannel(channel, "boat.avi", "", nil, nil, true, true)  -- what awaits them ashore, again and again
@@ -120,7 +128,7 @@ local function showThem(canvas, showSheet)
     chooseRole(chosen)
 end
 
--- Shows them once all five are there, if isWanted() still says so then. Calls showSheet(sheet, closePage) with their buttons, and "whenDone" at the end.
+-- Shows them once all five are there, if isWanted() still says so then. Calls showSheet(sheet, closePage) with their buttons, and whenDone() at last.
 function roles.open(canvas, showSheet, whenDone, isWanted)
     whenClosed = whenDone
     joinThem()
@@ -163,13 +171,13 @@ function roles.watch(delta)
     if hasWaved and hero.figure.isDressed then return closePage() end
     readClick()
     if isWelcoming then glow.intensity = math.min(brightest, glow.intensity + delta * brightest / secondsToFade) end
-    local part = math.min(1, delta * 5)                 -- of the way that is left
+    local part = math.min(1, delta * partASecond)       -- of the way that is left
     for number, guest in ipairs(figures) do
         local z, wanted = guest.transform.localPosition.z, number == chosen and -stepForward or 0
         guest.transform.localPosition = { 0, 0, z + (wanted - z) * part }
     end
-    cameraX = cameraX + (places:child(chosen - 1).localPosition.x - cameraX) * part
-    eye.showFrom(raftCamera, { 2 + cameraX * 0.55, 2.35, -72.6 }, { 3, cameraX * 1.6, 0 })
+    cameraAside = cameraAside + (places:child(chosen - 1).localPosition.x - cameraAside) * part
+    eye.showFrom(raftCamera, { cameraX + cameraAside * asideAMetre, cameraY, cameraZ }, { cameraPitch, cameraAside * turnAMetre, 0 })
 end
 
 return roles

@@ -7,12 +7,18 @@
 local sounds = require "bay.sounds"
 
 local rows = {}
+-- The layout of "ui/row.object.json", in units. Name and text lie between the picture on the left and the button on the right.
+local leftOfText <const> = 104                          -- the picture, and what is free round it
+local besideText <const> = 264                          -- that, and 160 for the button with what is free round it
+local leastName <const> = 32                            -- height of a name on one line
+local leastRow <const> = 88                             -- height of a row that has room for its picture
+local aroundText <const> = 24                           -- free height above the name and below the text, together
 
 function rows.serve(list, make, fill)
-    local made = {}                                     -- rows by their slots
+    local made = {}                                     -- rows by their slots, which count from 1
     local free = {}                                     -- slots that show nothing
-    local shown = {}                                    -- slots by the items that they show, which the list counts from 0
-    local former = {}                                   -- and those that showed them last
+    local shown = {}                                    -- the slot of each item that is seen; the list counts items from 0
+    local former = {}                                   -- the slot that showed each item last
 
     -- An item that is filled again keeps its row: else a click would be lost that has begun on it.
     local function takeFree(item)
@@ -22,6 +28,7 @@ function rows.serve(list, make, fill)
         return table.remove(free)
     end
 
+    -- An item comes into view: the list wants to know which of its children shows it, counted from 0.
     list.renderFunc = function(item)
         local slot = takeFree(item)
         if not slot then
@@ -35,11 +42,12 @@ function rows.serve(list, make, fill)
         fill(row, item + 1)
         return slot - 1
     end
+    -- An item goes out of view, or is about to be filled again.
     list.recoverFunc = function(item)
         free[#free + 1] = shown[item]
         former[item], shown[item] = shown[item], nil
     end
-    -- The list leaves where they are those that show nothing any more.
+    -- The list itself doesn't hide rows that show nothing any more.
     list.afterContentUpdateFunc = function() for _, slot in ipairs(free) do made[slot].object.active = false end end
 end
 
@@ -62,17 +70,17 @@ function rows.new(above, fill, press)
         return row
     end
 
-    -- As high as its text needs, which stands in its middle.
+    -- Each row is as high as its name and its text need; both together stand in the middle of that height.
     rows.serve(list, make, function(row, number)
         fill(row, number)
         local width = row.rect.size.x
-        local textWidth = width - 264                   -- beside picture and button
-        local nameHeight = math.max(32, row.name:measure(row.name.text, textWidth).y)
+        local textWidth = width - besideText
+        local nameHeight = math.max(leastName, row.name:measure(row.name.text, textWidth).y)
         local textHeight = row.text.text ~= "" and row.text:measure(row.text.text, textWidth).y or 0
-        local height = math.max(88, 24 + nameHeight + textHeight)
+        local height = math.max(leastRow, aroundText + nameHeight + textHeight)
         local top = (height - nameHeight - textHeight) / 2
-        row.name.transform.size, row.name.transform.anchoredPosition = { textWidth, nameHeight }, { 104, -top }
-        row.text.transform.anchoredPosition = { 104, -top - nameHeight }
+        row.name.transform.size, row.name.transform.anchoredPosition = { textWidth, nameHeight }, { leftOfText, -top }
+        row.text.transform.anchoredPosition = { leftOfText, -top - nameHeight }
         row.rect.size = { width, height }
     end)
 

@@ -1,15 +1,15 @@
 -- The stalls on the quay: things for coins. They stand in content/ui/shop.txt with all that they sell.
---     shop.open "fishSign"              one of them; without a name all that is sold
+--     shop.open "fishSign"              what the stall with this sign sells; without a sign all that is sold
 local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", require "bay.windows", require "bay.rows", require "bay.bag"
 local deeds = require "bay.deeds"
 
 local shop = {}
 local stalls = {}                                       -- what each sells, by its sign
 local all = {}                                          -- what is sold anywhere
-local goods = {}                                        -- what is shown
+local goods = {}                                        -- what the window shows: one stall, or all
 local list
 local window
-local coin                                              -- the thing
+local coin                                              -- as a thing of the bag, with its picture
 
 local function fillRow(row, number)
     local good, language = goods[number], words.number()
@@ -29,7 +29,7 @@ local function buy(number)
     local good = goods[number]
     if good.price > bag.count "Coin" then return end
     bag.add("Coin", -good.price)
-    bag.take(good.thing.key)
+    bag.take(good.thing.key)                            -- this also tells her what it is
 end
 
 local function read()
@@ -45,7 +45,7 @@ end
 
 function shop.open(sign)
     goods = stalls[sign] or all
-    if window.isOpen then list.open(#goods) end
+    if window.isOpen then list.open(#goods) end         -- else "onOpen" does it
     window.open()
 end
 
@@ -61,9 +61,9 @@ end
 function shop.init()
     read()
     coin = bag.thing "Coin"
-    window = windows.new("shop", 560, 648, build, 0.801, 0.411)
+    window = windows.new("shop", { width = 560, height = 648, middleX = 0.801, middleY = 0.411 }, build)
     window.onOpen, window.onResize = function() list.open(#goods) end, refresh
-    deeds.follow(refresh)
+    deeds.follow(refresh)                               -- her coins are among them
 end
 
 return shop

@@ -6,12 +6,14 @@ local keys, ui, words = require "bay.keys", require "bay.ui", require "bay.words
 local figure, turns, eye, ground = require "bay.figure", require "bay.turns", require "bay.eye", require "bay.ground"
 local quality, distance, partings = require "bay.quality", require "bay.distance", require "bay.partings"
 
-local sight = {}                                        -- "next": what the hint with the key is about, said by "sight.hint"
+local sight = {}                                        -- "next": whom or what the hint with the key is about; "sight.hint" sets it
 local fading = turns.new(4)
 local bodies = {}                                       -- all people who can be pointed at, by their numbers
-local usable = {}                                       -- doors and the like, by theirs
+local usable = {}                                       -- doors and other things that one uses, by their numbers
 local inWay = {}                                        -- the numbers of those who stand in the way of the camera
--- All that can be meant, with where it is drawn: at, its lowest point; so many metres tall, and to each side. What has a turn, in degrees, is so deep.
+-- All that can be pointed at, each with the box in which it is drawn, in metres: "at" is the middle of its foot, "tall" its height, "side" and "deep"
+-- half its width and depth. "turn" says which way it faces, in degrees; without one it is equally broad from everywhere.
+-- Only people have a "plate", with their name.
 local targets = {}
 local hovered                                           -- whom or what the mouse is over
 local picked                                            -- what the mouse means, also beside what is drawn
@@ -46,7 +48,7 @@ function sight.removePlace(thing)
     if picked == thing then picked = nil end
 end
 
--- Gives a thing the same as people have.
+-- Gives a thing that one uses something to hit, as people have: a box of that size, round a centre that is measured from the object.
 function sight.addThing(thing, object, centre, size)
     local id = figure.number()
     usable[id] = thing
@@ -81,7 +83,7 @@ local frameTime                                         -- seconds
 
 local function fade(body)
     body.figure:giveWay(frameTime, body.place, view, inWay[body.id] or eye.isListening)
-    return body.figure.alpha ~= 1
+    return body.figure.alpha ~= 1                       -- then his turn comes in every frame
 end
 
 -- ---- the pointer ----
@@ -116,15 +118,15 @@ local reachOfMouse <const> = 0.035
 local metresBeside <const> = 0.35                       -- a mouse means nothing that is farther beside it
 local metresBehind <const> = 2                          -- what she picks up in passing counts as so much farther off than what one goes for
 
--- What a place on the screen means: of all that is seen, the nearest that is drawn there, else whose name stands there, else what is nearest to it in the
--- picture. This looks at all there is: no calls that can be spared.
+-- What a place on the screen means: of all that is seen, the nearest that is drawn there, else whose name stands there, else what is nearest to it in
+-- the picture. This goes through all there is, so it makes no call that can be spared.
 local function pick(at)
     local camera, isFinger = Camera.main, LC_OnHookHelper.IsMobile()
     local from = camera.transform.position
     local reach = Screen.height * (isFinger and reachOfFinger or reachOfMouse)
     local named = HUD_Helper.HUDFind(Vector3(at.x, at.y, 0))                              -- the number of the plate whose name stands there
     local pixelAhead = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height     -- how wide a pixel is a metre ahead, in metres
-    local best, least = nil, math.huge
+    local best, lowestRank = nil, math.huge
     for thing, target in pairs(targets) do
         local place, tall = target.at, target.tall
         local isNear = (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < farthest * farthest
@@ -140,11 +142,12 @@ local function pick(at)
                 local pixel = pixelAhead * (foot.z + along * (head.z - foot.z))           -- in metres, there
                 local aside = math.max(0, math.abs(x * bodyY - y * bodyX) / length - breadth(target, from) / pixel)
                 local pixels = math.sqrt(aside ^ 2 + ((up - along) * length) ^ 2)         -- from what is drawn to the pointer
+                -- A name comes after all that is drawn there, and before all that is only near.
                 if named > 0 and thing.plate and thing.plate.id == named then pixels = math.min(pixels, 0.01) end
-                local counts = math.huge
-                if pixels == 0 then counts = foot.z + (thing.use and 0 or metresBehind)
-                elseif pixels < reach and (isFinger or pixels * pixel < metresBeside) then counts = farthest + pixels * pixel end
-                if counts < least and not isCovered(from, target) then best, least = thing, counts end
+                local rank = math.huge                                                    -- the lowest is meant
+                if pixels == 0 then rank = foot.z + (thing.use and 0 or metresBehind)
+                elseif pixels < reach and (isFinger or pixels * pixel < metresBeside) then rank = farthest + pixels * pixel end
+                if rank < lowestRank and not isCovered(from, target) then best, lowestRank = thing, rank end
             end
         end
     end
@@ -155,13 +158,14 @@ end
 
 local tapped                                            -- where a tap was that nobody has taken
 local meant                                             -- what it means
-local pressed                                           -- while the mouse is held, where it went down, and "thing", what lay there: the click means that
+local pressed                                           -- while the mouse is held: where it went down, and "thing", what lay there and is meant
 -- Who was under the mouse last, and what else was: "thing", where the mouse was, and when.
 local lastPerson = { x = 0, y = 0, seen = -math.huge }
 local lastThing = { x = 0, y = 0, seen = -math.huge }
--- Seconds that a click still means somebody who has walked on: where nothing is now, and where something stood behind him.
-local secondsMeant <const> = 0.8
-local secondsMeantBeforeOther <const> = 0.3
+-- People walk on while a hand moves to them. For so many seconds a click still means what was there before:
+local secondsAfterLeaving <const> = 0.8                 -- somebody who has walked on, where nothing is now,
+local secondsAfterUncovering <const> = 0.3              -- somebody who has walked on, where a thing is seen now,
+local secondsAfterCovering <const> = 0.3                -- and a thing before which somebody has walked
 local handRests <const> = 0.03                          -- of the picture's height: a mouse that has moved less is still there
 
 -- Every tap. What hovers over the world may take it; else it means what is seen there.
@@ -176,17 +180,19 @@ end
 
 local function isThere(last, at) return math.abs(at.x - last.x) + math.abs(at.y - last.y) < Screen.height * handRests end
 
--- Whoever is there, or was a moment ago, as the player's hand knows it.
+-- Whether the mouse was over somebody or something there, less than so many seconds ago.
+local function wasThere(last, at, seconds) return isThere(last, at) and Time.game - last.seen < seconds end
+
+-- Whom or what the player means there: what is there now, or what was there a moment ago.
 local function find(at)
     local thing = pick(at)
-    if thing and thing.plate and isThere(lastThing, at) then
-        local hasJustCome = Time.game - lastThing.seen < math.max(secondsMeantBeforeOther, 2 * Time.delta)
-        if hasJustCome and targets[lastThing.thing] then return lastThing.thing end
+    if thing and thing.plate then                       -- a person is there now
+        local seconds = math.max(secondsAfterCovering, 2 * Time.delta)          -- at least two frames, however long they are
+        local isThingMeant = wasThere(lastThing, at, seconds) and targets[lastThing.thing]
+        return isThingMeant and lastThing.thing or thing
     end
-    local patience = secondsMeant
-    if thing then patience = thing.plate and 0 or secondsMeantBeforeOther end
-    if isThere(lastPerson, at) and Time.game - lastPerson.seen < patience then return lastPerson.thing end
-    return thing
+    local seconds = thing and secondsAfterUncovering or secondsAfterLeaving
+    return wasThere(lastPerson, at, seconds) and lastPerson.thing or thing
 end
 
 -- Also one that the game hasn't seen, since it fell on the room of the stick.
@@ -204,7 +210,7 @@ end
 -- Whoever takes a tap says so.
 function sight.take() tapped = nil end
 
-function sight.isDark() return false end                -- whether the picture is hidden
+function sight.isDark() return false end                -- whether the picture is hidden: "launch" puts its own here
 
 local speaksWithin <const> = 5                          -- metres: from farther away she would have to shout
 
@@ -244,7 +250,7 @@ end
 local function answerTap()
     if sight.isDark() then tapped = nil end             -- nobody means what can't be seen
     if tapped then
-        -- Who has heard enough means neither ground nor things behind somebody who speaks, but perhaps whom she greets next.
+        -- While somebody speaks, a click on a person means that one; any other click only ends the talk, whatever lies there.
         local canMeet = meant and targets[meant] and (meant.plate or not eye.isListening)
         if canMeet then sight.meet(meant)
         elseif eye.isHers() then ways.point(Camera.main:screenRay(Vector2(tapped.x, tapped.y)))
@@ -290,7 +296,7 @@ local function outlinePointed()
     local told = hovered or sight.next
     local isLined = told and told.figure and told.figure:isVisible() and told.plate.speech <= 0           -- no glow over a face that speaks
     outline(isLined and told.figure or nil)
-    quality.cover(isLined and fromView(hero) < fromView(told.place) or false)
+    quality.cover(isLined and fromView(hero) < fromView(told.place) or false)        -- whether she stands before him
 end
 
 -- ---- what lies under the mouse ----
@@ -323,7 +329,7 @@ local function isDue(at)
 end
 
 local function canPoint()
-    if not keys.leads or eye.isListening or MyInput.m_bIsBlockTouch then return false end          -- nothing lies over what the view shows her for a moment
+    if not keys.leads or eye.isListening or MyInput.m_bIsBlockTouch then return false end          -- no sign lies over what a moment shows
     return not (Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil))
 end
 
@@ -340,14 +346,16 @@ local function look(at)
     end
     MyInput.InputBase_On_Hover()                        -- calls "hover"
     local hasGivenWay = hovered and hovered.figure and not hovered.figure:isVisible()
-    if not MyInput.m_bIsHoverOnUnit or hasGivenWay then hovered = nil end            -- nor does the sky tell anything
+    if not MyInput.m_bIsHoverOnUnit or hasGivenWay then hovered = nil end            -- only ground or sky is there, or somebody who has faded
 end
 
+-- The game says what lies under the mouse.
 local function hover(_, unit, isClick)
     if not isClick then hovered = unit and (bodies[unit.m_iUUID] or usable[unit.m_iUUID]) end
 end
 
--- Who is there, and what a click does. Nothing while he speaks, nor where a hint says it already, with the key; and nothing of things in a talk.
+-- What the sign says: who is there, and what a click does. Nothing while he speaks, or where the hint with the key says the same; and nothing of
+-- things during a talk.
 local function signText()
     if not hovered or hovered == sight.next then return "" end
     local plate = hovered.plate
@@ -371,7 +379,7 @@ local function tell()
     if not isPerson() then sign.at(at.x, at.y + Screen.height * 0.03) end
 end
 
--- After the camera has moved: under whomever the mouse is over, as the hint with the key is, so that his face is free.
+-- Once the camera has moved, puts the sign under whomever the mouse is over, so that his face is free. The hint with the key stands there, too.
 function sight.follow()
     if lined and not lined:isVisible() then outline(nil) end            -- he has given way since
     if not isPerson() or sign.text == "" then return end
@@ -380,6 +388,7 @@ function sight.follow()
     sign.under(Vector3(at.x, at.y, at.z), hovered.height, Vector3(hero.x, hero.y, hero.z), 0)
 end
 
+-- What the game takes somebody or something for, by its number: only what "pick" has found counts, all else is ground.
 local function typeOf(id)
     local thing = bodies[id] or usable[id]
     if not thing or thing ~= picked then return MyTouchType.WalkUnitArea end

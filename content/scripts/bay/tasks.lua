@@ -202,12 +202,12 @@ end
 
 function tasks.init()
     read()
-    window = windows.new("tasks", 620, 648, function(inside)
+    window = windows.new("tasks", { width = 620, height = 648, middleX = 0.2146, middleY = 0.411 }, function(inside)
         list = rows.new(inside, fill, go)
         words.follow(list.list, function()
             if window.isOpen then refresh() end
         end)
-    end, 0.2146, 0.411)
+    end)
     window.onOpen = function() refresh(true) end
     window.onResize = function() list.refresh() end
     tasks.toggle, tasks.open = window.toggle, window.open

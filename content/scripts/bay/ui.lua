@@ -1,8 +1,10 @@
 -- The pieces that all panels are made of. Places count from the upper left, in units of a screen 1080 high.
+-- "above" is always the element that a new one lies in.
 local words, sounds = require "bay.words", require "bay.sounds"
 
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local smallThing <const> = 1                            -- metres; what is less tall would be hidden by a sign
+local movesUpOver <const> = 0.25                        -- last part of the way from behind her to beside her, on which a sign leaves her feet
 local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
 
 local ui = {
@@ -41,7 +43,7 @@ end
 -- Units at each side that the notch of a phone hides.
 function ui.notch(canvas) return Screen.safeArea.x / canvas.scale end
 
--- What it leaves free of a canvas.
+-- An element as large as that part of a canvas which the notch leaves free.
 function ui.room(canvas)
     local room = SceneObject("Room", canvas.transform):add(UIRect)
     room:fill(0)
@@ -86,7 +88,7 @@ function ui.sign(above, fontSize, widest)
     local label = ui.label(plate.transform, fontSize, 0, 0, 0, ui.paper, TextAlign.centre)
     local sign = { text = "", rect = plate.transform }
     local sideEdge, highEdge = fontSize * 0.6, fontSize * 0.42  -- units round the text
-    local wayOut = Vector2(0, 0)                        -- how far it has moved aside, for what one taps
+    local wayOut = Vector2(0, 0)                        -- pixels that it stands aside, so that it lies on nothing that one taps
     plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
     local rim = SceneObject("Rim", plate.transform):add(Image)  -- before something as dark it would seem to be cut off there
     rim.sprite, rim.kind, rim.colour, rim.pointerTarget = Asset.load("UI/Frame", Sprite), ImageKind.sliced, "#F4EFE640", false
@@ -126,16 +128,17 @@ function ui.sign(above, fontSize, widest)
         sign.at(point.x, point.y)
     end
 
-    -- Under a thing so many metres tall, and under her where she stands before it; no lower than that on the screen, and on nothing that one taps.
-    -- There it would hide what is small, and stands over that instead.
+    -- Under a thing so many metres tall, and under her, too, where she stands before it; on nothing that one taps.
+    -- The sign never lies below "lowest", a height on the screen in pixels; where it would hide a small thing there, it stands over the thing.
     function sign.under(place, tall, her, lowest)
         if sign.text == "" then return end
         local camera, size, scale = Camera.main, plate.transform.size, plate.transform.worldScale
         local foot, herFoot = camera:worldToScreen(place), camera:worldToScreen(her)
         local herSide = camera:worldToScreen(her + camera.transform.right * 0.35)
-        local room = herSide.x - herFoot.x + size.x * scale.x / 2   -- pixels: farther aside she doesn't stand before it
-        local part = math.max(0, math.min(1, 4 - 4 * math.abs(foot.x - herFoot.x) / room))
-        local y = foot.y - math.max(0, foot.y - herFoot.y) * part - size.y * scale.y
+        local besideHer = herSide.x - herFoot.x + size.x * scale.x / 2      -- pixels from her middle to that of a sign that just lies beside her
+        local aside = math.abs(foot.x - herFoot.x) / besideHer              -- 0 behind her middle, 1 beside her
+        local share = math.max(0, math.min(1, (1 - aside) / movesUpOver))   -- 1 is under her feet, 0 under the thing
+        local y = foot.y - math.max(0, foot.y - herFoot.y) * share - size.y * scale.y
         if y < lowest and tall < smallThing then y = camera:worldToScreen(place + Vector3(0, tall, 0)).y end
         sign.at(foot.x, math.max(lowest, y))
         wayOut = HUD_Helper.HUDWayOut(plate.transform, wayOut)
@@ -189,7 +192,8 @@ function ui.toggle(above, x, y, isOn, changed)
     return toggle
 end
 
--- Not weak: a key that is being collected would still be found there, and can't be asked any more.
+-- All fields to write in, and all lists to choose from, as keys. These tables aren't weak: what is being collected would still be found there, and
+-- can't be asked any more.
 local fields = {}
 local lists = {}
 
@@ -206,7 +210,7 @@ function ui.choice(above, x, y, width, options, number, changed)
     return list
 end
 
--- What is open over a page goes before the page does. False when there was none.
+-- Closes the list that is open, and says whether there was one: only without one does the page under it close.
 function ui.closeList()
     for list in pairs(lists) do
         if not list:alive() then lists[list] = nil
@@ -218,7 +222,7 @@ function ui.closeList()
     return false
 end
 
--- Keys are letters now.
+-- Whether the player writes in a field: then keys are letters, and nothing else.
 function ui.isWriting()
     for field in pairs(fields) do
         if not field:alive() then fields[field] = nil elseif field.hasFocus then return true end

@@ -3,7 +3,7 @@
 --     windows.uncover(mirror)           mirror.isOpen says which holds
 -- Keys and pad go back from all of it, and choose among what can be tapped below mirror.inside, a transform. With mirror.readKeys it has keys of its own.
 -- Most of it are windows, which a player moves, resizes and raises as he likes. Each remembers its place.
---     local window = windows.new("shop", 640, 720, function(inside) … end)      build is called once, when it first opens
+--     local window = windows.new("shop", { width = 640, height = 720 }, function(inside) … end)      build is called once, when it first opens
 --     window.open()   window.close()   window.toggle()   windows.shows "shop"
 -- They open below what else is seen while one plays, side by side, and she is seen beside them.
 local ui, words, sounds, keys, focus = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys", require "bay.focus"
@@ -168,7 +168,7 @@ local function fit(window, lying)
     local room, side = canvas.transform.size, sideMargin()
     local halfWide, halfHigh = window.rect.size.x / 2, window.rect.size.y / 2
     local lowX, highX, lowY, highY = side + halfWide, room.x - side - halfWide, margin + halfHigh, room.y - margin - halfHigh
-    local usualX, usualY = math.max(lowX, math.min(highX, window.x * room.x)), math.max(lowY, math.min(highY, window.y * room.y))
+    local usualX, usualY = math.max(lowX, math.min(highX, window.middleX * room.x)), math.max(lowY, math.min(highY, window.middleY * room.y))
     local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }     -- where its middle could be
     for _, other in ipairs(lying) do
         local left, bottom, right, top = edges(other)
@@ -216,7 +216,7 @@ end
 local function resize(window, width, height)
     local room = canvas.transform.size
     width, height = math.min(width, room.x - sideMargin() * 2), math.min(height, room.y - margin * 2)
-    window.frame.m_kStretch.m_kMinSize = { math.min(window.least[1], width), math.min(window.least[2], height) }
+    window.frame.m_kStretch.m_kMinSize = { math.min(window.leastWidth, width), math.min(window.leastHeight, height) }
     window.frame:SetInitSize(width, height)
 end
 
@@ -256,10 +256,15 @@ local function make(window)
     window.build(window.inside)
 end
 
--- X and y say where it opens the first time, as fractions of the screen; least, how small it can be made.
-function windows.new(name, width, height, build, x, y, least)
+-- How it opens the first time:
+--     width, height              in units
+--     middleX, middleY           where its middle is, as fractions of the screen from the lower left; without them in that of the screen
+--     leastWidth, leastHeight    how small it can be made, in units
+function windows.new(name, opens, build)
     local window = {
-        name = name, width = width, height = height, build = build, x = x or 0.5, y = y or 0.5, least = least or { 480, 360 },
+        name = name, build = build, width = opens.width, height = opens.height,
+        middleX = opens.middleX or 0.5, middleY = opens.middleY or 0.5,
+        leastWidth = opens.leastWidth or 480, leastHeight = opens.leastHeight or 360,
         isOpen = false, isCovering = false,
     }
 
