@@ -271,14 +271,17 @@ sealed class Tour(string folder) {
         End();
     }
 
-    // Somebody beside it may be nearer for a moment: then the key greets him first. To the feast it goes at once, else she is asked where to.
+    // Somebody beside it may be nearer for a moment: then the key greets him first, and may be for that talk until she looks round. To the feast it goes at
+    // once, else she is asked where to.
     static void TakeBoat() {
         SimulatedInput.MoveMouse(0, 0);
-        for (int tries = 0; tries < 6; tries++) {
+        for (int tries = 0; tries < 12; tries++) {
             App.RunFrames(20, Stride);
             Press(Key.E);
             App.RunFrames(8);
             if (Is("require('bay.coast').isAway() or require('bay.menu').page == 'places'")) return;
+            Hold(15, Key.Right);
+            Hold(15, Key.Left);
         }
     }
 
