@@ -271,17 +271,19 @@ sealed class Tour(string folder) {
         End();
     }
 
-    // Somebody beside it may be nearer for a moment: then the key greets him first, and may be for that talk until she looks round. To the feast it goes at
-    // once, else she is asked where to.
+    // She looks at the boat: else the key is for whoever stands beside her, or for the talk with him until she looks elsewhere. To the feast it goes at once,
+    // else she is asked where to.
     static void TakeBoat() {
+        string[] boats = ["Boat 1", "Boat 2", "Boat 3"];
         SimulatedInput.MoveMouse(0, 0);
         for (int tries = 0; tries < 12; tries++) {
+            var hero = Scene.FindObject("Hero")!.Transform.Position;
+            var way = boats.Select(boat => Scene.FindObject(boat)!.Transform.Position - hero).MinBy(static way => way.Length());
+            Face(float.RadiansToDegrees(MathF.Atan2(way.X, way.Z)) + (tries % 2 == 0 ? 0 : 25));
             App.RunFrames(20, Stride);
             Press(Key.E);
             App.RunFrames(8);
             if (Is("require('bay.coast').isAway() or require('bay.menu').page == 'places'")) return;
-            Hold(15, Key.Right);
-            Hold(15, Key.Left);
         }
     }
 
@@ -307,9 +309,10 @@ sealed class Tour(string folder) {
         if (!Is($"require('bay.folk').of.{who}.waits[1]:find([[{says}]], 1, true) ~= nil"))
             Log.Error($"The {who} no longer says \"{says}\": where do the words lead now?");
         string has = $"require('bay.bag').count(require('bay.folk').of.{who}.wants) > 0";
-        for (int ring = 0; ring <= MostRings && !Is(has); ring++)                // she may have come by it before
-            for (int i = 0, all = Math.Max(1, ring * 5); i < all && !Is(has); i++) {
-                WalkTo(means + 2 * ring * new Vector3(MathF.Sin(i * MathF.Tau / all), 0, MathF.Cos(i * MathF.Tau / all)), CanTake);
+        // She may have come by it before; and where people stand in the way she looks once more.
+        for (int ring = 0; ring <= 2 * MostRings + 1 && !Is(has); ring++)
+            for (int i = 0, far = ring % (MostRings + 1), all = Math.Max(1, far * 5); i < all && !Is(has); i++) {
+                WalkTo(means + 2 * far * new Vector3(MathF.Sin(i * MathF.Tau / all), 0, MathF.Cos(i * MathF.Tau / all)), CanTake);
                 Is("require('bay.ways').stop()");
                 App.RunFrames(6, Stride);
                 if (!CanTake()) continue;               // or somebody has come by who would be greeted
