@@ -57,7 +57,7 @@ function partings.leave(thing)
     return isInTalk
 end
 
--- Thing: what the key would be for now, if there is anything.
+-- Thing: what the key would be for at this moment, if there is anything.
 function partings.isLate(thing) return parting ~= nil and (parting.isHis or thing ~= nil and isPartner(thing)) end
 
 -- From now on the key is for what the hint says next.

@@ -10,7 +10,7 @@ local things = { isMute = false }                       -- the key means somethi
 local all = {}
 local bells <const> = {}
 local hint                                              -- the sign that names what the key does
-local nearest                                           -- what the key is for now: the hint is about it
+local nearest                                           -- what the key is for at this moment: the hint is about it
 local usedLast                                          -- what the key was for last
 local formerly = { since = 0 }                          -- "thing": what the hint was about before, until "since"
 
