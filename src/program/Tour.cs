@@ -172,7 +172,7 @@ sealed class Tour(string folder) {
         foreach (string who in (ReadOnlySpan<string>)["child", "lamplighter", "neighbour", "porter", "sailor", "miller", "angler"]) PickUp(who);
 
         GoTo(static () => new(2.9f, 1.35f, -7), 0.5f);
-        OpenOverStill(TakeBoat);                        // one sees where it goes
+        TakeBoat();
         Ride("cove", static () => Click("Cove under the cliff"));
         PickUp("friend");
         App.RunFrames(50);                              // until one sees her face, and what she holds up
@@ -281,8 +281,7 @@ sealed class Tour(string folder) {
             var way = boats.Select(boat => Scene.FindObject(boat)!.Transform.Position - hero).MinBy(static way => way.Length());
             Face(float.RadiansToDegrees(MathF.Atan2(way.X, way.Z)) + (tries % 2 == 0 ? 0 : 25));
             App.RunFrames(20, Stride);
-            Press(Key.E);
-            App.RunFrames(8);
+            OpenOverStill(static () => Press(Key.E));   // one sees where it goes
             if (Is("require('bay.coast').isAway() or require('bay.menu').page == 'places'")) return;
         }
     }
