@@ -353,7 +353,7 @@ sealed class Tour(string folder) {
         int frames = 0;
         for (; frames < MostSteps; frames++) {
             var to = place();
-            if (Vector2.Distance(Flat(to), Flat(hero.Position)) < near && MathF.Abs(to.Y - hero.Position.Y) < 5.2f) break;
+            if (Vector2.Distance(Flat(to), Flat(hero.Position)) < near && MathF.Abs(to.Y - hero.Position.Y) < 2.5f) break;
             // Whom she looks for may walk on. Told too often, she has no time to go round who stands in her way.
             bool isTold = frames % 60 == 0 || frames % 5 == 0 && Is("#require('bay.ways').points() == 0");
             if (isTold) Is(FormattableString.Invariant($"require('bay.ways').go(Vector3({to.X}, {to.Y}, {to.Z}))"));
