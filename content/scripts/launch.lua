@@ -16,7 +16,7 @@ local nextFrame                                         -- called before anythin
 
 -- ---- what joins several parts ----
 
--- Where one gets into a boat: on the pier, or on the quay for the ferry.
+-- Where one gets into a boat: on the quay for the ferry, else at the nearest point of the pier.
 local function boardingPlace(at, stop)
     if stop == "town" then return { x = at.x, y = 1.3, z = at.z } end
     return { x = math.max(1, math.min(3.1, at.x)), y = 1.3, z = math.max(-23.4, at.z) }
@@ -40,7 +40,7 @@ local function hangSigns()
         local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.25, 0 }
         local thing = {
-            place = boardingPlace(at, stop), height = 1.2, reach = stop == "town" and 5 or 2.2,            -- less than from where she begins
+            place = boardingPlace(at, stop), height = 1.2, reach = stop == "town" and 5 or 2.2,            -- metres; where she begins is further off
             says = function() return stop == "feast" and evening.isFeast() and "toMole" or "board" end,
             use = function() board(stop) end,
         }
@@ -60,7 +60,8 @@ local function lead(delta)
     local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)
     if isAiming then right, ahead = 0, 0 end
     local yaw = math.rad(eye.yawOfWay(right, ahead))
-    local s, c = math.sin(yaw), math.cos(yaw)
+    local sin, cos = math.sin(yaw), math.cos(yaw)
+    local keyX, keyZ = right * cos + ahead * sin, ahead * cos - right * sin     -- where the keys lead her in the world
     local x, z = ways.lead(math.min(delta, longestStep), right, ahead)
     eye.trail(delta, x and ways.ahead)
     while x and delta > longestStep do                  -- however slow the machine is, she sees the next corner in time
@@ -68,19 +69,25 @@ local function lead(delta)
         delta = delta - longestStep
         x, z = ways.lead(math.min(delta, longestStep), 0, 0)
     end
-    local jumps = not isAiming and (keys.went "Jump" or not x and hero.dares > brink)
-    hero.move(delta, x or right * c + ahead * s, z or ahead * c - right * s, keys.isDown "Stroll", jumps, keys.isDown "Hurry")
+    local wantsIntoSea = not x and hero.dares > brink
+    local jumps = not isAiming and (keys.went "Jump" or wantsIntoSea)
+    hero.move(delta, x or keyX, z or keyZ, keys.isDown "Stroll", jumps, keys.isDown "Hurry")
     if not isAiming and keys.went "Use" and not things.isMute then things.use() end
 end
 
 -- Where nobody leads her she comes to rest; beside open windows only at the end of her way.
 local function steer(delta, leads)
     local top = windows.top()
-    ways.allow(leads or top ~= nil and top.frame ~= nil and not coast.isAway() and not tools.isFlying and not eye.isHeld())
-    if leads then return lead(delta) end
+    if leads then
+        ways.allow(true)
+        return lead(delta)
+    end
+    local isBesideWindow = top ~= nil and top.frame ~= nil
+    ways.allow(isBesideWindow and not coast.isAway() and not tools.isFlying and not eye.isHeld())
     stones.drop()
     while delta > 0 and not coast.isAway() do
-        local now, x, z = math.min(delta, longestStep), nil, nil
+        local now = math.min(delta, longestStep)        -- seconds of this step
+        local x, z
         if ways.goesOn then
             x, z = ways.lead(now, 0, 0)
             eye.trail(now, x and ways.ahead)
@@ -91,7 +98,7 @@ local function steer(delta, leads)
     end
 end
 
--- Those whose lanterns burn came early, and friends came together.
+-- Invites the friends whose lanterns burn; some of them are a pair.
 local function invite()
     for _, friend in ipairs(folk.all) do
         for which, look in ipairs(friend.wants and friend.looks or {}) do
@@ -137,7 +144,9 @@ function evening.onFeast()
 end
 
 local function areAllThere() return feast.isWhole() and people.isWhole() and market.isWhole() end
-coast.onThere, coast.areAllThere, arrival.areAllThere = sight.rehearse, areAllThere, areAllThere
+coast.onThere = sight.rehearse
+coast.areAllThere = areAllThere
+arrival.areAllThere = areAllThere
 windows.isAway = coast.isAway
 
 -- She has something to say as soon as she is out of the sea.
@@ -203,10 +212,10 @@ end
 
 local veil                                              -- lies over all of the picture
 local goal                                              -- names the place to which she travels
-local dark = 0                                          -- how much of the picture is hidden
-local secondsToWait <const> = 2                         -- so long it stays dark until all are there whom she will see
-local secondsToOpen <const> = 0.35                      -- in so many it is seen again at the soonest
-local secondsWaited = 0                                 -- since it could be seen again
+local dark = 0                                          -- how much the veil hides: 0 nothing, 1 all
+local secondsToWait <const> = 2                         -- the longest that it stays dark until all are there whom she will see
+local secondsToOpen <const> = 0.35                      -- from dark to clear, at the soonest
+local secondsWaited = 0                                 -- since nothing but those who are still to come keeps it dark
 
 local function makeVeil()
     veil = ui.veil()
@@ -216,7 +225,8 @@ end
 function sight.isDark() return dark > 0.5 end
 
 local function drawVeil(delta)
-    goal.text, goal.alpha = coast.goal and words[coast.goal] or goal.text, coast.veil
+    if coast.goal then goal.text = words[coast.goal] end
+    goal.alpha = coast.veil
     local wanted = math.max(hero.veil, coast.veil, arrival.veil)
     secondsWaited = wanted == 1 and 0 or secondsWaited + delta
     if dark == 1 and secondsWaited < secondsToWait and not areAllThere() then wanted = 1 end
@@ -256,7 +266,8 @@ function Update(delta)
     nextFrame = nil
     safely(first)
     local top = windows.top()
-    local leaves = keys.went "Menu" or top and top.hasField and Input.wentDown(Key.escape)           -- who writes has no other keys
+    local leaves = keys.went "Menu"
+    if not leaves and top and top.hasField then leaves = Input.wentDown(Key.escape) end     -- who writes has no other keys
     if leaves and not windows.leave() and not eye.goOn() then menu.open() end           -- a talk ends first
     if not Camera.main then return end                  -- somebody has closed the world's eye: it rests until that opens again
     local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isHeld()

@@ -13,8 +13,9 @@ lua_safe_pin_bind(list, access)
 
 manager:SetSessionRequestCallbackArray(function()
     for i = 2, list[1] * places, places do
-        local take = messages.on[list[i]]
-        if take then safely(take, manager:ReadBytes(list[i + 2], list[i + 1]), list[i]) end
+        local kind, length, address = list[i], list[i + 1], list[i + 2]
+        local take = messages.on[kind]
+        if take then safely(take, manager:ReadBytes(address, length), kind) end
     end
 end, most, access)
 

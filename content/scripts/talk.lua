@@ -32,7 +32,7 @@ local bodies <const> = {
     [join] = "JoinChannelResponse", [quit] = "QuitChannelResponse", [send] = "SendTextChatMessageResponse",
     [said] = "NotifyNewTextChatMessage", [voice] = "NotifyNewAudioMessage", [history] = "GetHistoryMessageResponse"
 }
--- What the chat itself tells, without a body.
+-- What the chat itself tells, without a body; these numbers are others than those of the messages.
 local notices <const> = { [2] = "failed", [9] = "came", [11] = "left" }
 
 local function tell(what, ...) safely(talk.on[what], ...) end
@@ -81,11 +81,12 @@ function talk.join(group) ask(join, "JoinChannelRequest", { channel_id = group }
 
 function talk.quit(group) ask(quit, "QuitChannelRequest", { channel_id = group }) end
 
--- To a group or a player. Who says it hears it, too.
+-- Says a text to a group or a player; the kind is talk.group or talk.player. Who says it hears it, too.
 function talk.say(to, kind, text, called)
     ask(send, "SendTextChatMessageRequest", { receive_id = to, chat_type = kind, content = text, extra_param = called })
 end
 
+-- Asks for the last messages of a group or a player, so many: talk.on.history gets them.
 function talk.recall(of, kind, count) ask(history, "GetHistoryMessageRequest", { target_id = of, chat_type = kind, count = count }) end
 
 function talk.leave()

@@ -9,8 +9,9 @@ local account = { name = "" }
 
 -- Numbers of the program: ways to sign in, and how that can end.
 local guest <const> = 3
+local withName <const> = 15
 local publisher <const> = 32
-local wordsForWays <const> = { [guest] = "wayGuest", [15] = "wayName", [publisher] = "wayPage" }
+local wordsForWays <const> = { [guest] = "wayGuest", [withName] = "wayName", [publisher] = "wayPage" }
 local givenUp <const> = 2                               -- she didn't want to sign in after all
 local wrongName <const> = 401                           -- or password
 local crowded <const> = 503
@@ -56,9 +57,9 @@ end
 local secondsToRead <const> = 5
 local plate
 local plateText
-local plateSeconds = secondsToRead                      -- how long they stay
-local untilGone                                         -- seconds; more than that until they come
-local isOfGame                                          -- they go at once when a menu covers the game
+local plateSeconds = secondsToRead                      -- how long the words stay
+local untilGone                                         -- seconds until the words go; while these are more than plateSeconds, the words are still to come
+local isOfGame                                          -- whether the words were said in the game: they go at once when a menu covers it
 local lifted = 0
 
 function account.lift(part) lifted = part end
@@ -80,7 +81,7 @@ function account.say(text, wait, seconds)
     plate.sceneObject.active = not wait
 end
 
--- Up to which height words stand now, below a sign of the screen with its middle at x.
+-- Up to which height of the screen words stand now, where they would cover a sign with its middle at x; 0 if none do. In pixels.
 function account.top(x, sign)
     if not plate or not plate.sceneObject.active then return 0 end
     local rect, scale = plate.transform, plate.transform.worldScale.x
@@ -93,11 +94,11 @@ end
 
 function account.update(delta)
     if not untilGone then return end
-    untilGone = isOfGame and windows.isWhole() and 0 or untilGone - delta
+    untilGone = (isOfGame and windows.isWhole()) and 0 or untilGone - delta
     local wide = plate.canvas.transform.size.x
     local room = math.max(0, wide - plate.transform.size.x) / 2
-    local beside = math.max(-room, math.min(room, (eye.freeMiddle - 0.5) * wide))     -- windows, if it fits there
-    plate.transform.anchoredPosition = { ui.phone and beside or -24, 48 + 80 * lifted }     -- in the middle it hides legs, in the corner thumbs
+    local beside = math.max(-room, math.min(room, (eye.freeMiddle - 0.5) * wide))     -- beside open windows, if there is room
+    plate.transform.anchoredPosition = { ui.phone and beside or -24, 48 + 80 * lifted }     -- in the middle of a phone, away from thumbs; else in the corner
     plate.sceneObject.active = untilGone > 0 and untilGone <= plateSeconds
     if untilGone <= 0 then untilGone = nil end
 end
@@ -129,7 +130,7 @@ local function paragraph(above, text, y, height)
     label.rect.size = { 464, height }
 end
 
--- A text, and buttons with a word and what they do. The last one leads back, unless the sheet needs an answer.
+-- A sheet with a text and buttons, each { key of its word, what it does }. The last one leads back, unless the sheet needs an answer.
 local function tell(text, buttons, needsAnswer)
     sheet("account", 304 + #buttons * 72, function(above)
         paragraph(above, text, 112, 144)
@@ -176,7 +177,7 @@ screens.message, screens.remaining = account.say, account.say
 
 -- ---- signing in ----
 
--- What follows a success, besides a word: goNext, or back to where she was.
+-- Begins a sign-in: how(platform) starts it. After a success goNext() is called, or else she is back where she was.
 local function ask(how, goNext)
     AccountDesk.Cancel()                                -- also what another script has begun: its end would pass for our answer
     account.isAsking, goAshore = true, goNext
@@ -184,7 +185,7 @@ local function ask(how, goNext)
     how(QorvSDKUtil.Instance)
 end
 
--- Here and not on a page: a browser warns of towns whose certificate nobody has paid for.
+-- Asks for name and password in the game and not in a browser, which would warn of towns whose certificate nobody has paid for.
 local function byName()
     sheet("account", 568, function(above)
         paragraph(above, words.byNameWhy, 112, 96)
@@ -314,7 +315,7 @@ function account.init(itsCanvas, itsMenu)
     canvas, menu, account.name = itsCanvas, itsMenu, AccountDesk.PlayerName
 end
 
--- Only now, since they were away when the game began.
+-- The town's service for sign-ins answers only now: when the game began nobody knew her name.
 function account.opened()
     account.name = AccountDesk.PlayerName
     refresh()

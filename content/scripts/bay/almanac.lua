@@ -6,7 +6,7 @@ local stars, guide, bag = require "bay.stars", require "bay.guide", require "bay
 
 local almanac = {}
 local window
-local parts
+local parts                                             -- numbered by their kinds, as "ui/almanac.object.json" lists them
 local tabs
 local monthsTab <const> = 1                             -- numbers of the tabs
 local ticketTab <const> = 2
@@ -15,15 +15,15 @@ local skyTab <const> = 3
 local months = {}                                       -- what "ui/almanac.txt" says of each
 local pager                                             -- shows one page after the other
 local sheets = {}                                       -- the pages that exist, by the pager's numbers, which begin at 0
-local monthList                                         -- the drop-down above them
+local monthList                                         -- the drop-down above the pages
 
 local prizes <const> = { "Snail", "Glass", "Feather", "Candle", "Cup", "Bell#C8C8D8", "Pearl", "Star" }
 local prize                                             -- the thing on the ticket
-local isTaken = false                                   -- whether she has it
+local isTaken = false                                   -- whether she has got the prize
 local eraser                                            -- what has to be scratched away
 local newButton                                         -- brings another ticket, after a pause
-local newPause
-local newRing                                           -- shows how long that still is
+local newPause                                          -- lets time pass until the button can be pressed again
+local newRing                                           -- shows how long that pause still is
 
 local secondsToRead <const> = 7                         -- the first page, before she is shown the ticket
 local readSeconds = 0
@@ -37,6 +37,7 @@ local function read()
     end
 end
 
+-- Sheets are counted from 0 like the pager's pages, months from 1.
 local function writeSheet(number)
     local sheet, month, language = sheets[number], months[number + 1], words.number()
     if not sheet then return end
@@ -141,7 +142,7 @@ local function build(inside)
     tabs.choose(monthsTab)
 end
 
--- Scratches all of the ticket; then it asks for another one.
+-- The first time this scratches all of the ticket, the next time it brings another one.
 local function useTicket()
     if not isTaken then eraser:FinishAll() elseif newButton.canInteract then newButton.clicked:raise() end
 end
@@ -183,7 +184,7 @@ function almanac.init()
     almanac.toggle, almanac.open = window.toggle, window.open
 end
 
--- One of its tabs, by its number.
+-- Opens one of the almanac's tabs, by its number.
 function almanac.choose(number) tabs.choose(number) end
 
 return almanac

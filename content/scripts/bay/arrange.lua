@@ -1,28 +1,28 @@
 -- The player puts the parts of the screen where he likes them, larger or fainter. The whole of it is one text, which friends can give each other.
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
-local arrange = { isOpen = false, isWhole = true, hasField = true }
+local arrange = { isOpen = false, isWhole = true, hasField = true }     -- hasField: "launch.lua" lets Escape leave it also while one writes
 local manager = UILayoutManager.Instance
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local leastSize <const> = 0.5                           -- against that which a part is made with
 local mostSize <const> = 2
 local leastAlpha <const> = 0.2
 local canvas
-local field                                             -- has the text
-local note                                              -- what is said of it
+local field                                             -- has the arrangement as a text
+local note                                              -- a line over the field: what the text is for, or that it can't be read
 local sizeSlider
 local alphaSlider
-local isShowing = false                                 -- the sliders tell how the chosen part is, and no wish of the player
-local chosen                                            -- the part
-local whenDone                                          -- what follows
-local isHeard <const> = setmetatable({}, { __mode = "k" })  -- parts that say when they are pressed
+local isShowing = false                                 -- the sliders are being set to what the chosen part has: no wish of the player
+local chosen                                            -- the part that the sliders change
+local whenDone                                          -- called when this page has closed
+local isListening <const> = setmetatable({}, { __mode = "k" })  -- parts that already choose themselves when pressed
 
 local function tell(key, colour)
     note.colour = colour
     words.follow(note, key)
 end
 
--- What is said of another text counts no more.
+-- Writes the arrangement that is seen into the field.
 local function showText()
     field.text = manager:GetOverridesAsCompressedJson()
     tell("arrangeShare", ui.quiet)
@@ -58,7 +58,7 @@ local function close()
     whenDone()
 end
 
--- Also after a text of a friend was tried.
+-- Leaves with the arrangement that was kept last, whatever was tried since.
 local function asKept()
     manager:SetOverridesFromJson(Settings.getText "arrangement")
     close()
@@ -70,13 +70,14 @@ local function save()
     close()
 end
 
--- From a friend: it counts once it is kept. What can't be read stays there, to be mended.
+-- Shows the arrangement that a friend's text describes; only save() keeps it. A text that can't be read stays in the field, to be mended.
 local function take()
     if not manager:SetOverridesFromCompressedJson((field.text:gsub("%s", ""))) then return tell("arrangeWrong", ui.accent) end
     choose(chosen)
     showText()
 end
 
+-- All parts as the game has them at first.
 local function asMade()
     manager:ResetAll()
     choose(chosen)
@@ -105,26 +106,26 @@ local function build()
     manager:RegisterPointerEnter(choose)
 end
 
--- A part that is pressed is chosen, also when it is dragged at once. Until then it is the first one.
+-- From now on a part that is pressed is chosen, also when it is dragged at once. Until one is pressed, the first part is chosen.
 local function listen()
     local parts = Scene.findAll(UILayoutPlugin)
     choose(parts[1])
     for _, part in ipairs(parts) do
-        if not isHeard[part] then
-            isHeard[part] = true
+        if not isListening[part] then
+            isListening[part] = true
             part.mask:add(PointerTrigger):on(PointerEventKind.down):add(function() choose(part) end)
         end
     end
 end
 
--- Makes something a part that can be put elsewhere, by a name. Framed: what of it has the frame, if that isn't all.
+-- Makes an element a part that the player can put elsewhere; its place is kept by the name. Framed: the element that shows the frame, if another.
 function arrange.add(name, element, framed)
     local rect = element.transform
     local mask = SceneObject("Over", (framed or element).transform):add(Image)
     mask.sprite, mask.kind, mask.colour = Asset.load("UI/Frame", Sprite), ImageKind.sliced, ui.accent
     mask.transform:fill(-4)
     mask.sceneObject.active = false
-    element.sceneObject.active = false                  -- it takes its place as soon as it is there
+    element.sceneObject.active = false                  -- a part takes its place when it becomes active: not before it has all its values
     local part = element.sceneObject:add(UILayoutPlugin)
     part.pluginName, part.mask = name, mask.sceneObject
     part.defaultAnchor, part.defaultAnchorPos = rect.anchorMin, rect.anchoredPosition
@@ -134,16 +135,17 @@ end
 function arrange.open(next)
     if not canvas then build() end
     windows.cover(arrange)
-    whenDone, canvas.sceneObject.active = next, true
+    whenDone = next
+    canvas.sceneObject.active = true
     manager:SetPlayerInteractionEnabled(true)
     showText()
     choose(nil)
 end
 
--- The text is that of what is seen. The settings have the one that counts until another is kept.
+-- The field follows what the player changes. The settings have the arrangement that was kept last.
 function arrange.update()
     if not arrange.isOpen then return end
-    if not chosen then listen() end                     -- they are there a moment later than this page
+    if not chosen then listen() end                     -- the parts are there a moment later than this page
     if not manager:IsModified() then return end
     manager:SaveModified()
     showText()

@@ -7,12 +7,14 @@ local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", req
 
 local cutscenes <const> = TL_Manager.Instance
 local arrival = {
-    isOpen = false, isWhole = true,                     -- for "bay.windows"
-    isAwaited = false,                                  -- the title stays: the camera would fly to her through the lantern on the pier
+    isOpen = false,                                     -- whether a cutscene plays or loads: "windows.cover" and "windows.uncover" set it
+    isWhole = true,                                     -- tells "bay.windows" to hide names, small map and bar meanwhile
+    isAwaited = false,                                  -- whether her arrival still loads: the camera stays at the title until then
     veil = 0,                                           -- how much of the picture is hidden
 }
 
--- Only where somebody watches, and before anybody in town knows her. A test or a picture that wants it sets "arrived" to 0.
+-- Whether this player is still to see her arrival: only where somebody watches, and before anybody in town knows her.
+-- A test or a picture that wants to show it sets "arrived" to 0.
 function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 or 1) == 0 and deeds.get "greeted" == 0 end
 
 -- ---- the bars ----
@@ -42,42 +44,47 @@ local function buildBars()
     keys.follow(skip.sceneObject:getBelow(Label), function(label) label.text = keys.sign "Menu" .. words.skip end)
 end
 
--- What another picture shows is said as here, until it is told nothing.
+-- Shows the bars with this line, for a picture that is no cutscene. Without a line the bars go.
 function arrival.tell(line)
     if not frame then buildBars() end
-    frame.active, skip.sceneObject.active, text.text = line ~= nil, false, line or ""
+    text.text = line or ""
+    skip.sceneObject.active = false
+    frame.active = line ~= nil
 end
 
 -- ---- cuts ----
 
-local secondsToWait <const> = 5                         -- so long the picture is dark for those who belong into it
+local secondsToWait <const> = 5                         -- at most, for those who belong into the picture
 local secondsToOpen <const> = 0.6
-local waited = 0                                        -- seconds for which it has been dark
-local whenOpen                                          -- called before it is seen again
-local cutFrame                                          -- in which frame it became dark
-local blend                                             -- how the camera goes from one place to another, while it does so at once
-local usualSeconds                                      -- in which it does so otherwise
+local secondsWaited = 0                                 -- since the last cut, or since a cutscene began to load or was loaded
+local beforeLift                                        -- called in the dark, before the veil lifts
+local cutFrame                                          -- the frame of the last cut, or of the call of "beforeLift"
+local blend                                             -- how the camera flies from one place to another; only set while it jumps instead
+local usualSeconds                                      -- how long such a flight takes otherwise
 
--- Whether all who belong into the picture are there: nobody may appear in it after a cut.
+-- "launch.lua" replaces these two. The first says whether all who belong into the picture are there: nobody may appear in it after a cut.
 function arrival.areAllThere() return true end
-function arrival.onBegin() end                          -- the picture is dark, and another one plays her part from now on
+function arrival.onBegin() end                          -- a cutscene begins, still in the dark: another figure plays her part from now on
 
--- The picture comes back at once, from behind a veil, and not on a flight through the town; and not before all are there. Calls just before.
-function arrival.cut(opens)
-    arrival.veil, cutFrame = 1, Time.frame
-    waited, whenOpen = 0, opens
+-- Hides the picture behind a veil while the camera jumps to its next place. The veil lifts when all are there; "call" is called just before.
+function arrival.cut(call)
+    arrival.veil = 1
+    cutFrame = Time.frame
+    secondsWaited = 0
+    beforeLift = call
     if blend then return end
     blend = Camera.main.sceneObject:get(CameraBrain).defaultBlend
     usualSeconds = blend.seconds
     blend.seconds = 0
 end
 
-local function open(delta)
-    if arrival.veil <= 0 or Time.frame < cutFrame + 2 then return end    -- the camera has gone there by then, however long a frame takes
-    if arrival.veil == 1 and not arrival.areAllThere() and waited < secondsToWait then return end
-    if whenOpen then
-        local call = whenOpen
-        cutFrame, whenOpen = Time.frame, nil
+local function liftVeil(delta)
+    if arrival.veil <= 0 or Time.frame < cutFrame + 2 then return end    -- the camera has jumped by then, however long a frame takes
+    if arrival.veil == 1 and not arrival.areAllThere() and secondsWaited < secondsToWait then return end
+    if beforeLift then
+        local call = beforeLift
+        beforeLift = nil
+        cutFrame = Time.frame                           -- what the call shows gets two frames in the dark, too
         return call()
     end
     arrival.veil = math.max(0, arrival.veil - math.min(delta, 0.1) / secondsToOpen)
@@ -89,19 +96,19 @@ end
 
 -- ---- a cutscene ----
 
-local id                                                -- its number
-local guest                                             -- her part in it
-local whenOver
--- It is to begin as soon as it is there, and so is she.
-local isDue = false
+local id                                                -- the number of the cutscene
+local guest                                             -- her figure in the cutscene
+local whenOver                                          -- called when the cutscene is over
+local isWaiting = false                                 -- whether the cutscene is still to begin
 local isLoaded = false
-local isCast = false
+local isCast = false                                    -- whether her figure has its part
 
 local function finish()
     if not arrival.isOpen then return end
     windows.uncover(arrival)
     local done = whenOver
-    id, isDue, arrival.isAwaited = nil, false, false
+    id = nil
+    isWaiting, arrival.isAwaited = false, false
     frame.active = false
     showWords(nil)
     if guest then guest:close() end
@@ -109,7 +116,7 @@ local function finish()
     if done then done() end
 end
 
--- Her own figure plays the guest. Comes it never, the rest plays without it.
+-- Her own figure plays the guest. If the figure never comes, the cutscene plays without it.
 local function castGuest(play, others)
     local parts = cutscenes:GetPlayDirector(play).sceneObject:get(TL_SceneDynamicModelChange)
     if not parts then
@@ -136,10 +143,13 @@ end
 function arrival.play(done, name, others)
     if arrival.isOpen then return end
     windows.cover(arrival)
-    arrival.isAwaited, whenOver = not name, done
-    isDue, isLoaded, isCast = true, false, false
-    waited = 0
-    if name then arrival.cut() else Settings.setInt("arrived", 1) end
+    local isArrival = not name
+    arrival.isAwaited = isArrival
+    whenOver = done
+    isWaiting = true
+    isLoaded, isCast = false, false
+    secondsWaited = 0
+    if isArrival then Settings.setInt("arrived", 1) else arrival.cut() end
     if not frame then buildBars() end
     frame.active, skip.sceneObject.active = true, true
     calls.hear("ShowWord", showWords)
@@ -149,7 +159,8 @@ function arrival.play(done, name, others)
     local play = id
     cutscenes:Load(id, (name or "Arrival") .. "_Export.asset", false, finish, function()
         castGuest(play, others)
-        isLoaded, waited = true, 0
+        isLoaded = true
+        secondsWaited = 0
     end)
 end
 
@@ -157,10 +168,10 @@ function arrival.leave()
     if not arrival.isOpen then return end
     arrival.cut()
     cutscenes:Stop(id)
-    finish()                                            -- one that was still on its way tells nobody
+    finish()                                            -- "Stop" doesn't call it for a cutscene that still loads
 end
 
--- The game ends in the middle of it: nobody waits for its end any more.
+-- The game ends in the middle of a cutscene: "whenOver" isn't called any more.
 function arrival.close()
     if not arrival.isOpen then return end
     windows.uncover(arrival)
@@ -169,13 +180,14 @@ function arrival.close()
 end
 
 function arrival.update(delta)
-    waited = waited + math.min(delta, 0.1)              -- a slow machine has fewer chances in a second
-    if isDue then
-        if not isLoaded or not isCast and waited < secondsToWait then return end
-        isDue, arrival.isAwaited = false, false
+    secondsWaited = secondsWaited + math.min(delta, 0.1)  -- a slow frame counts less: a slow machine gets as many frames to load in
+    if isWaiting then
+        if not isLoaded then return end
+        if not isCast and secondsWaited < secondsToWait then return end
+        isWaiting, arrival.isAwaited = false, false
         arrival.cut(beginCutscene)
     end
-    open(delta)
+    liftVeil(delta)
 end
 
 return arrival

@@ -3,6 +3,7 @@ local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", r
 local windows, deeds, account = require "bay.windows", require "bay.deeds", require "bay.account"
 
 local bag = {}
+-- "bay.evening" sets two functions here: bag.onTaste(key), when she tastes something, and bag.isMissed(key), whether somebody waits for that thing.
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }  -- the tabs
 local isFresh <const> = { Cup = true, Bun = true, Bread = true, Bottle = true }     -- food that one has at once, by its picture
 local cellSize <const> = 120                            -- units from one thing to the next
@@ -10,16 +11,16 @@ local cellSize <const> = 120                            -- units from one thing 
 local packedUncounted <const> = 1
 local packedCounted <const> = 2
 
-local things = {}                                       -- all that there are
+local things = {}                                       -- all that there are in the game, also those that she doesn't have
 local window
 local parts
 local grid
 local tasteButton
 local tabs = {}
-local cells = {}                                        -- what is seen of the grid, by their slots
+local cells = {}                                        -- the cells of the grid that exist, by their slots
 local kind = 1                                          -- number of the chosen tab
-local shown = {}                                        -- the things that it has
-local chosen                                            -- number of one of them
+local shown = {}                                        -- the things that the chosen tab has
+local chosen                                            -- number of the chosen thing among those
 
 -- ---- the things ----
 
@@ -38,7 +39,7 @@ local function read()
     local lastKind, drawn = nil, loadPictures()
     for _, row in ipairs(Asset.rows "ui/things") do
         lastKind = row.kind or lastKind
-        local picture, colour = (row.thing or ""):match "^(%a+)(#?%x*)$"
+        local picture, colour = (row.thing or ""):match "^(%a+)(#?%x*)$"        -- "Bell#C8C8D8": the picture of a bell, in this colour
         local inItsColour = (row.thing or ""):gsub("#", "")
         if colour ~= "" and drawn[inItsColour] then picture, colour = inItsColour, "" end
         if drawn[picture] then
@@ -110,7 +111,7 @@ local function bringFormer()
     end
 end
 
--- Everything in it, in a line.
+-- Everything in the bag, in a line.
 function bag.tell()
     local all = {}
     for _, thing in ipairs(things) do
@@ -132,7 +133,7 @@ local function canTaste(thing)
     return thing.kind == "food" and isFresh[thing.key:match "^%a+"] == true and not bag.isMissed(thing.key)
 end
 
--- All about the chosen thing.
+-- Writes all about the chosen thing beside the grid: its name, how many she has, and a text.
 local function tell()
     local thing, language = shown[chosen], words.number()
     parts:GetImage(0).sceneObject.active = thing ~= nil
@@ -194,7 +195,8 @@ local function show(number)
     local tabCount = hasShells and #kinds or #kinds - 1
     kind, shown, chosen = (number - 1) % tabCount + 1, {}, nil
     for _, thing in ipairs(things) do
-        local isOfKind = kind == 1 and not thing.shell or thing.kind == kinds[kind]
+        local isOfKind = thing.kind == kinds[kind]
+        if kind == 1 then isOfKind = not thing.shell end
         if isOfKind and count(thing) > 0 then shown[#shown + 1] = thing end
     end
     tabs[#kinds].button.sceneObject.active = hasShells
@@ -204,7 +206,7 @@ local function show(number)
     if #shown > 0 then choose(1) else tell() end
 end
 
--- Something has come or gone, perhaps while it is open.
+-- Something has come or gone, perhaps while the bag is open.
 local function refresh()
     if deeds.isKnown and deeds.get "packed" ~= packedUncounted and deeds.has "Packed" ~= 1 then
         welcome()
@@ -254,7 +256,8 @@ end
 
 -- From the last full row "Down" leads to the last thing, also when there is none right below.
 local function readArrows()
-    local columns, way = math.max(1, math.floor(grid.transform.size.x / cellSize)), 0
+    local columns = math.max(1, math.floor(grid.transform.size.x / cellSize))
+    local way = 0                                       -- how many things on
     if keys.went "Right" then way = 1
     elseif keys.went "Left" then way = -1
     elseif keys.went "Down" then way = columns
@@ -262,7 +265,8 @@ local function readArrows()
     local number = chosen + way
     local isThere = number >= 1 and number <= #shown
     local isBelowLast = way == columns and chosen < #shown
-    if way == 0 or not isThere and not isBelowLast then return end
+    if way == 0 then return end
+    if not isThere and not isBelowLast then return end
     choose(number)
     scrollToChosen(columns)
 end

@@ -4,51 +4,52 @@ local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys
 local binding = {}
 local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map", "Quests", "Chat" }
 local lines <const> = 7                                 -- in each column
-local codeChosen <const> = 0                            -- how it ends when she has pressed a key: that is free …
+local codeChosen <const> = 0                            -- what the host says of the key that she has pressed: it is free …
 local codeTaken <const> = 4                             -- … or another action has it
 local input
 local note
 local swapButton
-local asked                                             -- the action whose key is being chosen
-local taken                                             -- what is in its way: the "key", the "owner" that has it, and the "action" that wants it
+local changing                                          -- the name of the action whose key is being chosen
+local conflict                                          -- the "key" that was pressed, the "owner" (action) that has it, and the "action" that wants it
 
-local function tell(inTheWay)
-    taken = inTheWay
-    swapButton.sceneObject.active = taken ~= nil
-    note.text = taken and words.taken:format(taken.key, words["do" .. taken.owner]) or ""
+local function showConflict(found)
+    conflict = found
+    swapButton.sceneObject.active = conflict ~= nil
+    note.text = conflict and words.taken:format(conflict.key, words["do" .. conflict.owner]) or ""
     keys.refresh()
 end
 
 local function keep()
     keys.keep(input:ApplyChangeKeyBinding())
-    tell(nil)
+    showConflict(nil)
 end
 
-local function ask(name)
-    asked = name
-    tell(nil)
+local function askForKey(name)
+    changing = name
+    showConflict(nil)
     input:StartChangeKeyBinding()
     input:StartKeyCapture(name, function(key, code, owner)
-        asked = nil
+        changing = nil
         if code == codeChosen then keep()
-        elseif code == codeTaken then tell { key = key, owner = owner, action = name }
-        else tell(nil) end
+        elseif code == codeTaken then showConflict { key = key, owner = owner, action = name }
+        else showConflict(nil) end
     end)
 end
 
 local function swap()
-    input:SwapKeyPairs(taken.action, taken.owner)
+    input:SwapKeyPairs(conflict.action, conflict.owner)
     keep()
 end
 
 local function addLine(page, number, name)
-    local x, y = 48 + (number - 1) // lines * 456, 100 + (number - 1) % lines * 72
+    local column, row = (number - 1) // lines, (number - 1) % lines     -- from 0
+    local x, y = 48 + column * 456, 100 + row * 72
     ui.text(page, "do" .. name, 24, x, y + 10, 220)
-    local button = ui.button(page, "press", x + 216, y, 208, function() ask(name) end)
+    local button = ui.button(page, "press", x + 216, y, 208, function() askForKey(name) end)
     local label = button.sceneObject:getBelow(Label)
     keys.follow(label, function()
-        label.text = asked == name and words.press or keys.name(name)
-        label.colour = asked == name and ui.accent or ui.paper
+        label.text = changing == name and words.press or keys.name(name)
+        label.colour = changing == name and ui.accent or ui.paper
     end)
 end
 
@@ -60,6 +61,7 @@ function binding.make(above, back)
         if name ~= "Chat" or WorldServer.Address then addLine(page, number, name) end   -- who plays alone has nobody to talk with
     end
     ui.text(page, "mouse", 24, 48, 614, 200)
+    -- Two options: the mouse points, or it turns the view. The function gets their number from 1; "value" counts them from 0.
     local mouse = ui.choice(page, 264, 604, 320, {}, 1, function(number) keys.point(number == 1) end)
     words.follow(mouse, function(list)
         local chosen = keys.isPointing and 0 or 1
@@ -67,11 +69,11 @@ function binding.make(above, back)
         list.value = chosen
     end)
     ui.button(page, "back", 48, 692, 200, back)
-    ui.button(page, "first", 264, 692, 208, function()
+    ui.button(page, "first", 264, 692, 208, function()  -- all as it was at first
         keys.keep ""
         keys.point(true)
         mouse.value = 0
-        tell(nil)
+        showConflict(nil)
     end)
     swapButton = ui.button(page, "swap", 720, 692, 208, swap, true)
     note = ui.label(page, 20, 504, 706, 208, ui.quiet)
@@ -80,11 +82,11 @@ function binding.make(above, back)
     return page.sceneObject
 end
 
--- Nothing is being chosen any more.
+-- The page closes: no key is being chosen any more.
 function binding.close()
-    asked = nil
+    changing = nil
     input:StopChangeKeyBinding()
-    tell(nil)
+    showConflict(nil)
 end
 
 return binding

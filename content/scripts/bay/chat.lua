@@ -2,7 +2,11 @@
 local ui, words, talk, keys, windows = require "bay.ui", require "bay.words", require "talk", require "bay.keys", require "bay.windows"
 local folk = require "bay.folk"
 
-local chat = { isOpen = false, hasField = true }        -- hasField: one writes in it, so Escape closes it, whatever key opens the menu
+local chat = {
+    isOpen = false,                                     -- "windows.cover" and "windows.uncover" set it
+    hasField = true,                                    -- one writes in the chat: Escape closes it, whatever key opens the menu
+    hasEverTried = false,                               -- whether she has tried to get in since the game began
+}
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local groups <const> = { "harbour", "crew" }
 local mostLines <const> = 80                            -- of a dialogue
@@ -16,15 +20,15 @@ local chosen
 
 -- Who she is in the chat, and how far her login is:
 --     "out"          she tries to get in when "untilTry" is over
---     "asked"        she has tried, and waits for the answer
---     "in"           it has let her in. Whether the line still holds at this moment says "talk.isIn()"; "lookAfterLogin" sees to it now and then
+--     "waiting"      she has tried, and waits for the answer
+--     "in"           the server has let her in. Whether the line still holds at this moment says "talk.isIn()"; "lookAfterLogin" asks now and then
 --     "elsewhere"    somebody has come in from elsewhere by her name, and she has been told. She tries again only with a new signature
 local login = "out"
 local secondsBetweenLooks <const> = 5                   -- at her login, and between two tries to get in
 local me
 local getName
 local getSignature
-local usedSignature                                     -- the one that let her in
+local usedSignature                                     -- the one that she has last tried with
 local untilTry = 0                                      -- seconds
 local untilLook = 0                                     -- seconds
 local hasGreeted = false
@@ -32,12 +36,13 @@ local hasGreeted = false
 -- The panel.
 local lettersOfPage <const> = 1800                      -- so many are laid out at once
 local lettersOfLine <const> = 80                        -- a line counts as so many at least
+local nearTop <const> = 20                              -- units: when no more of the text is hidden above, earlier lines are laid out, too
 local panel
 local field
 local view
 local linesLabel                                        -- has the lines
 local buttons = {}                                      -- one for each dialogue
-local firstShown = 1                                    -- from which line on they are laid out
+local firstShown = 1                                    -- number of the first line that is laid out
 local wantsField = false                                -- whether she writes in the field from the next frame on
 local lastSent = ""
 
@@ -45,7 +50,7 @@ local lastSent = ""
 local glanceSeconds <const> = 7
 local glance                                            -- its object, its label, and how wide that can be
 local glanceLeft = 0                                    -- seconds
-local isAnnounced = false                               -- whether it shows what the whole town shall read
+local isAnnounced = false                               -- whether the plate shows what the whole town shall read
 
 -- Whether the chat has let her in, even if the line is lost by now.
 local function hasEntered() return login == "in" or login == "elsewhere" end
@@ -64,30 +69,32 @@ end
 
 local function titleOf(dialogue) return dialogue.kind == talk.group and words[dialogue.with] or nameOf(dialogue.with) end
 
--- Somebody who was only heard makes room first, then the private dialogue that began first.
+-- One private dialogue leaves the list: the first one without lines, else the oldest. The chosen one stays, and the newest, for which room is made.
 local function makeRoom()
     local first = #groups + 1                           -- behind the groups, which stay
     if order[first] == chosen then first = first + 1 end
-    local out = first
-    for i = #order - 1, first, -1 do
-        if #order[i].lines == 0 and order[i] ~= chosen then out = i end
+    local leaving = first
+    local newest = #order
+    for i = newest - 1, first, -1 do
+        if #order[i].lines == 0 and order[i] ~= chosen then leaving = i end
     end
-    dialogues[table.remove(order, out).with] = nil
+    dialogues[table.remove(order, leaving).with] = nil
 end
 
--- Asks for what was said earlier. That will replace all lines: "since" keeps what is said until it comes.
+-- Asks for what was said earlier. The answer will replace all lines: "since" keeps what is said until the answer comes.
 local function recall(dialogue)
-    if dialogue.asked == 0 then dialogue.since = {} end
-    dialogue.asked = dialogue.asked + 1
+    if dialogue.recalls == 0 then dialogue.since = {} end
+    dialogue.recalls = dialogue.recalls + 1
     talk.recall(dialogue.with, dialogue.kind, mostLines)
 end
 
-local function open(with, kind)
+-- The dialogue with somebody, or with a group. It begins now if there is none yet.
+local function dialogueWith(with, kind)
     local dialogue = dialogues[with]
     if dialogue then return dialogue end
     dialogue = {
         with = with, kind = kind, lines = {}, unread = 0,
-        asked = 0,                                      -- how often its history is on the way
+        recalls = 0,                                    -- how many requests for its history have no answer yet
         since = {},                                     -- what was said meanwhile
     }
     dialogues[with], order[#order + 1] = dialogue, dialogue
@@ -148,7 +155,9 @@ local function showLines()
 end
 
 local function choose(dialogue)
-    chosen, dialogue.unread, wantsField = dialogue, 0, chat.isOpen
+    chosen = dialogue
+    dialogue.unread = 0
+    wantsField = chat.isOpen
     showDialogues()
     showLines()
 end
@@ -157,7 +166,7 @@ local function add(dialogue, text, id)
     local lines, since = dialogue.lines, dialogue.since
     lines[#lines + 1] = text
     if #lines > mostLines then table.remove(lines, 1) end
-    if dialogue.asked > 0 then since[#since + 1] = { text = text, id = id } end
+    if dialogue.recalls > 0 then since[#since + 1] = { text = text, id = id } end
     if #since > mostLines then table.remove(since, 1) end
     if dialogue ~= chosen or not chat.isOpen then dialogue.unread = dialogue.unread + 1 end
     if panel and chat.isOpen then
@@ -181,7 +190,7 @@ local function cut(text)
     return begin(fits)
 end
 
--- What the whole town shall read makes room for nothing else, and is there to its last word.
+-- Shows a line on the plate. What the whole town shall read makes room for nothing else, and is there to its last word.
 local function glanceAt(text, seconds, isForAll)
     if isAnnounced and not isForAll then return end
     isAnnounced, glanceLeft = isForAll, seconds
@@ -193,9 +202,10 @@ local function glanceAt(text, seconds, isForAll)
     glance.object.transform.size = { math.min(glance.wide, line:measure(line.text).x + 4) + 32, high + 20 }     -- other hints stand beside it
 end
 
--- Films and menus hide what the whole town shall read, and its time stands still there.
-local function showGlance(delta)
-    if not glance.object.active or isAnnounced and windows.isWhole() then return end
+-- Hides the plate when its time is over. Films and menus cover what the whole town shall read, and its time stands still there.
+local function countGlance(delta)
+    if not glance.object.active then return end
+    if isAnnounced and windows.isWhole() then return end
     glanceLeft = glanceLeft - delta
     glance.object.active = glanceLeft > 0
     isAnnounced = isAnnounced and glanceLeft > 0
@@ -204,13 +214,15 @@ end
 -- ---- what comes ----
 
 function talk.on.said(message)
-    local group, sender = dialogues[message.receive_id], message.sender_id
-    if group and group.kind ~= talk.group then group = nil end          -- it was said in private
-    local dialogue = group or open(sender == me and message.receive_id or sender, talk.player)
+    local sender, receiver = message.sender_id, message.receive_id
+    local group = dialogues[receiver]                   -- none if it was said in private
+    if group and group.kind ~= talk.group then group = nil end
+    local partner = sender == me and receiver or sender -- with whom she talks, if it is private
+    local dialogue = group or dialogueWith(partner, talk.player)
     add(dialogue, lineOf(message), message.message_id)
     if not group then keep(dialogue) end
     if sender == me then return end
-    if group then open(sender, talk.player) end         -- so that she can be answered alone
+    if group then dialogueWith(sender, talk.player) end -- so that whoever spoke can be answered alone
     if chat.isOpen then return showDialogues() end
     glanceAt(keys.sign "Chat" .. (group and titleOf(group) .. " · " or "") .. lineOf(message), glanceSeconds, sender == master)
 end
@@ -218,8 +230,8 @@ end
 function talk.on.history(with, messages)
     local dialogue = dialogues[with]
     if not dialogue then return end
-    dialogue.asked = math.max(0, dialogue.asked - 1)
-    if not messages then return end                     -- nobody could tell
+    dialogue.recalls = math.max(0, dialogue.recalls - 1)
+    if not messages then return end                     -- the server couldn't tell
     local lines, isKnown = {}, {}
     for _, message in ipairs(messages) do
         lines[#lines + 1] = lineOf(message)
@@ -233,7 +245,7 @@ function talk.on.history(with, messages)
     if dialogue.kind == talk.group then                 -- who spoke last can be answered alone
         for i = #messages, 1, -1 do
             local sender = messages[i].sender_id
-            if #order < mostDialogues and sender ~= me then open(sender, talk.player) end
+            if #order < mostDialogues and sender ~= me then dialogueWith(sender, talk.player) end
         end
     end
     if panel and chat.isOpen then showDialogues() end
@@ -253,7 +265,7 @@ end
 function talk.on.came()
     login = "in"
     for _, dialogue in ipairs(order) do
-        dialogue.asked = 0                              -- what wasn't answered before won't be
+        dialogue.recalls = 0                            -- what wasn't answered before won't be
         if dialogue.kind == talk.group then talk.join(dialogue.with) else recall(dialogue) end
     end
 end
@@ -278,6 +290,7 @@ local function send()
     talk.say(chosen.with, chosen.kind, text)
 end
 
+-- The button of a dialogue, by its place in the list. "showDialogues" writes on it with whom that is; "harbour" only stands there until then.
 local function makeButton(number)
     local button = ui.button(panel:GetRectTransform(0), "harbour", 0, (number - 1) * 44, 168, function() choose(order[number]) end)
     button.transform.size = { 168, 40 }
@@ -295,6 +308,7 @@ local function makeGlance(canvas)
     glance.label.wrap, glance.object.active = false, false
 end
 
+-- "ui/chat.object.json" lists the parts of the panel. Its rectangles are 0: the buttons of the dialogues, 1: the lines, 2: the field.
 local function build()
     local canvas = ui.canvas("Chat", 40, ui.phone)
     panel = Asset.load("ui/chat", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
@@ -317,10 +331,10 @@ function chat.open()
     choose(chosen)
 end
 
--- Opens the dialogue with somebody, or with a group.
-function chat.show(with, kind) choose(open(with, kind)) end
+-- Chooses the dialogue with somebody, or with a group.
+function chat.show(with, kind) choose(dialogueWith(with, kind)) end
 
--- Whether somebody is at it.
+-- Whether she has begun to write something.
 function chat.isWritten() return field.text ~= "" end
 
 function chat.leave()
@@ -334,37 +348,37 @@ end
 function chat.init(signature, name)
     if not WorldServer.Address then return end
     me, getName, getSignature = WorldServer.Player, name, signature
-    for _, group in ipairs(groups) do open(group, talk.group) end
-    for with in Settings.getText("talks." .. me, ""):gmatch "[^\n]+" do open(with, talk.player).isKept = true end
+    for _, group in ipairs(groups) do dialogueWith(group, talk.group) end
+    for with in Settings.getText("talks." .. me, ""):gmatch "[^\n]+" do dialogueWith(with, talk.player).isKept = true end
     chosen = order[1]
     build()
 end
 
 -- ---- in each frame ----
 
--- A signature holds for a day, and nobody tells when it ends. If there is a new one, she goes in again with that. If there is none and she is out,
--- she has come in from somewhere else.
+-- A signature holds for a day, and nobody tells when it ends. If there is a new one, she goes in again with it. If there is none, and the line is lost
+-- all the same, somebody has come in from elsewhere by her name.
 local function lookAfterLogin()
-    local isSame = getName() == me                      -- or she has signed in as somebody else
-    if talk.isIn() and isSame then
+    local hasSameName = getName() == me                 -- false once she has signed in as somebody else
+    if talk.isIn() and hasSameName then
         login = "in"
     elseif getSignature() ~= usedSignature then
         login, untilTry = "out", 0
-    elseif isSame and login ~= "elsewhere" then
+    elseif hasSameName and login ~= "elsewhere" then
         login = "elsewhere"
         notice(words.talksElsewhere)
     end
 end
 
 local function tryToEnter()
-    login = "asked"
+    login = "waiting"
     local signature = getSignature()
     if signature == "" or not talk.isOffered() then
         login, untilTry = "out", 1
         return
     end
-    if chat.hasAsked then talk.leave() end
-    chat.hasAsked, usedSignature, me = true, signature, getName()
+    if chat.hasEverTried then talk.leave() end
+    chat.hasEverTried, usedSignature, me = true, signature, getName()
     talk.enter(me, signature)
 end
 
@@ -379,20 +393,20 @@ end
 
 -- Actions rest while somebody writes, but the buttons of a pad are no letters.
 local function usePad()
-    local way = 0
-    if Input.wentDown(Key.padRightShoulder) then way = 1 elseif Input.wentDown(Key.padLeftShoulder) then way = -1 end
-    if way == 0 then
+    local step = 0                                      -- to the next dialogue of the list, or to the one before
+    if Input.wentDown(Key.padRightShoulder) then step = 1 elseif Input.wentDown(Key.padLeftShoulder) then step = -1 end
+    if step == 0 then
         if Input.wentDown(Key.padEast) then chat.leave() end
         return
     end
     for i, dialogue in ipairs(order) do
-        if dialogue == chosen then return choose(order[(i - 1 + way) % #order + 1]) end
+        if dialogue == chosen then return choose(order[(i - 1 + step) % #order + 1]) end
     end
 end
 
 local function openByKey()
-    local isAsked = keys.went "Chat" or keys.leads and Input.wentDown(Key.enter)
-    if not isAsked or ui.isWriting() then return end
+    local isPressed = keys.went "Chat" or (keys.leads and Input.wentDown(Key.enter))        -- Enter only while she leads her figure
+    if not isPressed or ui.isWriting() then return end
     if not windows.top() and not windows.isAway() then chat.open() end
     wantsField = chat.isOpen
 end
@@ -404,15 +418,15 @@ function chat.update(delta)
         hasGreeted = true
         glanceAt(keys.sign "Chat" .. words.chatHint, glanceSeconds * 2)
     end
-    showGlance(delta)
-    if wantsField then field.hasFocus, wantsField = true, false end     -- a frame later: the key that opens it is no letter of hers
+    countGlance(delta)
+    if wantsField then field.hasFocus, wantsField = true, false end     -- a frame later: the key that opens the chat is no letter of hers
     if chat.isOpen then
         usePad()
-        if firstShown > 1 and linesLabel.transform.anchoredPosition.y < 20 and not view.isDragging then showMore() end
+        if firstShown > 1 and linesLabel.transform.anchoredPosition.y < nearTop and not view.isDragging then showMore() end
     end
     openByKey()
 end
 
-function chat.close() if chat.hasAsked then talk.leave() end end
+function chat.close() if chat.hasEverTried then talk.leave() end end
 
 return chat

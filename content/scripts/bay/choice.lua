@@ -10,7 +10,9 @@ local locked <const> = 3
 
 function choice.new(above, nameOf, choose, isLocked)
     local parts = Asset.load("ui/choice", ObjectTemplate):instantiate(above):get(UIContainer)
-    local drop, list, template = parts:GetDropDownNew(0), parts:GetLoopList(0), Asset.load("ui/option", ObjectTemplate)
+    local drop = parts:GetDropDownNew(0)                -- counts its options from 0
+    local list = parts:GetLoopList(0)
+    local template = Asset.load("ui/option", ObjectTemplate)
     local self = { transform = parts.transform, number = 1, count = 0 }
 
     local function pick(number)
@@ -29,7 +31,8 @@ function choice.new(above, nameOf, choose, isLocked)
 
     local function stateOf(number)
         if number == self.number then return selected end
-        return isLocked and isLocked(number) and locked or normal
+        if isLocked and isLocked(number) then return locked end
+        return normal
     end
 
     rows.serve(list, make, function(cell, number)

@@ -1,18 +1,22 @@
 -- Films to choose: one in a panel with its controls, over the whole picture, or all round. Their files are in content/videos and content/game/films.
 local ui, windows = require "bay.ui", require "bay.windows"
 
-local cinema = { isOpen = false, isWhole = true }
-local panel                                             -- its canvas and its controls
-local larger                                            -- what shows a larger picture
-local backPage                                          -- the way back from it
-local roundHint                                         -- how to look round in it
+local cinema = {
+    isOpen = false,                                     -- set by "windows.cover" and "windows.uncover"
+    isWhole = true,                                     -- tells "bay.windows" to hide names, small map and bar meanwhile
+}
+local panel                                             -- "canvas" and "controls", once it is built
+local larger                                            -- the object that shows a film larger than the panel
+local backPage                                          -- with the button that leads back to the panel
+local roundHint                                         -- says how to look round
 local restingCamera                                     -- the world's, while something is seen all round
 
+-- Calls found(path) once the film is on the disk.
 local function find(name, found) VideoManager.Instance:ReqDownCdnFiles(name, "", nil, found) end
 
 -- ---- larger pictures ----
 
--- Nothing lies over the film while nobody moves.
+-- The button and the hint hide by themselves while the player moves nothing.
 local function showWayBack(isRound)
     if not backPage then
         local canvas = ui.canvas("Larger film", 61, ui.phone)
@@ -23,10 +27,10 @@ local function showWayBack(isRound)
     end
     backPage.active, roundHint.sceneObject.active = true, isRound
     backPage:get(UIAutoHide):ShowUI()
-    if panel then panel.canvas.sceneObject.active = false end   -- it makes room
+    if panel then panel.canvas.sceneObject.active = false end   -- else the panel would lie over the film
 end
 
--- Over the whole picture: it fades in over what was seen before, and ends by itself.
+-- A film over the whole picture. It fades in over the world, and ends by itself.
 function cinema.showWhole()
     local camera = Camera.main.transform
     larger = Asset.load("films/whole", ObjectTemplate):instantiate()
@@ -35,7 +39,7 @@ function cinema.showWhole()
     larger:get(VD_VideoPlayer):Play("evening.avi", cinema.leaveLarger)
 end
 
--- All round.
+-- A film all round the player.
 function cinema.showRound()
     restingCamera = Camera.main
     restingCamera.enabled = false
@@ -73,11 +77,11 @@ function cinema.open()
     if not panel then build() end
     windows.cover(cinema)
     panel.canvas.sceneObject.active = true
-    AudioManager.SetRTPCValue("At_Film", 1)             -- town and lute make room for it
+    AudioManager.SetRTPCValue("At_Film", 1)             -- town and lute are quieter meanwhile
     find("boat.avi", function(path) if cinema.isOpen then panel.controls:SetMediaUrl(path, true) end end)
 end
 
--- First from the larger picture back to the panel.
+-- From a larger film back to the panel, and from the panel back to the town.
 function cinema.leave()
     if larger then return cinema.leaveLarger() end
     if not cinema.isOpen then return end

@@ -17,7 +17,8 @@ local stops <const> = {
     shrine = { x = 618, z = -166, face = 160, view = { x = 608.9, z = -146.5, face = 155, pitch = -5 } },
 }
 coast.stops = stops
-function coast.onThere() end                            -- all of it has come, and the splash screen goes next
+-- "launch.lua" replaces these two.
+function coast.onThere() end                            -- called when all of the coast has come, before the splash screen goes
 function coast.areAllThere() return true end            -- whether those who are at a place have come, too
 local metresAhead <const> = 36                          -- while she walks, the ground there comes first
 local secondsOfFade <const> = 0.35
@@ -38,7 +39,7 @@ local placeBefore                                       -- where she was, in cas
 local unseen                                            -- a function for what else shall happen while the picture is dark
 local whenThere                                         -- a function for what she does as soon as she has arrived
 
-local isOpen                                            -- whether the coast is there at all
+local isOpen                                            -- whether the coast is there, or is known not to come
 local afterDark                                         -- from coast.darken: is called once the picture is dark
 -- From towers and hills all of the ground is seen, up to the horizon.
 local looksFarAbove <const> = 40                        -- metres over the sea
@@ -47,7 +48,8 @@ local looksFar = false
 
 function coast.init()
     local function open()
-        isOpen, coast.goal = true, nil
+        isOpen = true
+        coast.goal = nil
         coast.onThere()
         GlobalEventManager.DispatchEvent(GlobalEventType.InitFinish)        -- the splash screen goes
     end
@@ -80,14 +82,18 @@ end
 -- unless she changes her mind on the way. Says: the name of a line for the dark picture, in place of where she goes.
 function coast.travel(name, meanwhile, afterwards, says)
     ways.stop()
-    unseen, whenThere = meanwhile or unseen, afterwards
-    stop, isView = stops[name].view or stops[name], stops[name].view ~= nil
+    unseen = meanwhile or unseen
+    whenThere = afterwards
+    isView = stops[name].view ~= nil
+    stop = stops[name].view or stops[name]
     hasLeft, isGroundThere = false, false
-    coast.goal, secondsDark = says or name, says and secondsToRead or 0
+    coast.goal = says or name
+    secondsDark = says and secondsToRead or 0
 end
 
 local function lookFar()
-    local isHigh = hero.y > (looksFar and looksNearBelow or looksFarAbove)
+    local limit = looksFar and looksNearBelow or looksFarAbove
+    local isHigh = hero.y > limit
     if isHigh == looksFar then return end
     looksFar = isHigh
     if looksFar then streams.SetupHorizonViewTerrainParams() else streams.SetupQuarterViewTerrainParams() end
@@ -105,7 +111,9 @@ end
 -- To her spawn point, where she was last time. Out on the coast there is no ground yet when the game begins, on a slow machine for a long time.
 function coast.comeBack(x, y, z, face)
     if hero.stand(x, y, z, face) then return end
-    stop, isView, whenThere = { x = x, y = y, z = z, face = face }, false, nil
+    stop = { x = x, y = y, z = z, face = face }
+    isView = false
+    whenThere = nil
     hasLeft, isGroundThere = false, false
     coast.veil = 1
     putThere()
@@ -117,7 +125,10 @@ local function arrive()
 end
 
 -- For what takes a while, such as a restart: the picture gets dark and says what comes, by a name in "words", and then it begins.
-function coast.darken(name, call) coast.goal, afterDark = name, call end
+function coast.darken(name, call)
+    coast.goal = name
+    afterDark = call
+end
 
 -- The picture is dark already, and needn't get so.
 function coast.stayDark() coast.veil = 1 end
@@ -132,20 +143,26 @@ local function leave(delta)
     coast.veil = math.min(1, coast.veil + delta / secondsOfFade)
     if coast.veil < 1 or not isOpen then return end
     hasLeft, isGroundThere = true, false
-    local work, place = unseen, stop
+    local place = stop
+    local work = unseen
     unseen = nil
     if work then work() end
     if hero.x ~= place.x or hero.z ~= place.z then putThere() end
     streams.WaitForPlace(function()
-        if stop == place then isGroundThere, secondsThere = true, 0 end -- she may have changed her mind
+        if stop ~= place then return end                -- she has changed her mind
+        isGroundThere = true
+        secondsThere = 0
     end)
 end
 
 -- The ground can be touched a moment after it is seen.
 local function tryToStand(delta)
-    local floor = stop.y and ground.below(stop.x, stop.y + 1, stop.z, 4) or ground.below(stop.x, 400, stop.z, 450)
+    local floor
+    if stop.y then floor = ground.below(stop.x, stop.y + 1, stop.z, 4) end
+    if not floor then floor = ground.below(stop.x, 400, stop.z, 450) end
     secondsThere = secondsThere + math.min(delta, 0.1)  -- a machine that is slow has fewer chances in a second
-    if secondsThere < secondsDark or not coast.areAllThere() and secondsThere < waitForPeople then return end
+    if secondsThere < secondsDark then return end
+    if not coast.areAllThere() and secondsThere < waitForPeople then return end
     if floor and hero.stand(stop.x, floor, stop.z, stop.face) then
         arrive()
         local call = whenThere
@@ -170,10 +187,11 @@ function coast.update(delta)
     end
     if isOpen then coast.veil = math.max(0, coast.veil - delta / secondsOfFade) end
     lookFar()
-    local far, face = hero.speed > 1 and metresAhead or 0, math.rad(hero.face)
+    local ahead = hero.speed > 1 and metresAhead or 0
+    local face = math.rad(hero.face)
     local part = math.min(1, delta)                     -- slowly: whoever only looks round doesn't call for all the ground there
     hereNow = Vector3(hero.x, hero.y, hero.z)
-    local toX, toZ = hero.x + math.sin(face) * far, hero.z + math.cos(face) * far
+    local toX, toZ = hero.x + math.sin(face) * ahead, hero.z + math.cos(face) * ahead
     hereSoon = Vector3(hereSoon.x + (toX - hereSoon.x) * part, hero.y, hereSoon.z + (toZ - hereSoon.z) * part)
 end
 

@@ -1,36 +1,52 @@
 -- People by the hundred who only stand, wave or walk about: far away they are pictures, and whoever comes near gets a body in the same
 -- clothes. Nobody needs to see where one ends and the other begins.
---     local feast = crowd.open(meet)                   hears of each who gets a body; what it gives is closed when he loses it
---     feast:add(12, 1.2, 40, 180, "wave")              -- x, y, z, where it looks, what it does
---                                                      isFirm in what it gives: he has no room to step aside
+--     local feast = crowd.open(meet)                   meet(person) is called for each who gets a body; what it returns is closed when he loses it
+--     feast:add(12, 1.2, 40, 180, "wave")              somebody new: x, y, z, where he looks in degrees, and what he does
 --     feast:invite(12, 1.2, 40, 180, "wave", look)     somebody whom the player knows, in his own clothes: he never is a mere picture
---     feast:call(true)                                 these have bodies from now on, wherever the camera is, until they are called no longer
---     feast:isWhole()                                  whether these can be seen, and nobody else is still missing before the camera
---     feast:update(eye.x, eye.z, delta)                -- in each frame: who is near that place, and seen from there
---     feast:letPass(hero, delta)                       -- those with bodies step aside for her, and don't hide her; she keeps off them in turn
+--     feast:call(true)                                 all whom she knows have bodies from now on, wherever the camera is; false takes them away
+--     feast:isWhole()                                  whether all whom she knows can be seen, and nobody else is still missing before the camera
+--     feast:update(eye.x, eye.z, delta)                in each frame: gives bodies to those who are near this place, and seen from there
+--     feast:letPass(hero, delta)                       in each frame: those with bodies step aside for her, and don't hide her; she keeps off them
 --     feast:close()
+-- "add" and "invite" return the person. He has
+--     x, y, z, turn    where he stands, and looks in degrees
+--     act, pace        what he does, and how fast; 1 is usual
+--     look             his clothes as "bay.looks" has them, if the player knows him; all others have "sheets", the pictures of their clothes
+--     figure           his body, while he has one
+--     face             where his body looks, in degrees
+--     asideX, asideZ   metres that his body has stepped aside
+--     picture          his picture, until his body can be seen; "isAway" says that it is hidden
+--     isFirm           set by "bay.feast" for those who stand on a wall, and have no room to step aside
+--     way              set by "bay.feast" for those who walk about: 1 towards higher x, -1 towards lower x
 local figure, bearing, distance = require "bay.figure", require "bay.bearing", require "bay.distance"
 
 local crowd = {}
 crowd.__index = crowd
 
-local legs <const> = { "human_fair trousers_brown", "human_fair skirt_blue", "human_rosy trousers_cream", "human_rosy skirt_rust", "human_tan trousers_slate",
-    "human_tan skirt_green", "human_brown trousers_sand", "human_brown skirt_sand", "human_dark trousers_cream", "human_dark skirt_blue" }
-local clothes <const> = { "shirt_teal", "shirt_rust", "shirt_navy", "shirt_mustard", "shirt_plum", "shirt_cream", "vest_green", "vest_teal", "vest_plum",
-    "sailor-jacket_navy", "sailor-jacket_teal", "coat_rust", "coat_plum", "coat_slate" }
-local coats <const> = 3                                 -- the last ones of these, which are too long over a skirt
-local heads <const> = {                                 -- by the skin that they go with; the last of each is none for a child
+-- What pictures there are, by the names of their files in "crowd": skin with legs, tops, and heads.
+local skinsWithLegs <const> = {
+    "human_fair trousers_brown", "human_fair skirt_blue", "human_rosy trousers_cream", "human_rosy skirt_rust", "human_tan trousers_slate",
+    "human_tan skirt_green", "human_brown trousers_sand", "human_brown skirt_sand", "human_dark trousers_cream", "human_dark skirt_blue",
+}
+local tops <const> = {
+    "shirt_teal", "shirt_rust", "shirt_navy", "shirt_mustard", "shirt_plum", "shirt_cream", "vest_green", "vest_teal", "vest_plum",
+    "sailor-jacket_navy", "sailor-jacket_teal", "coat_rust", "coat_plum", "coat_slate",
+}
+local coats <const> = 3                                 -- how many coats stand at the end of "tops": they are too long over a skirt
+local heads <const> = {                                 -- by the skin that they go with; the last of each list is too old for a child
     fair = { "head_fair hair-fringe_brown", "head_fair hair-long_red", "head_fair hair-knot_black" },
     rosy = { "head_rosy hair-tail_blond", "head_rosy hair-short_brown cap_navy", "head_rosy hair-long_brown" },
     tan = { "head_tan hair-short_black straw-hat_red", "head_tan hair-knot_red", "head_tan hair-fringe_grey" },
     brown = { "head_brown hair-long_black", "head_brown hair-short_black straw-hat_blue", "head_brown hair-fringe_black" },
     dark = { "head_dark hair-knot_black", "head_dark hair-short_black scarf_yellow" },
 }
--- Parts of a picture, by the numbers that they have there.
-local body <const> = 0
-local head <const> = 1
-local dress <const> = 5
--- First: of the eight pictures that show it; rate: how many of them in a second; state: what a body does then.
+-- The numbers that the parts of a picture have for the engine.
+local bodyPart <const> = 0
+local headPart <const> = 1
+local topPart <const> = 5
+-- Each picture has 24 frames, eight for each act. First: the number of the first one; rate: frames a second; state: the animation of a body that does it.
+local framesOfPicture <const> = 24
+local framesOfAct <const> = 8
 local acts <const> = {
     idle = { first = 0, rate = 2, state = "Idle" },
     walk = { first = 8, rate = 8, state = "Walking" },
@@ -38,29 +54,32 @@ local acts <const> = {
 }
 
 local bodiesWithin <const> = 24                         -- metres
-local mostBodies <const> = 130                          -- in the picture, all those who would be seen to be flat
-local looksPerSecond <const> = 24000                    -- so many people are looked at, to find out who is near
-local bodiesPerSecond <const> = 120                     -- so many of these get a body
-local bodiesPerFrame <const> = 10                       -- never more at once
-local handedOut <const> = 1                             -- how much of what waits the pool hands out in a frame while she is there
--- Metres, by which whoever is nearest is found out:
-local nearerWithBody <const> = 1.5                      -- whoever has a body counts as so much nearer
-local fartherUnseen <const> = 6                         -- whoever is outside of the picture counts as so much farther
-local besidePicture <const> = 1                         -- so far outside of it he is
-local lensWithin <const> = 4.5                          -- metres from the camera where nobody is a mere picture: there is no room for one
+local mostBodies <const> = 130                          -- enough for all those in the picture who would be seen to be flat
+local looksPerSecond <const> = 24000                    -- how many people are looked at, to find out who is near
+local bodiesPerSecond <const> = 120                     -- how many of those who are near get a body
+local bodiesPerFrame <const> = 10                       -- and how many of them at most at once
+local partPerFrame <const> = 1                          -- of all that waits in the pool: it hands out so much in a frame while people get bodies
+-- Whoever is nearest gets a body first. In metres:
+local nearerWithBody <const> = 1.5                      -- by which somebody counts as nearer if he has one already
+local fartherUnseen <const> = 6                         -- by which somebody counts as farther away if he is outside of the picture
+local besidePicture <const> = 1                         -- from the edge of the picture to those who count as outside of it
+local noPictureWithin <const> = 4.5                     -- metres from the camera: whoever is nearer and still waits for his body isn't seen
 local namedWithin <const> = 10                          -- metres from her within which somebody's name is seen
-local leap <const> = 2                                  -- metres that nobody's eye moves in a frame
-local looksAfterLeap <const> = 2                        -- at everybody, until all are known who are near there
--- While all are far away:
-local secondsWithoutLook <const> = 2                    -- at everybody
-local metresWithoutLook <const> = 5                     -- that are walked in this time
+local leap <const> = 2                                  -- metres: a camera that has moved farther in a frame is at another place
+local looksAfterLeap <const> = 2                        -- how often everybody is looked at until it is known who is near there
+-- While all are far away, nobody is looked at
+local secondsWithoutLook <const> = 2                    -- for so many seconds,
+local metresWithoutLook <const> = 5                     -- in which the camera moves no farther than this.
 -- How they step aside for her:
-local room <const> = 0.8                                -- metres that somebody needs to pass
-local touch <const> = 0.44                              -- metres: nobody comes nearer
-local secondsAhead <const> = 0.5                        -- they see her coming
+local roomToPass <const> = 0.8                          -- metres that she needs between her and somebody else
+local touch <const> = 0.44                              -- metres between two who touch
+local secondsAhead <const> = 0.5                        -- they make room where she will be by then
 local stepSpeed <const> = 2.6                           -- metres a second
-local yieldsWithin <const> = 2.5                        -- metres from her: a crowd moves closer together up to there, so that nobody steps into others
-local tightWithin <const> = 1.2                         -- metres: whoever is so near holds her up, three of them as much as a crowd can
+local noticesWithin <const> = 4                         -- metres from her: nobody who is farther away steps aside
+-- Metres from her up to which people in a crowd step aside: the farther away, the less, so that nobody steps into others.
+local yieldsWithin <const> = 2.5
+local tightWithin <const> = 1.2                         -- metres from her within which somebody slows her down
+local strollSpeed <const> = 1.2                         -- metres a second, of those who walk about
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
 
@@ -70,18 +89,21 @@ function crowd.open(meet)
     return setmetatable({
         meet = meet, host = host,
         people = {},                                    -- all but those whom the player knows
-        known = {},                                     -- whom she knows
+        known = {},                                     -- those whom she knows
         embodied = {},                                  -- who has a body: the keys
-        -- The look at everybody, which takes several frames:
-        next = 0,                                       -- how far it is
-        beside = {}, closest = math.huge,               -- who is near, as far as it is; and how near the nearest of all is, squared
-        looked = 0,                                     -- how many there were since the eye has leapt
-        untilLook = 0,                                  -- when the next one begins, unless the eye leaves the "room" round "restX" and "restZ"
-        -- What came of the last one:
+        eyeX = 0, eyeZ = 0,                             -- where the camera is
+        -- A round is a look at all "people", a part of them in each frame:
+        lookedAt = 0,                                   -- how many of them this round has looked at
+        near = {},                                      -- who of these is near
+        nearestSquared = math.huge,                     -- metres to the nearest of these, squared
+        rounds = 0,                                     -- how many have ended since the camera came to this place
+        -- The next round begins at this time, or as soon as the camera leaves a circle:
+        restsUntil = 0,
+        restX = 0, restZ = 0, restRadiusSquared = 0,
+        -- What the last round has found:
         due = {},                                       -- who is to have a body, and has none yet
-        pictured = {},                                  -- who is to have a body, and still is a picture
-        eyeX = 0, eyeZ = 0,                             -- from where it is looked
-        turn = 0,                                       -- which quarter of those whom she knows was looked at last: "crowd:cover"
+        pictured = {},                                  -- who is to have a body, and still has a picture
+        quarter = 0,                                    -- of those whom she knows, from 1 to 4, that "crowd:cover" looked at last
     }, crowd)
 end
 
@@ -90,30 +112,32 @@ local function paint(person)
     for part, name in pairs(person.sheets) do
         local data = picture:AddRender()
         data:SetTextureData(part, name, sheet(name), sheet(name .. " frames"))
-        data:SetArrayData1(act.rate * person.pace, 0, -1) -- seen from the side that it turns to the camera
-        data:SetArrayData2(act.first, 8, 24, 0)
+        data:SetArrayData1(act.rate * person.pace, 0, -1)               -- with -1 he is seen from the side that he turns to the camera
+        data:SetArrayData2(act.first, framesOfAct, framesOfPicture, 0)
         data:SetArrayData3(person.colour)
-        data:SetArrayData4(1, 1, 0)
+        data:SetArrayData4(1, 1, 0)                     -- as broad and high as it is drawn, without an outline
     end
     picture:Place(person.x, person.y, person.z, person.turn, person.size)
     person.picture, person.isAway = picture, false
 end
 
+-- Random: in place of math.random, for somebody who looks the same each time.
 function crowd:add(x, y, z, turn, act, random)
     random = random or math.random
-    local below = legs[random(#legs)]
-    local skin = below:match "human_(%a+)"
-    local isChild, shade = random(7) == 1, 0.9 + 0.1 * random()
-    local above = heads[skin][random(#heads[skin] - (isChild and 1 or 0))]
-    local hasSkirt = below:find "skirt"
+    local skinWithLegs = skinsWithLegs[random(#skinsWithLegs)]
+    local skin, hasSkirt = skinWithLegs:match "human_(%a+)", skinWithLegs:find "skirt"
+    local isChild = random(7) == 1
+    local shade = 0.9 + 0.1 * random()
+    local head = heads[skin][random(#heads[skin] - (isChild and 1 or 0))]
     local person = {
         x = x, y = y, z = z, turn = turn, act = act,
-        size = isChild and 0.6 + 0.15 * random() or 0.9 + 0.17 * random(), pace = 0.9 + 0.2 * random(),
+        size = isChild and 0.6 + 0.15 * random() or 0.9 + 0.17 * random(),
+        pace = 0.9 + 0.2 * random(),
         colour = Colour(shade, shade, shade, 1),
-        sheets = { [body] = below, [dress] = clothes[random(#clothes - (hasSkirt and coats or 0))], [head] = above },
+        sheets = { [bodyPart] = skinWithLegs, [topPart] = tops[random(#tops - (hasSkirt and coats or 0))], [headPart] = head },
     }
     self.people[#self.people + 1] = person
-    self.untilLook = 0
+    self.restsUntil = 0
     paint(person)
     return person
 end
@@ -124,12 +148,13 @@ function crowd:invite(x, y, z, turn, act, look)
     return person
 end
 
+-- The clothes in his pictures, as "bay.looks" has them.
 local function lookFromSheets(person)
-    local above = person.sheets[head]
+    local skinWithLegs, head = person.sheets[bodyPart], person.sheets[headPart]
     return {
-        skin = person.sheets[body]:match "human_(%a+)", legs = person.sheets[body]:match " (%S+)", top = person.sheets[dress],
-        head = above:match "head_%a+", hair = above:match "hair%S+", size = person.size,
-        hat = above:match "cap%S+" or above:match "straw%S+" or above:match "scarf%S+",
+        skin = skinWithLegs:match "human_(%a+)", legs = skinWithLegs:match " (%S+)", top = person.sheets[topPart],
+        head = head:match "head_%a+", hair = head:match "hair%S+", size = person.size,
+        hat = head:match "cap%S+" or head:match "straw%S+" or head:match "scarf%S+",
     }
 end
 
@@ -138,13 +163,14 @@ local function unpaint(person)
     person.picture = nil
 end
 
--- Whom she knows may do something that no picture shows.
+-- The animation of his body. Those whom she knows may do something that no picture shows: then "act" is an animation by itself.
 local function stateOf(person) return acts[person.act] and acts[person.act].state or person.act end
 
 -- The picture stays until the body is whole.
 function crowd:embody(person)
     self.embodied[person] = true
-    person.figure, person.asideX, person.asideZ = figure.make(person.look or lookFromSheets(person)), 0, 0
+    person.figure = figure.make(person.look or lookFromSheets(person))
+    person.asideX, person.asideZ = 0, 0
     person.face = person.turn
     person.figure.transform.position = { person.x, person.y, person.z }
     person.figure.transform.eulerAngles = { 0, person.turn, 0 }
@@ -154,7 +180,7 @@ function crowd:embody(person)
     embodied:whenReady(function() if person.figure == embodied then unpaint(person) end end)
 end
 
-local function leave(person)
+local function dropBody(person)
     if person.met then person.met:close() end
     person.figure:close()
     person.figure = nil
@@ -163,7 +189,7 @@ end
 function crowd:disembody(person)
     self.embodied[person] = nil
     if person.sheets and not person.picture then paint(person) end
-    leave(person)
+    dropBody(person)
 end
 
 function crowd:call(isCalled)
@@ -173,75 +199,78 @@ function crowd:call(isCalled)
     end
 end
 
-local function isThere(person) return person.figure and person.figure.isReady end
+local function isBodySeen(person) return person.figure and person.figure.isReady end
 
 function crowd:isWhole()
     for _, person in ipairs(self.known) do
-        if not isThere(person) then return false end
+        if not isBodySeen(person) then return false end
     end
     for _, person in ipairs(self.pictured) do
-        if person.isAway and not isThere(person) then return false end
+        if person.isAway and not isBodySeen(person) then return false end
     end
-    return self.looked >= looksAfterLeap
+    return self.rounds >= looksAfterLeap                -- a round is one look at everybody
 end
 
--- Shows the picture of somebody, or puts it away.
-local function put(person, isAway)
+-- Hides somebody's picture far below the ground, or brings it back.
+local function hidePicture(person, isAway)
     if not person.picture then return end
     if not isAway and not person.isAway then return end
     person.isAway = isAway
     person.picture:Place(person.x, isAway and -100 or person.y, person.z, person.turn, person.size)
 end
 
-local function isNearer(a, b) return a.away < b.away end
+local function comesBefore(a, b) return a.rank < b.rank end
 
--- When all have been looked at: the nearest are to have bodies.
+-- At the end of a round: the nearest are to have bodies, and nobody else.
 function crowd:choose()
-    local beside, due, pictured = self.beside, {}, {}
-    table.sort(beside, isNearer)
-    for number = 1, math.min(mostBodies, #beside) do
-        local person = beside[number]
+    local near, due, pictured = self.near, {}, {}
+    table.sort(near, comesBefore)
+    for number = 1, math.min(mostBodies, #near) do
+        local person = near[number]
         person.isChosen = true
         if not person.figure then due[#due + 1] = person end
         if person.picture then pictured[#pictured + 1] = person end
     end
     for _, person in ipairs(self.pictured) do
-        if not person.isChosen then put(person, false) end
+        if not person.isChosen then hidePicture(person, false) end
     end
     self.pictured = pictured
     for person in pairs(self.embodied) do
         if person.sheets and not person.isChosen then self:disembody(person) end
     end
-    for _, person in ipairs(beside) do person.isChosen = nil end
-    self.beside, self.due, self.next = {}, due, 0
+    for _, person in ipairs(near) do person.isChosen = nil end
+    self.near, self.due = {}, due
+    self.lookedAt = 0
 end
 
--- After a look at everybody: while all are far away, nobody is near before the eye has come some way.
+-- At the end of a round: if all are far away, the next one waits until somebody could be near.
 function crowd:rest(x, z)
-    local far = math.sqrt(self.closest) - bodiesWithin - metresWithoutLook
-    self.closest = math.huge
-    if far < metresWithoutLook or #self.due > 0 or next(self.embodied) then return end
-    self.restX, self.restZ, self.room, self.untilLook = x, z, far * far, Time.game + secondsWithoutLook
+    local radius = math.sqrt(self.nearestSquared) - bodiesWithin - metresWithoutLook
+    self.nearestSquared = math.huge
+    if radius < metresWithoutLook or #self.due > 0 or next(self.embodied) then return end
+    self.restX, self.restZ, self.restRadiusSquared = x, z, radius * radius
+    self.restsUntil = Time.game + secondsWithoutLook
     UT_PrefabPoolManager.Instance.PartPerFrame = UT_PrefabPoolManager.UsualPart
 end
 
--- Goes on with the look at everybody. Most are far away, and cost nothing but their distance.
+-- Goes on with the round. Most are far away, and cost nothing but their distance.
 function crowd:look(x, z, delta)
-    local people, beside, closest = self.people, self.beside, self.closest
-    local last = math.min(self.next + math.ceil(looksPerSecond * delta), #people)
-    local aheadX, aheadZ, wide = figure.view()
-    for number = self.next + 1, last do
+    local people, near, nearestSquared = self.people, self.near, self.nearestSquared
+    local last = math.min(self.lookedAt + math.ceil(looksPerSecond * delta), #people)
+    local aheadX, aheadZ, sideAMetre = figure.view()
+    for number = self.lookedAt + 1, last do
         local person = people[number]
         local dx, dz = person.x - x, person.z - z
-        local away = dx * dx + dz * dz
-        if away < closest then closest = away end
-        if away < bodiesWithin * bodiesWithin then
-            local isOutside = math.abs(dx * aheadZ - dz * aheadX) > (dx * aheadX + dz * aheadZ) * wide + besidePicture
-            person.away = math.sqrt(away) - (person.figure and nearerWithBody or 0) + (isOutside and fartherUnseen or 0)
-            beside[#beside + 1] = person
+        local awaySquared = dx * dx + dz * dz
+        if awaySquared < nearestSquared then nearestSquared = awaySquared end
+        if awaySquared < bodiesWithin * bodiesWithin then
+            local ahead, aside = dx * aheadX + dz * aheadZ, math.abs(dx * aheadZ - dz * aheadX)             -- metres before the camera, and to the side
+            local isOutside = aside > ahead * sideAMetre + besidePicture
+            person.rank = math.sqrt(awaySquared) - (person.figure and nearerWithBody or 0) + (isOutside and fartherUnseen or 0)
+            near[#near + 1] = person
         end
     end
-    self.next, self.closest = last, closest
+    self.lookedAt, self.nearestSquared = last, nearestSquared
 end
 
 function crowd:embodyDue(delta)
@@ -250,59 +279,60 @@ function crowd:embodyDue(delta)
 end
 
 function crowd:update(x, z, delta)
-    if (x - self.eyeX) ^ 2 + (z - self.eyeZ) ^ 2 > leap ^ 2 then self.looked = 0 end
+    if (x - self.eyeX) ^ 2 + (z - self.eyeZ) ^ 2 > leap ^ 2 then self.rounds = 0 end
     self.eyeX, self.eyeZ = x, z
-    if Time.game < self.untilLook and (x - self.restX) ^ 2 + (z - self.restZ) ^ 2 < self.room then return end
+    if Time.game < self.restsUntil and (x - self.restX) ^ 2 + (z - self.restZ) ^ 2 < self.restRadiusSquared then return end
     self:look(x, z, delta)
-    UT_PrefabPoolManager.Instance.PartPerFrame = handedOut
+    UT_PrefabPoolManager.Instance.PartPerFrame = partPerFrame
     self:embodyDue(delta)
-    if self.next < #self.people then return end
+    if self.lookedAt < #self.people then return end
     self:choose()                                       -- whoever has come nearer meanwhile goes before those who still wait
     self:rest(x, z)
-    self.looked = self.looked + 1
+    self.rounds = self.rounds + 1
 end
 
--- Whoever still waits for a body right before the camera, or before somebody whom the player is to see, isn't there yet.
+-- Hides the pictures of those who still wait for a body right before the camera, or before somebody whom the player is to see.
 function crowd:clear(eye)
     for _, person in ipairs(self.pictured) do
-        put(person, distance.isWithin(person, eye, lensWithin) or figure.isBefore(person, eye))
+        hidePicture(person, distance.isWithin(person, eye, noPictureWithin) or figure.isBefore(person, eye))
     end
 end
 
--- To which side of her way he is to step, and how far. X and z: where he stands, seen from her; vx, vz: how fast she comes nearer; reach: up to
--- which distance he gives way.
+-- How far somebody wants to step aside for her, as x and z in metres: away from the point of her way that is nearest to him.
+-- X, z: where he stands, seen from her. Vx, vz: how fast she comes nearer. Reach: metres from that point up to which he steps aside.
 local function dodge(x, z, vx, vz, reach)
-    local fast = math.sqrt(vx * vx + vz * vz)
-    if fast > 0.3 then                                  -- he makes room where she will be, too
-        local along = math.max(0, math.min(fast * secondsAhead, (x * vx + z * vz) / fast))
-        x, z = x - vx / fast * along, z - vz / fast * along
+    local speed = math.sqrt(vx * vx + vz * vz)
+    if speed > 0.3 then                                 -- else the nearest point is where she stands
+        local along = math.max(0, math.min(speed * secondsAhead, (x * vx + z * vz) / speed))
+        x, z = x - vx / speed * along, z - vz / speed * along           -- from now on seen from the nearest point
     end
     local far = math.sqrt(x * x + z * z)
     if far >= reach then return 0, 0 end
-    if far < 0.01 then x, z, far = 0.01, 0.01, 0.0141 end
-    return x * (room / far - room / reach), z * (room / far - room / reach)
+    if far < 0.01 then x, z, far = 0.01, 0.01, 0.0141 end               -- he stands right on her way, and any side will do
+    local share = roomToPass / far - roomToPass / reach                 -- of x and z: right beside her he makes all the room, at "reach" none
+    return x * share, z * share
 end
 
 -- Whether others hide his face, and would be taken for him if his name stood there.
 function crowd:isHidden(person, eye)
-    local up = person.figure:faceHeight()
+    local metresUp = person.figure:faceHeight()
     for other in pairs(self.embodied) do
-        if other ~= person and figure.covers(other, person, eye, up) and other.figure:isVisible() then return true end
+        if other ~= person and figure.covers(other, person, eye, metresUp) and other.figure:isVisible() then return true end
     end
     return false
 end
 
--- Whose name isn't to be seen now. One in four is looked at in each frame.
+-- Notes whose name isn't to be seen, since somebody else is before him. Each frame looks at a quarter of those whom she knows.
 function crowd:cover(hero, eye)
-    self.turn = self.turn % 4 + 1
-    for number = self.turn, #self.known, 4 do
+    self.quarter = self.quarter % 4 + 1
+    for number = self.quarter, #self.known, 4 do
         local person = self.known[number]
         if person.figure and distance.isWithin(person, hero, namedWithin) then person.isCovered = self:isHidden(person, eye) end
     end
 end
 
--- Whoever speaks with somebody turns to her and lets his arm down, unless he sits or rides.
-local function attend(person, hero, delta)
+-- Whoever speaks to her turns to her and lets his arm down, unless he sits or rides. Afterwards he turns back.
+local function turnToHer(person, hero, delta)
     if not person.figure.plate or person.look.seat or person.look.mount then return end
     local speaks = person.figure.plate.speech > 0
     person.figure:play(speaks and "Idle" or stateOf(person), person.pace)
@@ -313,14 +343,15 @@ local function attend(person, hero, delta)
     person.figure.transform.eulerAngles = { 0, person.face, 0 }
 end
 
--- To where he wants to step, seen from his place; vx and vz: how fast she walks.
+-- How many metres from his place he wants to stand, as x and z. Vx, vz: how fast she walks.
 local function findStep(person, hero, vx, vz, isLevel)
     local x, z = person.x - hero.x, person.z - hero.z
-    if person.isFirm or not isLevel or x * x + z * z >= 16 then return 0, 0 end
-    local way = (person.way or 0) * 1.2                 -- how fast he walks himself
-    return dodge(x, z, vx - way, vz, person.look and room or yieldsWithin)
+    if person.isFirm or not isLevel or x * x + z * z >= noticesWithin * noticesWithin then return 0, 0 end
+    local ownSpeed = (person.way or 0) * strollSpeed    -- along x
+    return dodge(x, z, vx - ownSpeed, vz, person.look and roomToPass or yieldsWithin)
 end
 
+-- Takes him a little nearer to where he wants to stand.
 local function stepAside(person, wantX, wantZ, delta)
     local stepX, stepZ = wantX - person.asideX, wantZ - person.asideZ
     local far = math.sqrt(stepX * stepX + stepZ * stepZ)
@@ -331,16 +362,17 @@ local function stepAside(person, wantX, wantZ, delta)
 end
 
 function crowd:letPass(hero, delta)
-    local eye, turn = Camera.main.transform.position, math.rad(hero.face)
-    local vx, vz = math.sin(turn) * hero.speed, math.cos(turn) * hero.speed
+    local eye = Camera.main.transform.position
+    local angle = math.rad(hero.face)
+    local vx, vz = math.sin(angle) * hero.speed, math.cos(angle) * hero.speed            -- how fast she walks, in metres a second
     self:clear(eye)
     self:cover(hero, eye)
-    local beside = {}                                   -- whom she keeps off
-    local before = 0                                    -- how many of them are in her way
+    local beside = {}                                   -- the places of those from whom she keeps off
+    local before = 0                                    -- how many of them are before her
     for person in pairs(self.embodied) do
         person.figure:giveWay(delta, person, eye, true)
-        if person.look then attend(person, hero, delta) end
-        local isLevel = math.abs(person.y - hero.y) < (person.isFirm and 0.5 or 1.5)
+        if person.look then turnToHer(person, hero, delta) end
+        local isLevel = math.abs(person.y - hero.y) < (person.isFirm and 0.5 or 1.5)     -- who stands on a wall only counts when she is up there, too
         local wantX, wantZ = findStep(person, hero, vx, vz, isLevel)
         stepAside(person, wantX, wantZ, delta)
         local x, z = person.x + person.asideX - hero.x, person.z + person.asideZ - hero.z
@@ -356,7 +388,7 @@ function crowd:close()
     self:call(false)
     for _, person in ipairs(self.people) do
         unpaint(person)
-        if person.figure then leave(person) end
+        if person.figure then dropBody(person) end
     end
     self.people = {}
     self.host.sceneObject:destroy()

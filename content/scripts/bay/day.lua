@@ -13,10 +13,10 @@ local secondsToChange <const> = 25                      -- until one kind of wea
 
 local day = {
     hour = firstHour,
-    lamps = 1,                                          -- how bright they are, against an evening
+    lamps = 1,                                          -- how bright lamps are, against an evening
     isShared = false,                                   -- others have the same hour and weather
     times = { "passes", "dawn", "noon", "evening", "night" },
-    weathers = { "changes" },                           -- and then all kinds
+    weathers = { "changes" },                           -- and behind it the names of all kinds
 }
 
 -- ---- the hours ----
@@ -90,12 +90,12 @@ local hours <const> = {
     },
 }
 
--- The ways of sun and moon: how high they stand, and on which side, in degrees. Hours after midnight go on from 24.
+-- The ways of sun and moon: how high they stand, and to which side their light falls ("yaw"), in degrees. Hours after midnight go on from 24.
 local sunWay <const> = {
-    { at = 5.6, high = 3, side = -72 }, { at = 8, high = 16, side = -56 }, { at = 10, high = 32, side = -36 }, { at = 12.5, high = 46, side = 0 },
-    { at = 15.5, high = 32, side = 28 }, { at = 18, high = 14, side = 38 }, { at = 19.5, high = 5, side = 46 }, { at = 20.2, high = 1, side = 50 },
+    { at = 5.6, high = 3, yaw = -72 }, { at = 8, high = 16, yaw = -56 }, { at = 10, high = 32, yaw = -36 }, { at = 12.5, high = 46, yaw = 0 },
+    { at = 15.5, high = 32, yaw = 28 }, { at = 18, high = 14, yaw = 38 }, { at = 19.5, high = 5, yaw = 46 }, { at = 20.2, high = 1, yaw = 50 },
 }
-local moonWay <const> = { { at = 20.2, high = 34, side = -48 }, { at = 24, high = 46, side = -20 }, { at = 29.6, high = 30, side = 30 } }
+local moonWay <const> = { { at = 20.2, high = 34, yaw = -48 }, { at = 24, high = 46, yaw = -20 }, { at = 29.6, high = 30, yaw = 30 } }
 
 -- ---- the kinds of weather ----
 
@@ -115,12 +115,15 @@ local function readKinds()
     if #rows == 0 then rows[1] = { kind = "clear", name = { "Clear", "晴" }, below = {} } end
     for _, row in ipairs(rows) do
         local kind = {}
-        copyNumbers(kinds[day.weathers[2]] or clear, kind)  -- what a kind doesn't say is as in the first one
+        local firstKind = kinds[day.weathers[2]]        -- [1] is "changes"
+        copyNumbers(firstKind or clear, kind)           -- what a kind doesn't say is as in the first one
         for _, below in ipairs(row.below) do
             copyNumbers(below, kind)
             kind.lightning = below.lightning or kind.lightning
         end
-        kinds[row.kind], kindNames[row.kind], day.weathers[#day.weathers + 1] = kind, row.name, row.kind
+        kinds[row.kind] = kind
+        kindNames[row.kind] = row.name
+        day.weathers[#day.weathers + 1] = row.kind
     end
 end
 readKinds()
@@ -133,8 +136,8 @@ local rainSound <const> = Sound.idOf "Play_Rain"
 local endOfRain <const> = Sound.idOf "Stop_Rain"
 local thunder <const> = Sound.idOf "Play_Thunder"
 local effects                                           -- fog, wind, and what rain does
-local air                                               -- the light without a lamp, and the colour of fog
-local sun                                               -- also the moon
+local environment                                       -- the light without a lamp, and the colour of fog
+local sunLight                                          -- also the moon's
 local rain
 local flash                                             -- the light of lightning
 local snow
@@ -144,8 +147,8 @@ local waterMaterial
 local softMaterials                                     -- smoke, spray and flakes, which have no light of their own
 local windowMaterial
 local lanternMaterial
-local lamps                                             -- each with how bright it is by itself
-local glows = {}                                        -- small lights without shadows, the same
+local pointLights                                       -- those of lamps, each with its own brightness
+local glows = {}                                        -- small lights without shadows: the own brightness of each
 local streetLight                                       -- which windows throw into the streets
 local sunView                                           -- looks from the sun for what lies in the shade
 local sunViewHour                                       -- the hour at which it last looked
@@ -153,12 +156,11 @@ local sunViewHour                                       -- the hour at which it 
 -- ---- how things stand ----
 
 local now = {}                                          -- blended values of the hour
-local mood = {}                                         -- and of the weather
-local lit = 1                                           -- how bright lamps are, against an evening
+local mood = {}                                         -- blended values of the weather
 local nextPart                                          -- which of "parts" is applied next, one in each frame; nothing between two changes
 local untilChange = 0                                   -- seconds
 local isSettled = false                                 -- whether nothing changes any more
-local blended = 0                                       -- when the weather last came nearer to what it becomes
+local blendTime = 0                                     -- when the weather last came nearer to what it becomes
 local beganFrame = 0                                    -- in which the weather was there all at once
 local untilThunder = -1                                 -- seconds
 local isRainHeard = false
@@ -170,7 +172,7 @@ local isRainHeard = false
 local town                                              -- nothing before "day.follow": then both are her own
 local hoursAhead = 0
 local holdsTime = false                                 -- her hour stays: the player wants it so, or it has to be night ("day.darken")
-local holdsWeather = false                              -- her weather, the same
+local holdsWeather = false                              -- her weather stays, for the same reasons
 local isDry = false                                     -- no rain comes before the morning
 local pastWeather                                       -- the town's weather that doesn't come to her: hers stays until the town's is another one
 
@@ -185,7 +187,10 @@ local function readColour(hex)
 end
 for _, hour in ipairs(hours) do
     for name, value in pairs(hour) do
-        if type(value) == "string" then hour[name], now[name] = readColour(value), { 0, 0, 0, 1 } end
+        if type(value) == "string" then
+            hour[name] = readColour(value)
+            now[name] = { 0, 0, 0, 1 }                  -- filled by "blendHour"
+        end
     end
 end
 copyNumbers(kinds[day.weather], mood)
@@ -204,7 +209,9 @@ local function blendHour()
     local hour, first, last = day.hour, hours[1], hours[#hours]
     local from, to, part = between(hours, hour)
     if hour < first.at or hour >= last.at then
-        from, to, part = last, first, (hour - last.at) % 24 / (24 + first.at - last.at)
+        local hoursSinceLast, hoursBetween = (hour - last.at) % 24, 24 + first.at - last.at
+        from, to = last, first
+        part = hoursSinceLast / hoursBetween
     end
     for name, value in pairs(from) do
         if type(value) == "table" then
@@ -223,8 +230,8 @@ local function placeSun()
     end
     local from, to, part = between(way, hour)
     now.high = from.high + (to.high - from.high) * part
-    day.light = from.side + (to.side - from.side) * part    -- the side to which it falls
-    sun.transform.eulerAngles = { now.high, day.light, 0 }
+    day.light = from.yaw + (to.yaw - from.yaw) * part   -- the yaw to which the light falls
+    sunLight.transform.eulerAngles = { now.high, day.light, 0 }
 end
 
 local function readHour()
@@ -248,23 +255,26 @@ local function paint(material, name, value)
     if type(value) == "table" then material:setColour(name, value) else material:setFloat(name, value) end
 end
 
+-- Comes first of all parts: the others need what "readHour" blends.
 local function tintLight()
     readHour()
     day.wet = mood.wet
-    sun.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
+    sunLight.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
     effects:SetDirectionLightStrength(now.strength * mood.sun)
     local cover = mood.cover
-    air.skyColour = clouded(now.sky, cover * 0.6)
-    air.equatorColour = clouded(now.side, cover * 0.6)
-    air.groundColour = clouded(now.ground, cover * 0.5)
-    air.ambientIntensity = 0.95 * mood.light
-    air.fogColour = clouded(now.air, cover * 0.85)
+    environment.skyColour = clouded(now.sky, cover * 0.6)
+    environment.equatorColour = clouded(now.side, cover * 0.6)
+    environment.groundColour = clouded(now.ground, cover * 0.5)
+    environment.ambientIntensity = 0.95 * mood.light
+    environment.fogColour = clouded(now.air, cover * 0.85)
 end
 
 local function paintSky()
     local cover = mood.cover
     paint(skyMaterial, "_Above", clouded(now.above, cover * 0.85))
-    paint(skyMaterial, "_Horizon", cover > 0 and clouded(now.horizon, cover * 0.85) or now.horizon)
+    local horizon = now.horizon
+    if cover > 0 then horizon = clouded(horizon, cover * 0.85) end
+    paint(skyMaterial, "_Horizon", horizon)
     paint(skyMaterial, "_Cloud", clouded(now.cloud, cover * 0.9))
     paint(skyMaterial, "_Shade", clouded(now.shade, cover * 0.9))
     paint(skyMaterial, "_Sun", now.sun)
@@ -287,10 +297,10 @@ local function paintWater()
 end
 
 local function lightWindows()
-    lit = math.max(now.lamps, mood.cover * 1.1)
+    local lit = math.max(now.lamps, mood.cover * 1.1)
     day.lamps = lit
-    local dark = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))    -- by day nobody needs a light behind them
-    paint(windowMaterial, "_Color", { 1 - 0.45 * dark, 1 - 0.34 * dark, 1 - 0.05 * dark, 1 })
+    local unlit = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))   -- 1 by day, when panes are dark since no light is on behind them; 0 in the evening
+    paint(windowMaterial, "_Color", { 1 - 0.45 * unlit, 1 - 0.34 * unlit, 1 - 0.05 * unlit, 1 })
     paint(windowMaterial, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
     local flame = 0.35 + 0.65 * lit
     paint(lanternMaterial, "_Glow", { math.min(1, flame), 0.6 * math.min(1.15, flame), 0.27 * math.min(1.15, flame), 1 })
@@ -301,14 +311,14 @@ local function lightWindows()
     end
 end
 
-local function lightLamps() for _, lamp in ipairs(lamps) do lamp.light.intensity = lamp.own * lit end end
+local function lightLamps() for _, lamp in ipairs(pointLights) do lamp.light.intensity = lamp.own * day.lamps end end
 
--- The small lights of the coast come and go with it, also while the hour stays: new ones get the brightness of the hour.
+-- The small lights of the coast come and go with the coast, also while the hour stays: new ones get the brightness of the hour.
 local function greetGlows()
     for glow in pairs(RD_FakerPointLight.FakePointLights) do
         if not glows[glow] then
             glows[glow] = glow.Intensity
-            glow.Intensity = glows[glow] * lit
+            glow.Intensity = glows[glow] * day.lamps
         end
     end
 end
@@ -316,13 +326,13 @@ end
 local function lightGlows()
     greetGlows()
     for glow, own in pairs(glows) do
-        if glow:alive() then glow.Intensity = own * lit else glows[glow] = nil end
+        if glow:alive() then glow.Intensity = own * day.lamps else glows[glow] = nil end
     end
 end
 
--- From dusk on.
+-- Windows throw light into the streets from dusk on.
 local function lightStreets()
-    streetLight.Strength = math.max(0, lit - 1) * 1.25
+    streetLight.Strength = math.max(0, day.lamps - 1) * 1.25
     if math.abs(day.hour - sunViewHour) > 0.1 then
         sunViewHour = day.hour
         sunView:RefreshDepthData()
@@ -334,7 +344,8 @@ local function moveAir()
     effects.fogDensity = now.mist + mood.mist
     effects.force = mood.wind
     AudioManager.SetRTPCValue("Wind", mood.wind)
-    effects.cloudTexSpeedDarkness = { 0.004, 0.0015, mood.clouds * math.min(1, now.high / 40), 0 }  -- they are long when the sun is low
+    local shadows = mood.clouds * math.min(1, now.high / 40)  -- how dark those of clouds are: fainter while the sun is lower than 40 degrees
+    effects.cloudTexSpeedDarkness = { 0.004, 0.0015, shadows, 0 }
     for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end   -- bad weather looks alike everywhere
 end
 
@@ -349,7 +360,7 @@ local function letRain()
     end
 end
 
--- All in one frame would be felt: while the hours pass, each has one of its own.
+-- All parts in one frame would be felt: while the hours pass, each part has a frame of its own.
 local parts <const> = { tintLight, paintSky, paintWater, lightWindows, lightLamps, lightGlows, lightStreets, moveAir, letRain }
 
 local function applyAll() for _, apply in ipairs(parts) do apply() end end
@@ -364,7 +375,9 @@ end
 -- ---- changes ----
 
 local function change(kind)
-    day.weather, isSettled, blended = kinds[kind] and kind or usual, false, Time.game
+    day.weather = kinds[kind] and kind or usual
+    isSettled = false
+    blendTime = Time.game
     local lightning = kinds[day.weather].lightning or { 1e6, 1e6 }
     rain.minInterval, rain.maxInterval = lightning[1], lightning[2]
 end
@@ -399,8 +412,8 @@ end
 local function holdAsChosen() day.hold(day.times[day.chosen "time"], day.weathers[day.chosen "weather"]) end
 
 function day.init()
-    effects, air = RD_RenderEffectController.Instance, SceneEnvironment.current
-    sun, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
+    effects, environment = RD_RenderEffectController.Instance, SceneEnvironment.current
+    sunLight, rain, snow = Scene.findObject("Directional Light"):get(Light), Scene.find(RD_RainFlashController), Scene.find(RD_SnowController)
     flash = rain.sceneObject:get(Light)
     streetLight, sunView, sunViewHour = Scene.find(ClusterLamps), Scene.find(RD_LightDepthManager), -1
     skyMaterial, waterMaterial = Asset.load("materials/sky", Material), Asset.load("materials/water", Material)
@@ -409,18 +422,21 @@ function day.init()
         Asset.load("effects/low-mist", Material), Asset.load("effects/flake", Material),
     }
     windowMaterial, lanternMaterial = Asset.load("materials/lit-window", Material), Asset.load("materials/lantern", Material)
-    lamps, areas = {}, Scene.findAll(RD_PostProcessArea)
+    pointLights, areas = {}, Scene.findAll(RD_PostProcessArea)
     for _, light in ipairs(Scene.findAll(Light)) do
-        if light.kind == LightKind.point and light.enabled then lamps[#lamps + 1] = { light = light, own = light.intensity } end
+        if light.kind == LightKind.point and light.enabled then pointLights[#pointLights + 1] = { light = light, own = light.intensity } end
     end
-    glows, day.stored = {}, nil
+    glows = {}
+    day.stored = nil
     holdAsChosen()
     begin()
 end
 
 -- Hour and weather go on as in that town. One that she has for herself begins in the evening, or whenever she likes.
 function day.follow(world)
-    town, day.isShared, hoursAhead = world, world.IsShared, day.hour - world.Hour
+    town = world
+    day.isShared = world.IsShared
+    hoursAhead = day.hour - world.Hour
     if day.isShared then
         hoursAhead = 0
         day.hold()
@@ -446,12 +462,12 @@ function day.hold(time, weather)
     isSettled = false
 end
 
--- As the player has chosen; an evening that begins anew does so at its first hour. No rain comes at once after a clear night.
+-- Hour and weather are again as the player has chosen. A new evening ("isNew") begins at its first hour; in one that goes on it stays dry until morning.
 function day.goOn(isNew)
     if isNew then day.hour = firstHour end
     isDry = not isNew and not day.isShared
     holdAsChosen()
-    pastWeather = town and not day.isShared and town.Weather or nil
+    if town and not day.isShared then pastWeather = town.Weather end
 end
 
 function day.chooseTime(number)
@@ -462,7 +478,9 @@ end
 function day.chooseWeather(number)
     Settings.setInt("weather", number)
     local kind = day.weathers[number]
-    holdsWeather, pastWeather, isDry = not day.isShared and kinds[kind] ~= nil, nil, false
+    holdsWeather = not day.isShared and kinds[kind] ~= nil
+    pastWeather = nil
+    isDry = false
     if holdsWeather then change(kind) end
 end
 
@@ -471,7 +489,8 @@ function day.isNight() return day.hour >= nightfall or day.hour < nightEnds end
 
 -- All at once.
 function day.set(hour, weather)
-    day.hour, holdsTime, holdsWeather = heldHours[hour] or hour, true, true
+    day.hour = heldHours[hour] or hour
+    holdsTime, holdsWeather = true, true
     change(weather)
     begin()
 end
@@ -490,14 +509,15 @@ end
 function day.clear(isUnseen)
     if holdsWeather then return end
     change(usual)
-    pastWeather, isDry = town and town.Weather or nil, not day.isShared
+    pastWeather = town and town.Weather or nil
+    isDry = not day.isShared
     if isUnseen then settle() end
 end
 
 -- ---- in each frame ----
 
--- The lightning is seen first. Its light is off in between.
-local function listen(delta)
+-- Thunder is heard a while after its lightning is seen.
+local function hearThunder(delta)
     if flash.intensity > 2 and untilThunder < 0 then untilThunder = 0.6 + math.random() * 2.5 end
     if untilThunder < 0 then return end
     untilThunder = untilThunder - delta
@@ -514,8 +534,8 @@ end
 
 -- The weather comes nearer to what it becomes.
 local function blendWeather()
-    local part = 1 - 0.05 ^ ((Time.game - blended) / secondsToChange)
-    blended = Time.game
+    local part = 1 - 0.05 ^ ((Time.game - blendTime) / secondsToChange)    -- 5 % of the difference are left after "secondsToChange"
+    blendTime = Time.game
     for name, value in pairs(kinds[day.weather]) do
         if type(value) == "number" and mood[name] ~= value then
             local isThere = math.abs(value - mood[name]) < 0.002
@@ -526,7 +546,7 @@ local function blendWeather()
 end
 
 function day.update(delta)
-    listen(delta)
+    hearThunder(delta)
     if Time.frame <= beganFrame + 2 then laySnow() end  -- a new scene begins without snow
     snow.isSnow = kinds[day.weather].snow > 0
     if town and not holdsTime then day.hour = (town.Hour + hoursAhead) % 24 end

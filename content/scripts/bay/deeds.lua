@@ -7,9 +7,9 @@ local safely = require "safely"
 
 local deeds = { isKnown = false }                       -- isKnown: the town has told all that it kept of her
 local followers = {}
-local isTold = true                                     -- they know of all that has changed
+local isTold = true                                     -- whether the followers know of all that has changed
 
--- Scenes on their own have no town: there it lasts as long as they do.
+-- Stands in for the town in scenes that have none: what is noted here lasts as long as the scene.
 local done = {}
 local things = {}
 local town = {}
@@ -24,7 +24,11 @@ end
 
 function deeds.keep(world) town = world end
 
-function deeds.recall() deeds.isKnown, isTold = true, false end
+-- The town has told all that it kept of her.
+function deeds.recall()
+    deeds.isKnown = true
+    isTold = false
+end
 
 function deeds.get(name) return town:Done(name) end
 
@@ -35,6 +39,7 @@ end
 
 function deeds.add(name, number) deeds.set(name, deeds.get(name) + number) end
 
+-- How many of a thing she has.
 function deeds.has(thing) return town:Has(thing) end
 
 -- False when she has too few.
@@ -45,7 +50,7 @@ end
 
 function deeds.follow(call) followers[#followers + 1] = call end
 
--- Once a frame, however much has changed.
+-- Calls the followers at most once a frame, however much has changed.
 function deeds.update()
     if isTold then return end
     isTold = true

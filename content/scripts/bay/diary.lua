@@ -12,7 +12,7 @@ for name, stop in pairs(coast.stops) do
 end
 local reachedWithin <const> = 4                         -- metres
 local secondsBetweenLooks <const> = 0.5
-local untilLook = 0
+local untilLook = 0                                     -- seconds
 
 local function note(name, key, value) QorvSDKUtil.ReportCustomEventData(1, name, 0, key, value) end
 

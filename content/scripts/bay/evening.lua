@@ -29,22 +29,22 @@ local wishes = {}                                       -- all who miss somethin
 local sought                                            -- whose thing she looks for, if nobody else's comes first
 local unlit                                             -- who has got his thing, and whose lantern is to be lit as soon as she can look there
 local lastThanked                                       -- who got the last lantern, until she has seen all of them
-local ferry, ferryLamp                                  -- what takes her there
+local ferry, ferryLamp                                  -- the boat to the feast, and its lamp
 
 function evening.keepPlace(who, place) evening.places[who] = place end
 function evening.expect(who, place) evening.guests[who] = place end
 function evening.setFerry(thing, lamp) ferry, ferryLamp = thing, lamp end
 
 -- A number that is higher for whoever has asked her later; 0 for who hasn't.
-local function asked(friend) return deeds.get("asked " .. friend.who) end
-local function hasAsked(friend) return asked(friend) > 0 end
+local function askNumber(friend) return deeds.get("asked " .. friend.who) end
+local function hasAsked(friend) return askNumber(friend) > 0 end
 local function isLit(friend) return deeds.get("lit " .. friend.who) > 0 end
-local function has(friend) return bag.count(friend.wants) > 0 end
+local function hasHisThing(friend) return bag.count(friend.wants) > 0 end
 
 -- What she has heard of last stands before all else that she looks for.
 local function putFirst(friend)
     local last = 0
-    for _, other in ipairs(wishes) do last = math.max(last, asked(other)) end
+    for _, other in ipairs(wishes) do last = math.max(last, askNumber(other)) end
     deeds.set("asked " .. friend.who, last + 1)
 end
 
@@ -54,10 +54,10 @@ local function misses(friend) return friend.wants ~= nil and not isLit(friend) e
 -- Whom the player picks out of the quests or on a map comes before all others, until his lantern burns.
 local function choose(friend)
     putFirst(friend)
-    deeds.set("chosen", asked(friend))
+    deeds.set("chosen", askNumber(friend))
 end
 
-local function isChosen(friend) return asked(friend) == deeds.get "chosen" end
+local function isChosen(friend) return askNumber(friend) == deeds.get "chosen" end
 
 -- ---- what stands and lies in the world ----
 
@@ -91,7 +91,8 @@ local turns <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }     
 local function lay(friend)
     local at = friend.lies
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
-    object.name, object.transform.position = "Wanted by " .. friend.who, { at.x, at.y, at.z }
+    object.name = "Wanted by " .. friend.who
+    object.transform.position = { at.x, at.y, at.z }
     friend.thing = {
         place = at, height = 0.6, reach = 3.2, comesFirst = true, object = object,
         says = function() return "take" end,
@@ -100,7 +101,8 @@ local function lay(friend)
     local solid = finds.build(friend.wants, object.transform).transform
     local kind = friend.wants:match "^%a+"
     local size = sizes[kind] or usualSize
-    solid.localScale, solid.localEulerAngles = { size, size, size }, turns[kind] or usualTurn
+    solid.localScale = { size, size, size }
+    solid.localEulerAngles = turns[kind] or usualTurn
     if friend.heard then
         friend.thing.solid = solid
         friend.thing.rings = Asset.load("people/heard", ObjectTemplate):instantiate(object.transform):get(ParticleEmitter)
@@ -117,15 +119,17 @@ local function clear(friend)
     thing.object:destroy()
 end
 
--- The one that has just been lit is heard, and sends up sparks.
+-- Shows his lantern lit or dark. One that has just been lit ("isNew") is heard, and sends up sparks.
 local function burn(friend, isBurning, isNew)
     if friend.burns == isBurning then return end
     friend.burns = isBurning
     if not friend.light then
         friend.light = Asset.load("people/wish-lantern", ObjectTemplate):instantiate().transform
-        friend.light.position, friend.light.eulerAngles = { friend.lantern.x, friend.lantern.y, friend.lantern.z }, { 0, friend.lantern.turn, 0 }
+        friend.light.position = { friend.lantern.x, friend.lantern.y, friend.lantern.z }
+        friend.light.eulerAngles = { 0, friend.lantern.turn, 0 }
     end
-    friend.light:find "Dark".sceneObject.active, friend.light:find "Lit".sceneObject.active = not isBurning, isBurning
+    friend.light:find "Lit".sceneObject.active = isBurning
+    friend.light:find "Dark".sceneObject.active = not isBurning
     friend.light:find "Sparks".sceneObject.active = isNew == true
     if isNew then AudioManager.PostEvent("Play_Lantern", friend.light) end
 end
@@ -175,7 +179,7 @@ end
 local hereWithin <const> = 10
 local sameLevel <const> = 2
 
-local function isHere(friend) return distance.isWithin(friend.lies, hero, hereWithin) and math.abs(friend.lies.y - hero.y) < sameLevel end
+local function isNearHisThing(friend) return distance.isWithin(friend.lies, hero, hereWithin) and math.abs(friend.lies.y - hero.y) < sameLevel end
 
 local function canSee(place)
     return not ground.hides(Vector3(hero.x, hero.y + 1.4, hero.z), Vector3(place.x, place.y + 0.4, place.z))
@@ -190,8 +194,8 @@ end
 function evening.pursue(friend)
     choose(friend)
     local at = friend.seek
-    if has(friend) or not at then return evening.visit(friend) end
-    if isHere(friend) and canSee(friend.lies) then return search(friend) end
+    if hasHisThing(friend) or not at then return evening.visit(friend) end
+    if isNearHisThing(friend) and canSee(friend.lies) then return search(friend) end
     return evening.reach(at, function()
         return ways.follow(function() return at end, 0.5, function() search(friend) end)
     end)
@@ -226,11 +230,11 @@ end
 
 -- Once all burn, both maps show the boat, its own lantern is lit, and it comes before whoever stands beside it.
 local function markFeast()
-    local isDue = evening.isFeast() and not evening.isOver()
-    evening.isEve = isDue
-    if ferry then ferry.comesFirst, ferryLamp.active = isDue, isDue end
-    if isDue == (feastMark ~= nil) then return end
-    if isDue then
+    local isEve = evening.isFeast() and not evening.isOver()
+    evening.isEve = isEve
+    if ferry then ferry.comesFirst, ferryLamp.active = isEve, isEve end
+    if isEve == (feastMark ~= nil) then return end
+    if isEve then
         feastMark = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
     else
         map.remove(feastMark)
@@ -241,7 +245,7 @@ end
 local function refreshWishes()
     markFeast()
     for _, friend in ipairs(wishes) do
-        local lies = not isLit(friend) and not has(friend)
+        local lies = not isLit(friend) and not hasHisThing(friend)
         if lies and not friend.thing then lay(friend)
         elseif not lies and friend.thing then clear(friend) end
         if friend ~= unlit then burn(friend, isLit(friend)) end
@@ -256,14 +260,16 @@ end
 -- How somebody looks on the maps, and from how near he is meant there: a dark lantern for those who have asked, and one that burns.
 function evening.dot(who)
     if evening.isLit(who) then return "map_lantern.png", 12 end
-    return folk.of[who] and hasAsked(folk.of[who]) and "map_lantern_dark.png" or "map_img_player_team.png", 22
+    local friend = folk.of[who]
+    if friend and hasAsked(friend) then return "map_lantern_dark.png", 22 end
+    return "map_img_player_team.png", 22
 end
 
 function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) end
 
 -- ---- what is said ----
 
-local function count()
+local function countLit()
     local lit = 0
     for _, friend in ipairs(wishes) do
         if isLit(friend) then lit = lit + 1 end
@@ -271,6 +277,7 @@ local function count()
     return lit
 end
 
+-- He takes what he misses from her. Returns his thanks.
 local function take(friend)
     bag.add(friend.wants, -1)
     account.say(words.given:format(bag.thing(friend.wants).names[words.number()]), 0.8)    -- the thanks come first
@@ -280,7 +287,7 @@ local function take(friend)
     lastThanked = evening.isFeast() and friend or nil
     local thanks = friend.thanks[words.number()]
     if hasAsked(friend) then return thanks end
-    local surprise = friend.unasked and friend.unasked[words.number()] or words["unasked" .. count() % 4 + 1]
+    local surprise = friend.unasked and friend.unasked[words.number()] or words["unasked" .. (countLit() % 4 + 1)]
     return surprise .. " " .. thanks
 end
 
@@ -293,20 +300,21 @@ end
 local function findTale(friend)
     if not evening.isOver() then return nil end
     local which = coast.nearest(hero) == "feast" and "feast" or "later"
-    return friend[which] and deeds.get(which .. " " .. friend.who) == 0 and which or nil
+    local isUntold = friend[which] and deeds.get(which .. " " .. friend.who) == 0
+    return isUntold and which or nil
 end
 
 function evening.hasNews(who)
     local friend = folk.of[who]
     if not friend then return false end
     if findTale(friend) then return true end
-    return misses(friend) and (has(friend) or not hasAsked(friend))
+    return misses(friend) and (hasHisThing(friend) or not hasAsked(friend))
 end
 
 function evening.greet(who)
     local friend = folk.of[who]
     if not friend then return end
-    if misses(friend) and has(friend) then return take(friend) end
+    if misses(friend) and hasHisThing(friend) then return take(friend) end
     if misses(friend) and not hasAsked(friend) then return ask(friend) end
     local which = findTale(friend)
     if which then
@@ -325,18 +333,18 @@ function evening.wants()
     end
     table.sort(all, function(a, b)
         if isChosen(a) ~= isChosen(b) then return isChosen(a) end
-        if has(a) ~= has(b) then return has(a) end
-        return asked(a) > asked(b)
+        if hasHisThing(a) ~= hasHisThing(b) then return hasHisThing(a) end
+        return askNumber(a) > askNumber(b)
     end)
     return all
 end
 
-function evening.isFeast() return #wishes > 0 and count() == #wishes end
+function evening.isFeast() return #wishes > 0 and countLit() == #wishes end
 
 function evening.isOver() return deeds.get "feast" > 0 end
 
 function evening.next()
-    if count() == 0 or #evening.wants() > 0 then return end
+    if countLit() == 0 or #evening.wants() > 0 then return end
     for _, friend in ipairs(wishes) do
         if not isLit(friend) then return friend end
     end
@@ -356,8 +364,9 @@ end
 
 local function tellWish(friend)
     local name = bag.thing(friend.wants).names[words.number()]
-    if has(friend) then return words.bring:format(name) end
-    local where = evening.isHere and words.isHere or friend.goes and friend.goes[words.number()]
+    if hasHisThing(friend) then return words.bring:format(name) end
+    local where = friend.goes and friend.goes[words.number()]
+    if evening.isHere then where = words.isHere end
     return words.find:format(name) .. (where and "\n" .. where or "")
 end
 
@@ -373,7 +382,7 @@ end
 
 function evening.goal()
     local text = tellGoal()
-    return text, count(), #wishes
+    return text, countLit(), #wishes
 end
 
 -- ---- its end ----
@@ -382,7 +391,7 @@ end
 function evening.travel(place, afterwards)
     local isToFeast = place == "feast"
     if isToFeast and not evening.isFeast() then
-        account.say(words.feastWaits:format(#wishes - count()))
+        account.say(words.feastWaits:format(#wishes - countLit()))
         return
     end
     local whenDark = isToFeast and not evening.isOver() and function() day.clear(true) end
@@ -393,7 +402,8 @@ end
 
 -- How a place stands in the list of journeys: the feast says what it waits for.
 function evening.called(place)
-    return place == "feast" and not evening.isFeast() and words.feastLater:format(words.feast, #wishes - count()) or words[place]
+    if place == "feast" and not evening.isFeast() then return words.feastLater:format(words.feast, #wishes - countLit()) end
+    return words[place]
 end
 
 -- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
@@ -433,7 +443,7 @@ local function sound(delta)
     end
 end
 
--- What is heard is also seen to move.
+-- What is heard is also seen to move: it swings by 34 degrees at first, and comes to rest. Since: seconds after the sound began.
 local function swing(thing, delta)
     thing.since = thing.since + delta
     thing.solid.localEulerAngles = { 0, 205, 8 + 34 * math.sin(thing.since * 11) * math.exp(-1.4 * thing.since) }
@@ -454,9 +464,9 @@ local moleWithin <const> = 14                           -- metres from where the
 local function isAtFeast() return distance.isWithin(hero, coast.stops.feast, moleWithin) end
 
 function evening.update(delta, leads)
-    if not windows.isWhole() then sound(delta) end      -- on the title its rings would hang over the roofs
+    if not windows.isWhole() then sound(delta) end      -- on the title the rings round a sound would hang over the roofs
     follow(delta)
-    evening.isHere = sought ~= nil and sought.thing ~= nil and isHere(sought)
+    evening.isHere = sought ~= nil and sought.thing ~= nil and isNearHisThing(sought)
     if leads and not evening.isOver() and isAtFeast() and evening.isFeast() then
         lastThanked = nil
         deeds.set("feast", 1)
@@ -465,7 +475,7 @@ function evening.update(delta, leads)
         burn(unlit, true, true)
         unlit = nil
     elseif unlit and leads and not eye.isListening then         -- wherever it stands, and however she has left whoever thanked her
-        if not windows.isOpen then moments.show(middleOfLantern(unlit), unlit.lantern.turn) end            -- it would shine behind them
+        if not windows.isOpen then moments.show(middleOfLantern(unlit), unlit.lantern.turn) end            -- the lantern would shine behind them
     elseif lastThanked and leads and not eye.isListening and not speaks(lastThanked) then
         lastThanked = nil
         evening.onLast()

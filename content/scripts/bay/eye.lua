@@ -1,38 +1,38 @@
 -- The camera: behind her, as the player turns it, unless a moment of "bay.moments" leads it; and drifting before the town while the title is shown.
--- Whoever leads it says in each frame what is looked at, from which side and from how far; here it is put there. "bay.dodge" finds room for it, and what is
--- still in its way fades: "bay.fades".
+-- Whoever leads the camera says in each frame what is looked at, from which side and from how far; this file puts it there. "bay.dodge" finds room for it,
+-- and "bay.fades" fades what is still in its way.
 local hero, view, figure, dodge, fades = require "bay.hero", require "bay.view", require "bay.figure", require "bay.dodge", require "bay.fades"
 local bearing = require "bay.bearing"
-local placeOf <const> = view.placeOf
+local lensAt <const> = view.lensAt
 local headHeight <const> = view.headHeight
 local enoughRoom <const> = view.enoughRoom
 
--- All others only read these; what they want they say: "eye.turnTo", "eye.hold", "eye.lookPast", "eye.centre".
+-- Other files only read these fields. To change them they call "eye.turnTo", "eye.hold", "eye.lookPast" or "eye.centre".
 local eye = {
     yaw = -6, pitch = 4,                                -- degrees, as the player wants it
     away = 5.2,                                         -- metres from her
-    aside = 0,                                          -- metres that it looks past her shoulder
+    aside = 0,                                          -- metres to the right of her that the camera looks past her
     freeMiddle = 0.5,                                   -- the middle of that part of the picture that no window covers, from 0 on the left to 1
     untouched = 0,                                      -- seconds since the player has turned the view
-    turned = 0,                                         -- to which side that was, below 0 to the left
-    isListening = false,                                -- she is looked at for a moment, or something else is
-    light = nil,                                        -- the lantern that is lit meanwhile
+    turned = 0,                                         -- degrees of the last turns by the player, below 0 to the left
+    isListening = false,                                -- a moment leads the camera, or "eye.hold" does: she only looks on
+    light = nil,                                        -- the place of a lantern that belongs in the picture of this moment
     shown = { away = 5.2, aside = 0, freeMiddle = 0.5 },        -- what is looked at in this frame, and from where: x, y, z, yaw and pitch, too
 }
 local shown <const> = eye.shown
 local followingCamera <const> = 1                       -- the cameras by their numbers, as "town.scene" has them
 local titleCamera <const> = 3
 local cameras
-local leader                                            -- the moment that leads it, if there is one
-local frameOfLead                                       -- in which somebody else has begun to lead it
-local nextPicture, secondsToIt                          -- what it comes round to in the frame after that, and how fast
-local secondsUntilHers = 0                              -- after such a moment
-local flight                                            -- from where it comes round to whom it looks at next
+local leader                                            -- the moment that leads the camera, if there is one
+local frameOfLead                                       -- the frame in which "leader" was set last
+local nextPicture, secondsToIt                          -- the picture to which the camera goes in the frame after "frameOfLead", and how fast
+local secondsUntilHers = 0                              -- until the camera is behind her again, after a moment
+local flight                                            -- the picture from which the camera is on its way to another; nil when it is there
 local hasBegun = false
 local arrives = false                                   -- she has just got out somewhere, and hasn't walked yet
-local looksUp = false                                   -- it does so since then
+local looksUp = false                                   -- the camera looks up since she got out there
 local usualPitch <const> = eye.pitch
-local degreesDownASecond <const> = 10                   -- so fast it looks down again, once she walks
+local degreesDownASecond <const> = 10                   -- at which the camera stops looking up, once she walks
 
 function eye.init()
     cameras = Camera.main.sceneObject:get(CA_MainCamera).m_VirtualCameraNode
@@ -42,11 +42,12 @@ end
 
 -- ---- the player's hand ----
 
-local wayAhead                                          -- where she goes alone: "eye.trail"
-local secondsAlone = 0                                  -- that she has walked so, and nobody has turned the view
-local heldRight, heldAhead = 0, 0                       -- the way that the player holds
-local turnedMeanwhile = 0                               -- degrees that the view has come round by itself since then
+local wayAhead                                          -- a function that tells where she goes without the player: see "eye.trail"
+local secondsAlone = 0                                  -- for which she has walked without the player, and nobody has turned the view
+local heldRight, heldAhead = 0, 0                       -- the direction that the player holds on keys or stick, from -1 to 1
+local turnedMeanwhile = 0                               -- degrees that the view has come round by itself since the player holds that direction
 
+-- By the player: right and up in degrees, wheel in notches that bring the camera nearer.
 function eye.turn(right, up, wheel)
     if up ~= 0 then looksUp = false end
     if right ~= 0 or up ~= 0 then
@@ -65,40 +66,47 @@ function eye.drag(by) eye.turn(by.x / Screen.width * (LC_OnHookHelper.IsMobile()
 -- While she finds her way alone the view comes round behind her, calmly, and not against a player who turns it.
 -- Ahead: a function that tells where she will be after so many metres; nothing while the player leads her.
 function eye.trail(delta, ahead)
-    secondsAlone, wayAhead = ahead and secondsAlone + delta or 0, ahead
+    secondsAlone = ahead and secondsAlone + delta or 0
+    wayAhead = ahead
     if secondsAlone == 0 or dodge.isTracing() then return end
-    local most = 70 * math.max(0, math.min(1, secondsAlone - 0.5))
+    local most = 70 * math.max(0, math.min(1, secondsAlone - 0.5))       -- degrees a second: none at first
     eye.yaw = eye.yaw + math.max(-most, math.min(most, bearing(eye.yaw, hero.face) * 1.5)) * delta
 end
 
 -- The direction from which the way counts that the player holds: it stays the same when the view comes round by itself.
 function eye.yawOfWay(right, ahead)
-    if math.abs(right - heldRight) + math.abs(ahead - heldAhead) > 0.3 then heldRight, heldAhead, turnedMeanwhile = right, ahead, 0 end
+    local isOther = math.abs(right - heldRight) + math.abs(ahead - heldAhead) > 0.3
+    if isOther then
+        heldRight, heldAhead = right, ahead
+        turnedMeanwhile = 0
+    end
     return eye.yaw - turnedMeanwhile
 end
 
 -- She has come to where something is to be looked for.
 function eye.search(place) dodge.search(eye, place) end
 
--- She begins, or gets out somewhere, or has spoken with a partner: nobody else is taken for her.
+-- Turns the view when she begins, gets out somewhere or has spoken with a partner, so that nobody else is taken for her.
 function eye.greet(partner) eye.yaw = dodge.freeSide(eye, arrives, partner) end
 
--- IsView: what is there is seen past her shoulder until she walks.
+-- She gets out somewhere. IsView: until she walks, the camera looks past her shoulder at what is there.
 function eye.arrive(pitch, isView)
-    eye.yaw, eye.pitch, eye.aside = hero.face, pitch, isView and 0.9 or 0
-    arrives, looksUp = true, pitch < usualPitch
+    eye.yaw, eye.pitch = hero.face, pitch
+    eye.aside = isView and 0.9 or 0
+    arrives = true
+    looksUp = pitch < usualPitch
     eye.greet()
 end
 
 -- ---- what others want ----
 
--- As if the player had turned it there. What isn't given stays.
+-- As if the player had turned the view there. What isn't given stays.
 function eye.turnTo(yaw, pitch, away) eye.yaw, eye.pitch, eye.away = yaw or eye.yaw, pitch or eye.pitch, away or eye.away end
 
 -- Past her shoulder, so many metres beside it; 0: from behind her.
 function eye.lookPast(metres) eye.aside = metres end
 
--- Windows cover a part of the picture: she is seen in the middle of the rest, which is there from left to right.
+-- While windows cover a part of the picture, she is seen in the middle of the rest. FreeMiddle: from 0 on the left to 1.
 function eye.centre(freeMiddle) eye.freeMiddle = freeMiddle end
 
 -- She listens to somebody, or only looks on: signs and hints give way, and so does whoever covers her.
@@ -140,16 +148,20 @@ local function lookAt(x, y, z)
     cameras:SetLuaVirtualCameraFollowDefine(Vector3(x, y, z))
 end
 
+-- A part of the way from one picture to another: x, y, z, yaw and pitch.
 local function partWay(from, part, x, y, z, yaw, pitch)
     return from.x + (x - from.x) * part, from.y + (y - from.y) * part, from.z + (z - from.z) * part,
         from.yaw + bearing(from.yaw, yaw) * part, from.pitch + (pitch - from.pitch) * part
 end
 
 -- Whether more than a post stands between the camera and somebody's chest, or anything right before the lens.
-local function isCovered(from, yaw, pitch, away)
-    local lens, chest, angle = placeOf(from, yaw, pitch, away), from - Vector3(0, 0.5, 0), math.rad(yaw)
+local function isBlocked(from, yaw, pitch, away)
+    local lens = lensAt(from, yaw, pitch, away)
+    local chest = from - Vector3(0, 0.5, 0)
+    local angle = math.rad(yaw)
     if #Physics.overlap(roundLens, lens, solid, false, 1) > 0 then return true end
-    local way, side = lens - chest, Vector3(math.cos(angle) * radiusOfPost, 0, -math.sin(angle) * radiusOfPost)
+    local way = lens - chest
+    local side = Vector3(math.cos(angle) * radiusOfPost, 0, -math.sin(angle) * radiusOfPost)       -- to the right, as the camera looks
     return Physics.hit(Ray(chest + side, way), way:length(), solid) ~= nil and Physics.hit(Ray(chest - side, way), way:length(), solid) ~= nil
 end
 
@@ -159,15 +171,16 @@ local function canComeRound(picture)
     for part = 1 / 32, 31 / 32, 1 / 32 do               -- in such steps it misses no board
         local x, y, z, yaw, pitch = partWay(shown, part, picture.x, picture.y, picture.z, picture.yaw, picture.pitch)
         local from, away = Vector3(x, y, z), shown.away + (picture.away - shown.away) * part
-        local least = leader and leader.partner and math.max(enoughRoom, away * nearestToTwo) or enoughRoom
-        if view.roomBehind(from, yaw, pitch, least) <= least - 0.1 or isCovered(from, yaw, pitch, away) then return false end
+        local least = enoughRoom                        -- metres that the camera has to be away
+        if leader and leader.partner then least = math.max(enoughRoom, away * nearestToTwo) end
+        if view.roomBehind(from, yaw, pitch, least) <= least - 0.1 or isBlocked(from, yaw, pitch, away) then return false end
     end
     return true
 end
 
--- The camera comes round whoever is seen, who stays in the picture: on a straight line it would fly through her.
--- Where it can't it is there at once: so it is in a talk wherever it would have to come so near to her that he who speaks is out of the picture.
-local function comeRound(seconds, picture)
+-- Begins the way to another picture. The camera comes round whoever is seen: on a straight line it would fly through her.
+-- Where it can't come round, it is there at once.
+local function goTo(seconds, picture)
     flight = nil
     if seconds > 0 and canComeRound(picture) then
         flight = { x = shown.x, y = shown.y, z = shown.z, yaw = shown.yaw, pitch = shown.pitch, since = 0, seconds = seconds }
@@ -180,10 +193,12 @@ local function comeRound(seconds, picture)
     lookAt(picture.x, picture.y, picture.z)
 end
 
-local function goRound(delta, isHers, x, y, z, yaw, pitch)
+-- Goes on with "flight" to a picture, and gives the x, y, z, yaw and pitch of this frame.
+local function fly(delta, isHers, x, y, z, yaw, pitch)
     flight.since = flight.since + delta
     local part = math.min(1, flight.since / flight.seconds)
-    x, y, z, yaw, pitch = partWay(flight, part * part * (3 - 2 * part), x, y, z, yaw, pitch)
+    local smoothPart = part * part * (3 - 2 * part)     -- slow at both ends
+    x, y, z, yaw, pitch = partWay(flight, smoothPart, x, y, z, yaw, pitch)
     if part == 1 then flight = nil end
     if flight or not isHers then lookAt(x, y, z)
     else
@@ -198,19 +213,21 @@ end
 -- Whether the picture is that of the camera behind her: then a moment may lead it.
 function eye.isFollowing() return not eye.isGazing() and cameras:GetWhichIsLive() == CA_VirtualCameraNode.enumVirtualCamera.VC_LUA end
 
--- A moment leads the camera from now on. Its "lead" gives in each frame the place, the direction and the distance, and nothing while it leaves them to her.
--- The camera itself goes there in the next frame: names and hints of this one are still about what was seen before. It comes round to its first picture in
--- so many seconds, or stays behind her without one, while another camera shows something else.
+-- A moment leads the camera from now on; with nil, nobody but the player does. In each frame moment:lead(delta) gives x, y, z, yaw, pitch and away, or
+-- nothing while the camera stays behind her. Picture: the first one, to which the camera comes round in so many seconds; without it, it stays behind her.
+-- The camera leaves only in the next frame: names and hints of this frame are still about what was seen before.
 function eye.lead(moment, seconds, picture)
     fades.restore()
-    leader, eye.isListening = moment, moment ~= nil
-    frameOfLead, nextPicture, secondsToIt = Time.frame, picture, seconds
+    leader = moment
+    eye.isListening = moment ~= nil
+    frameOfLead = Time.frame
+    nextPicture, secondsToIt = picture, seconds
     eye.light = moment and moment.light
     hero.talkWith(moment and moment.partner)
     if not picture then lookAtHer() end
 end
 
--- The player leads it again: it comes back to her in so many seconds.
+-- The player leads the camera again: it comes back to her in so many seconds.
 function eye.comeBack(seconds)
     figure.keepSeen(hero)
     if hero.partner and hero.speed <= 0.5 then eye.greet(hero.partner) end
@@ -218,22 +235,22 @@ function eye.comeBack(seconds)
     eye.lead(nil, seconds, { x = hero.x, y = hero.y + headHeight, z = hero.z, yaw = eye.yaw, pitch = eye.pitch, away = eye.away })
 end
 
--- Whether the camera is behind her, and neither in such a moment nor on its way back from it.
+-- Whether the camera is behind her, and neither led by a moment nor on its way back from one.
 function eye.isHers() return not leader and secondsUntilHers <= 0 end
 
--- Whether she only looks, and nobody leads her.
+-- Whether a moment keeps the player from making her walk.
 function eye.isHeld() return leader ~= nil and leader:isHeld() end
 
--- Whether it looks at something of which she is no part; and whether at the whole town.
+-- Whether the camera looks at something of which she is no part; and whether at the whole town.
 function eye.isElsewhere() return leader ~= nil and leader.isFar end
 function eye.isGazing() return leader ~= nil and leader.isTown end
 
--- Ends such a moment, if there is anything to end: at once, or as soon as a light has been seen.
+-- The player wants a moment to end: it does at once, or as soon as a light has been seen. Gives whether there was one to end.
 function eye.goOn() return leader ~= nil and leader:goOn() end
 
 -- ---- each frame ----
 
--- Another camera, by its number, from a place of its own.
+-- Shows the picture of another camera, by its number, from a place.
 function eye.showFrom(number, position, angles)
     local camera = cameras:GetVirtualCameraGo(number).transform
     camera.position, camera.eulerAngles = position, angles
@@ -241,9 +258,9 @@ function eye.showFrom(number, position, angles)
 end
 
 local lastX, lastZ                                      -- where she was in the frame before
-local usualDamping                                      -- how softly the camera follows her, while it does so at once
+local usualDamping                                      -- the camera's own damping, kept here while it follows a leap without any
 
--- Who comes from one place to another all at once has the camera there, too: it doesn't fly after her through the hills.
+-- When she is all at once elsewhere, the camera is there, too: it doesn't fly after her through the hills.
 local function followLeap()
     local isLeap = lastX ~= nil and math.max(math.abs(hero.x - lastX), math.abs(hero.z - lastZ)) > 5
     lastX, lastZ = hero.x, hero.z
@@ -252,11 +269,16 @@ local function followLeap()
     local isStiff = usualDamping ~= nil
     if isLeap == isStiff then return end
     local body = cameras:GetLuaVirtualCameraBody()
-    if isLeap then usualDamping, body.damping = body.damping, Vector3(0, 0, 0)
-    else usualDamping, body.damping = nil, usualDamping end
+    if isLeap then
+        usualDamping = body.damping
+        body.damping = Vector3(0, 0, 0)
+    else
+        body.damping = usualDamping
+        usualDamping = nil
+    end
 end
 
--- It is where the player wants it at once, and fades nothing on the way there.
+-- The camera is at once where the player wants it, without a way there.
 function eye.cut()
     lastX = math.huge                                   -- as after a leap
     shown.away, shown.aside = eye.away, eye.aside
@@ -264,11 +286,12 @@ function eye.cut()
     fades.cut()
 end
 
--- Behind her: how the player wants it, and as there is room.
+-- Gives x, y, z, yaw, pitch and away for a camera behind her: as the player wants it, and as there is room. Follows: the game is played, not the title.
 local function followHer(delta, follows)
     if follows then
         eye.untouched = eye.untouched + delta
-        local turn, isCut = dodge.swing(delta, eye, secondsAlone == 0 and hero.speed > 0.5, wayAhead)
+        local isLed = secondsAlone == 0 and hero.speed > 0.5             -- the player makes her walk
+        local turn, isCut = dodge.swing(delta, eye, isLed, wayAhead)
         if isCut then eye.cut() end
         eye.yaw = eye.yaw + turn
         if hero.speed > 0.5 then turnedMeanwhile = turnedMeanwhile + turn end
@@ -284,14 +307,17 @@ local function approach(value, wanted, part)
     return math.abs(wanted - value) < 0.001 and wanted or value
 end
 
--- From above it looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
--- Lift: degrees that it has risen.
+-- From above the camera looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
+-- Lift: degrees that the camera has risen.
 local function setCamera(yaw, pitch, lift)
-    local past, down = math.max(0, math.min(1, lift / 40)), math.rad(pitch + lift)
+    local past = math.max(0, math.min(1, lift / 40))    -- how much the camera looks past her, from 0 to 1
+    local down = math.rad(pitch + lift)
+    -- Angles in radians: from the middle of the picture to its upper edge; between her head and her feet; and by how much the camera looks over her head.
     local half = math.rad((view.fieldOfView + 10 * past) / 2)
     local feet = math.atan(headHeight * math.cos(down), shown.away + headHeight * math.sin(down))
     local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
-    local beside, pov = view.turnPast(half, shown.freeMiddle), cameras:GetLuaVirtualCameraPOV()
+    local beside = view.turnPast(half, shown.freeMiddle)                 -- degrees
+    local pov = cameras:GetLuaVirtualCameraPOV()
     pov.yaw, pov.pitch = yaw + beside, pitch + lift - math.deg(lean)
     cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
     cameras:SetLuaVCFramingTransposerScreenOffset(shown.freeMiddle, 0.5 - math.tan(lean) / math.tan(half) / 2)
@@ -299,9 +325,10 @@ local function setCamera(yaw, pitch, lift)
     cameras:SetLuaVirtualCameraPosOffset(shown.aside, 0, 0)
 end
 
--- Shows a point from this direction, from as far as there is room. In at once, or it would be in a wall for a moment; out slowly, and past a post at once.
+-- Shows a point from a direction, from as far away as there is room. The camera comes nearer at once, or it would be in a wall for a moment. It goes
+-- farther away slowly; but at once where something would hide her on the way.
 local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
-    if flight then x, y, z, yaw, pitch = goRound(delta, isHers, x, y, z, yaw, pitch) end
+    if flight then x, y, z, yaw, pitch = fly(delta, isHers, x, y, z, yaw, pitch) end
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
     local aside
     yaw, aside = dodge.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)
@@ -311,13 +338,13 @@ local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     local from = Vector3(x + shown.aside * math.cos(side), y, z - shown.aside * math.sin(side))
     local lift, room = dodge.rise(delta, from, yaw, pitch, away, isHers)
     shown.away = room < shown.away and room or approach(shown.away, room, math.min(1, delta * 4))
-    if isHers and shown.away < room and fades.hide(placeOf(from, yaw, pitch + lift, shown.away)) then shown.away = room end
+    if isHers and shown.away < room and fades.isHiddenFrom(lensAt(from, yaw, pitch + lift, shown.away)) then shown.away = room end
     setCamera(yaw, pitch, lift)
 end
 
-local settledFrame                                      -- in which the camera has its place already
+local settledFrame                                      -- the last frame in which "eye.settle" was called
 
--- The camera is where it will be in this picture, for signs that follow the world: else it would move after them, and they lag behind.
+-- Moves the camera to its place of this frame before signs that follow the world are placed: else they would lag behind.
 function eye.settle()
     if settledFrame == Time.frame then return end
     settledFrame = Time.frame
@@ -330,14 +357,17 @@ local function settleView(delta)
         hasBegun = true
         if hero.hasLeft(10) then eye.yaw = hero.face end
     end
-    if arrives and hero.speed > 0.5 then arrives, eye.aside = false, 0 end
-    if looksUp and not arrives then                     -- from so far down it would soon be in the grass
+    if arrives and hero.speed > 0.5 then
+        arrives = false
+        eye.aside = 0
+    end
+    if looksUp and not arrives then                     -- a camera that goes on looking up would soon be in the grass
         eye.pitch = math.min(usualPitch, eye.pitch + delta * degreesDownASecond)
         looksUp = eye.pitch < usualPitch
     end
 end
 
--- From the title the camera flies to whom it shows there, unless she is elsewhere.
+-- From the title the camera flies to the figure that is seen there, or cuts to her when she really is elsewhere: "hero.titled".
 local function showHer()
     cameras:ResetDefaultBlend(hero.titled and BlendStyle.cut or BlendStyle.easeInOut)
     hero.leaveTitle()
@@ -350,12 +380,12 @@ local function showTitle()
     eye.showFrom(titleCamera, { -6.5 + drift * 0.2, 3.4 + 0.15 * math.sin(Time.game * 0.17), -18.5 }, { 0, 20.6 + drift * 0.6, 0 })
 end
 
--- Until she is followed, the title shows the town from the water, wherever she is.
+-- Each frame. Follows: the camera is behind her or led by a moment; else the title shows the town from the water, wherever she is.
 function eye.move(delta, follows)
     followLeap()
     secondsUntilHers = secondsUntilHers - delta
     if nextPicture and frameOfLead ~= Time.frame then
-        comeRound(secondsToIt, nextPicture)
+        goTo(secondsToIt, nextPicture)
         nextPicture = nil
     end
     local x, y, z, yaw, pitch, away
@@ -368,8 +398,10 @@ function eye.move(delta, follows)
     placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     if follows then showHer() else showTitle() end
     local isBehindHer = follows and isHers and not flight and not hero.isAway
-    fades.update(delta, isBehindHer and shown.away * 0.75 or nil, hero.isAway or eye.isElsewhere())
-    hero.show(follows and math.max(0, math.min(1, (shown.away - 0.8) / 0.8)) or 1)       -- what is left too near looks through her, not into her head
+    local keptFree = isBehindHer and shown.away * 0.75 or nil            -- metres before the camera
+    fades.update(delta, keptFree, hero.isAway or eye.isElsewhere())
+    -- A camera nearer than 1.6 metres looks through her, not into her head: from 0.8 metres she isn't seen at all.
+    hero.show(follows and math.max(0, math.min(1, (shown.away - 0.8) / 0.8)) or 1)
 end
 
 return eye

@@ -1,12 +1,12 @@
 -- What stands too far off to be seen from the quay comes when she is near: from the disk, or from the content server of a game that came
--- without it. She never waits for it. What burns all night on the coast is seen from everywhere, though nothing round it has come.
+-- without it. She never waits for it. Lights that burn all night on the coast are there from the start.
 local hero, turns, distance = require "bay.hero", require "bay.turns", require "bay.distance"
 local loader = UT_ResourceLoadManager.Instance
 
 local far = {}
 local comesWithin <const> = 34                          -- metres
 local secondsToGrow <const> = 0.4
-local secondsToAskAgain <const> = 10                    -- a silent server
+local secondsToAskAgain <const> = 10                    -- until the next store is asked for, while the server is silent
 -- Stores of the lighthouse, on the grass before it. "Turn" in degrees; "up": metres, on top of others.
 local stores <const> = {
     { name = "anchor", x = 33.2, z = 34.4, turn = 10 },
@@ -18,7 +18,7 @@ local stores <const> = {
     { name = "bush", x = 33.4, z = 39.2, turn = 40 },
     { name = "bush", x = 35.2, z = 38.4, turn = 150 },
 }
-local lights <const> = {
+local lights <const> = {                                -- their places
     { -423.8, 3.8, -12 },                               -- at the cove
     { -320.8, 100.2, 509.5 },                           -- at the tower
     { 622, 55.4, -176 },                                -- at the shrine
@@ -26,31 +26,38 @@ local lights <const> = {
 }
 local metresSunk <const> = 0.25                         -- into the slope, or the lower edge would be over the grass
 local shades <const> = { anchor = 2.4, buoy = 2.3, creel = 2.1, bush = 2.8 }          -- metres across, and soft towards the edge
-local untilAsked = 0                                    -- seconds until one is asked for
-local isOpen = false                                    -- one goes ahead, the others follow when it has come
+local untilAsked = 0                                    -- seconds until the next store may be asked for
+local doesAnswer = false                                -- whether the last answer brought a store: then the others are asked for without a pause
 
 -- Without a shade things would float where the sun casts no shadow: at the simplest grades, and in snow.
 local function shade(store, normal)
-    local spot, wide = Asset.load("effects/contact", ObjectTemplate):instantiate(store.transform).transform, shades[store.name]
-    spot.localPosition, spot.localScale = { 0, (metresSunk + 0.03) / (store.size or 1), 0 }, { wide, wide, 1 }
+    local spot = Asset.load("effects/contact", ObjectTemplate):instantiate(store.transform).transform
+    local wide = shades[store.name]
+    local overGround = 0.03                             -- metres
+    spot.localPosition = { 0, (metresSunk + overGround) / (store.size or 1), 0 }
+    spot.localScale = { wide, wide, 1 }
     spot.forward = normal
 end
 
 local function stand(store, object)
-    local hit = Physics.hit(Ray(Vector3(store.x, 12, store.z), Vector3(0, -1, 0)), 20, UT_Layer.MASK_GROUND)          -- not on what has come before it
-    store.transform, store.age = object.transform, 0
-    store.transform.position = { store.x, (hit and hit.point.y or 4.8) - metresSunk + (store.up or 0), store.z }
+    local hit = Physics.hit(Ray(Vector3(store.x, 12, store.z), Vector3(0, -1, 0)), 20, UT_Layer.MASK_GROUND)          -- not on other stores
+    local groundHeight = hit and hit.point.y or 4.8
+    store.transform = object.transform
+    store.age = 0                                       -- seconds since it came
+    store.transform.position = { store.x, groundHeight - metresSunk + (store.up or 0), store.z }
     store.transform.eulerAngles = { 0, store.turn, 0 }
     if hit and not store.up then shade(store, hit.normal) end
     store.transform.localScale = { 0.01, 0.01, 0.01 }
 end
 
--- Why something didn't come is in the log. What failed is given back, or it would never be tried anew.
+-- Why a store didn't come is in the log. A request that failed is given back, or the loader would never try it anew.
 local function ask(store)
     local id
-    store.isAsked, untilAsked = true, isOpen and 0 or secondsToAskAgain
+    store.isAsked = true
+    untilAsked = doesAnswer and 0 or secondsToAskAgain
     id = loader:LoadUObjectAsync(store.name .. ".prefab", function(object)
-        isOpen, untilAsked = object ~= nil, object and 0 or secondsToAskAgain
+        doesAnswer = object ~= nil
+        untilAsked = doesAnswer and 0 or secondsToAskAgain
         if object then return stand(store, object) end
         loader:UnLoadUObjectByID(id)
         store.isAsked = false
@@ -60,11 +67,13 @@ end
 local all <const> = turns.new(8)
 for _, store in ipairs(stores) do all:add(store) end
 
+-- Asks for a store when she is near, and lets it grow when it has come. Gives whether it still grows.
 local function bring(store, delta)
     if not store.isAsked and untilAsked <= 0 and distance.isWithin(store, hero, comesWithin) then ask(store) end
     if not store.age or store.age == secondsToGrow then return false end
     store.age = math.min(secondsToGrow, store.age + delta)
-    local size = (store.size or 1) * (1 - (1 - store.age / secondsToGrow) ^ 3)
+    local grown = 1 - (1 - store.age / secondsToGrow) ^ 3               -- from 0 to 1, fast at first
+    local size = (store.size or 1) * grown
     store.transform.localScale = { size, size, size }
     return true
 end

@@ -23,8 +23,9 @@ local heardWithin <const> = 70                          -- metres from those who
 local people                                            -- the crowd, while anybody is there
 
 -- Metres from the way between the landing and the stage.
-local function toFloor(x, z)
+local function metresToFloor(x, z)
     local dx, dz = stage.x - landing.x, stage.z - landing.z
+    -- How far along the way the nearest point lies: 0 at the landing, 1 at the stage.
     local along = math.max(0, math.min(1, ((x - landing.x) * dx + (z - landing.z) * dz) / (dx * dx + dz * dz)))
     return math.sqrt((x - landing.x - dx * along) ^ 2 + (z - landing.z - dz * along) ^ 2)
 end
@@ -32,39 +33,43 @@ end
 -- ---- who stands there ----
 
 local places <const> = 3450                             -- where somebody could stand, also between the groups
-local placesPerFrame <const> = 120                      -- so many are filled
-local filled = 0                                        -- how many are, by now
+local placesPerFrame <const> = 120                      -- so many are filled in each frame
+local filled = 0                                        -- how many places are filled by now
 
 -- They stand in groups, and few between those: else they would look like a wall from the town.
 local function isFree(x, z)
+    -- How many metres aside he is seen from the town, as if he stood in the middle of the mole.
     local seen = (x - town.x) / (town.z - z) * (town.z - feast.z)
+    -- How densely they stand there: from 1 on all places are taken, below 0 none.
     local dense = 0.8 - 0.45 * (math.sin(seen * 0.37) + math.sin(seen * 0.83 + 1))
     return dense < 0 or math.random() > dense * dense
 end
 
--- Side by side, but not in rows.
+-- Fills the next place: one in each cell of a grid, a bit aside, and in every second column half a row farther, so that nobody sees rows.
 local function addGuest()
     local number = filled
     filled = filled + 1
-    local broad = width - path - brink
+    local broad = width - path - brink                  -- metres across the mole where people stand
     local columns = math.ceil(math.sqrt(places * length / broad))
     local column, row, rows = number % columns, number // columns, math.ceil(places / columns)
     local x = feast.x + ((column + 0.5 + 0.3 * (math.random() - 0.5)) / columns - 0.5) * length
     local z = feast.z + ((row + 0.25 + column % 2 * 0.5 + 0.3 * (math.random() - 0.5)) / rows - 0.5) * broad + (brink - path) / 2
     local isAtLanding = ((x - landing.x) / landingWidth) ^ 2 + ((z - landing.z) / landingDepth) ^ 2 < 1
-    if isAtLanding or toFloor(x, z) < floorWithin or isFree(x, z) then return end
+    if isAtLanding or metresToFloor(x, z) < floorWithin or isFree(x, z) then return end
     local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
-    if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then             -- whoever can see them play does
+    if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then             -- within 12 metres he looks at those who play
         turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15)
     end
     people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
 end
 
--- Those whom she knows stand nearest, on both sides of her way from the landing to the stage; the second of two beside the first.
+-- Those whom she knows stand nearest, on both sides of her way from the landing to the stage.
+-- Which: 1, or 2 for the second of a pair, who stands beside the first.
 function feast.invite(look, who, which)
     local dx, dz = stage.x - landing.x, stage.z - landing.z
     if which > 1 then feast.friends = feast.friends - 1 end
-    local along = 0.18 + feast.friends // 2 * 0.13 - which * 0.06
+    local along = 0.18 + feast.friends // 2 * 0.13 - which * 0.06   -- 0 at the landing, 1 at the stage
+    -- Metres to one side or the other, as a part of the length of the way.
     local side = (feast.friends % 2 * 2 - 1) * (1.75 + which * 0.55) / math.sqrt(dx * dx + dz * dz)
     local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
     feast.friends = feast.friends + 1
@@ -134,15 +139,15 @@ end
 local strollers <const> = 40
 local walking = {}
 
--- Those who go one way keep off those who come back.
+-- Metres from the middle of the mole. Way: 1 or -1; those who go one way keep off those who come back.
 local function lane(way) return width / 2 - 0.6 - way * 0.35 end
 
 local function clamp(value, most) return math.max(-most, math.min(most, value)) end
 
 local function stroll(person, delta)
     local x, far = person.x + person.way * 1.2 * delta, math.abs(person.x - landing.x)
-    local toDancers = toFloor(x, person.z)
-    if toDancers < floorWithin * 2 and toDancers < toFloor(person.x, person.z) then            -- nobody walks between her and those who play
+    local toDancers = metresToFloor(x, person.z)
+    if toDancers < floorWithin * 2 and toDancers < metresToFloor(person.x, person.z) then            -- nobody walks between her and those who play
         person.way = -person.way
         return
     end
@@ -256,7 +261,8 @@ function feast.glow(isLit)
         flames.prewarm = true
     end
     if not flames then return end
-    flames.rate, flames.emits = math.max(risingAllNight, risingAtFirst * math.exp((released - Time.game) / secondsToThin)), isLit
+    flames.rate = math.max(risingAllNight, risingAtFirst * math.exp((released - Time.game) / secondsToThin))
+    flames.emits = isLit
     if not flames.sceneObject.active then flames.sceneObject.active = true end
 end
 
@@ -264,7 +270,10 @@ end
 function feast.people() return people and #people.people or 0 end
 
 -- Whether nobody is missing whom somebody who arrives there knows.
-function feast.isWhole() return not isPlaying or filled == places and people:isWhole() end
+function feast.isWhole()
+    if not isPlaying then return true end
+    return filled == places and people:isWhole()
+end
 
 function feast.close()
     if people then goHome() end

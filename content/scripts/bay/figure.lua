@@ -2,14 +2,14 @@
 --     local mira = figure.make({ skin = "fair", head = "head_fair", hair = "hair-fringe_brown", top = "shirt_teal", legs = "trousers_brown" })
 --     mira.transform.position = { 2, 0, 5 }
 --     mira:play("Walking", 1.2)
---     mira:wear("hat", "cap_red")                      -- or nil
+--     mira:wear("hat", "cap_red")                      -- mira:wear("hat") takes it off
 --     mira.plate = plates.add(…)                       -- his name, which is only seen with him
 --     mira:close()
 local quality, distance, safely = require "bay.quality", require "bay.distance", require "safely"
 
 local figure = {
-    thin = 0.4,                                         -- alpha of whoever only hides her: nobody vanishes where the player looks
-    byJobs = false,                                     -- whether new figures are moved by jobs, all at the same time; the game says so
+    thin = 0.4,                                         -- alpha of somebody who stands between her and the camera: one sees through him
+    byJobs = false,                                     -- whether jobs move the bones of new figures, all at the same time: "launch" sets it
 }
 figure.__index = figure
 
@@ -20,32 +20,34 @@ local slots <const> = {
     left = RoleModelPartType.WeaponL, right = RoleModelPartType.WeaponR, mount = RoleModelPartType.Mount,
     top = RoleModelPartType.Special1, legs = RoleModelPartType.Special2, over = RoleModelPartType.Special3, seat = RoleModelPartType.Special4,
 }
-local decent <const> = { top = "shirt_cream", legs = "trousers_cream" }              -- for who has no others: below them bodies have no skin
+local decent <const> = { top = "shirt_cream", legs = "trousers_cream" } -- for a look without top or legs: bodies have no skin there
 local levelOfDetail <const> = 1
 local pace <const> = Animator.idOf("Pace")
 local models <const> = PrefabType.PT_MODEL
 local groundSwitch <const> = Sound.idOf("Ground")
-local faceHeight <const> = 1.5                          -- metres, of whoever is as tall as she
-local headTop <const> = 1.75
-local widthOfBody <const> = 0.3                         -- metres from its middle
--- Whoever is too near to the camera fills the picture:
-local fillsWithin <const> = 2                           -- metres from it
-local fillsBefore <const> = 0.5                         -- part of the way from it to her,
-local longestWayToHer <const> = 5.2                     -- metres of it that count, as many as it has at first: from farther off no more people fade
-local asNearAsShe <const> = 0.3                         -- metres: who is hardly nearer than she may stay,
-local alwaysFillsWithin <const> = 1.3                   -- metres from the camera: but whoever is nearer than that never stays
-local besideSight <const> = 0.4                         -- metres beside a line of sight within which somebody hides her
-local longestSight <const> = 12                         -- metres
--- Whoever was in the way is seen again only some time after it, and some way beside it: else he would flicker.
+local faceHeight <const> = 1.5                          -- metres from the ground, of somebody of size 1
+local headTop <const> = 1.75                            -- metres as well
+local halfWidthOfBody <const> = 0.3                     -- metres
+-- Whoever is too near to the camera fills the picture, and vanishes:
+local fillsWithin <const> = 2                           -- metres from the camera
+local fillsBefore <const> = 0.5                         -- also farther off, within this part of the way from the camera to her
+local longestWayToHer <const> = 5.2                     -- metres of that way that count: when the camera is farther off, no more people vanish
+-- But somebody who is hardly nearer to the camera than she stays:
+local asNearAsShe <const> = 0.3                         -- metres by which he may be nearer
+local alwaysFillsWithin <const> = 1.3                   -- metres from the camera within which he vanishes all the same
+-- Whoever hides her gets thin:
+local besideSight <const> = 0.4                         -- metres to each side of the line of sight within which he hides her
+local longestSight <const> = 12                         -- metres from the camera to her: from farther off nobody gets thin
+-- Whoever was in the way of the camera is seen again only so much later, and so much farther beside it: else he would flicker.
 local secondsUntilBack <const> = 0.2
 local metresUntilBack <const> = 0.08
 local alphaASecond <const> = 15                         -- how fast he fades and comes back
-local coarseStep <const> = 0.4                          -- of alpha in a frame: with more there is no fade, he comes or goes at once
+local coarseStep <const> = 0.4                          -- of alpha in a frame: whoever would fade by more comes or goes at once
 local thin <const> = figure.thin
-local lastNumber = 0
-local asked = {}                                        -- who has ever been asked to give way, until he is closed
+local lastNumber = 0                                    -- that "figure.number" has given
+local yielding = {}                                     -- all figures for which "giveWay" has ever been called, until they are closed: the keys
 
--- Some are broader, some slighter. Only the chest gets so, without the head; a figure without bones does as a whole.
+-- Build: how broad somebody is beside others, who have 1. Only his chest gets broader, without the head; a figure without bones does as a whole.
 local function shape(visual, size, build)
     visual:SetSelfScale(size)
     local chest = visual.transform:find("Hips/Spine")
@@ -63,11 +65,21 @@ function figure.number()
     return lastNumber
 end
 
--- HasBones: scripts can reach its bones, as those of the player and of riders. Jobs move only figures without.
+-- HasBones: scripts can reach its bones, as those of the player and of riders. Jobs move only figures whose bones no script can reach.
 function figure.make(look, isPlayer, hasBones)
     local person = setmetatable({
-        look = {}, id = figure.number(), state = "Idle", loops = true, speed = 1, alpha = 1,
-        isSeen = true, byJobs = figure.byJobs and not isPlayer and not hasBones and not look.mount, followers = {},
+        id = figure.number(),
+        look = {},                                      -- what it wears, by slot; also "size", "build" and others that are no slots
+        state = "Idle", loops = true, speed = 1,        -- its animation, whether that goes on, and how fast it is
+        alpha = 1,
+        isSeen = true,                                  -- false while "figure:see" hides it
+        byJobs = figure.byJobs and not isPlayer and not hasBones and not look.mount,
+        followers = {},                                 -- the functions that "figure:whenReady" has got
+        -- "figure:embody" adds "visual", its body, and how far that is:
+        --     isComing      nobody has seen this body yet
+        --     isWhole       all that it wears has been loaded
+        --     isDressed     all that it wears is seen
+        --     isReady       it is seen, perhaps still without what it has put on last
     }, figure)
     for _, worn in ipairs { decent, look } do
         for slot, name in pairs(worn) do person.look[slot] = name end
@@ -87,22 +99,29 @@ end
 -- Gives back the body that it had before this one.
 function figure:dropFormer()
     giveBack(self.formerVisual, self.formerHandle)
-    self.isComing, self.formerVisual, self.formerHandle = false, nil, nil
+    self.isComing = false
+    self.formerVisual, self.formerHandle = nil, nil
 end
 
--- Another skin is another body. The one before stays until that is whole.
+-- Gives it a body in the colour of its skin. The former body stays until the new one is seen.
 function figure:embody()
-    if self.isComing then giveBack(self.visual, self.handle)         -- nobody has seen it yet
-    else self.isComing, self.formerVisual, self.formerHandle = true, self.visual, self.handle end
-    self.isWhole, self.isReady, self.isDressed, self.visual, self.treads = false, false, false, nil, nil
-    self.bodyNumber = (self.bodyNumber or 0) + 1
+    if self.isComing then
+        giveBack(self.visual, self.handle)
+    else
+        self.isComing = true
+        self.formerVisual, self.formerHandle = self.visual, self.handle
+    end
+    self.isWhole, self.isReady, self.isDressed = false, false, false
+    self.visual, self.treads = nil, nil
+    self.bodyNumber = (self.bodyNumber or 0) + 1        -- answers for a body with another number come too late
     local number = self.bodyNumber
-    local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")          -- "dots": for jobs
+    local body = "human_" .. (self.look.skin or "fair") .. (self.byJobs and "_dots.prefab" or ".prefab")          -- "dots": moved by jobs
     self.handle = UT_PrefabPoolManager.Instance:AllocAsyncToID(models, body, function(id)
         if number == self.bodyNumber then self:arrive(id) end
     end, self.transform, false)
 end
 
+-- The pool has brought its body. Id: the number of the body; 0 if there is none.
 function figure:arrive(id)
     local visual = id > 0 and UT_ResourceUtils.GetIDRDVisibleUniversal(id)
     if not visual then return end
@@ -118,18 +137,19 @@ function figure:arrive(id)
     self:expect()
 end
 
--- Calls with the visual of its body as soon as that is seen, and again with each new body.
+-- Calls call(visual) as soon as its body is seen, and again for each new body.
 function figure:whenReady(call)
     self.followers[#self.followers + 1] = call
     if self.isReady then safely(call, self.visual) end
 end
 
+-- Asks for something to wear. "figure:expect" tells when it is there.
 function figure:ask(slot, name)
-    if slot == "hair" and self.look.hat then name = name:gsub("fringe", "short"):gsub("knot", "short") end         -- fits below it
+    if slot == "hair" and self.look.hat then name = name:gsub("fringe", "short"):gsub("knot", "short") end         -- short hair fits below a hat
     if slots[slot] then self.visual:LoadPart(slots[slot], name .. ".prefab", levelOfDetail, 0) end
 end
 
--- All that it wears is seen now.
+-- Called when all that it wears is seen.
 function figure:appear()
     self.isReady, self.isDressed = true, true
     self:tint()
@@ -138,24 +158,25 @@ function figure:appear()
     for _, call in ipairs(self.followers) do safely(call, self.visual) end
 end
 
--- Everything new is put on together, once all of it is there. Some frames later it is seen, and until then what was there before.
+-- All new clothes are put on together, once the last of them has been loaded. They are seen some frames later, and the former ones until then.
 function figure:expect()
     local number = self.bodyNumber
     self.visual:RegisterAllAssetsLoadedCallback(function()
-        if number ~= self.bodyNumber then return end    -- an answer for a body that has gone
+        if number ~= self.bodyNumber then return end
         self.isWhole = true
-        self:show()
+        self:animate()
     end)
     self.visual:RegisterAllSeenCallback(function() if number == self.bodyNumber then self:appear() end end)
     self.isWhole, self.isDressed = false, false
 end
 
+-- Puts something on; without a name it takes off what it has there.
 function figure:wear(slot, name)
     name = name or decent[slot]
     if self.look[slot] == name then return end
     self.look[slot] = name
     if slot == "skin" then
-        self.look.head = self.look.head:gsub("_.*", "_" .. name)
+        self.look.head = self.look.head:gsub("_.*", "_" .. name)        -- the same head in this colour
         return self:embody()
     end
     if not self.visual then return end
@@ -164,13 +185,13 @@ function figure:wear(slot, name)
         self:ask(slot, name)
         self:expect()
     else
-        self.visual:_unloadLoadingPart(slots[slot])     -- it may have arrived and not be on yet
+        self.visual:_unloadLoadingPart(slots[slot])     -- if it has been loaded and isn't on yet
         self.visual:UnloadPart(slots[slot])
         self:expect()
     end
 end
 
--- All of another look. Skin comes first: it is another body, which takes the rest along.
+-- Puts on all of another look. Skin comes first: another skin is another body, which gets all the rest as well.
 function figure:dress(look)
     self:wear("skin", look.skin)
     for slot in pairs(slots) do
@@ -178,11 +199,11 @@ function figure:dress(look)
     end
 end
 
-function figure:show()
+function figure:animate()
     if self.visual and self.isWhole then self.visual:PlayAnimationNew(self.state, false, self.loops) end
 end
 
--- A state that goes on, unless it is played once.
+-- Plays an animation until another one is asked for; or a single time, if "once" is true.
 function figure:play(state, speed, once)
     if speed and speed ~= self.speed then
         self.speed = speed
@@ -190,17 +211,17 @@ function figure:play(state, speed, once)
     end
     if state == self.state and not once then return end
     self.state, self.loops = state, not once
-    self:show()
+    self:animate()
 end
 
--- On what its footsteps are heard from now on: one of "bay.sounds". They themselves belong to the states in "people/human.states.json".
+-- Its footsteps sound from now on like those on this ground, which "sounds.ground" gives. When one is heard stands in "people/human.states.json".
 function figure:tread(kind)
     if kind == self.treads or not self.visual then return end
     self.treads = kind
     AudioManager.SetSwitch(groundSwitch, kind, self.visual.sceneObject)
 end
 
--- Who is half there is made of dots, and ink would draw a line round each.
+-- Somebody through whom one sees is made of dots. In a drawn world each dot would get a line round it, so he is seen there as a whole or not at all.
 function figure:tint()
     local alpha = self.alpha
     if quality.isDrawn() then alpha = alpha > 0.5 and 1 or 0 end
@@ -213,23 +234,29 @@ function figure:fade(alpha)
     if self.isReady then self:tint() end
 end
 
--- Whom the player is to see: her own figure, and perhaps whoever speaks with her. Neither gives way.
--- For a moment that is looked at from a place of its own there are also
---     from      that place: nobody stands right before it, or hides them from there
---     beside    somebody who belongs to the second one, and doesn't give way either
---     alone     metres round her in which nobody else is seen
-local shown = {}
-function figure.keepSeen(first, second, from, beside, alone) shown = { first, second, from = from, beside = beside, alone = alone } end
+-- ---- who gives way to the camera ----
 
--- Whether somebody stands on the line from one place to another. Room: metres that he has to stand farther beside it than others.
-function figure.isBetween(somebody, from, to, room)
+-- A lens is the place of the camera.
+
+-- Whom the player is to see: the places of her own figure, and perhaps of whoever speaks with her. Neither gives way.
+-- In a moment, such as a talk, the camera looks from a place that was chosen for it. Then there are also
+--     viewpoint    that place: nobody is seen right before it, or between it and those two
+--     beside       the place of somebody who belongs to the second one, and doesn't give way either
+--     alone        metres behind the nearer of the two within which nobody else is seen; nil if others may be
+local shown = {}
+function figure.keepSeen(first, second, viewpoint, beside, alone)
+    shown = { first, second, viewpoint = viewpoint, beside = beside, alone = alone }
+end
+
+-- Whether somebody stands on the line from one place to another. Margin: metres by which the line is broader than usual, to each side.
+function figure.isBetween(somebody, from, to, margin)
     local wayX, wayZ = to.x - from.x, to.z - from.z
     local x, z = somebody.x - from.x, somebody.z - from.z
     local lengthSquared = wayX * wayX + wayZ * wayZ
-    local along = x * wayX + z * wayZ                   -- from 0 to lengthSquared on the way between them
+    local along = x * wayX + z * wayZ                   -- how far on the way he stands: from 0 at its start to lengthSquared at its end
     local aside = x * wayZ - z * wayX                   -- metres beside the line, times its length
-    local beside = besideSight + (room or 0)
-    return along > 0 and along < lengthSquared and aside * aside < beside * beside * lengthSquared
+    local halfWidth = besideSight + (margin or 0)
+    return along > 0 and along < lengthSquared and aside * aside < halfWidth * halfWidth * lengthSquared
 end
 
 -- Whether somebody stands between two who talk, or is seen between them and nearer: their words would seem to be his.
@@ -241,65 +268,69 @@ local function isAmong(somebody, lens, first, second)
     return isLeftOf(first, second) == isLeft and isLeftOf(second, lens) == isLeft
 end
 
--- Whether somebody hides one of those whom the player is to see from the camera. Room: as in figure.isBetween.
-function figure.isBefore(somebody, lens, room)
-    lens = shown.from or lens
+-- Whether somebody hides one of those whom the player is to see from the camera. Margin: as in figure.isBetween.
+function figure.isBefore(somebody, lens, margin)
+    lens = shown.viewpoint or lens
     for _, other in ipairs(shown) do
         if other == somebody then return false end
-        local isAsHigh = math.abs(somebody.y - other.y) < 1.5
-        if isAsHigh and not other.isAway and figure.isBetween(somebody, lens, other, room)
+        local isOnLevel = math.abs(somebody.y - other.y) < 1.5          -- not on another storey
+        if isOnLevel and not other.isAway and figure.isBetween(somebody, lens, other, margin)
             and distance.isWithin(other, lens, longestSight) then return true end
     end
     return false
 end
 
--- Whether somebody stands before a point that is "up" metres over a place: words there would lie on him. Wide: half the width of the words, in
--- metres.
-function figure.covers(somebody, place, lens, up, wide)
+-- Whether somebody stands between the camera and a point that is so many metres over a place: words there would lie on him.
+-- HalfWidth: of the words, in metres.
+function figure.covers(somebody, place, lens, metresUp, halfWidth)
     local wayX, wayZ = place.x - lens.x, place.z - lens.z
     local x, z = somebody.x - lens.x, somebody.z - lens.z
     local lengthSquared, along = wayX * wayX + wayZ * wayZ, x * wayX + z * wayZ          -- as in figure.isBetween
-    if along <= 0 or along >= lengthSquared or (x * wayZ - z * wayX) ^ 2 > (wide or widthOfBody) ^ 2 * lengthSquared then return false end
-    local height = lens.y + (place.y + up - lens.y) * along / lengthSquared             -- of the line of sight, where he stands
-    return height > somebody.y and height < somebody.y + headTop * (somebody.size or 1)
+    if along <= 0 or along >= lengthSquared then return false end
+    local aside = x * wayZ - z * wayX                   -- as there, too
+    if aside ^ 2 > (halfWidth or halfWidthOfBody) ^ 2 * lengthSquared then return false end
+    local sightHeight = lens.y + (place.y + metresUp - lens.y) * along / lengthSquared  -- of the line of sight, where he stands
+    return sightHeight > somebody.y and sightHeight < somebody.y + headTop * (somebody.size or 1)
 end
 
--- Whether she stands before such a point.
-function figure.isBehindHer(place, lens, up, wide)
+-- Whether her own figure stands between the camera and such a point, as in figure.covers. False in a moment.
+function figure.isBehindHer(place, lens, metresUp, halfWidth)
     local her = shown[1]
-    return her ~= nil and her ~= place and not shown.from and figure.covers(her, place, lens, up, wide)
+    return her ~= nil and her ~= place and not shown.viewpoint and figure.covers(her, place, lens, metresUp, halfWidth)
 end
 
 -- Which way the camera looks over the ground, as x and z of a metre; and how many metres the picture shows to each side, a metre ahead.
 function figure.view()
-    local ahead, wide = Camera.main.transform.forward, math.tan(math.rad(Camera.main.fieldOfView / 2)) * Screen.width / Screen.height
-    local far = math.max(0.01, math.sqrt(ahead.x ^ 2 + ahead.z ^ 2))
-    return ahead.x / far, ahead.z / far, wide / far
+    local forward = Camera.main.transform.forward
+    local halfWidth = math.tan(math.rad(Camera.main.fieldOfView / 2)) * Screen.width / Screen.height       -- of the picture, a metre before the camera
+    local overGround = math.max(0.01, math.sqrt(forward.x ^ 2 + forward.z ^ 2))          -- its length seen from above, at most 1
+    return forward.x / overGround, forward.z / overGround, halfWidth / overGround
 end
 
 -- Within how many metres of the camera somebody can be in its way, squared. Whoever is farther, and not faded, needn't be asked to give way.
 function figure.inWayWithinSquared(lens)
-    local most = fillsWithin * fillsWithin
+    local mostSquared = fillsWithin * fillsWithin
     for _, other in ipairs(shown) do
-        local far = (other.x - lens.x) ^ 2 + (other.z - lens.z) ^ 2
-        most = math.max(most, math.min(far, longestSight * longestSight) + besideSight * besideSight)
+        local awaySquared = (other.x - lens.x) ^ 2 + (other.z - lens.z) ^ 2
+        mostSquared = math.max(mostSquared, math.min(awaySquared, longestSight * longestSight) + besideSight * besideSight)
     end
-    if not shown.from then return most end
-    return (math.sqrt(most) + distance.between(shown.from, lens)) ^ 2
+    if not shown.viewpoint then return mostSquared end
+    return (math.sqrt(mostSquared) + distance.between(shown.viewpoint, lens)) ^ 2
 end
 
--- Metres that she keeps from its middle: whoever rides or sits turns to her, with all that reaches out before him. Nil for those who stand.
+-- Metres that the player keeps from the middle of this figure: whoever rides or sits turns to her, with all that reaches out before him.
+-- Nil for those who stand: from them she keeps as far as usual.
 function figure:room() return (self.look.mount or self.look.seat) and 0.95 or nil end
 
 -- Metres up to its face.
 function figure:faceHeight() return faceHeight * (self.look.size or 1) end
 
--- Metres from the camera within which somebody fills the picture; in a moment, from where that is looked at.
+-- Metres from the camera within which somebody fills the picture; in a moment, metres from its viewpoint.
 local function nearestAllowed(lens)
-    local first, second, from = shown[1], shown[2], shown.from
-    if from then
-        local away = distance.between(first, from)
-        if second then away = math.min(away, distance.between(second, from)) end
+    local first, second, viewpoint = shown[1], shown[2], shown.viewpoint
+    if viewpoint then
+        local away = distance.between(first, viewpoint)
+        if second then away = math.min(away, distance.between(second, viewpoint)) end
         if shown.alone then return away + shown.alone end
         return math.min(away - asNearAsShe, math.max(fillsWithin, away * fillsBefore))
     end
@@ -310,20 +341,20 @@ local function nearestAllowed(lens)
     return math.min(nearest, justBeforeHer)
 end
 
--- Whether somebody fills the picture, or stands among those who are looked at for a moment. Room: metres that he has to be farther off.
-local function isTooClose(place, lens, room)
-    local first, second, from = shown[1], shown[2], shown.from
-    if not from then
-        local isAsHigh = math.abs(lens.y - 1 - place.y) < 1.6
-        return isAsHigh and distance.isWithin(place, lens, nearestAllowed(lens) + room)
+-- Whether somebody fills the picture, or stands among those who are looked at in a moment. Margin: metres by which he has to be farther off.
+local function isTooClose(place, lens, margin)
+    local first, second, viewpoint = shown[1], shown[2], shown.viewpoint
+    if not viewpoint then
+        local isOnLevel = math.abs(lens.y - 1 - place.y) < 1.6          -- with feet about a metre below the camera
+        return isOnLevel and distance.isWithin(place, lens, nearestAllowed(lens) + margin)
     end
     if math.abs(first.y - place.y) >= 1.6 then return false end
-    if distance.isWithin(place, from, nearestAllowed(lens) + room) or distance.isWithin(place, lens, fillsWithin) then return true end
-    return second ~= nil and isAmong(place, from, first, second)
+    if distance.isWithin(place, viewpoint, nearestAllowed(lens) + margin) or distance.isWithin(place, lens, fillsWithin) then return true end
+    return second ~= nil and isAmong(place, viewpoint, first, second)
 end
 
--- A name isn't seen without its figure, or where it would lie on somebody else. What he says is.
-local function showPlate(self, place, lens)
+-- A name isn't seen without its figure, or where it would lie on somebody else. Words that are spoken may lie there.
+local function updatePlate(self, place, lens)
     local plate = self.plate
     if not plate then return end
     local isHidden = not self:isVisible()
@@ -331,32 +362,37 @@ local function showPlate(self, place, lens)
     plate:hide(isHidden)
 end
 
--- Notes whether it is in the way of the camera: "isClose", right before it, or else before somebody whom the player is to see; "isInWay", either.
+-- Notes how it is in the way of the camera. "isClose": it fills the picture. "isInWay": it does that, or hides somebody whom the player is to see.
 local function noteInWay(self, place, lens, fadesForHer)
     local isLookedAt = place == shown[1] or place == shown[2] or place == shown.beside
-    if shown.from and isLookedAt then                   -- in a moment the camera only passes him
-        self.isClose, self.isInWay, self.secondsFree = false, false, nil
+    if shown.viewpoint and isLookedAt then              -- the camera may pass right by him on its way to the viewpoint
+        self.isClose, self.isInWay = false, false
+        self.secondsFree = nil
         return
     end
-    local wasInWay = self.secondsFree and self.secondsFree < secondsUntilBack            -- now or a moment ago
-    local room = wasInWay and metresUntilBack or 0
-    self.isClose = isTooClose(place, lens, room)
-    self.isInWay = self.isClose or fadesForHer and figure.isBefore(place, lens, room)
+    local wasInWay = self.secondsFree and self.secondsFree < secondsUntilBack            -- in the last frame, or shortly before
+    local margin = wasInWay and metresUntilBack or 0
+    self.isClose = isTooClose(place, lens, margin)
+    self.isInWay = self.isClose
+    if fadesForHer and not self.isClose then self.isInWay = figure.isBefore(place, lens, margin) end
 end
 
--- How much of it is to be seen, from 0 to 1. "secondsFree" counts since it was in the way last, "leastAlpha" is what was left of it there.
+-- Which alpha it is to have. "secondsFree": since it was in the way last. "leastAlpha": what it was to have then.
 local function findAlpha(self, delta)
     if self.isInWay then
         self.secondsFree = 0
-        self.leastAlpha = (self.isClose or shown.from) and 0 or thin
-    else self.secondsFree = (self.secondsFree or secondsUntilBack) + delta end
+        self.leastAlpha = (self.isClose or shown.viewpoint) and 0 or thin
+    else
+        self.secondsFree = (self.secondsFree or secondsUntilBack) + delta
+    end
     return self.secondsFree < secondsUntilBack and self.leastAlpha or 1
 end
 
--- Fades, so that the camera sees past it: it is gone right before the camera, and thin before somebody whom the player is to see.
--- Place: where it stands. FadesForHer: whether it does the second, too.
+-- To be called in each frame in which it may be in the way of the camera. It vanishes when it fills the picture, and gets thin when it hides somebody
+-- whom the player is to see. Place: where it stands. FadesForHer: whether it gets thin, too.
 function figure:giveWay(delta, place, lens, fadesForHer)
-    asked[self], self.place, self.fadesForHer = true, place, fadesForHer
+    yielding[self] = true
+    self.place, self.fadesForHer = place, fadesForHer
     noteInWay(self, place, lens, fadesForHer)
     local wanted = findAlpha(self, delta)
     if self.alpha ~= wanted then
@@ -364,32 +400,34 @@ function figure:giveWay(delta, place, lens, fadesForHer)
         if step > coarseStep then step = 1 end
         self:fade(math.max(self.alpha - step, math.min(self.alpha + step, wanted)))
     end
-    showPlate(self, place, lens)
+    updatePlate(self, place, lens)
 end
 
--- After a cut all give way at once: else they would fade right before the camera.
+-- To be called when the camera is suddenly elsewhere: all who are in its way there vanish at once, and don't fade before it.
 function figure.allGiveWay(lens)
-    for one in pairs(asked) do
-        if one.isReady then one:giveWay(1, one.place, lens, one.fadesForHer or shown.from ~= nil) end
+    for person in pairs(yielding) do
+        if person.isReady then person:giveWay(1, person.place, lens, person.fadesForHer or shown.viewpoint ~= nil) end
     end
 end
 
 -- Whether the player sees it: outlines, plates, hints and the pointer mean nobody else.
 function figure:isVisible() return self.isReady and self.isSeen and self.alpha > 0.5 end
 
--- Its mount goes down a slope of so many degrees, on upright legs; who rides leans half as much. False until he sits there.
+-- Tilts its mount by so many degrees, as on a way down. The legs of the mount stay upright, and the rider leans half as much.
+-- False while there is no rider on a mount yet.
 function figure:lean(degrees)
     local seat = self.isReady and self.visual.transform.parent
-    local trunk = seat and seat.parent
+    local trunk = seat and seat.parent                  -- of the mount
     if not trunk then return false end
     trunk.localEulerAngles, seat.localEulerAngles = { degrees, 0, 0 }, { -degrees / 2, 0, 0 }
     trunk:find "Front".localEulerAngles, trunk:find "Back".localEulerAngles = { -degrees, 0, 0 }, { -degrees, 0, 0 }
     return true
 end
 
--- Her right hand, as soon as there is one.
+-- The transform of its right hand; nil until its body is seen.
 function figure:grip() return self.isReady and self.visual.transform:find "Hips/Spine/Chest/Arm R/Forearm R/Hand R/DGripR" or nil end
 
+-- Shows it from now on, or hides it.
 function figure:see(isSeen)
     if isSeen == self.isSeen then return end
     self.isSeen = isSeen
@@ -402,11 +440,13 @@ end
 function figure:disembody()
     giveBack(self.visual, self.handle)
     self:dropFormer()
-    self.visual, self.handle, self.isWhole, self.isReady, self.bodyNumber = nil, nil, false, false, 0
+    self.visual, self.handle = nil, nil
+    self.isWhole, self.isReady = false, false
+    self.bodyNumber = 0
 end
 
 function figure:close()
-    asked[self] = nil
+    yielding[self] = nil
     self:disembody()
     RD_Utils.RemoveUnitInfo(self.id)
     self.object:destroy()

@@ -2,19 +2,19 @@
 local hero, things, sight, cinema = require "bay.hero", require "bay.things", require "bay.sight", require "bay.cinema"
 local distance = require "bay.distance"
 
-local films = {}
+local films = { isResting = false }                     -- whether somebody else has the channel
 local channel <const> = 0                               -- the main one
 local seenWithin <const> = 26                           -- metres
-local seenLonger <const> = 3                            -- metres that one may go farther away before it stops
-local heardWithin <const> = 12                          -- metres
+local seenLonger <const> = 3                            -- metres that she may go farther away before the film stops
+local metresToSilence <const> = 12                      -- from where the film is loudest to where nobody hears it
 local clothSize <const> = { 3.4, 1.9125, 0.1 }          -- metres
 local cloth
 local isPlaying = false
-local loudness                                          -- from 0 to 1, as it was told last
+local loudness                                          -- from 0 to 1, as the sound was told last; nil: tell it anew
 
 local function play()
     isPlaying = true
-    local function whenBegun() loudness = nil end       -- by then there is somebody who listens
+    local function whenBegun() loudness = nil end       -- only now the sound takes it
     VideoManager.Instance:PlayByChannel(channel, "boat.avi", "", whenBegun, nil, true, true)
 end
 
@@ -40,18 +40,21 @@ function films.rest()
 end
 
 function films.goOn()
-    films.isResting, loudness = false, nil
+    films.isResting = false
+    loudness = nil
     VideoManager.Instance:SetDisplayTargetToMeshByChannel(channel, cloth.transform)
 end
 
 function films.update()
     if films.isResting then return end
     local away = distance.between(cloth.transform.position, hero)
-    local isSeen = away < seenWithin + (isPlaying and seenLonger or 0) and not cinema.isOpen
+    local farthest = isPlaying and seenWithin + seenLonger or seenWithin
+    local isSeen = away < farthest and not cinema.isOpen
     if isSeen and not isPlaying then play() elseif isPlaying and not isSeen then stop() end
-    local now = math.floor(math.max(0, math.min(1, 1.2 - away / heardWithin)) * 20) / 20
-    if now ~= loudness then
-        loudness = now
+    local wanted = math.max(0, math.min(1, 1.2 - away / metresToSilence))          -- 1 as far as 2.4 metres from the cloth
+    wanted = math.floor(wanted * 20) / 20               -- in steps, so that the sound is seldom told
+    if wanted ~= loudness then
+        loudness = wanted
         AudioManager.SetRTPCValue("Near_Film", loudness)
     end
 end

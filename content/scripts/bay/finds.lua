@@ -13,11 +13,11 @@ local finds = {}
 -- ---- pictures ----
 
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
-local shown = {}                                        -- the places of all pictures
+local shown = {}                                        -- the place of each picture; "isAway" while the picture isn't drawn
 local seenWithin <const> = 150                          -- metres: no more than 80 are drawn at a time
--- One that stands higher than that over the ground may hide her, from so near:
-local metresUp <const> = 0.5
-local hidesWithin <const> = 12
+-- A picture may hide her from the camera:
+local metresUp <const> = 0.5                            -- if it stands higher than this above her feet,
+local hidesWithin <const> = 12                          -- and is so near to the camera, in metres
 
 function finds.show(key, x, y, z, wide, up)
     local thing, object = bag.thing(key), SceneObject(key)
@@ -38,10 +38,10 @@ end
 
 -- What stands on a table gives way when the camera would see her through it, and what lies at other places to what lies here.
 local function giveWay()
-    local eye = Camera.main.transform.position
+    local lens = Camera.main.transform.position
     for picture, place in pairs(shown) do
-        local far = (place.x - eye.x) ^ 2 + (place.z - eye.z) ^ 2
-        local hidesHer = place.y - hero.y > metresUp and far < hidesWithin * hidesWithin and figure.isBefore(place, eye)
+        local far = (place.x - lens.x) ^ 2 + (place.z - lens.z) ^ 2
+        local hidesHer = place.y - hero.y > metresUp and far < hidesWithin * hidesWithin and figure.isBefore(place, lens)
         local isAway = far > seenWithin * seenWithin or hidesHer
         if isAway and not place.isAway then place.isAway = RD_Utils.UnRegisterExtraRender(picture)
         elseif place.isAway and not isAway then place.isAway = not RD_Utils.RegisterExtraRender(picture) end
@@ -51,13 +51,13 @@ end
 -- ---- in her hand ----
 
 local painted <const> = Asset.load("materials/painted", Material)
-local palm <const> = { 0, 0, 0.025 }                    -- where it lies in her hand
+local palm <const> = { 0, 0, 0.025 }                    -- where a thing lies in her hand, in metres
 local leans <const> = { Flower = 24 }                   -- degrees, where others are held upright
 local held                                              -- what she holds up
 local secondsLeft                                       -- until she lets it go
 local isStill                                           -- whether she has come to a stand with it
 
--- Its first part has the colour of the thing.
+-- Makes a solid thing; its first material has the colour of that thing.
 function finds.build(key, parent)
     local thing, object = bag.thing(key), SceneObject(key, parent)
     local renderer = object:add(MeshRenderer)
@@ -87,10 +87,10 @@ end
 
 -- ---- what lies about ----
 
-local heaps = {}                                        -- what is to lie round a place
-local lying = {}                                        -- what does lie
+local heaps = {}                                        -- rows of "people/finds": what is still to be laid round a place
+local lying = {}                                        -- all that lies there now
 local usualSize <const> = 0.34                          -- metres
-local sizes <const> = { Feather = 0.25 }                -- what would be too large so
+local sizes <const> = { Feather = 0.25 }                -- metres: what would be too large in the usual size
 local upright <const> = { Mushroom = true, Pearl = true }                 -- others lie flat
 
 -- Which way what lies flat there looks: as the ground does, and across a gap between planks straight up.
@@ -99,6 +99,7 @@ local function slope(x, y, z)
     return hit and hit.normal.y > 0.7 and hit.normal or Vector3(0, 1, 0)
 end
 
+-- Lays a thing on the ground, if there is ground between two heights. Returns whether there is.
 local function lay(key, x, z, low, high)
     local y = ground.below(x, high + 1, z, high - low + 1)
     if not y or y < low then return false end
@@ -115,17 +116,19 @@ local function lay(key, x, z, low, high)
     return true
 end
 
-local mostRounds <const> = 20                           -- so often it is gone round a place
-local metresOut <const> = 2.4                           -- from one to the next, where there is room for 60 metres
+local mostRounds <const> = 20                           -- after so many rounds the rest of a heap is given up
+local turnToNext <const> = 2.4                          -- radians round the place, from one to the next
+local metresOut <const> = 2.4                           -- how much farther out the next one lies, where there is room for 60 metres
 
--- Once round the place, farther out with each one, wherever one can stand. Where that is rare, or the ground isn't there yet, others follow. True when all lie.
+-- One round: lays things in a spiral about the place, wherever one can stand. Where such ground is rare or not there yet, later rounds lay the rest.
+-- Returns whether the heap is finished.
 local function layOut(heap)
     local stop, far = coast.stops[heap.place], 6 + heap.round % 3 * 0.6
     heap.round = heap.round + 1
     while heap.count > 0 and far < heap.far do
         local x, z = stop.x + math.sin(heap.angle) * far, stop.z + math.cos(heap.angle) * far
         if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then heap.count = heap.count - 1 end
-        heap.angle, far = heap.angle + 2.4, far + metresOut * heap.far / 60
+        heap.angle, far = heap.angle + turnToNext, far + metresOut * heap.far / 60
     end
     if heap.round == mostRounds and heap.count > 0 then
         local says = "people/finds.txt:%d: round \"%s\" there is no room for %d of these"
@@ -168,7 +171,7 @@ end
 local laidOutWithin <const> = 70                        -- metres
 local untilArrival = 0                                  -- seconds until it is looked again for places where she has arrived
 
--- Out on the coast there is ground only where she is.
+-- Lays out what belongs to places that she has come near to: out on the coast there is ground only where she is.
 local function arrive(delta)
     untilArrival = untilArrival - delta
     if untilArrival > 0 or coast.isAway() then return end

@@ -14,12 +14,12 @@ local chest <const> = 1.1                               -- metres over the groun
 local object, glow
 local driver                                            -- moves it
 local shared                                            -- through this the driver reads "numbers"
-local numbers = {}                                      -- as many as it ever reads at once
+local numbers = {}                                      -- as many as the driver ever reads at once
 for number = 1, 17 do numbers[number] = 0 end
 
 local secondsOfRest <const> = 9                         -- when she stands still for so long, it flies out
-local still = 0                                         -- seconds that she has stood still
-local framesBetweenLooks <const> = 10                   -- for walls
+local secondsStill = 0                                  -- that she has stood still
+local framesBetweenLooks <const> = 10                   -- for walls beside her
 local frame = 0
 
 -- What the driver reads in its next call; each call takes other numbers.
@@ -35,12 +35,13 @@ local function follow(place)
     end)
 end
 
--- Whether no wall stands between her and that place, nor right behind it.
+-- Whether no wall stands between her and a place seen from her shoulder, nor right behind that place.
 local function isFree(place)
     local to = hero.transform:toWorld { place[1] * 1.3, chest + place[2], place[3] * 1.3 }
     return not ground.hides(Vector3(hero.x, hero.y + chest, hero.z), to)
 end
 
+-- The place where it should hover now.
 local function findPerch()
     if isBehind then return behind end
     if isFree(shoulder) then return shoulder end
@@ -64,7 +65,7 @@ function firefly.init()
     hero.figure:whenReady(function() driver:Activate(object.transform) end)
 end
 
--- Out ahead of her, round a bend and back.
+-- It flies out ahead of her, round a bend and back.
 function firefly.perform()
     local from, face = object.transform.position, math.rad(hero.face + 25)
     tell(
@@ -90,9 +91,9 @@ function firefly.update(delta)
             follow(perch)
         end
     end
-    still = hero.speed < 0.1 and not isBehind and still + delta or 0
-    if still > secondsOfRest then
-        still = 0
+    secondsStill = hero.speed < 0.1 and not isBehind and secondsStill + delta or 0
+    if secondsStill > secondsOfRest then
+        secondsStill = 0
         firefly.perform()
     end
 end

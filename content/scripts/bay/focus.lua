@@ -9,9 +9,9 @@ local ways <const> = {
     Left = { x = -1, y = 0 }, Right = { x = 1, y = 0 },
 }
 local frame
-local chosen                                            -- the control that has it
-local page                                              -- the transform above that
-local chosenPlace <const> = {}                          -- where it is on the screen
+local chosen                                            -- the control that has the focus
+local page                                              -- the transform that focus.read was given when it was chosen
+local chosenPlace <const> = {}                          -- where the middle of that control was on the screen
 
 -- Where the middle of a control is on the screen.
 local function middleOf(rect)
@@ -19,7 +19,7 @@ local function middleOf(rect)
     return place.x + (0.5 - pivot.x) * size.x * scale.x, place.y + (0.5 - pivot.y) * size.y * scale.y
 end
 
--- A row of a list is seen whole.
+-- Scrolls the list that a control is in, if any, until its row is seen whole.
 local function bringIntoView(rect)
     local list = rect.sceneObject:getAbove(ScrollView)
     if not list or not list.content then return end
@@ -32,7 +32,7 @@ local function bringIntoView(rect)
     if hidden <= 0 then return end
     local _, rowY = middleOf(row)
     local _, viewY = middleOf(view)
-    local room = (view.size.y - row.size.y) / 2         -- that it can be away from the middle
+    local room = (view.size.y - row.size.y) / 2         -- how far the row can be from the middle of the view and still be seen whole
     local away, past = (rowY - viewY) / view.worldScale.y, 0
     if away > room then past = away - room elseif away < -room then past = away + room end
     if past ~= 0 then list.position = { list.position.x, list.position.y + past / hidden } end
@@ -72,7 +72,7 @@ local function stay(above)
     choose(nearest)
 end
 
--- Where keys begin on a page: at what its colour offers.
+-- Where keys begin on a page: at the coloured control, whose object is named "First".
 local function findFirst(controls)
     for _, control in ipairs(controls) do if control.sceneObject.name == "First" then return control end end
 end
@@ -91,22 +91,22 @@ local function findNext(controls, from, way)
 end
 
 local function press(object)
-    local button, toggle, list, field = object:get(Button), object:get(Toggle), object:get(DropDown), object:get(InputField)
+    local button, toggle, choice, field = object:get(Button), object:get(Toggle), object:get(DropDown), object:get(InputField)
     if button then button.clicked:raise()
     elseif toggle then toggle.isOn = not toggle.isOn
-    elseif list then list.value = (list.value + 1) % #list.options
+    elseif choice then choice.value = (choice.value + 1) % #choice.options
     elseif field then field.hasFocus = true end
 end
 
--- What has several values changes in its place, 1 to the right and -1 to the left. False when there is nothing to change.
-local function changeValue(control, way)
-    if way == 0 or not control.canInteract then return false end
-    local slider, list = control.sceneObject:get(Slider), control.sceneObject:get(DropDown)
-    if slider then slider.value = slider.value + way * 0.1 elseif list then list.value = (list.value + way) % #list.options end
-    return slider ~= nil or list ~= nil
+-- Changes the value of a slider or a drop-down, up with a step of 1 and down with -1. False when the control has no such value.
+local function changeValue(control, step)
+    if step == 0 or not control.canInteract then return false end
+    local slider, choice = control.sceneObject:get(Slider), control.sceneObject:get(DropDown)
+    if slider then slider.value = slider.value + step * 0.1 elseif choice then choice.value = (choice.value + step) % #choice.options end
+    return slider ~= nil or choice ~= nil
 end
 
--- The control with the frame, while that is seen.
+-- The control with the frame, while the frame is seen.
 local function findFramed(above)
     local isSeen = page == above and chosen:alive() and frame:alive() and frame.sceneObject.activeInTree
     return isSeen and chosen or nil

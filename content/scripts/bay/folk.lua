@@ -1,41 +1,51 @@
--- What "people/town.txt" says below each of its people: names, clothes, dialogue, and what somebody misses.
---     folk.of.angler.asks[words.number()]
---     folk.of.angler.lastSeen[1]        where the first who goes by that was seen last; before that, where he lives
---     folk.of.angler.faces[1]           where he looks there, in degrees
---     folk.called "angler"              name, title and guild
+-- What "people/town.txt" says of those who live in the bay. That file explains its lines at its beginning.
+--     folk.of.angler                    the friend by that name: one person, or several who go by the same name
+--     folk.all                          a list of all friends, in the order of the file
+--     folk.called "angler"              name, title and guild, in the present language; the name has those of several with / between them
+-- A friend has
+--     who                               the name that the town has for him, such as "angler"
+--     looks, lastSeen, faces            lists with one value for each of several: his clothes; the place where he was last seen, or lives; and where
+--                                       he looks there, in degrees
+--     wants, lies, where, line          the thing that he misses, its place, the part of the coast where that is, and the number of the line that says so
+--     seek, goes                        a place from where one sees his thing, and what the way there is called
+--     lantern                           the place of his lantern; "turn" is the side to which it hangs, in degrees
+--     name, asks, waits, …              texts, each in all languages: friend.asks[words.number()]
+--     heard                             a sound by which his thing is found
+-- "bay.evening" adds what becomes of his thing and his lantern.
 local words = require "bay.words"
 
-local folk = { of = {}, all = {} }                      -- "of": by the names that the town has for them, "all": in its order
-local needs <const> = { "name", "lantern", "asks", "waits", "thanks", "after" }
+local folk = { of = {}, all = {} }
+local needed <const> = { "name", "lantern", "asks", "waits", "thanks", "after" }     -- by whoever misses something
 
--- "hat cap_red, size 0.9" as the figures take it.
+-- A text such as "hat cap_red, size 0.9" as a look: { hat = "cap_red", size = 0.9 }.
 local function readClothes(text)
-    local wears = {}
-    for place, what in (text .. ","):gmatch "(%a+)%s+([^,]-)%s*," do wears[place] = tonumber(what) or what end
-    return wears
+    local look = {}
+    for slot, value in (text .. ","):gmatch "(%a+)%s+([^,]-)%s*," do look[slot] = tonumber(value) or value end
+    return look
 end
 
--- A row below somebody tells one thing of him, by what it has.
-local function take(friend, row)
-    local at = row.x and { x = row.x, y = row.y, z = row.z, turn = row.side }
-    if row.wears then                                   -- the clothes of the next one who goes by that name
+-- Notes what an indented row says of somebody. The kinds of rows are told apart by the columns that they have.
+local function note(friend, row)
+    local place = row.x and { x = row.x, y = row.y, z = row.z, turn = row.side }
+    if row.wears then
         friend.looks[#friend.looks + 1] = readClothes(row.wears)
-    elseif row.wants then                               -- what he misses, and where it lies
-        friend.wants, friend.where, friend.lies, friend.line = row.wants, row.where, at, row.line
-    elseif row.goes then                                -- from where that can be seen, and how he calls it
-        friend.seek, friend.goes = at, row.goes
-    elseif at then
-        friend.lantern = at
-    else                                                -- what he says, and how his thing sounds
+    elseif row.wants then
+        friend.wants, friend.where, friend.lies, friend.line = row.wants, row.where, place, row.line
+    elseif row.goes then
+        friend.seek, friend.goes = place, row.goes
+    elseif place then
+        friend.lantern = place
+    else                                                -- "name", "says", "heard" and others, which are kept as they are called
         for name, value in pairs(row) do
             if name ~= "line" and name ~= "below" then friend[name] = value end
         end
     end
 end
 
--- Whoever misses something needs all that goes with it; else the evening would never end.
+-- Whoever lacks something that he needs misses nothing any more: else the evening would never end.
 local function check(friend)
-    for _, name in ipairs(friend.wants and needs or {}) do
+    if not friend.wants then return end
+    for _, name in ipairs(needed) do
         if not friend[name] then
             Log.error(("people/town.txt:%d: \"%s\" misses something, and lacks \"%s\""):format(friend.line, friend.who, name))
             friend.wants = nil
@@ -43,7 +53,7 @@ local function check(friend)
     end
 end
 
--- In all languages; whoever isn't one of them has his name in "bay.words".
+-- Somebody's names in all languages. Those of players and others who aren't in the file stand in "bay.words".
 local function translationsOf(who)
     if folk.of[who] and folk.of[who].name then return folk.of[who].name end
     return words.translations(words.has(who .. "Name") and who .. "Name" or "guest")
@@ -55,15 +65,16 @@ function folk.called(who)
     return table.unpack(called)
 end
 
--- The first of somebody's names, without what he is.
+-- The name of a friend, without title and guild; of several, that of the first.
 function folk.short(friend) return friend.name[words.number()]:match "^[^,/]+" end
 
--- All who go by that name: what one of two friends misses, both do.
+-- The names of both, if two friends go by the same name; else that of the only one.
 function folk.both(friend)
     local first, second = friend.name[words.number()]:match "^([^,/]+)/([^,/]+)"
     return first and words.two:format(first, second) or folk.short(friend)
 end
 
+-- Notes somebody new, or another one who goes by the same name.
 local function add(row)
     local friend = folk.of[row.who]
     if not friend then
@@ -73,8 +84,9 @@ local function add(row)
     end
     local x, y, z = row.places:match "(%S+)%s+(%S+)%s+(%S+)"
     local which = #friend.lastSeen + 1
-    friend.lastSeen[which], friend.faces[which] = { x = tonumber(x), y = tonumber(y), z = tonumber(z) }, row.face
-    for _, below in ipairs(row.below or {}) do take(friend, below) end
+    friend.lastSeen[which] = { x = tonumber(x), y = tonumber(y), z = tonumber(z) }
+    friend.faces[which] = row.face
+    for _, below in ipairs(row.below or {}) do note(friend, below) end
 end
 
 for _, row in ipairs(Asset.rows "people/town") do

@@ -3,8 +3,9 @@
 local things, ways, sight = require "bay.things", require "bay.ways", require "bay.sight"
 
 local gate = {}
-local cellGroup <const> = 1                             -- the cells of the ground that it shuts, by their number
-local doorNumber <const> = 200                          -- its own, among the doors
+local cellGroup <const> = 1                             -- the number of the cells of the ground that the barrier shuts
+local blockLevel <const> = 2                            -- how much the barrier stops of what flies
+local doorNumber <const> = 200                          -- of the barrier, among the doors
 local degreesUp <const> = 82                            -- of the beam
 
 function gate.init()
@@ -12,16 +13,16 @@ function gate.init()
     if not object then return end
     local beam, stop = object.transform:find("Beam"), object.transform:find("Stop").sceneObject
     local place = object.transform:toWorld { 1.7, 0, 0 }
-    -- "Down" is how far it is down, from 0 to 1, and "wants" how far it is to be.
+    -- "Down" is how far the beam is down, from 0 to 1, and "wants" how far it is to be.
     local thing = { number = doorNumber, place = place, height = 1.5, reach = 2.6, wants = 0, down = 0 }
     local cells = {}
-    for along = -0.2, 3, 0.4 do
+    for along = -0.2, 3, 0.4 do                         -- metres along the beam
         local at = object.transform:toWorld { along, 0, 0 }
         cells[#cells + 1] = { x = at.x, y = at.y, z = at.z }
     end
     TqSpace.SyncAirWallPoints(cellGroup, cells, true)
 
-    -- It is clicked on where its beam is: nobody who goes over the bridge means it.
+    -- A click counts where the beam is now: nobody who clicks on the free bridge means the barrier.
     local function mark(isDown)
         local at, turn = object.transform:toWorld { isDown and 1.4 or 0, 0, 0 }, object.transform.eulerAngles.y
         if isDown then sight.addPlace(thing, at, 1.2, 3, 0.2, turn)
@@ -38,7 +39,7 @@ function gate.init()
         if isDown ~= stop.active then
             stop.active = isDown
             mark(isDown)
-            if isDown then TqSpace.AddAirWall(cellGroup, 2) else TqSpace.RemoveAirWall(cellGroup) end
+            if isDown then TqSpace.AddAirWall(cellGroup, blockLevel) else TqSpace.RemoveAirWall(cellGroup) end
             ways.findAnew()
         end
         if math.abs(self.wants - self.down) < 0.001 then return false end

@@ -1,5 +1,6 @@
 -- Whoever is at the feast can be greeted. Those whom she knows and those who play say something; all others wave.
---     feast.init(guests.meet)           somebody has a body now; what it gives is closed when he loses it
+--     feast.init(guests.meet)           calls guests.meet(person) for each who gets a body, and closes the guest that it returns when he loses the body
+-- A person is what "bay.crowd" has of somebody; a guest is a thing of "bay.things", which can be used.
 local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
 local sounds, words, tasks, looks = require "bay.sounds", require "bay.words", require "bay.tasks", require "bay.looks"
 local people, moments, distance, partings = require "bay.people", require "bay.moments", require "bay.distance", require "bay.partings"
@@ -8,16 +9,18 @@ local guests = {}
 local guest = {}
 guest.__index = guest
 
+-- What the key would do, as the hint says it: a name in "bay.words".
 function guest:says() return "greet" end
 
-function guest:askToWait() end                          -- he stands there anyway
+function guest:askToWait() end                          -- called when she sets out for him: he stands there anyway
 
 function guest:isInReach() return distance.isWithin(self.place, hero, self.reach) end
 
+-- She says goodbye to him if he speaks, else hello.
 function guest:use()
     if partings.leave(self) then return end
     hero.wave(self.place)
-    sounds.greet(self.figure.object, self.figure.id % 11 / 10)
+    sounds.greet(self.figure.object, self.figure.id % 11 / 10)          -- with any voice, from 0 to 1, that stays the same
     if self.plate then
         local says = tasks.greet(self.place.who, true) or words.bandSays
         local seconds = plates.timeFor(says)
@@ -25,7 +28,7 @@ function guest:use()
         moments.listen(self.place, seconds + 0.2)
         self.plate:say(says, seconds)
     elseif self.place.act == "idle" then
-        self.place.act = "wave"                         -- and goes on with it, as so many do
+        self.place.act = "wave"                         -- from now on, as so many there do
         self.figure:play("Wave", self.place.pace)
     end
 end
@@ -39,20 +42,26 @@ function guest:close()
     if self.plate:alive() then self.plate:close() end
 end
 
--- Person: where he is, with his figure; and who it is, if she hears his name.
+-- What a click on somebody can hit:
+local partOfHeight <const> = 0.93                       -- how tall that is, as a part of the height at which words hover over his head
+local widthOfStranger <const> = 0.5                     -- metres, of somebody of size 1
+local widthOfFriend <const> = 0.55                      -- metres as well: whom she knows is a little easier to hit
+
+-- Only those whom she knows and those who play have a name: "person.who".
 function guests.meet(person)
     local look = person.figure.look
-    local size = look.size or 1
-    local tall = looks.height(look)
-    local self = setmetatable({ place = person, figure = person.figure, height = tall, reach = 3.2 }, guest)
+    local size, height = look.size or 1, looks.height(look)
+    local self = setmetatable({ place = person, figure = person.figure, height = height, reach = 3.2 }, guest)
     if person.who then
-        self.plate = plates.add(person.figure.object, tall, person.who, person.which)
-        person.figure.plate, person.body = self.plate, self
+        self.plate = plates.add(person.figure.object, height, person.who, person.which)
+        person.figure.plate = self.plate
+        person.body = self
         people.attend(person.who, person.which, person)
         things.add(self)
-        sight.addThing(self, person.figure.object, { 0, tall / 2, 0 }, { 0.55 * size, tall * 0.93, 0.55 * size })
+        local width = widthOfFriend * size
+        sight.addThing(self, person.figure.object, { 0, height / 2, 0 }, { width, height * partOfHeight, width })
     else
-        sight.addPlace(self, person, tall * 0.93, 0.5 * size)
+        sight.addPlace(self, person, height * partOfHeight, widthOfStranger * size)
     end
     return self
 end

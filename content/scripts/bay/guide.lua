@@ -3,7 +3,8 @@
 local ui, words, windows, keys = require "bay.ui", require "bay.words", require "bay.windows", require "bay.keys"
 
 local guide = { isOpen = false }
-local canvas, cover, plate, text, element
+local canvas, cover, plate, text
+local element                                           -- the one that is shown
 
 local function build()
     canvas = ui.canvas("Guide", 20000, ui.phone)      -- over all windows
@@ -12,10 +13,11 @@ local function build()
     image.transform.sizeDelta, image.colour, image.material = { 0, 0 }, "#0A0E1A99", Asset.load("ui/guide", Material)
     cover = image.sceneObject:add(GuideMaskRaycastFilter)
     cover.canvasRect = canvas.transform
+    -- Whether the cover takes a click at a point of the screen. A click in the hole goes to the element, which is used by it.
     cover.m_kRaycastLocationValidEvent = function(point, camera)
-        local takes = not cover:IsRectangleContainsScreenPoint(element, point, camera)
-        if not takes and Input.wentUp(Key.mouseLeft) then guide.isUsed = true end
-        return takes
+        local isOutside = not cover:IsRectangleContainsScreenPoint(element, point, camera)
+        if not isOutside and Input.wentUp(Key.mouseLeft) then guide.isUsed = true end
+        return isOutside
     end
     cover.m_kPointerClickEvent = function() guide.leave() end
     plate = ui.plate(canvas.transform, 0, 0, 0, 0, ui.accent)
@@ -26,7 +28,9 @@ end
 function guide.open(shown, key)
     if not canvas then build() end
     windows.cover(guide)
-    element, guide.isUsed, canvas.sceneObject.active = shown, false, true
+    element = shown
+    guide.isUsed = false
+    canvas.sceneObject.active = true
     words.follow(text, key)
     cover:InitGuideView(element, 16, 16, 8, false)
 end
@@ -39,12 +43,13 @@ end
 
 function guide.readKeys() if keys.went "Choose" then guide.leave() end end
 
--- It follows its element, and goes with it or once that was used.
+-- Hole and text follow the element. The guide closes when the element is gone, or was used.
 function guide.update()
     if not guide.isOpen then return end
     if guide.isUsed or not element:alive() or not element.sceneObject.activeInTree then return guide.leave() end
     cover:RefreshGuideView(element)
-    local at, scale, room = element.position, canvas.scale, text:measure(text.text)
+    local at, scale = element.position, canvas.scale    -- pixels, and pixels in a unit
+    local room = text:measure(text.text)
     ui.pin(plate, at.x / scale, canvas.transform.size.y - at.y / scale + element.size.y + 20, room.x + 40, room.y + 20)
     ui.pin(text, 20, 10, room.x + 2, room.y)
 end

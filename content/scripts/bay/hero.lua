@@ -20,7 +20,8 @@ local hero = {
     partner = nil,                                      -- the place of whoever talks with her
     watched = nil,                                      -- the place at which she looks until she does anything else
     isAway = nil,                                       -- another figure plays her part
-    titled = nil,                                       -- where the title shows her, if she is elsewhere
+    titled = nil,                                       -- the place where the title shows her, if she is elsewhere
+    onPlunge = nil,                                     -- called when she falls into the sea: "launch.lua" sets it
 }
 local walkSpeed <const> = 1.5                           -- metres a second
 local runSpeed <const> = 4
@@ -41,13 +42,15 @@ local secondsBetweenLooks <const> = 0.2                 -- at the ground, while 
 -- What she does, and the animation for it.
 local states <const> = { Idle = "Idle", Walk = "Walking", Run = "Running0", Jump = "Jump", Land = "Land", Aim = "Aim", Throw = "Throw" }
 local state                                             -- the name of one of them
-local secondsOfLanding                                  -- in which her knees are still bent
+local secondsOfLanding                                  -- that are left in which her knees are bent; nil if they aren't
+local secondsBent <const> = 0.22                        -- after a landing
 local vx, vy, vz = 0, 0, 0                              -- metres a second; vy is 0 as long as she stands on something
 local hasJumped = false                                 -- and not come down yet
 local floorBelow = 0                                    -- the height of the ground below her,
 local nameOfFloor                                       -- the name of what lies there,
-local isOnCoast = false                                 -- and whether it is that of the coast, which comes and goes
-local untilLook = 0
+local isOnCoast = false                                 -- and whether that is the ground of the coast, which comes and goes
+local coast <const> = "PooledColliderObject"            -- the name of all ground of the coast
+local untilLook = 0                                     -- seconds until she looks at the ground again
 local lastDry                                           -- where she last had dry feet and a way leads on
 local untilNote = 0                                     -- seconds until that is looked for again
 local secondsInSea                                      -- since it has begun to take her; below 0 while she is still seen to fall into it
@@ -83,7 +86,9 @@ function hero.init()
     LC_WorldManager.Instance:SetPlayer(hero.transform)
     RD_RenderEffectController.Instance:SetPlayer(hero.transform)       -- areas of the map look their own way
     SceneStaticModelManager.Instance:OnLocalPlayerCreate()
-    lastDry, untilNote, secondsInSea = { x = hero.x, y = hero.y, z = hero.z }, 0, nil
+    lastDry = { x = hero.x, y = hero.y, z = hero.z }
+    untilNote = 0
+    secondsInSea = nil
     playState("Idle")
     sounds.listen(hero.transform)
     hero.move(0, 0, 0, false, false)
@@ -96,7 +101,8 @@ local function placeFigure()
         toldPlace[1], toldPlace[2], toldPlace[3], toldAngles[2] = at.x, at.y, at.z, at.face
         hero.transform.position, hero.transform.eulerAngles = toldPlace, toldAngles
     end
-    local lift, visual = floorBelow - hero.y + 0.06, hero.figure.isReady and hero.figure.visual
+    local lift = floorBelow - hero.y + 0.06             -- metres from her feet to her shadow, which lies just over the ground
+    local visual = hero.figure.isReady and hero.figure.visual
     if visual and (toldShadow[2] ~= lift or shadowedBody ~= visual) then
         toldShadow[2], shadowedBody = lift, visual
         visual.Shadow.localPosition = toldShadow
@@ -107,8 +113,12 @@ end
 function hero.stand(x, y, z, face)
     local floor = ground.below(x, y + ground.step, z, 3)
     if not floor or floor < lowestDry then return false end
-    hero.x, hero.y, hero.z, hero.face, hero.watched, secondsOfWave = x, floor, z, face, nil, 0
-    lastDry, untilNote, offPostX = { x = x, y = floor, z = z }, 0, nil
+    hero.x, hero.y, hero.z, hero.face = x, floor, z, face
+    hero.watched = nil
+    secondsOfWave = 0
+    lastDry = { x = x, y = floor, z = z }
+    untilNote = 0
+    offPostX = nil
     return true
 end
 
@@ -133,13 +143,13 @@ function hero.hasLeft(metres) return not distance.isWithin(hero, start, metres) 
 
 function hero.turnTo(face) hero.face = face end
 
--- Until she does anything else, or for nothing any more.
+-- She looks at a place until she does anything else; without a place she stops looking.
 function hero.watch(place) hero.watched = place end
 
--- While she stands, instead of resting: "Aim", "Throw", or nothing.
+-- What she does while she stands, instead of resting: "Aim", "Throw", or nothing.
 function hero.pose(act) hero.act = act end
 
--- With whoever is at that place: she may come nearer to him than to others.
+-- She talks with whoever is at that place: she may come nearer to him than to others.
 function hero.talkWith(place) hero.partner = place end
 
 -- Another figure plays her part, as in a cutscene.
@@ -149,22 +159,28 @@ function hero.setAway(isAway) hero.isAway = isAway end
 function hero.passPeople(places) hero.others = places end
 function hero.passDoors(places) hero.openDoors = places end
 function hero.passCrowd(places, before, delta)
-    hero.crowd, hero.slowed = places, hero.slowed + (math.min(1, before / 3) - hero.slowed) * math.min(1, delta * 4)
+    local wanted = math.min(1, before / 3)              -- three people before her slow her as much as any crowd
+    hero.crowd = places
+    hero.slowed = hero.slowed + (wanted - hero.slowed) * math.min(1, delta * 4)
 end
 
 -- ---- what she does ----
 
--- She looks there and waves. With a number of seconds she stops instead, and holds up for so long what she has in her hand; or does something else
--- with it, by the name of an animation such as "Taste".
+-- She looks at a place and waves. With a number of seconds she stops instead, and for so long holds up what she has in her hand; or does something
+-- else with that, by the name of an animation such as "Taste".
 function hero.wave(place, secondsHeld, act)
     if secondsHeld then vx, vz, hero.speed = 0, 0, 0 end
-    greeted, untilTooLate = hero.speed > 0.5 and place or nil, secondsToGreet
+    greeted = hero.speed > 0.5 and place or nil
+    untilTooLate = secondsToGreet
     if greeted then return end                          -- who runs has no hand free
-    secondsOfWave, wavedAt, hero.watched = secondsHeld or 1.8, place, nil
-    hero.figure:play(act or secondsHeld and "Show" or "Wave", 1, not secondsHeld)
+    secondsOfWave = secondsHeld or 1.8
+    wavedAt = place
+    hero.watched = nil
+    local usual = secondsHeld and "Show" or "Wave"
+    hero.figure:play(act or usual, 1, not secondsHeld)
 end
 
--- A camera that is close behind her sees past her. While she is away, another plays her part.
+-- How much of her is seen, from 0 to 1: a camera that is close behind her sees through her. While she is away, another figure plays her part.
 function hero.show(alpha)
     hero.figure:see(alpha > 0 and not hero.isAway)
     hero.figure:fade(alpha)
@@ -196,18 +212,19 @@ end
 -- The height at which she really stands. To the eye she rises softly over steps: there "hero.y" is behind it for a moment.
 local function sole() return vy == 0 and math.abs(floorBelow - hero.y) < ground.step and floorBelow or hero.y end
 
--- Out of somebody who gives way, or an arm's length from him, little by little, and never off a pier or into a wall.
+-- Moves x and z away from somebody until "least" metres are between them: little by little, and never off a pier or into a wall.
 local function squeeze(x, z, other, least)
     local dx, dz = x - other.x, z - other.z
     local far = math.sqrt(dx * dx + dz * dz)
     if far < 0.01 then dx, dz, far = math.random() - 0.5, math.random() - 0.5, 1 end
-    local part = math.max(math.min(least - far, 0.03) / far, 0.01)
+    local part = math.max(math.min(least - far, 0.03) / far, 0.01)      -- of the distance: about 3 centimetres at a time
     dx, dz = ground.slide(x, hero.y, z, dx * part, dz * part)
     if ground.below(x + dx, hero.y + ground.step, z + dz, 1) then return x + dx, z + dz end
     return x, z
 end
 
 -- People stand firm: whoever walks into them goes round them, and farther round who rides.
+-- A place in "others" may say how many metres of "room" it needs, and whether whoever is there "givesWay".
 local function passRound(others, x, z)
     for number = 1, #others do
         local other = others[number]
@@ -215,10 +232,11 @@ local function passRound(others, x, z)
         local dx, dz, least = x - other.x, z - other.z, other.room or fromOthers
         if isPartner then least = least + (fromPartner - fromOthers) end
         local far = dx < least and dx > -least and math.sqrt(dx * dx + dz * dz) or least
-        if far < least and (other.givesWay or isPartner) then
-            if math.abs(hero.y - other.y) < 1.7 then x, z = squeeze(x, z, other, least) end
-        elseif far < least and far > 0.01 and math.abs(hero.y - other.y) < 1.7 then
-            local outX, outZ, stepX, stepZ = dx / far, dz / far, x - hero.x, z - hero.z        -- out: away from him, a metre long
+        local isTooClose = far < least and math.abs(hero.y - other.y) < 1.7     -- and neither a floor above her nor below
+        if isTooClose and (other.givesWay or isPartner) then x, z = squeeze(x, z, other, least)
+        elseif isTooClose and far > 0.01 then
+            local outX, outZ = dx / far, dz / far       -- away from him, a metre long
+            local stepX, stepZ = x - hero.x, z - hero.z
             local into = math.max(0, -stepX * outX - stepZ * outZ)              -- metres that the step leads towards him: so far she goes round him
             local side = (stepZ * outX - stepX * outZ < 0 and -1 or 1) * into   -- to the side to which she is going anyway
             x, z = other.x + outX * least - outZ * side, other.z + outZ * least + outX * side
@@ -229,7 +247,7 @@ end
 
 local function keepApart(x, z) return passRound(hero.crowd, passRound(hero.openDoors, passRound(hero.others, x, z))) end
 
--- From where no way leads on she is brought back in the same way.
+-- Brings her back from where no way leads on, as the sea does.
 function hero.fetch() secondsInSea = secondsInSea or 0 end
 
 -- Whether a step would end in the sea, as only a jump may: from a shore she wades no deeper than "deepestWading", and nobody walks off a pier or a
@@ -244,12 +262,13 @@ end
 local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }
 local stepsBack = false                                 -- she has landed on a post, or where a boot hangs over the sea, and has to come off it
 local isKeptBack = false                                -- the sea, or such a place, keeps her from going on as she would like to
-local brinkX, brinkZ = 0, 0                             -- where it does
+local brinkX, brinkZ = 0, 0                             -- where she was when she last went on freely
 
 -- Which way she has to step back, if a boot hangs over the sea there, and whether it does. On what is narrower than she is the ways back from both
 -- sides cancel each other: there no boot counts.
 local function inland(x, z)
-    local y, backX, backZ = sole() + ground.step, 0, 0
+    local y = sole() + ground.step
+    local backX, backZ = 0, 0
     for _, corner in ipairs(corners) do
         local floor = ground.below(x + corner[1], y, z + corner[2], 60, true)
         if floor and floor < 0 and floorBelow - floor > heightOfEdge then backX, backZ = backX - corner[1], backZ - corner[2] end
@@ -277,7 +296,8 @@ end
 
 -- Who steps off an edge comes clear of the wall below it before she falls; without room for that she stays.
 local function overEdge(x, z)
-    local outX, outZ, y = 0, 0, sole()                  -- out: away from all ground that is near
+    local y = sole()
+    local outX, outZ = 0, 0                             -- away from all ground that is near
     for number = 0, 7 do
         local s, c = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
         local floor = ground.below(x + s * fromWall, y + ground.step, z + c * fromWall, 1)
@@ -291,12 +311,16 @@ local function overEdge(x, z)
 end
 
 -- Where a step leads, along one axis, for somebody who has to go back: not farther out, and always a third of the way back.
-local function partBack(at, want, back) return ((want - at) * back < 0 and at or want) + back / 3 end
+local function partBack(at, want, back)
+    local leadsOut = (want - at) * back < 0
+    return (leadsOut and at or want) + back / 3
+end
 
 -- Where a step leads that is bent by an angle, and the height of the ground there; nothing where it leads over an edge and there is no room to fall.
 local function bend(wantX, wantZ, angle)
     local c, s = math.cos(angle), math.sin(angle)
-    local dx, dz = ground.slide(hero.x, sole(), hero.z, (wantX * c + wantZ * s) * c, (wantZ * c - wantX * s) * c)
+    local bentX, bentZ = wantX * c + wantZ * s, wantZ * c - wantX * s
+    local dx, dz = ground.slide(hero.x, sole(), hero.z, bentX * c, bentZ * c)           -- the farther aside, the shorter
     local x, z = hero.x + dx, hero.z + dz
     local floor, _, isFace = ground.below(x, sole() + ground.step, z, 60)
     if floor and vy == 0 and (isFace or floor < sole() - ground.step) then              -- it leads off an edge
@@ -315,7 +339,8 @@ local function wayBack()
     return inland(hero.x, hero.z)
 end
 
--- Round whoever stands there and along walls; and where she can't go on, along the edge. Who has landed on the very edge comes off it first.
+-- Takes her towards a place, round whoever stands there and along walls; and where she can't go on, along the edge.
+-- Who has landed on the very edge comes off it first.
 local function stepTo(x, z)
     local backX, backZ
     backX, backZ, stepsBack = wayBack()
@@ -326,8 +351,8 @@ local function stepTo(x, z)
     for _, angle in ipairs(bends) do                    -- the first one that leads anywhere is taken
         local floor
         x, z, floor = bend(wantX, wantZ, angle)
-        -- Whether that leads into the sea, or to where a boot hangs over it; the second doesn't count for who is on her way back from there.
-        local leadsToSea = x and (isTooDeep(floor) or not stepsBack and vy == 0 and hangsOverSea(x, z))
+        local mindsBoots = not stepsBack and vy == 0    -- who is on her way back from the edge may still have a boot over the sea
+        local leadsToSea = x and (isTooDeep(floor) or mindsBoots and hangsOverSea(x, z))
         if x and not leadsToSea and not isTooNarrow(x, floor, z) and not isTooSteep(x, floor, z) then
             hero.x, hero.z = x, z
             return
@@ -344,10 +369,10 @@ local function rests(top, wantsJump)
     return x == hero.x and z == hero.z
 end
 
-local stride <const> = 0.4                              -- metres
-local heightOfStair <const> = 0.4
+local stride <const> = 0.4                              -- metres from her middle to her foremost foot
+local heightOfStair <const> = 0.4                       -- metres, at the most
 
--- Whoever climbs stairs has a foot on the next step already: she is as high as that, or it would be in the stone.
+-- The height of her feet on a floor. Whoever climbs stairs has a foot on the next step already: she is as high as that, or it would be in the stone.
 local function rise(floor)
     if hero.speed < 0.5 then return floor end
     local far = stride / math.max(0.1, math.sqrt(vx * vx + vz * vz))
@@ -355,7 +380,7 @@ local function rise(floor)
     return next and not isFace and next or floor
 end
 
--- Dry ground from which a way leads on, or else the way off what is too narrow for that.
+-- Notes where she stands as the last dry place, if a way leads on from there; or else the way off what is too narrow for that.
 local function noteGround(floor)
     untilNote = 0.3
     if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
@@ -366,7 +391,7 @@ end
 
 -- She stands or walks.
 local function stepOn(delta, floor, wantsJump)
-    if vy < -2 then secondsOfLanding = 0.22 end
+    if vy < -2 then secondsOfLanding = secondsBent end
     if vy < 0 then untilNote = 0 end
     vy = 0
     hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)               -- soft over steps
@@ -382,7 +407,7 @@ local function fall(delta, floor)
     if vy > 0 and ground.isUnder(hero.x, hero.y + vy * delta, hero.z) then vy = -0.01 end        -- her head goes into no stone
     hero.y = math.max(floor, fetchedBelow - 0.01, hero.y + vy * delta)             -- the sea takes whoever falls into it, however long a frame is
     if hero.y == floor and vy < 0 then
-        secondsOfLanding = vy < -3 and 0.22 or nil
+        secondsOfLanding = vy < -3 and secondsBent or nil
         vy = 0
     end
 end
@@ -390,13 +415,15 @@ end
 -- One short way, at so many metres a second at the most.
 local function walkShortWay(delta, top, wantsJump)
     local grip = math.min(1, delta * (vy == 0 and 14 or 3))             -- how much of her speed changes: in the air less
-    local s, c = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
-    vx, vz = vx + (s * top - vx) * grip, vz + (c * top - vz) * grip
+    local aheadX, aheadZ = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
+    vx, vz = vx + (aheadX * top - vx) * grip, vz + (aheadZ * top - vz) * grip
 
     stepTo(hero.x + vx * delta, hero.z + vz * delta)
     local floor, name = ground.below(hero.x, sole() + ground.step, hero.z, 60)
-    floor = floor or -20
-    floorBelow, nameOfFloor, isOnCoast = floor, name, name == "PooledColliderObject"
+    floor = floor or -20                                -- far below the sea, where there is none
+    floorBelow = floor
+    nameOfFloor = name
+    isOnCoast = name == coast
     if secondsInSea then return end
     local reach = vy == 0 and 0.45 or 0.02              -- metres: who walks steps down so far, who falls has to touch the ground
     local isDown = vy <= 0 and hero.y - floor < reach
@@ -404,10 +431,11 @@ local function walkShortWay(delta, top, wantsJump)
     else fall(delta, floor) end
 end
 
--- Whether dry ground lies on one of the straight ways from here, and no more than a step at a time.
+-- Whether she can wade out of the water: on one of sixteen straight ways dry ground lies within 8 metres, and no more than a step up at a time.
 local function canLeave()
     for number = 0, 15 do
-        local dx, dz, height = math.sin(number * math.pi / 8) / 4, math.cos(number * math.pi / 8) / 4, hero.y
+        local dx, dz = math.sin(number * math.pi / 8) / 4, math.cos(number * math.pi / 8) / 4
+        local height = hero.y
         for far = 1, 32 do                              -- quarters of a metre
             height = ground.below(hero.x + dx * far, height + ground.step, hero.z + dz * far, 3)
             if not height then break end
@@ -423,18 +451,19 @@ local function isCaught(delta, wantX, wantZ)
     elseif wantX ~= 0 or wantZ ~= 0 then
         secondsCaught = secondsCaught + delta
         if secondsCaught > 1 then
-            secondsCaught = -2                          -- until it is asked again
+            secondsCaught = -2                          -- seconds more, until a way out is looked for again
             return not canLeave()
         end
     end
     return false
 end
 
+-- Turns her towards a direction, by a share of the angle that is left.
 local function turn(x, z, share)
     hero.face = hero.face + bearing(hero.face, math.deg(math.atan(x, z))) * math.min(1, share)
 end
 
--- Where she goes, or else to whom she waves, or what she watches.
+-- Turns her to where she goes, or else to whom she waves, or to what she watches.
 local function turnToWay(delta, wantX, wantZ, isLed)
     if isLed then
         hero.watched = nil
@@ -448,12 +477,14 @@ local function walkOn(delta, top, wantsJump)
     untilLook = rests(top, wantsJump) and untilLook - delta or 0
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks
-    local ways = math.max(1, math.ceil(math.min(delta, longestFrame) / secondsOfStep - 0.01))
-    for number = 1, ways do walkShortWay(math.min(delta, longestFrame) / ways, top, wantsJump and number == 1) end
+    local seconds = math.min(delta, longestFrame)
+    local count = math.max(1, math.ceil(seconds / secondsOfStep - 0.01))
+    for number = 1, count do walkShortWay(seconds / count, top, wantsJump and number == 1) end
 end
 
 local function plunge()
-    secondsInSea, vy = -secondsOfFall, 0
+    secondsInSea = -secondsOfFall
+    vy = 0
     sounds.splash(hero.transform)
     alive.once("plunge.prefab", hero.x, 0, hero.z)
     hero.onPlunge()
@@ -462,19 +493,24 @@ end
 -- Counts for how long she has wanted to go on where the sea keeps her from it.
 local function dare(delta, want, wantsJump)
     local hasGoneOn = (hero.x - brinkX) ^ 2 + (hero.z - brinkZ) ^ 2 > 0.1
-    if wantsJump or want < 0.5 or hasGoneOn then hero.dares, brinkX, brinkZ = 0, hero.x, hero.z
+    if wantsJump or want < 0.5 or hasGoneOn then
+        hero.dares = 0
+        brinkX, brinkZ = hero.x, hero.z
     elseif isKeptBack then hero.dares = hero.dares + delta end
 end
 
 local function moveLegs(delta)
-    secondsOfLanding = secondsOfLanding and secondsOfLanding > delta and secondsOfLanding - delta or nil
-    if vy ~= 0 or secondsInSea and hero.y < 0 then playState("Jump")     -- who sinks throws up her arms, too
+    if secondsOfLanding then secondsOfLanding = secondsOfLanding > delta and secondsOfLanding - delta or nil end
+    local isSinking = secondsInSea and hero.y < 0
+    if vy ~= 0 or isSinking then playState("Jump")      -- who sinks throws up her arms, too
     elseif secondsOfLanding and hero.speed < 0.5 then playState("Land")
     elseif hero.speed > 2.2 then playState("Run")
     elseif hero.speed > 0.15 then playState("Walk")
     else playState(hero.act or "Idle") end
     -- How fast the animation is: running legs are made for 4 metres a second, walking ones for 1.3.
-    local pace = state == "Run" and hero.speed / 4 or state == "Walk" and hero.speed / 1.3 or 1
+    local pace = 1
+    if state == "Run" then pace = hero.speed / 4
+    elseif state == "Walk" then pace = hero.speed / 1.3 end
     if secondsOfWave <= 0 then hero.figure:play(states[state], pace) end
     hero.figure:tread(sounds.ground(nameOfFloor, hero.y))
 end
@@ -489,14 +525,14 @@ local function waveOn(delta)
     end
 end
 
--- In each frame. WantX and wantZ: which way she is led, in the world, and how fast, from 0 to 1 long.
+-- Moves her, in each frame. WantX and wantZ: which way she is led, in the world, and how fast, from 0 to 1 long.
 function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
     if secondsInSea then
         swim(delta)
         wantX, wantZ, wantsJump = 0, 0, false
     end
     local want = math.min(1, math.sqrt(wantX * wantX + wantZ * wantZ))
-    local top = walkSpeed
+    local top = walkSpeed                               -- metres a second that she may reach
     if not isSlow then top = (isFast and sprintSpeed or runSpeed) * (1 - 0.5 * hero.slowed) end
     top = top * want
     turnToWay(delta, wantX, wantZ, want > 0.01)

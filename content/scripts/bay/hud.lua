@@ -7,23 +7,24 @@ local coast, hero = require "bay.coast", require "bay.hero"
 
 local hud = {}
 local canvas
+-- The parts of "ui/hud", by their numbers. Texts: 0 the coins, 1 the note, 2 the count in the note. Rects: 0 the bar, 1 what holds the dots.
 local parts
 local menuButton
 
 -- The bar. Its tabs can lie on the screen: then "out" says where.
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
-local looseCanvas                                       -- for those tabs
-local row                                               -- holds the others
+local looseCanvas                                       -- for the tabs that lie on the screen
+local row                                               -- the container of the tabs
 local tabs = {}                                         -- by their names
 local unmade = {}                                       -- names of tabs that are still to be made, in their order
 
 -- The note of what she is looking for.
 local dots <const> = {}                                 -- one for each lantern that is to burn, or thing that is wanted
-local dark <const> = "#F4EFE62E"                        -- of a dot
-local wasHere                                           -- whether she had come near to that when the note was written …
+local dark <const> = "#F4EFE62E"                        -- the colour of a dot for what is still missing
+local wasHere                                           -- what evening.isHere was when the note was written …
 local placeOfNote                                       -- … and where she was
 
--- "tasks shop bag:7200:1500": those with numbers lie on the screen.
+-- Stores the bar, such as "tasks shop bag:7200:1500": its tabs in their order, and the places of those that lie on the screen.
 local function keep()
     local names = {}
     for _, child in ipairs(row:GetAllComponents()) do
@@ -34,7 +35,7 @@ local function keep()
     Settings.setText("bar", table.concat(names, " "))
 end
 
--- Gives the places of the tabs that lie on the screen, by their names.
+-- Reads what keep() has stored: fills "unmade", and returns the places of the tabs that lie on the screen, by their names.
 local function recall()
     local places, isKnown = {}, {}
     for name, x, y in Settings.getText("bar", "bag tasks shop almanac"):gmatch "(%a+):?(%d*):?(%d*)" do
@@ -89,7 +90,7 @@ local function showDots(has, all)
     for number, dot in ipairs(dots) do dot.sceneObject.active, dot.colour = number <= all, number <= has and ui.accent or dark end
 end
 
--- So wide that there are as few lines as can be, and none of them has only a word or two; and how tall they are.
+-- Returns how wide a text is to be, so that it has few lines and none with only a word or two, and how tall it is then.
 local function fit(label, widest)
     local wide, tall = widest, label:measure(label.text, widest).y
     while wide > widest / 2 and label:measure(label.text, wide - 8).y <= tall do wide = wide - 8 end
@@ -102,19 +103,20 @@ local function writeNote()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end  -- the evening has ended
     local others = #evening.wants() - 1                 -- the note tells one of them
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
-    local text, steps = parts:GetTmpText(1), parts:GetTmpText(2)
+    local text, count = parts:GetTmpText(1), parts:GetTmpText(2)
     local widest, least, margin, up = 288, 60, 28, 0    -- units: how wide the text can be, how high the note is, and how far the text is moved up
     if name then
-        steps.text = ("%d / %d"):format(has, all)
-        widest, least, margin, up = 276 - steps:measure(steps.text, 72).x, 88, 40, 11   -- a gap beside the steps
+        count.text = ("%d / %d"):format(has, all)
+        widest, least, margin, up = 276 - count:measure(count.text, 72).x, 88, 40, 11   -- a gap beside the count
         showDots(has, all)
     else
-        steps.text = ""
+        count.text = ""
         showDots(0, 0)
     end
     text.text = (name or evening.rest()) .. more
     local wide, tall = fit(text, widest)
     parts.transform:find "Quest".sizeDelta = { 320, math.max(least, margin + tall) }
+    -- The text begins at the same place on the left, however wide it is.
     text.transform.anchoredPosition, text.transform.sizeDelta = { wide / 2 - 144, up }, { wide - 320, -30 }
 end
 
@@ -169,7 +171,7 @@ function hud.update()
             ui.mark(tab.control, tab.label, isOpen, "#3A4563")
         end
     end
-    menuButton.sceneObject.active = keys.isPointing and not Input.usesPad and not LC_OnHookHelper.IsMobile()    -- a mouse has no other way there
+    menuButton.sceneObject.active = keys.isPointing and not Input.usesPad and not LC_OnHookHelper.IsMobile()    -- a mouse has no other way to the menu
 end
 
 return hud

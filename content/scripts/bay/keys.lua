@@ -9,32 +9,32 @@ local eye, words, safely = require "bay.eye", require "bay.words", require "safe
 
 local keys = {
     isPointing = false,                                 -- the mouse points at things and doesn't turn the view
-    leads = false,                                      -- she is led, and no panel is open
+    leads = false,                                      -- the player leads her, and no panel is open
 }
-local names <const> = {
+local actions <const> = {
     "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Look", "Menu", "Choose", "Back",
     "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map", "Quests",
 }
 local input
 local stick
 
--- Actions, by their names.
-local beganFrames = {}                                  -- in which each went down the last time
-local endedFrames = {}
+-- By the names of the actions:
+local beganFrames = {}                                  -- the frame in which each began the last time,
+local endedFrames = {}                                  -- and in which it ended
 local isOnScreen = {}                                   -- whether a button on the screen holds it
-local isMenuDue = false                                 -- it was asked for, and waits for the view
--- Whether the player has given a fixed key to another action: it does only that, and turns neither the view nor a page. In menus arrows still choose.
+local isMenuDue = false                                 -- the player has asked for the menu, which waits until the view is free
+-- Whether the player has given a fixed key to another action: the key then does only that, and turns neither the view nor a page. In menus arrows still choose.
 local isGivenAway <const> = { Up = false, Down = false, Left = false, Right = false, NextPage = false, Tools = false }
 local isArrow <const> = { Up = true, Down = true, Left = true, Right = true }
 
-local followers = {}                                    -- what shows names of keys, by its labels
-local isRenamed = false                                 -- whether any has changed
+local followers = {}                                    -- functions that write the names of keys, by the labels on which they do
+local isRenamed = false                                 -- whether any key has another name, which the followers don't know yet
 
-local tiltsFrom <const> = 0.6                           -- of the way of a pad's stick: then it counts as an arrow
-local tilted                                            -- the one that it became in this frame
+local tiltsFrom <const> = 0.6                           -- of the way of a pad's stick: from there on the stick counts as an arrow
+local tilted                                            -- the arrow that the stick became in this frame
 local wasTilted = false
 
--- How far the view turns: by a unit of the mouse, and by a second of stick or arrows.
+-- How far the view turns, aside and up: by a unit of the mouse, and by a second of stick or arrows.
 local degreesByMouse <const> = 0.16
 local degreesUpByMouse <const> = 0.12
 local degreesBySecond <const> = 140
@@ -42,11 +42,14 @@ local degreesUpBySecond <const> = 90
 
 -- ---- actions ----
 
-local function isGiven(name) return isGivenAway[name] and not Input.usesPad end
+local function hasOtherUse(name) return isGivenAway[name] and not Input.usesPad end
 
 function keys.went(name)
-    if name == "Menu" and isMenuDue and not eye.isHeld() then beganFrames.Menu, isMenuDue = Time.frame, false end
-    if isGiven(name) and not isArrow[name] then return false end
+    if name == "Menu" and isMenuDue and not eye.isHeld() then
+        beganFrames.Menu = Time.frame
+        isMenuDue = false
+    end
+    if hasOtherUse(name) and not isArrow[name] then return false end
     return beganFrames[name] == Time.frame or tilted == name
 end
 
@@ -88,7 +91,7 @@ end
 
 function keys.useStick(onTheScreen) stick = onTheScreen end
 
--- As seen from the camera, up to 1 long.
+-- The way to go, to the right and ahead as seen from the camera, up to 1 long.
 function keys.way()
     local thumb, pad = stick.value, Input.leftStick
     local right, ahead = thumb.x + pad.x, thumb.y + pad.y
@@ -108,8 +111,8 @@ end
 
 local function turnView(delta)
     local pad, right, up = Input.rightStick, keys.arrows()
-    if isGiven "Left" or isGiven "Right" then right = 0 end
-    if isGiven "Up" or isGiven "Down" then up = 0 end
+    if hasOtherUse "Left" or hasOtherUse "Right" then right = 0 end
+    if hasOtherUse "Up" or hasOtherUse "Down" then up = 0 end
     local byStick, upByStick = (pad.x + right) * degreesBySecond * delta, (pad.y + up) * degreesUpBySecond * delta
     local byMouse, upByMouse = 0, 0
     if Cursor.locked then
@@ -152,27 +155,28 @@ end
 
 -- ---- what the player has chosen ----
 
--- All keys are called and used as they are now.
+-- The keys may have changed: all who show or use them look again.
 function keys.refresh() isRenamed = true end
 
 -- The mouse points at things, or turns the view. The keys are those that were chosen.
 function keys.point(isPointing)
     keys.isPointing = isPointing
     Settings.setInt("mouse", isPointing and 1 or 0)
-    local mode = isPointing and 1 or 2
+    local mode = isPointing and 1 or 2                  -- the numbers by which the host knows them; 3 stands for fingers
     if LC_OnHookHelper.IsMobile() then mode = 3 end
     MyInput.m_iCurGameMode = mode
     input:SwitchActionMap(not isPointing, Settings.getText("keys", ""))
     keys.refresh()
 end
 
+-- Keeps the bindings, as the host writes them; an empty text stands for those of the beginning.
 function keys.keep(text) Settings.setText("keys", text) end
 
 -- Without a stick on the screen an invisible one is there for the keys.
 function keys.init()
     input = InputSystemManager.Instance
     stick = stick or SceneObject("Way to go"):add(MyJoyStick)
-    for _, name in ipairs(names) do
+    for _, name in ipairs(actions) do
         input:AddInputAction(name, InputEventType.Start, function(isBlocked) if not isBlocked then beganFrames[name] = Time.frame end end)
         input:AddInputAction(name, InputEventType.Canceled, function() endedFrames[name] = Time.frame end)
         input:AddKeyCodeChangeAction(name, function() isRenamed = true end)

@@ -4,20 +4,20 @@ local hero, bag, map, evening, account = require "bay.hero", require "bay.bag", 
 local eye, stones, menu = require "bay.eye", require "bay.stones", require "bay.menu"
 
 local lessons = {}
-local metresToWalk <const> = 5                          -- until she has learned it …
+local metresToWalk <const> = 5                          -- until she has learned to walk …
 local pierLength <const> = 20                           -- … or has gone so many metres from where she came
-local secondsOfLast <const> = 14                        -- that the last one stays
+local secondsOfLast <const> = 14                        -- that the last step stays
 local secondsToFade <const> = 1 / 3
 local outOfSight <const> = 200                          -- metres from the town
 local walked = 0                                        -- metres
-local rested = 0                                        -- seconds that she has had the last one before her
+local rested = 0                                        -- seconds for which only the last step has been left
 local isDone = {}                                       -- by the numbers of the steps
 local group
 local plate
 local label
-local shown                                             -- the step that is
+local shown                                             -- the step that the plate shows
 
--- Each with its word and when it has been done, perhaps with when it can be, and with what a click on it does.
+-- Word: what the plate says, a key of "words". CanBe: whether she can do it now, if that isn't always so. Click: what a click on the plate does.
 local steps <const> = {
     { word = "stepWalk", isDone = function() return walked > metresToWalk or hero.hasLeft(pierLength) end },
     { word = "stepGreet", isDone = function() return deeds.get "greeted" > 0 end, canBe = function() return next(evening.places) ~= nil end },
@@ -26,7 +26,10 @@ local steps <const> = {
     { word = "stepRest", click = keys.openMenu },
 }
 local lastStep <const> = steps[#steps]
-function lastStep.isDone() return rested > secondsOfLast or menu.isOpen and shown == lastStep end
+function lastStep.isDone()
+    local hasFollowed = menu.isOpen and shown == lastStep
+    return hasFollowed or rested > secondsOfLast
+end
 local throwing <const> = { word = "stepThrow" }         -- in place of the others while she aims
 
 local function writeStep()
@@ -43,11 +46,12 @@ end
 local function tellWayBack()
     if deeds.get "far" > 0 or not hero.hasLeft(outOfSight) then return end
     deeds.set("far", 1)
-    local hasButton = LC_OnHookHelper.IsMobile() or keys.isPointing and not Input.usesPad
+    local usesMouse = keys.isPointing and not Input.usesPad
+    local hasButton = LC_OnHookHelper.IsMobile() or usesMouse
     account.say(hasButton and words.wayBackTouch or keys.tell(words.wayBack))
 end
 
--- As soon as she can be led.
+-- Called as soon as the player can lead her.
 function lessons.begin()
     if group then return end
     local canvas = ui.canvas("First steps", 5, ui.phone)
@@ -60,14 +64,15 @@ function lessons.begin()
     keys.follow(label, writeStep)
 end
 
+-- Leads: whether the player leads her now.
 function lessons.update(delta, leads)
     if not group then return end
-    local learned = deeds.get "learned"
+    local learned = deeds.get "learned"                 -- how many steps are behind her
     local step = steps[learned + 1]
     if leads then
         tellWayBack()
         walked = walked + hero.speed * delta
-        if not steps[learned + 2] then rested = rested + delta end
+        if learned + 1 >= #steps then rested = rested + delta end
     end
     for number = learned + 1, #steps do isDone[number] = isDone[number] or steps[number].isDone() end
     if isDone[learned + 1] then

@@ -4,7 +4,7 @@ local account, chat, coast, things = require "bay.account", require "bay.chat", 
 
 local line = {}
 local secondsBetweenLooks <const> = 1
-local untilLook = 0                                     -- seconds
+local untilLook = 0                                     -- seconds until the line is looked at again
 
 -- The bars.
 local good <const> = 80                                 -- milliseconds there and back, below which three of them are lit …
@@ -14,22 +14,22 @@ local dim <const> = "#F4EFE633"
 local plate
 local label
 local bars = {}
-local shownTime                                         -- milliseconds; less than none while she is away
+local shownTime                                         -- milliseconds; -1 while she is away
 
 -- The notice.
 local patience <const> = 3                              -- seconds that she may be away without being told
-local waits <const> = { Refused = true, Banned = true, Elsewhere = true, SentAway = true }  -- until she wants to come in again
+local staysOut <const> = { Refused = true, Banned = true, Elsewhere = true, SentAway = true }  -- why she stays out until she asks to come in again
 local below <const> = -212                              -- where it hangs: below what is seen while one plays …
 local top <const> = -24                                 -- … or above menus
 local notice
 local text
 local hangs = below
-local told                                              -- why she isn't in
+local told                                              -- why she isn't in, as the notice says; nothing when she is
 local awaySeconds = 0
-local secondsToRead <const> = 10                        -- on her way, with what she can't change before her eyes
+local secondsToRead <const> = 10                        -- of a notice in a town of her own, while she can be led: she can't change what it says
 local readSeconds = 0
 
--- Less than no time stands for a line that is away.
+-- Shows the time there and back; -1 stands for a line that is away.
 local function showTime(milliseconds)
     if milliseconds == shownTime then return end
     shownTime = milliseconds
@@ -53,22 +53,22 @@ local function writeNotice()
     text.rect.size, notice.transform.size = { room.x + 2, room.y }, { room.x + 64, room.y + 30 }
 end
 
--- Why she isn't in; nothing when she is.
+-- Opens the notice that says why she isn't in; closes it when nothing is given.
 local function tell(why)
     if why == told then return end
     told = why
     notice.sceneObject.active = why ~= nil
-    account.setOut(waits[why], why == "Refused")
-    things.mute(waits[why])                             -- she reads what the key does now, and nothing else shall come of it
-    if waits[why] then chat.leave() end                 -- there the key that brings her back would be a letter
+    account.setOut(staysOut[why], why == "Refused")
+    things.mute(staysOut[why])                          -- she reads what the key does now, and nothing else shall come of it
+    if staysOut[why] then chat.leave() end              -- there the key that brings her back would be a letter
     writeNotice()
 end
 
 local function comeBack()
-    if waits[told] then people.comeBack() end
+    if staysOut[told] then people.comeBack() end
 end
 
--- A town of her own is always there; whether it keeps what she does is another matter.
+-- A town of her own has no line that can be lost. There the notice says when what she does can't be kept.
 local function watchDisk(delta, leads)
     if told and leads then readSeconds = readSeconds + delta end
     untilLook = untilLook - delta
@@ -76,7 +76,8 @@ local function watchDisk(delta, leads)
     untilLook = secondsBetweenLooks
     local how = people.line()
     if how == "In" then readSeconds = 0 end
-    tell(how ~= "In" and readSeconds < secondsToRead and how or nil)
+    local isNews = how ~= "In" and readSeconds < secondsToRead
+    tell(isNews and how or nil)
 end
 
 local function buildBars()
@@ -105,14 +106,17 @@ end
 
 function line.update(delta, leads)
     local height = windows.isWhole() and top or below
-    if hangs ~= height then hangs, notice.transform.anchoredPosition = height, { 0, height } end
+    if hangs ~= height then
+        hangs = height
+        notice.transform.anchoredPosition = { 0, height }
+    end
     if not plate then return watchDisk(delta, leads) end
     local how, milliseconds = people.line()
     awaySeconds = how == "In" and 0 or awaySeconds + delta
-    local isNews = waits[how] or awaySeconds > patience
+    local isNews = staysOut[how] or awaySeconds > patience
     tell(isNews and coast.isOpen() and how or nil)      -- before the title nobody can do anything about it
-    if waits[how] and keys.went "Use" then comeBack() end
-    plate.sceneObject.active = shownTime ~= nil and not waits[told] and not windows.isWhole()   -- neither over films nor over menus
+    if staysOut[how] and keys.went "Use" then comeBack() end
+    plate.sceneObject.active = shownTime ~= nil and not staysOut[told] and not windows.isWhole()   -- neither over films nor over menus
     untilLook = untilLook - delta
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks

@@ -3,16 +3,19 @@ local folk = require "bay.folk"
 
 local looks = {}
 
--- What "people/town.txt" says of whoever lives in the bay; of several of a kind, that with this number.
+-- The look that "people/town.txt" gives to whoever lives in the bay. Number: which of several who go by that name; else the first one.
 function looks.of(who, number)
     local all = folk.of[who] and folk.of[who].looks or {}
     return all[number or 1] or all[1] or looks.usual()
 end
 
--- Metres from the ground to what hovers over somebody's head: of an ordinary size, as the player is, and in such a look.
+-- Metres from the ground to what hovers over the head of somebody of size 1, as the player is.
 looks.grown = 1.95
+
+-- Metres from the ground to what hovers over the head of somebody with this look.
 function looks.height(look) return looks.grown * (look.size or 1) + (look.mount and 0.6 or 0) end
 
+-- What a new player wears.
 function looks.usual()
     return {
         skin = "rosy", head = "head_rosy", hair = "hair-fringe_brown",
@@ -20,14 +23,15 @@ function looks.usual()
     }
 end
 
--- The look in a text such as "skin=tan hat=cap_red": so the town keeps it, and other players get it. Only what hangs beside the mirror counts.
+-- The look in a text such as "skin=tan hat=cap_red". In this form the town keeps looks, and sends them to other players. What isn't in the wardrobe
+-- doesn't count.
 function looks.read(text)
     local look = looks.usual()
     if text ~= "" then
         for slot, choice in pairs(looks.wardrobe) do
             local worn = text:match("%f[%a]" .. slot .. "=(%S+)")
             for _, name in ipairs(choice) do
-                if name == (worn or false) then look[slot] = worn end
+                if name == (worn or false) then look[slot] = worn end           -- false: this slot may be empty
             end
         end
     end
@@ -42,33 +46,34 @@ function looks.mine() return looks.read(mine) end
 -- Whether she has ever chosen what she wears.
 function looks.isChosen() return mine ~= "" end
 
--- As the town has it.
+-- She wears what the town has kept of her.
 function looks.recall(text) mine = text end
 
--- She wears that from now on, in one slot of her look, such as "hat". Somebody has to say who keeps it: looks.onChange.
+-- She wears this from now on, in one slot of her look, such as "hat"; false leaves the slot empty. "bay.people" sets looks.onChange(text), which
+-- tells it to the town.
 function looks.keep(slot, name)
-    local look, all = looks.mine(), {}
+    local look, worn = looks.mine(), {}
     look[slot] = name or nil
-    for each in pairs(looks.wardrobe) do if look[each] then all[#all + 1] = each .. "=" .. look[each] end end
-    table.sort(all)
-    mine = table.concat(all, " ")
+    for each in pairs(looks.wardrobe) do if look[each] then worn[#worn + 1] = each .. "=" .. look[each] end end
+    table.sort(worn)
+    mine = table.concat(worn, " ")
     looks.onChange(mine)
 end
 
--- Where others are, newcomers don't look alike.
-function looks.draw()
+-- She gets any clothes, so that newcomers in a shared town don't look alike.
+function looks.chooseAny()
     for slot, choice in pairs(looks.wardrobe) do looks.keep(slot, choice[math.random(#choice)]) end
 end
 
--- What she had chosen before towns kept it.
-function looks.former()
+-- She wears what she chose in former versions of the game, which kept it in the settings: "-" stands for nothing chosen, "" for an empty slot.
+function looks.recallFormer()
     for slot in pairs(looks.wardrobe) do
         local chosen = Settings.getText("look " .. slot, "-")
         if chosen ~= "-" then looks.keep(slot, chosen ~= "" and chosen) end
     end
 end
 
--- What hangs beside the mirror, by the slot of a look that it fills; false leaves it empty.
+-- The wardrobe beside the mirror: all that she can wear, by the slot of her look; false leaves the slot empty.
 looks.wardrobe = {
     skin = { "fair", "rosy", "tan", "brown", "dark" },
     hair = {

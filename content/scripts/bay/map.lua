@@ -1,4 +1,4 @@
--- The maps. The minimap in the corner turns with the view; the large one is opened with M, is zoomed and scrolled, and a click on it
+-- The large map, and the marks on both maps; the small one is "bay.minimap". The large one is opened with M, is zoomed and scrolled, and a click on it
 -- sends her there: to whom or what a mark means, else to the nearest place that can be reached.
 --     map.add("mill", 91, 311)          a place with a name out of "bay.words", or a function that gives one;
 --                                       it stays at the edge of the small map while it is far
@@ -9,15 +9,17 @@
 --     map.call(id, function() … end)    how he is called there
 --     map.draw(id, "map_lantern.png", 22)         his mark looks like this from now on; so many units beside its middle a click still means it
 -- While the large map is open all marks stand still: nobody would hit one that walks away.
--- Its pictures and their cameras are made by the builder: content/ui/maps/coast.map.json.
-local ui, words, keys, hero, eye, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.eye", require "bay.ways"
+local ui, words, keys, hero, ways = require "bay.ui", require "bay.words", require "bay.keys", require "bay.hero", require "bay.ways"
 local windows, coast, sight, arrange = require "bay.windows", require "bay.coast", require "bay.sight", require "bay.arrange"
-local marks = require "bay.marks"
+local marks, pictures, minimap = require "bay.marks", require "bay.pictures", require "bay.minimap"
 
-local map = { isOpen = false, isWhole = true }
+local map = {
+    isOpen = false,                                     -- "windows.cover" and "windows.uncover" set it
+    isWhole = true,                                     -- it covers the whole screen
+}
 
--- How she gets to a place: on foot, by go(), or by boat or cart. Gives whether she goes; nothing when it has said why not.
--- "launch.lua" puts evening.reach here.
+-- Brings her to a place: on foot, which go() does, or by boat or cart. Gives whether she goes; nothing when it has said why not.
+-- "launch.lua" puts "evening.reach" in its place, which knows boat and cart.
 function map.reach(_, go) return go() end
 
 local isPhone <const> = LC_OnHookHelper.IsMobile()
@@ -26,12 +28,8 @@ local largeNumber <const> = 2
 local poolNumber <const> = 1                            -- of what stands on both
 local framesBetweenLooks <const> = 15                   -- at who has gone, and whose names meet
 
--- Both maps have their pictures out of one list, the finest first.
-local pictures = {}
 local objects                                           -- what stands on the maps; none without pictures
-local smallView
 local largeView
-local shownPicture = {}                                 -- by view
 
 -- What marks have is said in "bay.marks". Their "sign" is where the name is written.
 local places = {}                                       -- marks of places, by their ids: "goThere" is what a click does
@@ -43,34 +41,30 @@ local stepMarks = {}
 local goalMark
 local wayNumber                                         -- of the way that is shown
 
--- The small map.
-local smallReach <const> = 45                           -- metres from her to its edge
-local smallHalf <const> = 106                           -- units from its middle to its edge
-local smallParts
-local turningPart                                       -- the picture and its marks
-local drawn <const> = {}                                -- where she was when it was drawn last, and the yaw of the view; without yaw it is drawn anew
-
 -- The large map. Its zoom is in units for a metre.
 local usualZoom <const> = 12                            -- at which each mark has its place
 local feastZoom <const> = 40                            -- there all whom she knows stand close together
 local mostZoom <const> = 24
 local zoomOfNotch <const> = 1.25                        -- how much a notch of the wheel zooms
+local zoomOfSecond <const> = 4                          -- how much stick and keys zoom in a second
+local pinchDoublings <const> = 3                        -- so often the zoom doubles when two fingers move apart by the height of the screen
+local speed <const> = 700                               -- units a second, by which stick and keys move the map
 local secondsToOpen <const> = 0.15
-local page
-local still
+local page                                              -- the object of the whole large map
+local still                                             -- a blurred picture of the game, behind the page
 local parts                                             -- what "ui/maps/large" has; the next ones are some of them
 local panel                                             -- all of it
 local pane                                              -- where the world is seen
 local scroll                                            -- goes with the picture, and has her arrow
-local middle                                            -- a mark in the middle of the pane, for pads and keys, which have no pointer
+local crosshair                                         -- a mark in the middle of the pane, for pads and keys, which have no pointer
 local note                                              -- the line above the pane
-local age                                               -- seconds since it was opened
+local age                                               -- seconds since the large map was opened; it stays at "secondsToOpen"
 local zoom = usualZoom
 local clearZoom = usualZoom                             -- the zoom from which on each mark has its place, here
 local middleX = 0                                       -- what of the world is in the middle of the pane
 local middleZ = 0
-local isAwaited = false                                 -- whether it has a coarser picture until the right one comes
-local isByKeys = false                                  -- whether keys move it
+local isAwaited = false                                 -- whether a coarser picture is shown until the right one is loaded
+local isByKeys = false                                  -- whether keys move the map, and no mouse
 local isChosen = false                                  -- whether the button or key that chooses went down after it was opened
 local isDragged = false
 local pointed                                           -- the mark under the mouse
@@ -84,56 +78,13 @@ local meanings <const> = {
     { "map_icon_mini_transfer_point", "markPlace" },
 }
 
--- ---- the pictures ----
-
-local function read()
-    local env = {}
-    local make = load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", env)
-    if make then make() end
-    pictures = env.MiniMapInfo or {}
-    table.sort(pictures, function(a, b) return a.CameraOrthographicSize < b.CameraOrthographicSize end)
-end
-
--- Metres from the middle of a picture to its edges: to the side, and up.
-local function reachOf(picture)
-    return picture.CameraOrthographicSize * picture.CameraAspect, picture.CameraOrthographicSize
-end
-
--- The finest picture that has all round a place, so many metres to the side and up; else the coarsest. With a view it is the finest that has been loaded,
--- if any has; the second value says whether a finer one is still awaited.
-local function findPicture(x, z, aside, up, view)
-    local wanted
-    for _, picture in ipairs(pictures) do
-        local wide, high = reachOf(picture)
-        local isInside = math.abs(x - picture.CameraPos.x) + aside <= wide and math.abs(z - picture.CameraPos.z) + up <= high
-        if isInside or picture == pictures[#pictures] then
-            if not view or view:Fetch(picture.Image) then return picture, wanted ~= nil end
-            wanted = wanted or picture
-        end
-    end
-    return wanted, true
-end
-
-local function showPicture(view, picture)
-    if shownPicture[view] == picture then return end
-    shownPicture[view] = picture
-    local projection, columns = picture.P, {}
-    for i = 0, 12, 4 do                                 -- four columns of four numbers; zeros are left out
-        columns[#columns + 1] = Vector4(projection[i] or 0, projection[i + 1] or 0, projection[i + 2] or 0, projection[i + 3] or 0)
-    end
-    local place, turn = picture.CameraPos, picture.CameraRotation
-    view:SetMapCameraInfo(Vector3(place.x, place.y, place.z), Quaternion(turn.x, turn.y, turn.z, turn.w), Matrix4(table.unpack(columns)),
-        picture.CamPixelWidth, picture.CamPixelHeight, picture.CameraOrthographicSize, picture.CameraAspect, 0)
-    view:SetBg(picture.Image, "")
-end
-
 -- ---- what stands there ----
 
 function map.add(name, x, z, icon, goThere)
     if not objects then return end                      -- no pictures, no maps
     local id = objects:AddObj(MapObjType.TrsDoor, 0, x, z, icon)
     objects:SetObjUltraVision(id, true)
-    drawn.yaw = nil
+    minimap.redraw()
     local isSomebody = type(name) == "function"
     local place = { id = id, x = x, z = z, goThere = goThere, isSomebody = isSomebody, hasIcon = icon ~= nil }
     places[id] = place
@@ -245,23 +196,24 @@ local function showWay()
     for number, id in ipairs(stepMarks) do objects:SetObjActive(id, number <= count) end
 end
 
--- ---- the large one ----
+-- ---- the large map ----
 
 -- Where the middle of a picture lies, in units to the right of the pane's middle and up from it.
 local function offsetOf(picture) return (picture.CameraPos.x - middleX) * zoom, (picture.CameraPos.z - middleZ) * zoom end
 
 -- Keeps the zoom and the middle within what there are pictures of, and shows the right one.
 local function layOutLarge()
-    local all, size = pictures[#pictures], pane.size
-    local wide, high = reachOf(all)
-    zoom = math.max(size.y / high / 2, math.min(math.max(mostZoom, clearZoom), zoom))
-    local aside, up = size.x / zoom / 2, size.y / zoom / 2  -- metres from its middle to its edges
-    middleX = math.max(all.CameraPos.x - wide + aside, math.min(all.CameraPos.x + wide - aside, middleX))
-    middleZ = math.max(all.CameraPos.z - high + up, math.min(all.CameraPos.z + high - up, middleZ))
+    local whole, size = pictures.all[#pictures.all], pane.size          -- the coarsest picture has all the land
+    local wide, high = pictures.reachOf(whole)
+    local leastZoom = size.y / high / 2                 -- at which the whole land fills the pane
+    zoom = math.max(leastZoom, math.min(math.max(mostZoom, clearZoom), zoom))
+    local aside, up = size.x / zoom / 2, size.y / zoom / 2  -- metres from the middle of the pane to its edges
+    middleX = math.max(whole.CameraPos.x - wide + aside, math.min(whole.CameraPos.x + wide - aside, middleX))
+    middleZ = math.max(whole.CameraPos.z - high + up, math.min(whole.CameraPos.z + high - up, middleZ))
     local picture
-    picture, isAwaited = findPicture(middleX, middleZ, aside, up, largeView)
-    showPicture(largeView, picture)
-    wide, high = reachOf(picture)
+    picture, isAwaited = pictures.find(middleX, middleZ, aside, up, largeView)
+    pictures.show(largeView, picture)
+    wide, high = pictures.reachOf(picture)
     local right, above = offsetOf(picture)
     largeView:SetViewSize(size.x, size.y)
     largeView:SetContentSize(wide * 2 * zoom, high * 2 * zoom)
@@ -271,8 +223,8 @@ end
 
 -- What of the world lies at a place of the screen.
 local function worldAt(screen)
-    local place, picture = pane:toLocal { screen.x, screen.y, 0 }, shownPicture[largeView]
-    local wide, high = reachOf(picture)
+    local place, picture = pane:toLocal { screen.x, screen.y, 0 }, pictures.shown[largeView]
+    local wide, high = pictures.reachOf(picture)
     local right, above = offsetOf(picture)
     -- Parts of the picture, from 0 to 1.
     local across = (place.x - right) / (wide * 2 * zoom) + 0.5
@@ -280,9 +232,9 @@ local function worldAt(screen)
     return largeView:ManualScreenToWorldPoint(across * picture.CamPixelWidth, up * picture.CamPixelHeight, 10, 1)   -- seen from above, any depth will do
 end
 
--- ---- its marks and names ----
+-- ---- marks and names on the large map ----
 
--- Marks in crowds move aside. Who has two, his own and that of a place with a picture and his name, keeps them together: his own follows its twin.
+-- Marks in crowds move aside. Somebody can have two marks: his own, and that of a place with a picture and his name. His own goes where that twin is.
 local function spread()
     local all, placeByName = {}, {}
     for _, place in pairs(places) do
@@ -375,10 +327,10 @@ local function markAt(place)
     -- How far away a mark is counts as a part of its reach, squared: 0 in its middle, 1 where a click no longer means it.
     local nearest, least = nil, 1
     local edge <const> = (marks.size / 2 / markReach) ^ 2   -- a click on a name counts like one on the edge of its mark
-    local isByStick = middle.sceneObject.active         -- nobody aims as well with that, or with keys
+    local isByCrosshair = crosshair.sceneObject.active  -- nobody aims as well with it as with a pointer
     local function consider(mark, reach)
         if mark.isHidden then return end
-        if isByStick then reach = reach * 3 elseif not isPhone then reach = math.min(reach, mouseReach) end
+        if isByCrosshair then reach = reach * 3 elseif not isPhone then reach = math.min(reach, mouseReach) end
         local away = ((mark.x * zoom - x) ^ 2 + (mark.z * zoom - y) ^ 2) / reach ^ 2
         if away < least then nearest, least = mark, away end
         local sign = mark.sign
@@ -422,6 +374,7 @@ local function goOnGround(place)
     return ways.go(Vector3(place.x, height > TqSpace.InValidHeight and height or hero.y, place.z))
 end
 
+-- A click at a place of the screen sends her there.
 local function go(screen)
     local place = worldAt(screen)
     local mark = markAt(place)
@@ -433,7 +386,7 @@ local function go(screen)
     if goes then map.leave() else note.text = words.noWay end
 end
 
--- ---- its page ----
+-- ---- the page of the large map ----
 
 local function describePointed()
     if not pointed then return "" end
@@ -442,9 +395,9 @@ local function describePointed()
     return isPerson and words.goTo:format(pointed.text) or pointed.text
 end
 
--- What a player does here, with whatever is in the hands.
-local function tell()
-    middle.sceneObject.active = Input.usesPad or isByKeys
+-- The line above the map: what a click would do, else how the map is used with whatever the player has in her hands.
+local function writeNote()
+    crosshair.sceneObject.active = Input.usesPad or isByKeys
     local hand = ""
     if isPhone then hand = "Touch" elseif Input.usesPad then hand = "Pad" elseif isByKeys then hand = "Keys" end
     local text = describePointed()
@@ -453,16 +406,18 @@ end
 
 -- What the marks mean, below the map: nobody is hidden by it.
 local function explain()
-    local fontSize, edge = isPhone and 24 or 20, 40
+    local fontSize = isPhone and 24 or 20
+    local edge = 40                                     -- units: the border of the panel, beside the pane and below it
     local high, wide = fontSize * 1.6, fontSize * 12
     for number, meaning in ipairs(meanings) do
+        local picture, word = table.unpack(meaning)
         local x = edge + (number - 1) * wide
         local image = ui.pin(SceneObject("Mark", panel):add(Image), x, (high - edge) / 2, high, high, { 0, 0 })
         image.pointerTarget, image.sceneObject.active = false, false
-        UT_ResourceUtils.LoadUObjectToID(meaning[1] .. ".sprite", 2, function(id)
+        UT_ResourceUtils.LoadUObjectToID(picture .. ".sprite", 2, function(id)
             if image:alive() then image.sprite, image.sceneObject.active = UT_ResourceUtils.GetIDObject(id), true end
         end)
-        ui.text(panel, meaning[2], fontSize, x + high + 8, (fontSize * 1.4 - edge) / 2, wide, ui.quiet, TextAlign.left, { 0, 0 })
+        ui.text(panel, word, fontSize, x + high + 8, (fontSize * 1.4 - edge) / 2, wide, ui.quiet, TextAlign.left, { 0, 0 })
     end
 end
 
@@ -478,10 +433,11 @@ local function listenToPointer()
     trigger:on(PointerEventKind.click):add(function(event) if not isDragged then go(event.position) end end)
     parts.sceneObject:get(CP_UIMapScroll).m_OnPinch = function(x, y, by)
         isDragged = true                                -- the finger that lifts last means no place to go to
-        zoomBy(2 ^ (by / Screen.height * 3), Vector2(x, y))
+        zoomBy(2 ^ (by / Screen.height * pinchDoublings), Vector2(x, y))
     end
 end
 
+-- The parts are numbered as "ui/maps/large.object.json" lists them.
 local function build()
     local canvas = ui.canvas("Large map", 60, isPhone and 960)
     if not isPhone then canvas.referenceSize = { 1632, 1080 } end   -- all of it is seen in a narrow window, too
@@ -489,7 +445,7 @@ local function build()
     parts = Asset.load("ui/maps/large", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     panel, pane, scroll = parts:GetRectTransform(0), parts:GetRectTransform(1), parts:GetRectTransform(2)
     local move, arrow = parts:GetRectTransform(3), parts:GetRectTransform(4)
-    middle = parts:GetRectTransform(5)
+    crosshair = parts:GetRectTransform(5)
     local title = parts:GetTmpText(0)
     note = parts:GetTmpText(1)
     words.follow(title, "map")
@@ -502,14 +458,14 @@ local function build()
     explain()
     listenToPointer()
     largeView:SetNodeInfo(arrow, move)
-    keys.follow(note, tell)
+    keys.follow(note, writeNote)
     page.active = false
 end
 
 -- Before she opens the large map it is built, and the picture of where she is gets loaded.
 local function prepare()
     if not page then build() end
-    findPicture(hero.x, hero.z, 0, 0, largeView)
+    pictures.find(hero.x, hero.z, 0, 0, largeView)
 end
 
 -- She is in the middle of the pane; but near the edge of the finest picture that has her the pane stays within that, since beyond it all is coarser.
@@ -517,10 +473,11 @@ local function lookAtHer()
     local wanted = coast.nearest(hero) == "feast" and feastZoom or usualZoom
     if wanted ~= clearZoom then clearZoom, zoom = wanted, wanted end
     middleX, middleZ = hero.x, hero.z
-    for _, picture in ipairs(pictures) do
+    for _, picture in ipairs(pictures.all) do
         local place, size = picture.CameraPos, pane.size
-        local wide, high = reachOf(picture)
+        local wide, high = pictures.reachOf(picture)
         if math.abs(middleX - place.x) < wide and math.abs(middleZ - place.z) < high then
+            -- So close that the picture fills the pane.
             zoom = math.max(zoom, size.x / wide / 2 + 0.01, size.y / high / 2 + 0.01)
             -- Metres that the middle of the pane can be away from the middle of the picture.
             local aside, up = wide - size.x / zoom / 2, high - size.y / zoom / 2
@@ -532,16 +489,18 @@ local function lookAtHer()
 end
 
 function map.open()
-    if map.isOpen or #pictures == 0 or coast.isAway() then return end   -- under way there is no place to show
+    if map.isOpen or #pictures.all == 0 or coast.isAway() then return end   -- under way there is no place to show
     if not page then build() end
     windows.close()                                     -- they would lie over it
     windows.cover(map)
     page.active, still.active = true, true
-    age, isChosen, isByKeys, pointed = 0, false, false, nil
+    age = 0
+    isChosen, isByKeys = false, false
+    pointed = nil
     forgetGone()
     holdAll(true)
     lookAtHer()
-    tell()
+    writeNote()
     layOutLarge()
     writeNames()
     largeView:SetActive(true)
@@ -564,17 +523,17 @@ end
 -- The line above the map says which mark a click would mean.
 local function point()
     local mouse, mark = Input.mousePosition, nil
-    if not isPhone and not middle.sceneObject.active and isInside(mouse) then mark = markAt(worldAt(mouse)) end
+    if not isPhone and not crosshair.sceneObject.active and isInside(mouse) then mark = markAt(worldAt(mouse)) end
     if mark == pointed then return end
     pointed = mark
-    tell()
+    writeNote()
 end
 
--- Pad, keys and wheel move the map, zoom and choose. Gives whether it is still open then.
+-- Pad, keys and wheel move the map, zoom and choose. Gives whether the map is still open afterwards.
 local function lead(delta)
     if Input.wheel.y ~= 0 then
         local mouse = Input.mousePosition
-        zoomBy(zoomOfNotch ^ Input.wheel.y, isInside(mouse) and mouse or middle.position)
+        zoomBy(zoomOfNotch ^ Input.wheel.y, isInside(mouse) and mouse or crosshair.position)
     end
     delta = math.min(delta, 0.1)                        -- nobody aims in larger steps
     local stick, closer, right, up = Input.leftStick, Input.rightStick.y, keys.arrows()
@@ -585,17 +544,17 @@ local function lead(delta)
     local byKeys = not Input.usesPad and (isKeyDown or isStillByKeys)
     if byKeys ~= isByKeys then
         isByKeys = byKeys
-        tell()
+        writeNote()
     end
     right, up = right + stick.x, up + stick.y
-    if closer ~= 0 then zoomBy(4 ^ (closer * delta), middle.position) end
+    if closer ~= 0 then zoomBy(zoomOfSecond ^ (closer * delta), crosshair.position) end
     if right ~= 0 or up ~= 0 then
-        middleX, middleZ = middleX + right * 700 * delta / zoom, middleZ + up * 700 * delta / zoom
+        middleX, middleZ = middleX + right * speed * delta / zoom, middleZ + up * speed * delta / zoom
         layOutLarge()
     end
-    if not middle.sceneObject.active then return true end
+    if not crosshair.sceneObject.active then return true end
     if keys.went "Choose" then isChosen = true end
-    if isChosen and keys.ended "Choose" then go(middle.position) end    -- not while it is down: she would jump
+    if isChosen and keys.ended "Choose" then go(crosshair.position) end    -- not while it is down: she would jump
     return map.isOpen
 end
 
@@ -606,67 +565,38 @@ local function updateLarge(delta)
     point()
     if age < secondsToOpen then
         age = math.min(secondsToOpen, age + delta)
-        local part = 1 - (1 - age / secondsToOpen) ^ 3
-        page:get(UIGroup).alpha = part
-        parts.transform.localScale = { 0.96 + 0.04 * part, 0.96 + 0.04 * part, 1 }
+        local openness = 1 - (1 - age / secondsToOpen) ^ 3      -- from 0 to 1, fast at first
+        local scale = 0.96 + 0.04 * openness
+        page:get(UIGroup).alpha = openness
+        parts.transform.localScale = { scale, scale, 1 }
     end
-end
-
--- ---- the small one ----
-
-local function drawSmall()
-    if drawn.yaw == eye.yaw and drawn.x == hero.x and drawn.z == hero.z and drawn.isOpen == map.isOpen then return end
-    drawn.yaw, drawn.x, drawn.z, drawn.isOpen = eye.yaw, hero.x, hero.z, map.isOpen
-    local picture = findPicture(hero.x, hero.z, smallReach, smallReach)
-    showPicture(smallView, picture)
-    smallView:SetScale(smallHalf / smallReach * 2 * picture.CameraOrthographicSize / picture.CamPixelHeight)
-    turningPart.localEulerAngles = { 0, 0, eye.yaw }
-    local up = math.rad(map.isOpen and 0 or eye.yaw)    -- icons stay upright on both maps; the large one doesn't turn
-    for id in pairs(places) do objects:SetObjRotationFromDirection(id, math.sin(up), math.cos(up)) end
-end
-
-local function showSmall(isShown)
-    if smallParts.sceneObject.active == isShown then return end
-    smallParts.sceneObject.active = isShown
-    drawn.yaw = nil
-    smallView:SetActive(isShown)
 end
 
 -- ---- both ----
 
 function map.update(delta)
-    if not smallParts then return end
+    if not objects then return end
     if keys.went "Map" then
         if map.isOpen then map.leave() elseif windows.mayOpen() then map.open() end
     end
-    -- Menus that cover the whole screen hide it. At the start they don't, behind the dark picture: so its pictures get loaded.
+    -- Menus that cover the whole screen hide the small map. At the start they don't, behind the dark picture: so the pictures of the map get loaded.
     local isCovered = windows.isWhole() and coast.isOpen()
-    showSmall(arrange.isOpen or not isCovered)
+    minimap.show(arrange.isOpen or not isCovered)
     if Time.frame % framesBetweenLooks == 0 then
         forgetGone()
         if coast.isOpen() and not windows.isWhole() then prepare() end
     end
     showWay()
-    drawSmall()
+    minimap.draw(map.isOpen)
     if map.isOpen then updateLarge(delta) end
 end
 
-local function makeSmall()
-    smallParts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
-    HUD_Helper.HUDKeepFree(smallParts.transform)
-    arrange.add("map", smallParts)
-    turningPart = smallParts:GetRectTransform(0)
-    local arrow = smallParts:GetRectTransform(1)
-    smallView:SetNodeInfo(arrow, nil)
-    smallParts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() if not arrange.isOpen then map.open() end end)
-    MUIBlockMgr.Instance:AddBlockCheckTransform(smallParts.transform:find "Window")     -- its pictures aren't drawn while they lie behind a window
-end
-
 function map.init()
-    read()
-    if #pictures == 0 then return end                   -- why is in the log
+    pictures.read()
+    if #pictures.all == 0 then return end               -- why is in the log
     objects = MapObjMgr.singleton:GetOrCreateMapObjectPool(poolNumber)
-    smallView, largeView = MapObjMgr.singleton:CreateMapView(smallNumber), MapObjMgr.singleton:CreateMapView(largeNumber)
+    local smallView = MapObjMgr.singleton:CreateMapView(smallNumber)
+    largeView = MapObjMgr.singleton:CreateMapView(largeNumber)
     smallView:BindObjectPool(objects)
     largeView:BindObjectPool(objects)
     largeView:SetViewType(MapViewType.BigMap)
@@ -676,13 +606,13 @@ function map.init()
     for _, name in ipairs(coast.places) do
         map.add(name, coast.stops[name].x, coast.stops[name].z, nil, function() return visit(name) end)
     end
-    makeSmall()
+    minimap.init(smallView, objects, places, map.open)
     MapObjMgr.singleton.CurrentPlayer = hero.transform
     smallView:SetActive(true)
 end
 
 function map.close()
-    if smallParts then MUIBlockMgr.Instance:RemoveBlockCheckTransform(smallParts.transform:find "Window") end
+    minimap.close()
     for _, place in pairs(places) do words.unfollow(place) end
     MapObjMgr.singleton:DestroyMapView(smallNumber)
     MapObjMgr.singleton:DestroyMapView(largeNumber)

@@ -20,6 +20,7 @@ local wayOut <const> = 1.62
 local wayBack <const> = 2.36
 local brink <const> = 0.8
 local stands <const> = 3.15
+local legsPace <const> = 1.3                            -- metres a second for which walking legs are made
 local roomToPass <const> = 0.75                         -- metres that somebody needs beside others
 local roomForHer <const> = 1.1                          -- metres that somebody needs beside her, or she would seem to have two heads
 local namedWithin <const> = 10                          -- metres from her within which there are names, which leave faces free
@@ -42,7 +43,7 @@ local skins <const> = { "fair", "tan", "rosy", "brown", "dark" }
 local backs <const> = { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
 local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
 
-local places = {}                                       -- all who can be there, and where they stand; with a "figure" while they are
+local places = {}                                       -- all people who can be there, and where they stand; they have a "figure" while they are there
 -- Whoever is busy is asked in each frame. The others take turns: each is asked once in some frames, and walks straight on in between.
 local busy = {}                                         -- true, by the numbers of those who are
 local time = 0
@@ -83,6 +84,8 @@ local function inventLook(number, act, holds)
     return look
 end
 
+-- Somebody who can be there. Face: his yaw; act: the animation that he plays; holds: what he has in his left hand; y: the quay's height if none is given.
+-- Whoever strolls also gets a "way": 1 while he walks to the east, -1 to the west.
 local function add(x, z, face, act, holds, y)
     local number = #places + 1
     places[number] = {
@@ -132,8 +135,9 @@ local function arrange()
     add(-19.4, 0.9, 183, "Standby Hammering", nil, 1.36)
     local length = east - west
     for number = 1, 12 do                               -- six walk out, six back
-        local x = west + (number - 0.5) * length / 6 % length
-        local holds = number % 3 == 0 and "basket_fish" or number % 4 == 1 and "hand-lantern_brass" or nil
+        local x = west + ((number - 0.5) * length / 6) % length
+        local holds
+        if number % 3 == 0 then holds = "basket_fish" elseif number % 4 == 1 then holds = "hand-lantern_brass" end
         local person = add(x, 0, 0, "Walking", holds)
         person.way = number > 6 and -1 or 1
         person.z, person.face = laneOf(person), person.way * 90
@@ -142,12 +146,14 @@ end
 
 -- ---- they come and go ----
 
+-- Whether he is near enough to be seen, and in front of the camera or just beside it.
 local function isSeen(person)
     local eye = Camera.main.transform
     local from, ahead = eye.position, eye.forward
     local dx, dz = person.x - from.x, person.z - from.z
     local far = math.sqrt(dx * dx + dz * dz)
-    return far < 90 and dx * ahead.x + dz * ahead.z > far * 0.3 - 1
+    local metresAhead = dx * ahead.x + dz * ahead.z
+    return far < 90 and metresAhead > far * 0.3 - 1
 end
 
 local function come(person)
@@ -173,9 +179,11 @@ local function stroll(person, delta, secondsUntilAsked)
     person.x = person.x + person.way * pace * secondsUntilAsked
     if person.x > east then person.way = -1
     elseif person.x < west then person.way = 1 end
+    -- Metres a second towards the middle of his way.
     local drift = math.max(-0.5, math.min(0.5, (laneOf(person) - person.z) * 3))
     person.z = person.z + drift * secondsUntilAsked
-    local off = bearing(person.face, math.deg(math.atan(person.way * pace, drift)))
+    local wantedFace = math.deg(math.atan(person.way * pace, drift))
+    local off = bearing(person.face, wantedFace)        -- degrees that he still has to turn
     person.isTurning = math.abs(off) > 0.5
     if not person.isTurning then return end
     person.face = person.face + off * math.min(1, delta * 5)
@@ -226,7 +234,8 @@ local function findRoom(person, strip)
     local wantX, wantZ = 0, 0
     for beside = strip - 1, strip + 1 do
         local list = strips[beside]
-        for number = 1, list and list.frame == noted and list.count or 0 do
+        local isAnybodyThere = list and list.frame == noted
+        for number = 1, isAnybodyThere and list.count or 0 do
             local other = list[number]
             local dx, dz, room = person.x - other.x, person.z - other.z, other == hero and roomForHer or roomToPass
             if dz < room and dz > -room then
@@ -267,6 +276,7 @@ end
 
 local spot <const> = {}                                 -- one for all: the host copies what it gets
 
+-- What somebody does in a frame in which he is asked. Lens: where the camera is.
 local function live(number, person, delta, lens, inWayWithinSquared)
     person.frameLived = frame
     local secondsUntilAsked = busy[number] and delta or delta * framesBetweenTurns
@@ -285,14 +295,15 @@ local function live(number, person, delta, lens, inWayWithinSquared)
     end
     if person.begins and time > person.begins then
         person.begins = nil
-        person.figure:play(person.act, person.way and pace / 1.3 / person.look.size or person.pace)
+        person.figure:play(person.act, person.way and pace / legsPace / person.look.size or person.pace)
     end
     busy[number] = isBusy(person, delta) or nil
 end
 
 local function isOpen()
     if day.weather == "storm" then return false end
-    return day.hour > opens and day.hour < ends or evening.isEve
+    if evening.isEve then return true end
+    return day.hour > opens and day.hour < ends
 end
 
 -- A weak machine has half of them.

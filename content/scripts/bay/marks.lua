@@ -27,16 +27,17 @@ local nameSides <const> = {
 
 local function isFixed(mark) return mark.goThere ~= nil and not mark.hasIcon end
 
--- Two marks that lie over each other move apart. False when they don't.
+-- Two marks that are nearer to each other than so many metres move apart. False when they needn't, or can't.
 local function movePair(a, b, metres, number)
     local isFirstFixed, isSecondFixed = isFixed(a), isFixed(b)
     if isFirstFixed and isSecondFixed then return false end
     local dx, dz = b.x - a.x, b.z - a.z
-    if dx * dx + dz * dz >= metres * metres * 0.98 then return false end
+    if dx * dx + dz * dz >= metres * metres * 0.98 then return false end       -- nearly as far will do
+    -- From the very same place they go in a direction of their own.
     if dx == 0 and dz == 0 then dx, dz = math.sin(number) * 0.01, math.cos(number) * 0.01 end
     local far = math.sqrt(dx * dx + dz * dz)
     local push = (metres - far) / far
-    local share = 0.5                                   -- of it that the first one goes
+    local share = 0.5                                   -- of the push that moves the first mark; the rest moves the second
     if isFirstFixed then share = 0 elseif isSecondFixed then share = 1 end
     a.x, a.z = a.x - dx * push * share, a.z - dz * push * share
     b.x, b.z = b.x + dx * push * (1 - share), b.z + dz * push * (1 - share)
@@ -128,6 +129,7 @@ end
 
 -- ---- names ----
 
+-- About how wide a text is: Chinese letters are twice as wide as others.
 local function widthOf(text)
     local units = 0
     for _, letter in utf8.codes(text) do units = units + (letter > 0x2E00 and 24 or 12) end
@@ -172,15 +174,15 @@ end
 function marks.findSigns(all, covered, view)
     local best, least = nil, math.huge
     for _ = 1, nameOrders do
-        local signs, order = findRoom(all, covered, view)
+        local signs, nextOrder = findRoom(all, covered, view)
         local lacks = 0
-        for _, mark in ipairs(order) do lacks = lacks + (mark.hasIcon and #all or 1) end
+        for _, mark in ipairs(nextOrder) do lacks = lacks + (mark.hasIcon and #all or 1) end
         if lacks < least then best, least = signs, lacks end
         if lacks == 0 then break end
         for _, mark in ipairs(all) do
-            if signs[mark] then order[#order + 1] = mark end
+            if signs[mark] then nextOrder[#nextOrder + 1] = mark end
         end
-        all = order
+        all = nextOrder
     end
     return best
 end

@@ -10,17 +10,17 @@ local menu = { isOpen = false, isWhole = true }         -- page: the name of the
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local secondsToOpen <const> = 0.15
 local nearPlace <const> = 150                           -- metres from a place where she counts as being there
-local show
+local show                                              -- opens a page by its name; without one the menu closes
 local canvas
-local still
+local still                                             -- a blurred picture of the game, behind some pages
 local pages = {}                                        -- by their names
-local shown                                             -- the page that is
-local age = 0                                           -- seconds since it came
+local shown                                             -- the page that is open
+local age = 0                                           -- seconds since that page opened
 local isTitleOver = false                               -- she is ashore: the settings lead back to the menu during the game
-local dueNotice                                         -- a page that waits until the title is shown
-local askAtTitle                                        -- a question that does
-local hasAccounts = false                               -- whoever has accounts and notices may be away when the game begins
-local hasNotices = false
+local dueNotice                                         -- the page of a notice that waits until the title is shown
+local askAtTitle                                        -- called when the title is shown next
+local hasAccounts = false                               -- the title offers accounts; their service may answer only after the game has begun
+local hasNotices = false                                -- notices were asked for; their service may be late, too
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
 local progressLabel                                     -- of the button that says how far those are who come ashore, while they do
 local isAboard = false                                  -- she has chosen a boat, not the menu, to travel
@@ -30,7 +30,7 @@ local isAboard = false                                  -- she has chosen a boat
 local function firstPage() return isTitleOver and "pause" or "title" end
 
 -- Which page each one leads back to.
-local above <const> = {
+local pageBefore <const> = {
     anew = function() return "pause" end,
     places = function() return not isAboard and "pause" or nil end,
     keys = function() return "settings" end,
@@ -40,25 +40,28 @@ local above <const> = {
 -- One page back; from the first one into the game.
 function menu.leave()
     if ui.closeList() then return end
-    if above[menu.page] then show(above[menu.page]())
+    if pageBefore[menu.page] then show(pageBefore[menu.page]())
     elseif menu.page == "pause" then menu.hide()
     elseif menu.page == "sheet" and leaveSheet then leaveSheet() end
 end
 
 function show(name)
     if name == "title" and dueNotice then
-        pages.notice, dueNotice = dueNotice, nil
+        pages.notice = dueNotice
+        dueNotice = nil
         name = "notice"
     end
-    for key, page in pairs(pages) do page.active = key == name end
+    for key, page in pairs(pages) do page.active = (key == name) end
     if menu.page == "keys" then binding.close() end
-    menu.page, shown, age = name, name and pages[name], 0
+    menu.page = name
+    shown = name and pages[name]
+    age = 0
     menu.inside = shown and shown.transform
     still.active = name == "pause" or name == "places" or name == "anew"    -- behind the settings one sees what they change
     focus.forget()
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     canvas.sceneObject:get(UIGroup).alpha = 0
-    pages.notice = nil                                  -- who reads it lets it go
+    pages.notice = nil                                  -- "bay.notices" destroys the page once it is read
     if name == "title" and askAtTitle then
         local ask = askAtTitle
         askAtTitle = nil
@@ -69,11 +72,12 @@ end
 -- A notice stands in the place of the title, and waits for it while something else does. Whoever has gone ashore meanwhile reads it the next time.
 local function showNotice(page)
     if not menu.page or isTitleOver then return page:destroy() end
-    dueNotice, page.active = page, false
+    dueNotice = page
+    page.active = false
     if menu.page == "title" or menu.page == "notice" then show("title") end
 end
 
--- A page that is made anew whenever it is opened. The one before goes. Without a way to leave it, it stays until something else comes.
+-- Shows a sheet: a page that is made anew whenever it is opened. The sheet before is destroyed. Escape calls leave, if that is given.
 function menu.showSheet(page, leave)
     leaveSheet = leave
     if pages.sheet then pages.sheet:destroy() end
@@ -108,7 +112,8 @@ end
 local function addRole(page)
     local button, label
     local function wait(isWaiting)
-        button.interactable, progressLabel = not isWaiting, isWaiting and label or nil
+        button.interactable = not isWaiting
+        progressLabel = isWaiting and label or nil
         words.follow(label, isWaiting and "roleComes" or "role")
     end
     local function whenClosed()
@@ -178,7 +183,8 @@ local function pause()
     for number, item in ipairs(items) do
         local column, line = (number - 1) % 2, (number - 1) // 2
         local apart = line == 4 and 32 or 0             -- nobody ends the evening who has missed another button
-        ui.button(page, item[1], 48 + column * 304, 172 + line * 72 + apart, 288, item[2])
+        local name, action = item[1], item[2]
+        ui.button(page, name, 48 + column * 304, 172 + line * 72 + apart, 288, action)
     end
     return plate.sceneObject
 end
@@ -222,7 +228,8 @@ end
 
 -- Whoever gets into a boat is asked where to, and so is who chooses it in the menu.
 function menu.travel()
-    isAboard, isTitleOver = not menu.isOpen, true
+    isAboard = not menu.isOpen
+    isTitleOver = true
     if pages.places then pages.places:destroy() end
     pages.places = places()
     show("places")
@@ -235,7 +242,8 @@ local function soundTo(value) AudioManager.SetVolume("RPTC_Volume_Master", value
 
 -- Fills the list of the quality grades.
 local function fillGrades(list)
-    local chosen, names = quality.number() - 1, {}
+    local chosen = quality.number() - 1                 -- lists count from 0
+    local names = {}
     for i = 1, 5 do names[i] = words["grade" .. i] end
     list:setOptions(names)
     list.value = chosen
@@ -250,7 +258,8 @@ local function skyFiller(setting)
             list.value = 0
             return
         end
-        local chosen, names = day.chosen(setting) - 1, {}
+        local chosen = day.chosen(setting) - 1
+        local names = {}
         for i, key in ipairs(day[setting .. "s"]) do names[i] = day.called(key) end
         list:setOptions(names)
         list.value = chosen
@@ -285,9 +294,11 @@ local function settings()
     page = plate.transform
     ui.text(page, "settings", 44, 48, 32, 400)
     for number, row in ipairs(rows) do
-        local x, y = 48 + (number - 1) // lines * 496, 128 + (number - 1) % lines * 72
-        ui.text(page, row[1], 24, x, y, controlLeft - 8)
-        row[2](x + controlLeft, y)
+        local word, addControl = row[1], row[2]
+        local column, line = (number - 1) // lines, (number - 1) % lines
+        local x, y = 48 + column * 496, 128 + line * 72
+        ui.text(page, word, 24, x, y, controlLeft - 8)
+        addControl(x + controlLeft, y)
     end
     if not isPhone then
         ui.button(page, "keys", 272, bottom, 320, function() show("keys") end)
@@ -313,7 +324,7 @@ local forAccount <const> = {
     atTitle = function(ask) if menu.page == "title" then ask() else askAtTitle = ask end end,
 }
 
--- Somebody has to say what happens then: menu.onStart.
+-- "launch.lua" sets menu.onStart, which is called when the player starts the game.
 function menu.init()
     canvas = ui.canvas("Menu", 100, ui.phone)
     still = ui.still(canvas)
@@ -325,7 +336,7 @@ function menu.init()
     account.ready()
 end
 
--- What the town brings to the title, as soon as it answers.
+-- Accounts and notices come to the title as soon as their services answer.
 local function meetTown()
     if AccountDesk.IsOpen and not hasAccounts and not progressLabel then
         local former = pages.title

@@ -4,7 +4,10 @@ local hero, things, looks, ui, words = require "bay.hero", require "bay.things",
 local eye, windows, sight = require "bay.eye", require "bay.windows", require "bay.sight"
 local figure, view, quality = require "bay.figure", require "bay.view", require "bay.quality"
 
-local mirror = { isOpen = false, isWhole = true }
+local mirror = {
+    isOpen = false,                                     -- set by "windows.cover" and "windows.uncover"
+    isWhole = true,                                     -- tells "bay.windows" to hide names, small map and bar meanwhile
+}
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }   -- what can be chosen
 local metresBefore <const> = 4                          -- from the glass to where she stands
 local degreesAside <const> = 27                         -- that she stands beside the middle of the glass, as seen from there
@@ -15,10 +18,10 @@ local standPlace                                        -- where she stands
 local glassYaw                                          -- where the glass looks, in degrees
 local glass                                             -- shows all that is before it
 local glassForPeople                                    -- shows only people, in its place
-local page
-local plate
+local page                                              -- what is seen only while the mirror is open
+local plate                                             -- the panel on it
 
--- Which of the things for a slot she wears. False in the wardrobe is "nothing".
+-- The place in the wardrobe's list of what she wears in a slot. "False" in that list is nothing to wear.
 local function numberWorn(slot)
     for number, name in ipairs(looks.wardrobe[slot]) do
         if name == (hero.figure.look[slot] or false) then return number end
@@ -26,7 +29,7 @@ local function numberWorn(slot)
     return 1
 end
 
--- To the next thing in the wardrobe, or with -1 to the one before.
+-- Step: 1 puts on the next thing in the wardrobe, -1 the one before.
 local function change(slot, step)
     local choice = looks.wardrobe[slot]
     local name = choice[(numberWorn(slot) - 1 + step) % #choice + 1]
@@ -49,11 +52,11 @@ local function buildPanel()
         end
     end
     ui.button(plate.transform, "done", 40, 64 + #rows * 64, 340, mirror.leave, true)
-    mirror.inside = plate.transform
+    mirror.inside = plate.transform                     -- for "bay.windows": keys and pad choose in there
 end
 
--- What the glass shows is drawn once more: only while the player can see it, and on a slow machine only people.
-local function openGlass()
+-- The glass is on only while the player can see it, since all that it shows is drawn once more. On a slow machine it shows only people.
+local function switchGlass()
     local camera = Camera.main.transform
     local place = camera:toLocal(glass.transform.position)
     local isNear = place.x ^ 2 + place.y ^ 2 + place.z ^ 2 < showsWithin ^ 2
@@ -65,10 +68,10 @@ local function openGlass()
 end
 
 function mirror.update()
-    openGlass()
+    switchGlass()
     if not mirror.isOpen then return end
     if Input.isDown(Key.mouseLeft) and not plate.rect:contains(Input.mousePosition) then
-        hero.turnTo(hero.face - Input.mouseMovement.x * 0.5)
+        hero.turnTo(hero.face - Input.mouseMovement.x * 0.5)          -- half a degree for each pixel
     end
 end
 
@@ -94,7 +97,7 @@ function mirror.open()
     local yaw = glassYaw + degreesAside
     if not hero.stand(standPlace.x, hero.y, standPlace.z, yaw - 180) then hero.turnTo(yaw - 180) end
     eye.hold { yaw = yaw, pitch = 5, away = metresToCamera, aside = ui.phone and -0.45 or -0.3 }
-    figure.keepSeen(hero, nil, view.placeOf(Vector3(hero.x, hero.y, hero.z), yaw, 0, metresToCamera), nil, aloneWithin)
+    figure.keepSeen(hero, nil, view.lensAt(Vector3(hero.x, hero.y, hero.z), yaw, 0, metresToCamera), nil, aloneWithin)
 end
 
 function mirror.leave()

@@ -8,40 +8,48 @@ local day = require "bay.day"
 local model = {}
 model.__index = model
 
-local manager <const> = UIModelRenderManager.Instance
-local depth <const> = -300                              -- the height at which they stand, in metres
+local manager <const> = UIModelRenderManager.Instance   -- shows in each panel what the camera sees of the figure behind it
+local cameraHeight <const> = -300                       -- metres
 local figureHeight <const> = 1.85                       -- metres
+local margin <const> = 1.12                             -- how much higher a frame is than the figure in it
 local fieldOfView <const> = 5.3                         -- degrees
-local metresToCamera <const> = 30                       -- the manager puts them there: its iBaseDepth
-local screenHeight <const> = 2 * metresToCamera * math.tan(math.rad(fieldOfView / 2))       -- metres that the screen is high where they stand
+local metresToCamera <const> = 30                       -- from the figures: the "iBaseDepth" of the manager, which puts them there
+local screenHeight <const> = 2 * metresToCamera * math.tan(math.rad(fieldOfView / 2))       -- how many metres the screen shows there, from edge to edge
 local camera
-local lamp                                              -- before them it is never dark
+local lamp                                              -- lights the figures by night, too
 local frames = {}                                       -- by the transforms of their figures
 
--- The manager has put a figure's feet in the middle of its frame. It gets as large as the frame allows, and its own middle there.
+-- The manager has put a figure's feet behind the middle of its frame. The figure gets as large as the frame allows, and sinks until its own middle is
+-- there.
 local function fit(transform)
     local frame, place = frames[transform], transform.position
     if not frame then return end
-    local size = frame.rect.size.y * frame.canvas.scale / Screen.height * screenHeight / (figureHeight * 1.12)
+    local partOfScreen = frame.rect.size.y * frame.canvas.scale / Screen.height         -- how much of the screen's height the frame takes
+    local size = partOfScreen * screenHeight / (figureHeight * margin)
     transform.localScale = { size, size, size }
     transform.position = { place.x, place.y - figureHeight * size * 0.5, place.z }
 end
 
--- One camera for all. It is far away and sees little, so that figures at the edge of the screen look as those in the middle.
-local function open()
+-- Makes the camera for all frames, unless there is one. It is far away and sees little, so that figures at the edge of the screen look like those in the
+-- middle.
+local function needCamera()
     if camera and camera:alive() then return end
     camera = SceneObject("Eye of the panels"):add(Camera)
-    camera.transform.position, camera.fieldOfView, camera.near, camera.far = { 0, depth, 0 }, fieldOfView, 4, 60
-    camera.path, camera.shadows = 1, false              -- the path "Models of the interface" of the render pipeline
+    camera.transform.position, camera.fieldOfView = { 0, cameraHeight, 0 }, fieldOfView
+    camera.near, camera.far = 4, 60
+    camera.path = 1                                     -- the path "Models of the interface" of the render pipeline
+    camera.shadows = false
     lamp = SceneObject("Lamp of the panels"):add(Light)
     lamp.kind, lamp.colour, lamp.range = LightKind.point, "#FFF0DC", 12
-    manager.m_kModelCamera, manager.LuaRefreshUIModel = camera, fit
-    manager.GetCameraMaxNearOffset, manager.GetCameraMaxFarOffset = function() return 14 end, function() return 0 end
+    manager.LuaRefreshUIModel = fit
+    manager.m_kModelCamera = camera
+    manager.GetCameraMaxNearOffset = function() return 14 end           -- metres that the wheel may bring the camera nearer
+    manager.GetCameraMaxFarOffset = function() return 0 end             -- and farther away than it is at first
 end
 
--- A part of a panel; x and y are counted from the panel's upper left corner, to the right and down.
+-- A part of a panel for one figure. Above: the transform of the panel; x and y are counted from its upper left corner, to the right and down.
 function model.frame(above, x, y, width, height)
-    open()
+    needCamera()
     local image = SceneObject("Model", above):add(RawImage)
     local rect = image.rect
     rect:setAnchors({ 0, 1 }, { 0, 1 })
@@ -52,7 +60,8 @@ end
 
 function model:show(figure)
     self:hide()
-    self.figure, self.canvas, figure.isInPanel = figure, self.image.canvas, true
+    self.figure, self.canvas = figure, self.image.canvas
+    figure.isInPanel = true                             -- gives its body a shadow of its own
     frames[figure.transform] = self
     manager:AddModelUINode(self.rect, self.canvas, figure.transform)
     self:turn(0)

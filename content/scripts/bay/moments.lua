@@ -7,28 +7,38 @@
 -- Each leads the camera from then on ("eye.lead") until it is over, she runs on, or the player ends it ("eye.goOn").
 local eye, hero, view, figure, fades = require "bay.eye", require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades"
 local day, bearing, distance, looks = require "bay.day", require "bay.bearing", require "bay.distance", require "bay.looks"
-local placeOf <const> = view.placeOf
+local lensAt <const> = view.lensAt
 local headHeight <const> = view.headHeight
 
 local moments = {}
 local secondsToCome <const> = 0.9                       -- until the camera is there
-local secondsOfTown <const> = 2.4                       -- that nothing ends it while the town is seen to be lit,
-local secondsOfFind <const> = 1.2                       -- or while she shows what she has found
+local secondsToGoBack <const> = 0.8                     -- until it is behind her again
+local secondsOfTown <const> = 2.4                       -- for which no click ends the look at the whole town
+local secondsOfFind <const> = 1.2                       -- for which running doesn't end the moment with what she has found; a click does
 local secondsOfThanks <const> = 2.5                     -- before a lantern out of the picture is looked at
-local secondsUntilLit <const> = 0.3                     -- from then until it is lit
-local secondsLit <const> = 2                            -- for which it is then seen to burn
-local secondsOfFlare <const> = 0.7                      -- in which nothing ends a moment with a lantern that is lit
-local driftASecond <const> = 1.5                        -- degrees that the camera comes round, so that such a picture lives
-local secondsBetweenLooks <const> = 0.1                 -- at what is in its way
-local chestHeight <const> = 1.3                         -- metres
--- Metres: room for the camera and a free view are looked for so much higher than it then is. Up there low walls and crates are less in the way.
+local secondsUntilLit <const> = 0.3                     -- from the first look at that lantern until it is lit
+local secondsLit <const> = 2                            -- for which that lantern is seen to burn
+local secondsOfFlare <const> = 0.7                      -- for which a lantern burns before anything ends the moment
+local driftASecond <const> = 1.5                        -- degrees that the camera comes round, so that the picture lives
+local secondsBetweenLooks <const> = 0.1                 -- at what is in the camera's way
+local chestHeight <const> = 1.3                         -- metres over a place at which "view" looks for whoever stands there
+local awayFromPerson <const> = 3.1                      -- metres from which somebody is seen from the feet on
+-- Metres: room for the camera and a free view are looked for so much higher than the camera is in the end. Up there low walls are less in the way.
 local searchedHigher <const> = 0.2
-local degreesPastCamera <const> = 25
+local degreesPastCamera <const> = 25                    -- between the camera and where she looks with what she holds up
 
 -- ---- those that lead the camera ----
 
--- Since: seconds since it began. Seconds: how long it lasts. SecondsHeld: for how long nobody leads her meanwhile. Drift: degrees a second that the
--- camera comes round. Ahead: where she looks, if she holds something up. IsFar: it looks at something of which she is no part.
+-- What a moment has:
+--     middle, yaw, pitch, away                 the point in the middle of the picture, and from where the camera looks at it: degrees and metres
+--     since, seconds                           seconds since it began, and for how many it lasts
+--     secondsHeld                              for how many of them the player can't make her run
+--     drift, secondsOfDrift                    degrees a second that the camera comes round, and for how long
+--     places, untilClear                       of those who have to be seen, and seconds until what hides them fades
+--     partner                                  whoever speaks with her, or the place of what she holds up
+--     ahead                                    where she looks, if she holds something up
+--     light, litAfter                          the place of a lantern in the picture, and after how many seconds it may be lit
+--     isFar                                    she is no part of the picture
 local moment = {}
 moment.__index = moment
 
@@ -36,15 +46,15 @@ function moment:isHeld() return self.since < self.secondsHeld end
 
 function moment:leave() eye.comeBack(0) end
 
-local function turnAway(self) eye.comeBack(self.isFar and 0 or 0.8) end
+local function turnAway(self) eye.comeBack(self.isFar and 0 or secondsToGoBack) end
 
--- A click ends it at once; but while a lantern is lit, only as soon as that has been seen.
+-- A click ends a moment at once; but while a lantern is lit, only as soon as the player has seen it burn.
 function moment:goOn()
     if self:isHeld() and not self.ahead then self.seconds = self.secondsHeld else turnAway(self) end
     return true
 end
 
--- With what she holds up she looks a little past the camera, also while it comes round her: else her arm would be before her face.
+-- Sets a place to a point a metre from her, a little past the camera. There she looks with what she holds up: else her arm would be before her face.
 local function lookPastCamera(place)
     local angle = math.rad(eye.shown.yaw + degreesPastCamera)
     place.x, place.z = hero.x - math.sin(angle), hero.z - math.cos(angle)
@@ -59,13 +69,13 @@ function moment:lead(delta)
     local middle, yaw = self.middle, self.yaw + math.min(self.since, self.secondsOfDrift) * self.drift
     if self.untilClear <= 0 then
         self.untilClear = secondsBetweenLooks
-        fades.clear(placeOf(middle, yaw, self.pitch, self.away), self.places)
+        fades.clear(lensAt(middle, yaw, self.pitch, self.away), self.places)
     end
     return middle.x, middle.y, middle.z, yaw, self.pitch, self.away
 end
 
--- While she sees the whole town. Seconds: how many are left. EndsBelow: a click ends it only when fewer than that are left; before, nobody has seen
--- the town, and the click was meant for something else.
+-- The look at the whole town. Seconds: how many are left. EndsBelow: a click ends the look only when fewer seconds than that are left; before, nobody
+-- has seen the town, and the click was meant for something else. Done: what is called at the end.
 local town = { isTown = true, isFar = true }
 town.__index = town
 
@@ -78,6 +88,7 @@ function town:goOn()
     return true
 end
 
+-- Gives no place: the camera stays with her.
 function town:lead(delta)
     self.seconds = self.seconds - delta
     if self.seconds > 0 then return end
@@ -87,11 +98,11 @@ end
 
 -- ---- how they begin ----
 
--- Which way the camera comes round, in degrees a second: to the side where nothing comes between, or not at all. What fades in the middle of a talk
--- is seen more than he who speaks.
+-- Which way the camera comes round, in degrees a second: to a side where no more things come between it and the places than at first, or not at all.
+-- What fades in the middle of a talk is seen more than he who speaks.
 local function chooseDrift(middle, away, yaw, pitch, seconds, places)
     local function countBetween(turn)
-        local count, lens = 0, placeOf(middle, yaw + turn, pitch, away)
+        local count, lens = 0, lensAt(middle, yaw + turn, pitch, away)
         for _, place in ipairs(places) do count = count + #view.between(lens, place) end
         return count
     end
@@ -102,51 +113,54 @@ local function chooseDrift(middle, away, yaw, pitch, seconds, places)
     return 0
 end
 
-local latest                                            -- the moment that began last; it still leads while she has a partner, or "eye.light" is there
+local latest                                            -- the moment that began last; it still leads while "hero.partner" or "eye.light" is set
 
 -- Looks at a point for a while, and gives whether it does: not while another camera is on.
---     middle           the point; the middle of the picture is lower by "searchedHigher"
---     away             metres from there to the camera
+--     point            the middle of the picture is lower than this by "searchedHigher"
+--     away             metres from the point to the camera
 --     yaws             the directions in which the camera may look, in degrees, the best first
 --     places           of those who have to be seen
 --     seconds          how long it lasts
 --     light, isNew     the place of a lantern that belongs in the picture, if there is one, and whether it is lit now
---     isFar            she is no part of it: it is shown at once, the camera doesn't fly there
+--     isFar            she is no part of the picture: it is shown at once, the camera doesn't fly there
 -- Another moment may lead already: whoever speaks next is looked at next.
 local function beginMoment(wanted)
     if not eye.isFollowing() then return false end
     local places, light, isNew, isFar = wanted.places, wanted.light, wanted.isNew, wanted.isFar
-    local yaw, pitch, isLightSeen = view.choose(wanted.middle, wanted.away, wanted.yaws, places, light, isNew)
-    local away = view.roomBehind(wanted.middle, yaw, pitch, wanted.away)
-    local middle = Vector3(wanted.middle.x, wanted.middle.y - searchedHigher, wanted.middle.z)
+    local yaw, pitch, isLightSeen = view.choose(wanted.point, wanted.away, wanted.yaws, places, light, isNew)
+    local away = view.roomBehind(wanted.point, yaw, pitch, wanted.away)
+    local middle = Vector3(wanted.point.x, wanted.point.y - searchedHigher, wanted.point.z)
     local hasLight = isFar or isLightSeen
     local seconds = wanted.seconds
-    if isNew and not hasLight then seconds = secondsOfThanks end         -- then the lantern is shown on its own
+    if isNew and not hasLight then seconds = secondsOfThanks end         -- "moments.show" follows, with the lantern alone
+    local isLitHere = isNew and hasLight
     local litAfter = isFar and secondsUntilLit or secondsToCome
     latest = setmetatable({
         middle = middle, away = away, yaw = yaw, pitch = pitch,
         places = places, partner = places[1] == hero and places[2] or nil,
         since = 0, seconds = seconds,
-        secondsHeld = isNew and hasLight and litAfter + secondsOfFlare or 0,
+        secondsHeld = isLitHere and litAfter + secondsOfFlare or 0,
         drift = chooseDrift(middle, away, yaw, pitch, seconds, places), secondsOfDrift = seconds,
         light = hasLight and light or nil, litAfter = litAfter,
         untilClear = 0, isFar = isFar,
     }, moment)
-    figure.keepSeen(places[1], places[2], placeOf(middle, yaw, pitch, away), places.beside)
+    figure.keepSeen(places[1], places[2], lensAt(middle, yaw, pitch, away), places.beside)
     eye.lead(latest, isFar and 0 or secondsToCome, { x = middle.x, y = middle.y, z = middle.z, yaw = yaw, pitch = pitch, away = away })
     return true
 end
 
--- The point that is looked at in a talk, and from how far away: in the middle of both, but over a parapet that stands between them.
+-- The point that is looked at in a talk, and from how many metres away: between both of them, but over a parapet that stands there.
 -- One of them may ride or stand some steps higher: both are in the picture from their feet on, with room for words.
-local function frameTalk(place, middle)
+local function frameTalk(place, between)
     local lowest = math.min(hero.y, place.y)
-    -- Over: metres that the higher head is above that of somebody grown on the lower ground.
-    local over = math.max(hero.y + looks.grown, place.y + place.body.height) - lowest - looks.grown
-    local high, drop = lowest + over * 0.8 + headHeight + searchedHigher, over * 0.3   -- drop: how much lower the point is without a parapet under it
-    local parapet = Physics.hit(Ray(Vector3(middle.x, high, middle.z), Vector3(0, -1, 0)), drop + 0.5, UT_Layer.MASK_GROUND)
-    if parapet then drop = math.max(0, parapet.distance - 0.5) end
-    return Vector3(middle.x, high - drop, middle.z), 3.1 + distance.between(hero, place) / 2 + over
+    local highest = math.max(hero.y + looks.grown, place.y + place.body.height)
+    local extra = highest - lowest - looks.grown        -- metres that the picture has to be higher than for one grown person
+    local top = lowest + extra * 0.8 + headHeight + searchedHigher       -- the highest that the point may be
+    local drop = extra * 0.3                            -- metres from there down to the point, if no parapet is in the way
+    local overParapet = 0.5                             -- metres that the point is at least above one
+    local parapet = Physics.hit(Ray(Vector3(between.x, top, between.z), Vector3(0, -1, 0)), drop + overParapet, UT_Layer.MASK_GROUND)
+    if parapet then drop = math.max(0, parapet.distance - overParapet) end
+    return Vector3(between.x, top - drop, between.z), awayFromPerson + distance.between(hero, place) / 2 + extra
 end
 
 -- The camera looks over that shoulder which is nearer to where it was, if both of them are seen from there. His lantern belongs in the picture when
@@ -156,52 +170,59 @@ function moments.listen(place, seconds, light, isNew)
         latest.seconds = latest.since + seconds
         return
     end
-    local ahead = math.deg(math.atan(place.x - hero.x, place.z - hero.z))
-    local side = bearing(ahead, eye.yaw) < 0 and -1 or 1
-    local yaws, middle = {}, Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
-    for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do yaws[number] = ahead + side * turn end
-    local from, away = frameTalk(place, middle)
-    local places = { hero, place, middle, beside = place.beside, others = hero.others }
+    local towardsHim = math.deg(math.atan(place.x - hero.x, place.z - hero.z))
+    local side = bearing(towardsHim, eye.yaw) < 0 and -1 or 1            -- to which the camera looks past him now: -1 is left
+    local yaws = {}
+    for number, turn in ipairs { 66, -66, 88, -88, 45, -45, 112, -112 } do yaws[number] = towardsHim + side * turn end
+    local between = Vector3((hero.x + place.x) / 2, (hero.y + place.y) / 2, (hero.z + place.z) / 2)
+    local point, away = frameTalk(place, between)
+    local places = { hero, place, between, beside = place.beside, others = hero.others }
     if light and isNew then
-        local off = Vector3(light.x - middle.x, 0.8, light.z - middle.z)
-        local wider, farther = from + off * 0.35, away + off:length() * 0.55
-        local _, _, hasLight, isClean = view.choose(wider, farther, yaws, places, light, isNew)
-        if hasLight and isClean then from, away = wider, farther end
+        -- From farther away, and with the point moved towards the lantern, all three may fit. The lantern counts as 0.8 metres above the point.
+        local towardsLight = Vector3(light.x - between.x, 0.8, light.z - between.z)
+        local widerPoint, widerAway = point + towardsLight * 0.35, away + towardsLight:length() * 0.55
+        local _, _, hasLight, isClear = view.choose(widerPoint, widerAway, yaws, places, light, isNew)
+        if hasLight and isClear then point, away = widerPoint, widerAway end
     end
-    beginMoment { middle = from, away = away, yaws = yaws, places = places, seconds = seconds, light = light, isNew = isNew }
+    beginMoment { point = point, away = away, yaws = yaws, places = places, seconds = seconds, light = light, isNew = isNew }
 end
 
--- She turns to the camera: with the light, so that shadows fall behind her, but not from beyond her.
+-- She turns to the camera, which comes round by up to 100 degrees to look the way that the light falls: so shadows fall behind her.
 function moments.meet(seconds)
-    local yaws, most = {}, 100                          -- most: degrees that the camera comes round towards the light
-    local toLight = math.max(-most, math.min(most, bearing(eye.yaw, day.light)))
-    for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do yaws[number] = eye.yaw + toLight + turn end
-    local hand = { x = hero.x, y = hero.y + 0.45, z = hero.z }                   -- so much higher than a chest
+    local turnToLight = math.max(-100, math.min(100, bearing(eye.yaw, day.light)))
+    local yaws = {}
+    for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do yaws[number] = eye.yaw + turnToLight + turn end
+    local find = { x = hero.x, y = hero.y + 0.45, z = hero.z }           -- what she holds up is so many metres above her chest
     local hasBegun = beginMoment {
-        middle = Vector3(hero.x, hero.y + 1.35, hero.z), away = 3.1,             -- from her boots to what she holds up
-        yaws = yaws, places = { hero, hand }, seconds = seconds,
+        point = Vector3(hero.x, hero.y + 1.35, hero.z), away = awayFromPerson,   -- from her boots to what she holds up
+        yaws = yaws, places = { hero, find }, seconds = seconds,
     }
     local ahead = lookPastCamera {}
-    if hasBegun then latest.ahead, latest.secondsHeld = ahead, secondsOfFind end           -- who runs comes to rest
+    if hasBegun then
+        latest.ahead = ahead
+        latest.secondsHeld = secondsOfFind              -- who runs comes to rest
+    end
     return ahead
 end
 
 -- Across: the direction, in degrees, in which one sees the lantern's arm reach to the side; along the arm it would seem to stick to its post.
 function moments.show(light, across)
-    local yaws, ahead = {}, math.deg(math.atan(light.x - hero.x, light.z - hero.z))
-    if math.cos(math.rad(across - ahead)) < 0 then across = across + 180 end
+    local towardsLight = math.deg(math.atan(light.x - hero.x, light.z - hero.z))
+    local isFromBeyond = math.cos(math.rad(across - towardsLight)) < 0   -- the camera would look back at her from behind the lantern
+    if isFromBeyond then across = across + 180 end
+    local yaws = {}
     for number, turn in ipairs { 0, 25, -25, 45, -45, 180, 155, -155, 135, -135 } do yaws[number] = across + turn end
-    local below = { x = light.x, y = light.y - chestHeight, z = light.z }
+    local below = { x = light.x, y = light.y - chestHeight, z = light.z }          -- somebody there would have his chest at the light
     beginMoment {
-        middle = light, away = 5.2, yaws = yaws, places = { below }, seconds = secondsUntilLit + secondsLit,
+        point = light, away = 5.2, yaws = yaws, places = { below }, seconds = secondsUntilLit + secondsLit,
         light = light, isNew = true, isFar = true,
     }
 end
 
--- Whether it has come to where a light is seen that is to be lit.
+-- Whether the camera shows a lantern by now, so that it can be lit.
 function moments.awaitsLight() return eye.light ~= nil and latest.since > latest.litAfter end
 
--- For so many seconds, or until a click, while nobody leads her.
+-- Lasts for so many seconds, or until a click. The player can't make her run meanwhile.
 function moments.gaze(seconds, done)
     figure.keepSeen(hero)
     eye.lead(setmetatable({ seconds = seconds, endsBelow = seconds - secondsOfTown, done = done }, town))

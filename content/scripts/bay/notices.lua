@@ -13,19 +13,19 @@ local pictureHeight <const> = 300
 local textWidth <const> = 776
 local mostTextHeight <const> = 300
 
--- Some wait until their time has come, or until somebody looks for them.
+-- Whether a notice may open by itself now. Some wait until their time has come, or until somebody looks for them.
 local function isDue(notice)
     local now, from, to = os.time(), notice:GetStartTime(), notice:GetEndTime()
     return notice:GetAutoShow() and now >= from and (to == 0 or now <= to)
 end
 
--- Some are read once, the others once after each start of the program.
+-- Whether a notice needs no more reading. Some are read once, the others once after each start of the program.
 local function wasRead(notice)
     local readAt = Settings.getInt("notice " .. notice:GetNoticeID())
     return readAt > 0 and (notice:GetShowType() == showsOnce or readAt >= os.time() - Time.real)
 end
 
--- Gives its height; none without a picture. On a phone less of it is seen.
+-- Puts the picture of a notice at the top and gives its height; 0 without a picture. On a phone less of the picture is seen.
 local function addPicture(page, notice, screenHeight)
     local _, bytes = notice:GetResContent(titlePicture)
     local _, sprite = VersionNoticeUtil.TryParseSprite(bytes)
@@ -38,7 +38,7 @@ local function addPicture(page, notice, screenHeight)
     return seenHeight
 end
 
--- Gives its height. Longer texts scroll.
+-- Gives the height of the text that is seen, at the most so many units. Longer texts scroll.
 local function addText(page, notice, top, most)
     local scroll = Asset.load("UI/ScrollView", ObjectTemplate):instantiate(page):get(ScrollView)
     local text = ui.label(scroll.content, 24, 0, 0, textWidth, ui.paper)
@@ -74,7 +74,7 @@ function notices.open(canvas, show, done)
     VersionNoticeUtil.ShowNoticeList(words.platformCodes[words.number()], kind, function(list)
         local waiting = findNew(list)
 
-        -- While one is read the next one is fetched. Whoever is faster has the title until it comes.
+        -- While one notice is read the next one is fetched. Who has read the first before the next is there, sees the title until then.
         local isReading, read = false, nil
         local fetched                                   -- the next one, if it is there already
         local function fetch()

@@ -4,11 +4,13 @@
 local words, sounds = require "bay.words", require "bay.sounds"
 
 local pages = {}
+local fromTabToTab <const> = 168                        -- units
 
 function pages.new(above, names, show)
     local group = above.sceneObject:get(UI_TabGroup) or above.sceneObject:add(UI_TabGroup)
     local template = Asset.load("ui/page-tab", ObjectTemplate)
-    local self, tabs = { number = 1 }, {}
+    local self = { number = 1 }                         -- of the chosen tab
+    local tabs = {}
 
     function self.choose(number)
         self.number = number
@@ -16,7 +18,7 @@ function pages.new(above, names, show)
         show(number)
     end
 
-    -- To the next one that can be chosen.
+    -- To the next tab that isn't locked: 1 goes to the right, -1 to the left.
     function self.turn(way)
         local number = self.number
         repeat number = (number - 1 + way) % #tabs + 1 until tabs[number].m_TabState ~= TabState.TS_INVALID
@@ -32,7 +34,7 @@ function pages.new(above, names, show)
 
     for number, name in ipairs(names) do
         local parts = template:instantiate(above):get(UIContainer)
-        parts.transform.anchoredPosition = { (number - 1) * 168, 0 }
+        parts.transform.anchoredPosition = { (number - 1) * fromTabToTab, 0 }
         words.follow(parts:GetTmpText(0), name)
         tabs[number] = parts.sceneObject:get(UI_Tab)
         tabs[number].m_ullIdentifyID = number

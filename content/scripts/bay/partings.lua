@@ -1,69 +1,73 @@
--- How a talk ends, and what the key for using things means after it. She listens to one at a time, and while he speaks the key says goodbye.
--- A press that comes just too late, when he has fallen silent, would greet him again. So the key does nothing then, until she does anything else.
+-- How a talk ends, and what the key for using things means after the talk. She listens to one person at a time, and while he speaks the key says
+-- goodbye. If the player presses it just after he has fallen silent, she would greet him again. So it does nothing then, until she has gone on or
+-- looks elsewhere.
 --     partings.listen(tom.plate)        he speaks to her now; whoever spoke before falls silent
---     partings.leave(tom)               takes leave of him; false if there was no talk to end
---     partings.isLate(tom)              whether the key, which would greet him now, may still be meant for a talk that has ended
--- What they get is a thing of "bay.things". Whoever can speak has a "plate".
+--     partings.leave(tom)               she says goodbye to him; false if there was no talk to end
+--     partings.isLate(tom)              whether a press of the key, which would greet him now, may be meant for the talk that has just ended
+-- Tom is a thing of "bay.things"; other things can be passed, too. Only people have a "plate", with their name and their words.
 local hero, eye, distance = require "bay.hero", require "bay.eye", require "bay.distance"
 
 local partings = {}
 local hearsWithin <const> = 7                           -- metres: whoever goes farther hears no more of a talk
--- What counts as doing anything else after a talk:
+-- After a talk she has gone on, or looks elsewhere, when she has come farther than this:
 local metresGone <const> = 0.5
 local degreesTurned <const> = 20                        -- of the view, by the player's hand
 
 local speaker                                           -- the plate of whoever has spoken to her last
-local canLeave = false                                  -- the key says goodbye now
--- How the last talk has ended; nil once she has done anything else. It has
---     x, z      where she stood
---     yaw       where the view looked in the last frame
---     turned    how many degrees she has turned it since
---     isHis     whether he fell silent, and she didn't say goodbye
+local canLeave = false                                  -- whether the key says goodbye now: "partings.offer" finds it out in each frame
+-- The time after a talk, until she has gone on or looks elsewhere; nil otherwise. It has
+--     x, z        where she stood when the talk ended
+--     yaw         where the view looked in the last frame, in degrees
+--     turned      how many degrees the player has turned the view since the talk
+--     fellSilent  whether he fell silent by himself; false if she said goodbye
 local parting
 
-local function isSpeaking() return speaker ~= nil and speaker:alive() and speaker.speech > 0 end
+local function isAnybodySpeaking() return speaker ~= nil and speaker:alive() and speaker.speech > 0 end
 
--- Whether he has spoken to her last.
+-- Whether he is the one who has spoken to her last.
 function partings.hasSpoken(thing) return thing.plate ~= nil and thing.plate == speaker end
 
 -- Whether he speaks to her now.
-function partings.isSpeaking(thing) return partings.hasSpoken(thing) and isSpeaking() end
+function partings.isSpeaking(thing) return partings.hasSpoken(thing) and isAnybodySpeaking() end
 
--- With news, such as what he misses, he begins another talk at once.
+-- Whether a press of the key would be about the last talk, since that was with him. If he has news, such as what he misses, it begins a new talk.
 local function isPartner(thing) return partings.hasSpoken(thing) and not thing.comesFirst end
 
 function partings.listen(plate)
-    if speaker ~= plate and isSpeaking() then speaker:hush() end
+    if speaker ~= plate and isAnybodySpeaking() then speaker:hush() end
     speaker, parting = plate, nil
 end
 
-local function beginParting(isHis)
+local function beginParting(fellSilent)
     canLeave = false
-    parting = { x = hero.x, z = hero.z, yaw = eye.yaw, turned = 0, isHis = isHis }
+    parting = { x = hero.x, z = hero.z, yaw = eye.yaw, turned = 0, fellSilent = fellSilent }
 end
 
--- She has heard enough.
+-- She has heard enough. Returns what "eye.goOn" does: whether the camera had anything to come back from.
 function partings.endTalk()
-    local speaks = isSpeaking()
-    if speaks then speaker:hush() end
-    if speaks or parting then beginParting(false) end
+    local wasSpeaking = isAnybodySpeaking()
+    if wasSpeaking then speaker:hush() end
+    if wasSpeaking or parting then beginParting(false) end
     return eye.goOn()
 end
 
--- There is a talk to end until the camera is back from it.
+-- A talk can be ended until the camera is back from it, also when he has fallen silent already.
 function partings.leave(thing)
-    local isInTalk = isPartner(thing) and (isSpeaking() or not eye.isHers())
+    local isInTalk = isPartner(thing) and (isAnybodySpeaking() or not eye.isHers())
     if isInTalk then partings.endTalk() end
     return isInTalk
 end
 
--- Thing: what the key would be for at this moment, if there is anything.
-function partings.isLate(thing) return parting ~= nil and (parting.isHis or thing ~= nil and isPartner(thing)) end
+-- Thing: what the key would be for now; nil if there is nothing. When he fell silent by himself, a late press can be meant for him whatever is near.
+function partings.isLate(thing)
+    if not parting then return false end
+    return parting.fellSilent or (thing ~= nil and isPartner(thing))
+end
 
--- From now on the key is for what the hint says next.
+-- A late press has come: the next one is for what the hint then says.
 function partings.forget() parting = nil end
 
--- It ends as soon as she has gone on, or looks elsewhere.
+-- Ends the time after the talk as soon as she has gone on, or looks elsewhere.
 local function checkParting()
     local turnsView = eye.untouched == 0
     if turnsView then parting.turned = parting.turned + math.abs(eye.yaw - parting.yaw) end
@@ -71,17 +75,18 @@ local function checkParting()
     if parting.turned > degreesTurned or not distance.isWithin(parting, hero, metresGone) then parting = nil end
 end
 
--- In each frame, before the key is given a meaning.
+-- To be called in each frame, before "partings.offer".
 function partings.update()
-    if isSpeaking() and not distance.isWithin(speaker.head.position, hero, hearsWithin) then speaker:hush() end
-    if canLeave and not isSpeaking() then beginParting(true)
+    if isAnybodySpeaking() and not distance.isWithin(speaker.head.position, hero, hearsWithin) then speaker:hush() end
+    local hasFallenSilent = canLeave and not isAnybodySpeaking()        -- "canLeave" is still that of the last frame
+    if hasFallenSilent then beginParting(true)
     elseif parting then checkParting() end
 end
 
--- Decides whether the key says goodbye from now on. Shown: the thing that it would be for otherwise, if there is any.
-function partings.offer(isPlaying, shown)
-    local isWithHim = eye.isListening or shown ~= nil and isPartner(shown)
-    canLeave = isPlaying and isSpeaking() and isWithHim and not eye.isElsewhere()
+-- Finds out whether the key says goodbye in this frame. Thing: what the key would be for otherwise; nil if there is nothing.
+function partings.offer(isPlaying, thing)
+    local isWithHim = eye.isListening or (thing ~= nil and isPartner(thing))
+    canLeave = isPlaying and isAnybodySpeaking() and isWithHim and not eye.isElsewhere()
 end
 
 function partings.canLeave() return canLeave end

@@ -7,26 +7,29 @@ local deeds, evening, folk, distance = require "bay.deeds", require "bay.evening
 
 local people = {}
 local world                                             -- the town
--- The "bay.person" of each who is in sight, here his body; by what the town tells of him: his "neighbour".
+-- Everybody in sight, each as a "bay.person", which is called his body here. The keys are what the town tells of each: its neighbours.
 local inSight = {}
+
+-- Two values say who somebody is: "who", such as "angler", and "which" of several who go by that name, from 1.
 
 -- ---- their marks on the maps ----
 
--- By "keyOf":
-local marks = {}                                        -- whoever lives here has one, wherever he is
-local atFeast = {}                                      -- where those stand who are at the feast while she is there
+-- By "keyOf(who, which)":
+local marks = {}                                        -- of all who live here, wherever they are
+local atFeast = {}                                      -- the places of those who stand at the feast while she is there
 
 local function keyOf(who, which) return who .. which end
 
--- Nothing for other players.
+-- The place where somebody who lives here was last seen, or lives; nil for other players.
 local function lastSeen(who, which) return folk.of[who] and folk.of[who].lastSeen[which] end
 
--- Out of sight he is at the feast, or else where he lives or was seen last: she goes on to there, and sees him again on the way.
+-- Where somebody's mark belongs: if he is out of sight, at the feast or where he was last seen. If she goes there, she sees him again on the way.
 local function placeOf(mark)
     if mark.body then return mark.body.place end
     return atFeast[keyOf(mark.who, mark.which)] or lastSeen(mark.who, mark.which)
 end
 
+-- The mark of somebody new. It has a "body" while he is in sight.
 local function newMark(who, which)
     local mark = { who = who, which = which, transform = SceneObject("Mark of " .. who).transform }
     mark.dot = map.follow(mark.transform, function() return placeOf(mark) end)
@@ -34,18 +37,18 @@ local function newMark(who, which)
     return mark
 end
 
--- It hangs on his body while he has one.
-local function hangMark(mark)
+-- Puts a mark where it belongs. It moves along with his body while he has one.
+local function placeMark(mark)
     mark.transform:setParent(mark.body and mark.body.object.transform)
-    local at = placeOf(mark)
-    mark.transform.position = { at.x, at.y, at.z }
+    local place = placeOf(mark)
+    mark.transform.position = { place.x, place.y, place.z }
 end
 
--- Somebody whom she knows stands there at the feast; without a place he is in town again.
+-- "bay.guests" tells that somebody whom she knows stands at this place of the feast; without a place he is in town again.
 function people.attend(who, which, place)
     local key = keyOf(who, which)
     atFeast[key] = place
-    if marks[key] then hangMark(marks[key]) end
+    if marks[key] then placeMark(marks[key]) end
 end
 
 local function drawMarks()
@@ -57,7 +60,7 @@ local function markAll()
         for which in ipairs(friend.lastSeen) do
             local mark = newMark(friend.who, which)
             marks[keyOf(friend.who, which)] = mark
-            hangMark(mark)
+            placeMark(mark)
         end
     end
     drawMarks()
@@ -66,12 +69,13 @@ end
 
 -- ---- where she has arrived ----
 
-local metresApart <const> = 0.7                         -- two who stand side by side
-local secondsToSettle <const> = 3                       -- in which she finds out that somebody stands where she has arrived
-local untilSettled = 0                                  -- what is left of these; each guest who comes begins them anew
-local hasWalkedOn = true                                -- since she arrived
-local letInAs                                           -- the name by which the town knows her
-local begun                                             -- where she stood before it did
+local metresApart <const> = 0.7                         -- between two who stand side by side
+-- For so many seconds after she has arrived, or another player has come, she makes room for whoever stands where she does:
+local secondsToSettle <const> = 3
+local untilSettled = 0                                  -- what is left of them
+local hasMovedOn = true                                 -- whether she has walked since she arrived: then she makes no room any more
+local letInAs                                           -- the name by which the town knows her; nil until it has let her in
+local firstPlace                                        -- where she stood when the game began
 
 local function isFree(x, z)
     for _, body in pairs(inSight) do
@@ -81,7 +85,7 @@ local function isFree(x, z)
     return true
 end
 
--- Who arrives stands beside whoever is there. Two who arrive together both make room.
+-- Puts her beside whoever stands where she does, farther away with each try. Two who arrive together both do so.
 local function stepAside()
     if isFree(hero.x, hero.z) then return end
     for try = 1, 24 do
@@ -94,29 +98,32 @@ local function stepAside()
 end
 
 local function settle(delta)
-    if hasWalkedOn or hero.titled or coast.isAway() then return end
-    hasWalkedOn = hero.speed > 0.5
-    if hasWalkedOn or untilSettled <= 0 then return end
-    stepAside()                                         -- also in a frame that is longer than all of this
-    untilSettled = untilSettled - delta
+    if hasMovedOn or hero.titled or coast.isAway() then return end
+    hasMovedOn = hero.speed > 0.5
+    if hasMovedOn or untilSettled <= 0 then return end
+    stepAside()
+    untilSettled = untilSettled - delta                 -- last, so that she steps aside even if a single frame takes all these seconds
 end
 
--- What the town keeps of her. What she had before it did comes along once.
+-- Puts on her what the town has kept. If it has kept nothing, she gets what she chose in former versions of the game; in a shared town, anything.
 local function recallLook()
     if world.Look == "" then
-        looks.former()
-        if world.IsShared then looks.draw() end
+        looks.recallFormer()
+        if world.IsShared then looks.chooseAny() end
     else
         looks.recall(world.Look)
     end
     hero.figure:dress(looks.mine())
 end
 
+-- The town has let her in: for the first time, again after a lost line, or by another name.
 local function arrive()
     deeds.recall()                                      -- she may have played elsewhere
-    if letInAs == world.Name then return end            -- after a lost line the town hears where she is, and what she has done meanwhile
-    local hasWalked = not letInAs and not distance.isWithin(hero, begun, 1)         -- before the town has answered: she stays there
-    letInAs, hasWalkedOn, untilSettled = world.Name, false, secondsToSettle
+    if letInAs == world.Name then return end            -- after a lost line she stays where she is
+    local hasWalked = not letInAs and not distance.isWithin(hero, firstPlace, 1)    -- she has set out before the town answered
+    letInAs = world.Name
+    hasMovedOn = false
+    untilSettled = secondsToSettle
     day.recall()
     recallLook()
     if not world.IsKnown or hasWalked then return end
@@ -126,14 +133,15 @@ end
 
 -- ---- who comes and who goes ----
 
--- She walks round whoever lives there. Past other players she can squeeze, on a narrow pier too, but doesn't stay in their place.
+-- Tells "bay.hero" where others are. She walks round whoever lives here. Past other players she can squeeze, on a narrow pier too, but doesn't stay in
+-- their place.
 local function keepApart()
     local others = {}
     for _, body in pairs(inSight) do others[#others + 1] = body.place end
     hero.passPeople(others)
 end
 
--- Where they are whom she can help. Of several of a kind the first one counts, by whose name they go.
+-- Tells "bay.evening" where somebody is, so that she can help him. Of several who go by the same name it gets the first one in sight.
 local function keepPlace(who)
     if not folk.of[who] then return end                 -- another player
     local first
@@ -148,7 +156,7 @@ local function addBody(neighbour)
     local mark = marks[keyOf(neighbour.Who, neighbour.Which)] or newMark(neighbour.Who, neighbour.Which)
     inSight[neighbour] = body
     mark.body, body.mark = body, mark
-    hangMark(mark)
+    placeMark(mark)
     if body.isPlayer then untilSettled = secondsToSettle end
     keepPlace(body.who)
     things.add(body)
@@ -156,40 +164,42 @@ local function addBody(neighbour)
     keepApart()
 end
 
-local leaving = {}                                      -- those who have gone: "body", and how many "steps" are behind it
+-- Those who have gone out of sight, and whose bodies are still to be taken apart: "body", and how many steps of that are "done".
+local leaving = {}
 
 local function removeBody(neighbour)
-    local body, seen = inSight[neighbour], lastSeen(neighbour.Who, neighbour.Which)
+    local body, lastPlace = inSight[neighbour], lastSeen(neighbour.Who, neighbour.Which)
     local mark = body.mark
-    if seen then seen.x, seen.y, seen.z = body.place.x, body.place.y, body.place.z end
-    if mark.body == body then                           -- else he has come again already
+    if lastPlace then lastPlace.x, lastPlace.y, lastPlace.z = body.place.x, body.place.y, body.place.z end
+    if mark.body == body then                           -- else he has come again already, and has another body
         mark.body = nil
-        if seen then hangMark(mark) else mark.transform.sceneObject:destroy() end
+        if lastPlace then placeMark(mark) else mark.transform.sceneObject:destroy() end
     end
     things.remove(body)
     sight.remove(body)
     body:depart()
     inSight[neighbour] = nil
-    leaving[#leaving + 1] = { body = body, steps = 0 }
+    leaving[#leaving + 1] = { body = body, done = 0 }
     keepPlace(body.who)
     keepApart()
 end
 
--- What becomes of such a body, first of whoever went first: one step in each frame, or somebody who looks on would feel it.
-local steps <const> = {
+-- How a body is taken apart. All of it in one frame would take so long that the player felt it.
+local stepsApart <const> = {
     function(body) body.plate:close() end,
     function(body) body.figure:disembody() end,
     function(body) body.figure:close() end,
 }
 
+-- Takes the next step with the body of whoever went first.
 local function takeApart()
     local first = leaving[1]
-    first.steps = first.steps + 1
-    if first.steps == #steps then table.remove(leaving, 1) end
-    steps[first.steps](first.body)
+    first.done = first.done + 1
+    if first.done == #stepsApart then table.remove(leaving, 1) end
+    stepsApart[first.done](first.body)
 end
 
--- Somebody comes and goes, far below, before anybody looks: whatever happens for the first time takes several times as long.
+-- Lets somebody come and go far below the ground, before the player sees anything: what happens for the first time takes several times as long.
 local function rehearse()
     local silent = { add = function() end, remove = function() end }
     local passer = {
@@ -204,15 +214,15 @@ end
 
 -- ---- the town ----
 
-local leap <const> = 20                                 -- metres that nobody walks in a frame
-local secondsToAnswer <const> = 0.5                     -- until the town has said who is there
-local seenX, seenZ = 0, 0                               -- from where she sees them
-local secondsThere = 0                                  -- for how long she has been there
+local leap <const> = 20                                 -- metres: whoever has moved farther in a frame is at another place
+local secondsToAnswer <const> = 0.5                     -- until the town has said who is at a place
+local watchedX, watchedZ = 0, 0                         -- the place round which people are in sight
+local secondsThere = 0                                  -- for which it has been about there
 
 local function textOf(name) return Asset.load("people/" .. name, TextAsset).text end
 
 function people.init()
-    begun = { x = hero.x, z = hero.z }
+    firstPlace = { x = hero.x, z = hero.z }
     world = TownWorld(textOf "town", textOf "weather", textOf "doors")
     deeds.keep(world)
     day.follow(world)
@@ -223,22 +233,30 @@ function people.init()
     world.Left:add(removeBody)
     world.Arrived:add(arrive)
     markAll()
-    for _ = 1, 4 do people.update(0) end                -- until all are there, before anybody looks
+    for _ = 1, 4 do people.update(0) end                -- after so many a town in this process has brought all who are in sight
     rehearse()
 end
 
--- Who sees the town from the water, as in the title, sees who is there, wherever she is.
-local function tellTown(delta)
-    local at = hero.titled or eye.isGazing() and hero.hasLeft(25) and hero.start or hero
-    local hasLeapt = (at.x - seenX) ^ 2 + (at.z - seenZ) ^ 2 >= leap ^ 2
+-- The place round which people are in sight: where she is. In the title, and while the camera shows the whole town, it is in the town, wherever she is.
+local function placeWatched()
+    if hero.titled then return hero.titled end
+    if eye.isGazing() and hero.hasLeft(25) then return hero.start end
+    return hero
+end
+
+-- Lets time pass in the town, and tells it where she is.
+local function updateTown(delta)
+    local place = placeWatched()
+    local hasLeapt = (place.x - watchedX) ^ 2 + (place.z - watchedZ) ^ 2 >= leap ^ 2
     secondsThere = hasLeapt and 0 or secondsThere + delta
-    seenX, seenZ = at.x, at.z
-    world:Update(delta, at.x, at.y, at.z, at.face or hero.face, hero.speed, at ~= hero)
+    watchedX, watchedZ = place.x, place.z
+    local onlyWatches = place ~= hero
+    world:Update(delta, place.x, place.y, place.z, place.face or hero.face, hero.speed, onlyWatches)
 end
 
 function people.update(delta)
-    for _ = 1, math.ceil(#leaving / 10) do takeApart() end           -- of a crowd that leaves at once, nobody stands about for seconds
-    tellTown(delta)
+    for _ = 1, math.ceil(#leaving / 10) do takeApart() end              -- more of them at once if a crowd leaves, or some would stand about for seconds
+    updateTown(delta)
     settle(delta)
 end
 
@@ -248,7 +266,7 @@ end
 
 -- ---- what others ask ----
 
--- Whether all whom she would see where she is now can be seen.
+-- Whether the town has said who is in sight, and the bodies of all of them are seen.
 function people.isWhole()
     for _, body in pairs(inSight) do
         if not body.figure.isReady then return false end
@@ -256,13 +274,13 @@ function people.isWhole()
     return secondsThere > secondsToAnswer
 end
 
-local function orderOf(body) return ("%s %3d %s"):format(body.who, body.neighbour.Which, body.neighbour.Name) end
+local function sortKey(body) return ("%s %3d %s"):format(body.who, body.neighbour.Which, body.neighbour.Name) end
 
--- Somebody in sight begins to talk: they have numbers by their names. False when nobody has this one.
+-- She greets one of those in sight, by his number in the order of their names. False if nobody has this number.
 function people.talk(number)
     local all = {}
     for _, body in pairs(inSight) do all[#all + 1] = body end
-    table.sort(all, function(a, b) return orderOf(a) < orderOf(b) end)
+    table.sort(all, function(a, b) return sortKey(a) < sortKey(b) end)
     if all[number] then all[number]:greet() end
     return all[number] ~= nil
 end
@@ -272,21 +290,25 @@ function people.cheer()
     for _, body in pairs(inSight) do body:wave() end
 end
 
--- Guests, or those who live here.
-function people.count(areGuests)
+-- How many are in sight: of other players, or of those who live here.
+function people.count(arePlayers)
     local count = 0
     for _, body in pairs(inSight) do
-        if body.isPlayer == areGuests then count = count + 1 end
+        if body.isPlayer == arePlayers then count = count + 1 end
     end
     return count
 end
 
--- What shows other services of the town's server who the player is.
+-- What proves to other services of the town's server who the player is.
 function people.signature() return world.Signature end
+
+-- By which name the town knows her; empty in a town of her own.
 function people.name() return world.Name end
 
--- How things stand with the town, in a word, and the milliseconds there and back; and what she does to come in again.
+-- How the connection to the town is, in a word, and the milliseconds that a message takes there and back.
 function people.line() return world.Line, world.Ping end
+
+-- She wants to come in again, after she has lost the connection.
 function people.comeBack() world:Return() end
 
 return people

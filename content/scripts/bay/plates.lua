@@ -16,11 +16,11 @@ local namedWithin <const> = 9                           -- metres from her: whoe
 local wishesWithin <const> = 14                         -- metres from her: there one sees what somebody wishes; the map has the others
 local metresOfPaper <const> = 0.55                      -- from the middle of a lantern to what hangs on it
 local all = {}
-local telling = turns.new(4)
+local telling = turns.new(4)                            -- plates on which nothing happens take turns, over four frames
 local isQuiet                                           -- no names are shown
 local keptLight                                         -- the lantern that no words cover
 
--- One of several names that stand with "/" between them.
+-- One of several names that stand with "/" between them, by its number; after the last one they begin anew.
 local function nameAt(names, which)
     local list = {}
     for name in names:gmatch "[^/]+" do list[#list + 1] = name end
@@ -43,11 +43,11 @@ function plate:showName(isShown)
     HUD_Helper.HUDShowTitleLine(self.id, isShown)
 end
 
--- Makes a plate. Its "speech" and "mood" are seconds: until he has said what he says, and until what he feels is seen no longer.
+-- Makes a plate. Its "speech" and "moodFor" are seconds: until he has said what he says, and until what he feels is seen no longer.
 local function hang(object, height, role)
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, height, 0 }
-    local new = setmetatable({ head = head, speech = 0, mood = 0 }, plate)
+    local new = setmetatable({ head = head, speech = 0, moodFor = 0 }, plate)
     new.id = HUD_Helper.ShowRoleHUD(head, 1, 1, 0, "", 0, role, false, false, ECampRelation.FriendActive)
     HUD_Helper.HUDSetHeadHudTransform(new.id, head)
     all[new] = true
@@ -111,12 +111,12 @@ end
 
 function plate:feel(mood, seconds)
     if self.speech > 0 then return end
-    self.feels, self.mood = mood, seconds or 2.5
+    self.feels, self.moodFor = mood, seconds or 2.5
     telling:wake(self)
 end
 
 -- Ends what he feels.
-function plate:calm() self.mood = 0 end
+function plate:calm() self.moodFor = 0 end
 
 -- One small picture at a time, and none beside what somebody says.
 function plate:show(mood)
@@ -153,7 +153,7 @@ function plate:close()
     telling:remove(self)
 end
 
--- Whom something hits that flies through this place; nothing if nobody is there.
+-- The plate of whoever is hit by something that flies through this place, or nil.
 function plates.at(x, y, z)
     for other in pairs(all) do
         local head = other.canBeHit and other.head.position
@@ -162,20 +162,21 @@ function plates.at(x, y, z)
     end
 end
 
--- What somebody wishes is seen by whoever is near, and lies over nobody's words.
+-- The picture of what somebody wishes, or nil: it is seen only from near, and never during a talk or beside a window.
 local function findWish(owner)
     if not owner.wish or isQuiet then return nil end
     return distance.isWithin(owner.head.position, hero, wishesWithin) and owner.wish or nil
 end
 
+-- Lets time pass for a plate, and shows the picture that is due.
 local function tell(owner, delta)
     if owner.speech > delta then owner.speech = owner.speech - delta
     elseif owner.speech > 0 then owner:hush() end
-    owner.mood = math.max(0, owner.mood - delta)
+    owner.moodFor = math.max(0, owner.moodFor - delta)
     if owner.speech > 0 then owner:show(nil)
-    elseif owner.mood > 0 then owner:show(owner.feels)
+    elseif owner.moodFor > 0 then owner:show(owner.feels)
     else owner:show(findWish(owner)) end
-    return owner.speech > 0 or owner.mood > 0           -- then its turn comes in every frame
+    return owner.speech > 0 or owner.moodFor > 0        -- then its turn comes in every frame
 end
 
 function plates.update(delta)

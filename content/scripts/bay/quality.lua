@@ -1,7 +1,7 @@
 -- The quality settings: five grades of how rich the picture is. The first start takes the one that fits the machine. What the player chooses is kept.
 local quality = {}
 local current                                           -- the grade that counts now, as soon as it is known
-local glowing = false                                   -- who glows; false until somebody is told
+local glowing = false                                   -- the transform of who glows; false until quality.light is first called
 local isHidden = false                                  -- whether something stands before the player's figure
 
 -- The size of the picture against the window, shadows of the sun, the outline of the player behind walls, and the most frames a second; with 0 as
@@ -56,7 +56,7 @@ function quality.init()
     quality.draw(quality.isDrawn())
 end
 
--- Somebody glows along the inner edges, so strongly; nobody without a transform.
+-- Lets somebody glow along the inner edges, so strongly. Without a transform nobody glows.
 function quality.light(transform, strength)
     if transform == glowing then return end
     glowing = transform
@@ -64,14 +64,14 @@ function quality.light(transform, strength)
     settings.target, settings.alpha = transform, strength or 0.3
 end
 
--- The player's figure has an outline while something hides it, where the machine has the time.
+-- Tells whether something hides the player's figure now. While something does, the figure has an outline, at grades that show it.
 function quality.hide(isNow)
     if isNow == isHidden then return end
     isHidden = isNow
     QS_QualitySystem.Instance:GetQSType(0):SetObstructedOutline(grades[quality.number()].outline and isHidden)
 end
 
--- Whether the player's figure stands before whoever has an outline: that lies behind her.
+-- Tells whether the player's figure stands before whoever has an outline. If so, the outline is drawn behind her.
 function quality.cover(isBefore) feature("PlayerBeforeOutline").active = isBefore end
 
 -- The world as if somebody had gone over it with a pen. What the player chooses is kept.
@@ -94,11 +94,11 @@ end
 
 function quality.close() QS_QualitySystem.Instance:UnInit() end
 
--- The grade, from 1 to 5.
+-- The grade, from 1 to 5. The program and the settings count from 0.
 function quality.number()
     if current then return current end
-    local own = QS_QualitySystem.Instance:GetDriverDetialLevel()
-    return math.max(1, math.min(#grades, Settings.getInt("quality", own) + 1))
+    local ofMachine = QS_QualitySystem.Instance:GetDriverDetialLevel()
+    return math.max(1, math.min(#grades, Settings.getInt("quality", ofMachine) + 1))
 end
 
 function quality.choose(number)

@@ -4,20 +4,22 @@ local hero, figure, looks, ui, eye = require "bay.hero", require "bay.figure", r
 local films, deeds = require "bay.films", require "bay.deeds"
 
 local roles = { isOpen = false }
-local channel <const> = 1                               -- of this scene's film
+local channel <const> = 1                               -- of the film that is shown on the raft
 -- The camera before the raft. It goes along with whoever is chosen, but not as far to the side as he stands, and turns a little towards him.
 local raftCamera <const> = 4                            -- its number among the town's cameras
-local cameraX <const> = 2                               -- metres: where it is while the one in the middle is chosen
+-- Where the camera is while the one in the middle is chosen, in metres:
+local cameraX <const> = 2
 local cameraY <const> = 2.35
 local cameraZ <const> = -72.6
 local cameraPitch <const> = 3                           -- degrees that it looks down
-local asideAMetre <const> = 0.55                        -- metres that it goes to the side for each metre that he stands aside,
-local turnAMetre <const> = 1.6                          -- and degrees that it turns for each of them
-local partASecond <const> = 5                           -- of the way that is left: he and the camera go fast at first, then ever more slowly
+-- For each metre that the chosen one stands to the side of the middle:
+local metresAside <const> = 0.55                        -- that the camera goes to the side
+local degreesAside <const> = 1.6                        -- that it turns
+local partASecond <const> = 5                           -- of the way that is left: the chosen one and the camera go fast at first, then more slowly
 local brightest <const> = 2.5                           -- how bright the light becomes that falls on who is welcomed
 local secondsToFade <const> = 1.6                       -- in which the others go
 local stepForward <const> = 0.75                        -- metres that who is chosen stands before the others
--- What they wear. One of them gets what she has on.
+-- What the five wear. One of them gets what the player wears.
 local guests <const> = {
     { skin = "tan", hair = "hair-long_black", hat = "straw-hat_red", top = "shirt_mustard", legs = "skirt_blue" },
     { skin = "dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream", over = "neckerchief_yellow" },
@@ -25,26 +27,26 @@ local guests <const> = {
     { skin = "fair", hair = "hair-long_grey", hat = "scarf_rose", top = "vest_plum", legs = "skirt_green" },
     { skin = "brown", hair = "hair-knot_red", hat = "cap_red", top = "shirt_navy", legs = "trousers_slate", over = "apron_brown" },
 }
-local herself = 3                                       -- the number of the one who looks as she does
-local chosen = 3                                        -- and of the one who is chosen
+local herself = 3                                       -- the number of the one who looks as the player does
+local chosen = 3                                        -- the number of the one who is chosen
 
--- Their raft.
-local loading                                           -- the scene, as soon as somebody has asked for it
-local missing = #guests                                 -- how many figures haven't come
-local manager
-local places                                            -- a transform with a child for each of them, where he stands
-local figures = {}
-local cameraAside = 0                                   -- metres from the middle of the raft to the side, towards whoever is chosen
+-- The scene with the raft:
+local loading                                           -- its loading, as soon as somebody has asked for it; also when it is done
+local missing = #guests                                 -- how many figures can't be seen yet
+local manager                                           -- the component that shows the raft, its film and the welcome
+local places                                            -- a transform with a child for each of the five, where he stands
+local figures = {}                                      -- of the five
+local chosenAside = 0                                   -- metres from the middle to the chosen one; after another choice it changes little by little
 
--- The welcome of who was chosen, which ends with a wave.
-local welcome                                           -- the object that shows it
+-- Whoever was chosen is welcomed with light, and waves:
+local welcome                                           -- the object that shows this
 local glow                                              -- its light
-local isWelcoming = false
-local hasWaved = false                                  -- the welcome is over
+local isWelcoming = false                               -- whether it goes on: nothing else can be chosen meanwhile
+local hasWelcomed = false                               -- whether it is over, and the page waits to be closed
 
-local sheet
-local warning                                           -- what is said while somebody else than she is chosen
-local whenClosed
+local sheet                                             -- the object with the buttons
+local warning                                           -- the object with the words that are seen while somebody else than the player is chosen
+local whenClosed                                        -- the function to call then
 
 local function chooseRole(number)
     if isWelcoming then return end
@@ -53,22 +55,23 @@ local function chooseRole(number)
     figures[chosen]:play("Wave", 1, true)
 end
 
--- The number of whoever looks most like somebody.
+-- The number of the one whose look has most in common with the wanted one.
 local function findMostAlike(wanted)
     local best, most = nil, -1
     for number, look in ipairs(guests) do
-        local same = 0
+        local same = 0                                  -- how many slots have the same in both looks
         for slot in pairs(looks.wardrobe) do if look[slot] == wanted[slot] then same = same + 1 end end
         if same > most then best, most = number, same end
     end
     return best
 end
 
--- She stands where whoever she chose the last time stood, whatever she wears by now; the first time, in place of whoever looks most like her.
+-- One of the five gets the player's look: the one whom she chose the last time, whatever she wears by now; the first time, the one most like her.
 local function joinThem()
-    local mine, former = looks.mine(), deeds.get "role"
-    herself = guests[former] and former or findMostAlike(mine)
-    guests[herself], chosen = mine, herself
+    local mine, lastChosen = looks.mine(), deeds.get "role"
+    herself = guests[lastChosen] and lastChosen or findMostAlike(mine)
+    guests[herself] = mine
+    chosen = herself
     if figures[herself] then figures[herself]:dress(mine) end
 end
 
@@ -76,23 +79,24 @@ local function closePage()
     if isWelcoming then return end
     manager:StopVideo()
     films.goOn()
-    roles.isOpen, hasWaved = false, false
+    roles.isOpen, hasWelcomed = false, false
     manager.sceneObject.active, welcome.active = false, false
     manager:ResetRoleFade()
     whenClosed()
 end
 
+-- The player is the chosen one from now on.
 local function become()
     if isWelcoming then return end
     isWelcoming, sheet.active = true, false
     for slot in pairs(looks.wardrobe) do looks.keep(slot, guests[chosen][slot]) end
     deeds.set("role", chosen)
-    hero.figure:dress(looks.mine())                     -- now: it takes a moment until she stands on the pier like that
+    hero.figure:dress(looks.mine())                     -- already now: it takes a moment until her figure on the pier has it on
     figures[chosen]:play("Wave", 1, true)
     manager:RoleFadeOut(chosen, secondsToFade)
     glow.intensity = 0
     welcome.transform.localPosition = { places:child(chosen - 1).localPosition.x, 0.75, 0 }
-    manager:PlayTimeline(welcome, function() isWelcoming, hasWaved = false, true end)
+    manager:PlayTimeline(welcome, function() isWelcoming, hasWelcomed = false, true end)
 end
 
 local function placeFigures()
@@ -105,18 +109,19 @@ local function placeFigures()
         local withHead = { head = "head_" .. look.skin }
         for slot, name in pairs(look) do withHead[slot] = name end
         local guest = figure.make(withHead)
-        guest.transform:setParent(places:child(number - 1))
+        guest.transform:setParent(places:child(number - 1))             -- children count from 0
         guest.transform.localPosition = { 0, 0, 0 }
-        guest.transform.localEulerAngles = { 0, 180 + (number - 3) * 7, 0 }         -- to the camera: the third one stands in the middle
+        guest.transform.localEulerAngles = { 0, 180 + (number - 3) * 7, 0 }         -- to the camera, before which the third one stands
         figures[number] = guest
     end
 end
 
 local function showThem(canvas, showSheet)
-    manager.sceneObject.active, roles.isOpen, cameraAside = true, true, 0
+    manager.sceneObject.active, roles.isOpen = true, true
+    chosenAside = 0
     films.rest()
     AudioManager.SetRTPCValue("Near_Film", 0.5)
-    VideoManager.Instance:PlayByChannel(channel, "boat.avi", "", nil, nil, true, true)  -- what awaits them ashore, again and again
+    VideoManager.Instance:PlayByChannel(channel, "boat.avi", "", nil, nil, true, true)  -- again and again
     local page = ui.plate(canvas.transform, 0, -48, 864, 104, ui.ink, { 0.5, 0 })
     ui.button(page.transform, "other", 24, 24, 256, function() chooseRole(chosen + 1) end)
     ui.button(page.transform, "confirm", 304, 24, 256, become, true)
@@ -128,13 +133,14 @@ local function showThem(canvas, showSheet)
     chooseRole(chosen)
 end
 
--- Shows them once all five are there, if isWanted() still says so then. Calls showSheet(sheet, closePage) with their buttons, and whenDone() at last.
+-- Shows the five as soon as all of them can be seen, unless isWanted() is false by then. Calls showSheet(sheet, closePage) with the object that has the
+-- buttons and a function that closes the page, and whenDone() when it is closed.
 function roles.open(canvas, showSheet, whenDone, isWanted)
     whenClosed = whenDone
     joinThem()
     if missing == 0 then return showThem(canvas, showSheet) end
     loading = loading or Scene.load("roles", SceneMode.add)
-    if not loading then return whenClosed() end         -- why is in the log
+    if not loading then return whenClosed() end         -- there is no such scene, and the log says why
     loading.completed:add(function()
         placeFigures()
         for _, guest in ipairs(figures) do
@@ -151,24 +157,28 @@ function roles.part() return loading and (loading.progress + 1 - missing / #gues
 
 function roles.close() if roles.isOpen then manager:StopVideo() end end
 
--- A click chooses whoever is nearest to it, if it isn't too far beside him.
+-- Parts of the picture's height, from the middle of a body to a click that means it:
+local clickAside <const> = 0.12
+local clickUpOrDown <const> = 0.4
+
+-- A click chooses whoever is nearest to it.
 local function readClick()
     if not Input.wentDown(Key.mouseLeft) then return end
     local mouse = Input.mousePosition
-    if #Pointer.cast(Vector2(mouse.x, mouse.y)) > 0 then return end     -- it is for a button
-    local best, least = nil, Screen.height * 0.12
+    if #Pointer.cast(Vector2(mouse.x, mouse.y)) > 0 then return end     -- the click is for a button
+    local best, least = nil, Screen.height * clickAside
     for number, guest in ipairs(figures) do
         local place = guest.transform.position
         local middle = Camera.main:worldToScreen { place.x, place.y + 0.9, place.z }
         local aside = math.abs(middle.x - mouse.x)
-        if aside < least and math.abs(middle.y - mouse.y) < Screen.height * 0.4 then best, least = number, aside end
+        if aside < least and math.abs(middle.y - mouse.y) < Screen.height * clickUpOrDown then best, least = number, aside end
     end
     if best then chooseRole(best) end
 end
 
--- Whoever is chosen steps forward, and the camera goes along.
+-- To be called in each frame while the five are shown. The chosen one steps forward, and the camera goes along.
 function roles.watch(delta)
-    if hasWaved and hero.figure.isDressed then return closePage() end
+    if hasWelcomed and hero.figure.isDressed then return closePage() end
     readClick()
     if isWelcoming then glow.intensity = math.min(brightest, glow.intensity + delta * brightest / secondsToFade) end
     local part = math.min(1, delta * partASecond)       -- of the way that is left
@@ -176,8 +186,8 @@ function roles.watch(delta)
         local z, wanted = guest.transform.localPosition.z, number == chosen and -stepForward or 0
         guest.transform.localPosition = { 0, 0, z + (wanted - z) * part }
     end
-    cameraAside = cameraAside + (places:child(chosen - 1).localPosition.x - cameraAside) * part
-    eye.showFrom(raftCamera, { cameraX + cameraAside * asideAMetre, cameraY, cameraZ }, { cameraPitch, cameraAside * turnAMetre, 0 })
+    chosenAside = chosenAside + (places:child(chosen - 1).localPosition.x - chosenAside) * part
+    eye.showFrom(raftCamera, { cameraX + chosenAside * metresAside, cameraY, cameraZ }, { cameraPitch, chosenAside * degreesAside, 0 })
 end
 
 return roles

@@ -1,7 +1,10 @@
 -- A long list of rows, of which only those exist that are seen:
 --     local list = rows.new(above, function(row, number) row.name.text = … end, function(number) … end)      what a row shows, and its button does
---     list.open(count)                  from its top
---     list.show(count)                  the same place of it, if there still is one
+--     list.open(count)                  so many rows, from the top
+--     list.show(count)                  so many rows; it stays scrolled where it is, if there still are rows
+--     list.refresh()                    fills all rows again
+--     list.list                         the engine's own list below it
+-- A row has a "picture", a "name", a "text", and a "button" on which stands what "says" has, beside a "coin" if that is shown.
 -- Other lists with rows of their own: how one is made, with its "object", and what it shows
 --     rows.serve(list, function() return { object = … } end, function(row, number) … end)
 local sounds = require "bay.sounds"
@@ -91,7 +94,7 @@ function rows.new(above, fill, press)
         list:SetItemNum(count)
     end
 
-    -- They begin at the top.
+    -- So many rows, seen from the top.
     function self.open(count)
         view.position = { 0, 1 }
         self.show(count)

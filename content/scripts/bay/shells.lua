@@ -15,10 +15,10 @@ local min <const>, max <const>, abs <const>, char <const> = math.min, math.max, 
 
 local fromHinge <const> = 1
 local fromMiddle <const> = 2
-local heights <const> = { [fromHinge] = -0.78, [fromMiddle] = 0 }   -- of these two points; the picture goes from -1 to 1
-local measured = {}                                     -- for each size
+local heights <const> = { [fromHinge] = -0.78, [fromMiddle] = 0 }   -- of these two points in the picture, which goes from -1 to 1
+local measured = {}                                     -- what "measure" has worked out, by the size of the picture
 
--- Direction and distance of all pixels, as seen from both points.
+-- Direction (in radians, 0 is up) and distance of all pixels, as seen from each of the two points.
 local function measure(size)
     if measured[size] then return measured[size] end
     local all = {}
@@ -78,21 +78,23 @@ local kinds <const> = { fan, snail, urchin }
 function shells.draw(number, size)
     local n = number - 1
     local first = colours[n % #colours + 1]
+    -- Any other colour than the first.
     local second = colours[(n + 1 + n // #colours % (#colours - 1)) % #colours + 1]
-    n = n // 4
+    n = n // 4                                          -- four neighbours have the same form, but for their kind
     local shell = kinds[number % 3 + 1](n % 5, n // 5 % 5, n // 25 % 5)
     local edge, look, pixels = shell.edge, shell.look, measure(size)[shell.point]
     local angles, distances = pixels.angles, pixels.distances
-    local bytes, sharp = {}, size / 2
+    local bytes = {}
+    local pixelsInOne = size / 2                        -- in a distance of 1
     for i = 1, size * size do
         local angle, away = angles[i], distances[i]
-        local inside = (edge(angle) - away) * sharp + 0.5   -- pixels from its edge
+        local inside = (edge(angle) - away) * pixelsInOne + 0.5     -- pixels from its edge
         if inside <= 0 then
             bytes[i] = "\0\0\0\0"
         else
             local light, mix = look(angle, away)
-            local rim = min(1, max(0, (inside - 1) / sharp * 12))   -- 0 at the edge, where its own colour begins
-            local own, dark = rim * light, 1 - rim
+            local rim = min(1, max(0, (inside - 1) / pixelsInOne * 12))     -- 0 at the edge, which is dark, and 1 farther in
+            local own, dark = rim * light, 1 - rim      -- how much it has of its own colours, and of that of the rim
             bytes[i] = char(
                 floor(min(255, max(0, (first[1] + (second[1] - first[1]) * mix) * own + rimColour[1] * dark))),
                 floor(min(255, max(0, (first[2] + (second[2] - first[2]) * mix) * own + rimColour[2] * dark))),
@@ -120,6 +122,7 @@ local function put(image, number)
     image.colour = "#FFFFFF"
 end
 
+-- The image shows a shell, as soon as that is drawn.
 function shells.show(image, number)
     if not atlas then
         atlas = Texture2DKeyAtlas(sheet, BOX_PACKER_TYPE.GreedyRow, TextureFormat.rgba8, 100)
@@ -130,7 +133,7 @@ function shells.show(image, number)
     waiting[image], image.colour = number, "#FFFFFF00"
 end
 
--- The image shows something else from now on.
+-- The image shows no shell any more.
 function shells.hide(image)
     waiting[image] = nil
     DynamicAtlasManager.Instance:RemoveImageBindHandle(image)

@@ -7,10 +7,11 @@ local shop = {}
 local stalls = {}                                       -- what each sells, by its sign
 local all = {}                                          -- what is sold anywhere
 local goods = {}                                        -- what the window shows: one stall, or all
-local list
+local list                                              -- of "bay.rows"
 local window
 local coin                                              -- as a thing of the bag, with its picture
 
+-- The button of a row has the price on it ("says"), beside a coin.
 local function fillRow(row, number)
     local good, language = goods[number], words.number()
     local canPay = good.price <= bag.count "Coin"
@@ -55,7 +56,7 @@ local function refresh() if window.isOpen then list.refresh() end end
 
 local function build(inside)
     list = rows.new(inside, fillRow, buy)
-    words.follow(list.list, refresh)
+    words.follow(list.list, refresh)                    -- for as long as the list is there
 end
 
 function shop.init()

@@ -26,7 +26,7 @@ local farthest <const> = 60                             -- metres: whoever is fa
 local sideOfHit <const> = 0.55                          -- what the mouse feels, and how broad a mount is
 local sideOfBody <const> = 0.24                         -- what is drawn
 
--- Gives somebody something to hit.
+-- Makes somebody a target, with a shape that the mouse can hit.
 function sight.add(body)
     bodies[body.id] = body
     fading:add(body)
@@ -38,7 +38,7 @@ function sight.add(body)
     body.object:add(CP_ColliderBase):Build(body.id, 0, false, false, 0)
 end
 
--- Anything that lies somewhere, again whenever it lies otherwise. What has no "use" is picked up by whoever walks over it.
+-- Makes a thing a target; call this again whenever the thing has moved. What has no "use" is picked up by whoever walks over it.
 function sight.addPlace(thing, at, tall, broad, deep, turn)
     targets[thing] = { at = at, tall = tall, side = broad / 2, deep = (deep or broad) / 2, turn = turn }
 end
@@ -94,6 +94,7 @@ local function pointer()
     return Vector3(Input.mousePosition.x, Input.mousePosition.y, 0)
 end
 
+-- Whether a wall or a hill hides the point so many metres above a place. What stands less than 0.3 metres before that point doesn't count.
 local function isHidden(from, place, height) return ground.hides(from, Vector3(place.x, place.y + height, place.z), 0.3) end
 
 local function isCovered(from, target) return isHidden(from, target.at, target.tall) and isHidden(from, target.at, target.tall / 2) end
@@ -105,7 +106,7 @@ function sight.find(thing)
     return target.at, target.tall, isCovered(Camera.main.transform.position, target)
 end
 
--- How far it reaches to each side, seen from there: a picture on a wall is narrow from beside it.
+-- How far a target reaches to each side, in metres, seen from a place: a picture on a wall is narrow from beside it.
 local function breadth(target, from)
     if not target.turn then return target.side end
     local turn = math.atan(target.at.x - from.x, target.at.z - from.z) - math.rad(target.turn)
@@ -157,7 +158,7 @@ end
 -- ---- a tap, and what it means ----
 
 local tapped                                            -- where a tap was that nobody has taken
-local meant                                             -- what it means
+local meant                                             -- whom or what that tap means
 local pressed                                           -- while the mouse is held: where it went down, and "thing", what lay there and is meant
 -- Who was under the mouse last, and what else was: "thing", where the mouse was, and when.
 local lastPerson = { x = 0, y = 0, seen = -math.huge }
@@ -184,7 +185,7 @@ local function isThere(last, at) return math.abs(at.x - last.x) + math.abs(at.y 
 local function wasThere(last, at, seconds) return isThere(last, at) and Time.game - last.seen < seconds end
 
 -- Whom or what the player means there: what is there now, or what was there a moment ago.
-local function find(at)
+local function findMeant(at)
     local thing = pick(at)
     if thing and thing.plate then                       -- a person is there now
         local seconds = math.max(secondsAfterCovering, 2 * Time.delta)          -- at least two frames, however long they are
@@ -195,10 +196,10 @@ local function find(at)
     return wasThere(lastPerson, at, seconds) and lastPerson.thing or thing
 end
 
--- Also one that the game hasn't seen, since it fell on the room of the stick.
+-- Notes a tap and what it means; also a tap on the room of the stick, which the game hasn't seen.
 function sight.tap(at)
     tapped = at
-    if pressed and isThere(pressed, at) then meant = pressed.thing else meant = find(at) end
+    if pressed and isThere(pressed, at) then meant = pressed.thing else meant = findMeant(at) end
 end
 
 -- A tap on a button that has nothing to do just now means what lies under it, but never the ground.
@@ -207,16 +208,17 @@ function sight.tapThrough(at)
     if thing then tapped, meant = at, thing end
 end
 
--- Whoever takes a tap says so.
+-- For whoever answers a tap himself: it does nothing here any more.
 function sight.take() tapped = nil end
 
 function sight.isDark() return false end                -- whether the picture is hidden: "launch" puts its own here
 
+local greetsWithin <const> = 1.9                        -- metres: so near she goes to somebody whom she visits
 local speaksWithin <const> = 5                          -- metres: from farther away she would have to shout
 
--- To somebody, wherever he walks, to greet him; where() says where he is, with his body if he is in sight.
+-- Leads her to somebody, wherever he walks, to greet him; where() gives his place, with his "body" if he is in sight.
 function sight.visit(where)
-    return ways.follow(where, 1.9, function()
+    return ways.follow(where, greetsWithin, function()
         local at = where()
         if at and at.body then at.body:greet() end
     end)
@@ -224,10 +226,10 @@ end
 
 local function isNearEnough(thing)
     local far = distance.between(thing.place, hero) + math.abs(thing.place.y - hero.y)
-    return thing.plate and far < speaksWithin or thing:isInReach()
+    return (thing.plate and far < speaksWithin) or thing:isInReach()
 end
 
--- To whatever was meant, wherever it goes, and to what one does there.
+-- Leads her to a person or a thing, wherever that goes, to greet or use it there.
 function sight.meet(thing)
     local at = targets[thing].at
     if not thing.use then return ways.tell(ways.go(Vector3(at.x, at.y, at.z))) end
@@ -261,17 +263,17 @@ end
 
 -- ---- outlines ----
 
-local lined                                             -- who has an outline
-local outlined                                          -- what is seen of him
+local outlinedFigure                                    -- the figure that has an outline
+local outlinedVisual                                    -- the visual of that figure
 
 local function lineOut(visual) visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
 
 local function outline(shown)
-    lined = shown
+    outlinedFigure = shown
     local visual = shown and shown.visual
-    if visual == outlined then return end
-    if outlined and outlined:alive() then outlined:CloseOutLine() end
-    outlined = visual
+    if visual == outlinedVisual then return end
+    if outlinedVisual and outlinedVisual:alive() then outlinedVisual:CloseOutLine() end
+    outlinedVisual = visual
     if visual then lineOut(visual) end
 end
 
@@ -293,18 +295,18 @@ local function fromView(place) return distance.between(place, view) end
 
 -- Whoever is pointed at has an outline, also behind a wall; without a pointer whom the key would greet.
 local function outlinePointed()
-    local told = hovered or sight.next
-    local isLined = told and told.figure and told.figure:isVisible() and told.plate.speech <= 0           -- no glow over a face that speaks
-    outline(isLined and told.figure or nil)
-    quality.cover(isLined and fromView(hero) < fromView(told.place) or false)        -- whether she stands before him
+    local thing = hovered or sight.next
+    local isLined = thing and thing.figure and thing.figure:isVisible() and thing.plate.speech <= 0       -- no glow over a face that speaks
+    outline(isLined and thing.figure or nil)
+    quality.cover(isLined and fromView(hero) < fromView(thing.place) or false)        -- whether she stands before him
 end
 
 -- ---- what lies under the mouse ----
 
 local secondsBetweenLooks <const> = 0.06                -- under a mouse that rests
 local pointed = Vector3(-1, -1, 0)                      -- where the mouse was at the last look
-local seenFrom                                          -- where the camera was then: once it has moved, another thing may lie there
-local looked = 0                                        -- when that was
+local seenFrom                                          -- where the camera was at the last look: once it has moved, another thing may lie there
+local looked = 0                                        -- when the last look was
 local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
 
 function sight.hint(thing) sight.next = thing end
@@ -314,13 +316,13 @@ local function noteLaid()
     isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
 end
 
--- Whether it is time to look what lies under the mouse; as it goes down that is noted.
+-- Whether it is time to look what lies under the mouse. Also notes what lies there when the button of the mouse goes down.
 local function isDue(at)
     if not Input.isDown(Key.mouseLeft) then
         pressed = nil
     elseif not pressed then
         local down = pointer()
-        pressed = { x = down.x, y = down.y, thing = find(down) }
+        pressed = { x = down.x, y = down.y, thing = findMeant(down) }
         return true
     end
     if at.x ~= pointed.x or at.y ~= pointed.y then return true end
@@ -359,7 +361,8 @@ end
 local function signText()
     if not hovered or hovered == sight.next then return "" end
     local plate = hovered.plate
-    if plate and plate.speech > 0 or not plate and partings.canLeave() then return "" end
+    if plate and plate.speech > 0 then return "" end
+    if not plate and partings.canLeave() then return "" end
     local says = words[hovered:says()] or ""
     if says ~= "" then says = words.click:format(says) end
     if not plate then return says end
@@ -381,7 +384,7 @@ end
 
 -- Once the camera has moved, puts the sign under whomever the mouse is over, so that his face is free. The hint with the key stands there, too.
 function sight.follow()
-    if lined and not lined:isVisible() then outline(nil) end            -- he has given way since
+    if outlinedFigure and not outlinedFigure:isVisible() then outline(nil) end  -- he has given way since
     if not isPerson() or sign.text == "" then return end
     eye.settle()
     local at = hovered.place

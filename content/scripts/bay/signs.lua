@@ -5,18 +5,18 @@ local words, eye, sight, windows = require "bay.words", require "bay.eye", requi
 local things, hero, distance = require "bay.things", require "bay.hero", require "bay.distance"
 
 local panels <const> = HUDUberMeshUIUtils
-local kind <const> = 1                                  -- of panel, and the slots that it has
+local kind <const> = 1                                  -- of panel that a sign is; it has these two slots
 local pictureSlot <const> = 3
 local textSlot <const> = 4
 
 local signs = {}
 local sign = {}
 sign.__index = sign
-local waiting = {}                                      -- those that don't hang yet
-local byId = {}                                         -- those that do
--- Metres over what lies somewhere: while she is near, and from afar.
-local low <const> = 1.2
-local high <const> = 2.05
+local waiting = {}                                      -- signs that don't hang yet
+local byId = {}                                         -- signs that hang, by the number of their panel
+-- How many metres a sign hangs over a thing that lies somewhere:
+local low <const> = 1.2                                 -- while she is near
+local high <const> = 2.05                               -- from afar
 local lowWithin <const> = 4.5                           -- metres from her
 local sinkSpeed <const> = 1.5                           -- metres a second
 
@@ -26,7 +26,7 @@ function sign:write()
     if self.id then panels.SetText(self.id, textSlot, words[self.key]) end
 end
 
--- False while there is no room for another one.
+-- Shows the sign. False while there is no room for another one.
 function sign:hang()
     if self.isClosed then return true end
     local id = panels.AddMeshUI(self.place, kind)
@@ -54,7 +54,7 @@ function signs.init()
     panels.SetHud3DDistConfig(0.5 * size, 0.8 * size, 12)           -- farther off the town stands free
 end
 
--- Tapped: called then. Plays: how the picture moves, if it does.
+-- Tapped: a function, called when she taps the sign. Plays: the animation of the picture, if it has one.
 function signs.add(place, key, picture, tapped, plays)
     local new = setmetatable({ place = place, key = key, picture = picture, tapped = tapped, plays = plays }, sign)
     waiting[#waiting + 1] = new
@@ -64,7 +64,8 @@ end
 -- Over what lies somewhere: from afar over the heads of those who stand there, and near by just over it, so that it is about nothing else.
 function signs.at(x, y, z, ...)
     local new = signs.add(SceneObject "Sign".transform, ...)
-    new.lies, new.up = { x = x, y = y, z = z }, high
+    new.lies = { x = x, y = y, z = z }
+    new.up = high                                       -- metres over it, by now
     new.place.position = { x, y + high, z }
     return new
 end
@@ -89,7 +90,8 @@ end
 
 -- No sign is there while somebody speaks to her, nor half behind a window; and none says what a hint says already.
 local function giveWay()
-    local areHidden, hinted = eye.isListening or windows.isOpen, things.sign()
+    local areHidden = eye.isListening or windows.isOpen
+    local hinted = things.sign()
     for id, hung in pairs(byId) do
         local isSeen = not areHidden and hung ~= hinted
         if isSeen ~= hung.isSeen then

@@ -11,9 +11,13 @@ local wood <const> = Sound.idOf("Wood")
 local sand <const> = Sound.idOf("Sand")
 local water <const> = Sound.idOf("Water")
 local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true, Bridge = true }
-local untilGull = 6                                     -- seconds until one cries
+local coast <const> = "PooledColliderObject"            -- the name of whatever the ground of the coast consists of
+local waterline <const> = 0.15                          -- heights in metres: below this one feet are in the water,
+local endOfSand <const> = 2.2                           -- up to this one the coast is a beach,
+local startOfTerraces <const> = 4.6                     -- and above this one the ground of the town is green
+local untilGull = 6                                     -- seconds until a gull cries
 
--- Heard is what is round the figure, turned like the picture.
+-- The player hears what is round her figure; left and right are those of the picture.
 function sounds.listen(player) AudioManager.SetListenerTarget(player.sceneObject) end
 
 function sounds.update(delta)
@@ -23,13 +27,12 @@ function sounds.update(delta)
     untilGull = 9 + math.random() * 25
 end
 
--- What a footstep sounds like, by what is underfoot: the coast and the terraces are green and the shore is sand, piers, boats and the floor of the
--- tea house are of wood, all else is paved.
+-- What a footstep sounds like, by the name of what is underfoot and its height: the coast and the terraces are green and the shore
+-- is sand, piers, boats and the floor of the tea house are of wood, all else is paved.
 function sounds.ground(on, height)
-    local isCoast = on == "PooledColliderObject"
-    if height < 0.15 then return water end
-    if isCoast then return height < 2.2 and sand or grass end
-    if on == "Ground" and height > 4.6 then return grass end
+    if height < waterline then return water end
+    if on == coast then return height < endOfSand and sand or grass end
+    if on == "Ground" and height > startOfTerraces then return grass end
     return planks[on] and wood or stone
 end
 

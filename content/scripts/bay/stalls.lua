@@ -4,7 +4,8 @@ local sight, shop, almanac, bag = require "bay.sight", require "bay.shop", requi
 
 local stalls = {}
 
--- Somebody who stands there can open a window. Sign: a key of "bay.words", hung over it with its picture; it leads there, and opens it.
+-- Whoever stands at this place can open a window. Says: what the hint there says, a key of "bay.words". Sign: another key, which hangs over the place with
+-- its picture; a click on the sign leads her there, and opens the window.
 local function stand(x, y, z, says, open, sign, picture)
     local thing = { place = { x = x, y = y, z = z }, height = 1.2, reach = sign and 1.9 or 2.5, says = function() return says end, use = open }
     things.add(thing)
@@ -33,7 +34,7 @@ function stalls.init()
     local drawers = stand(at.x, at.y, at.z, "drawer", bag.takeShells)
     drawers.reach = 3.2                                 -- also from the end of the bridge
     sight.addThing(drawers, chest, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
-    -- Whoever clicks on the door beside them means them, too: it has nothing else to do.
+    -- Whoever clicks on the door beside the drawers means them, too: the door has nothing else to do.
     sight.addThing(setmetatable({}, { __index = drawers }), Scene.findObject "Lighthouse", { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
 end
 

@@ -16,17 +16,21 @@ local map
 local layers
 local typewriter                                        -- says what is seen
 local slider
-local isSliderTold = false                              -- it follows the map, which needn't hear of that
-local figure                                            -- numbers of what was chosen last
-local star
-local fade                                              -- the layers "from" and "to" which the view goes
+local isSliderTold = false                              -- whether the slider is just being set to where the map is, which needn't hear of that
+local figure                                            -- the number of the figure that was chosen last …
+local star                                              -- … and of the star in it
+local fade                                              -- between which layers the view changes: their numbers "from" and "to"
 local fadeSeconds = 0
 
 -- ---- drawing ----
 
+-- "Above" is the object that holds what is drawn.
+
 local function drawDot(above, x, y, size, colour)
     local image = SceneObject("Star", above):add(Image)
-    image.sprite, image.colour, image.pointerTarget = Asset.load("UI/Round", Sprite), colour, false
+    image.sprite = Asset.load("UI/Round", Sprite)
+    image.colour = colour
+    image.pointerTarget = false
     image.transform.size, image.transform.anchoredPosition = { size, size }, { x, y }
     return image.transform
 end
@@ -34,7 +38,8 @@ end
 local function drawLine(above, a, b, width)
     local image = SceneObject("Line", above):add(Image)
     local dx, dy = b.x - a.x, b.y - a.y
-    image.colour, image.pointerTarget = "#7E9BD166", false
+    image.colour = "#7E9BD166"
+    image.pointerTarget = false
     image.transform.size, image.transform.anchoredPosition = { math.sqrt(dx * dx + dy * dy), width }, { (a.x + b.x) / 2, (a.y + b.y) / 2 }
     image.transform.localEulerAngles = { 0, 0, math.deg(math.atan(dy, dx)) }
 end
@@ -45,7 +50,7 @@ local function writeName(above, names, x, y, size)
     label.transform.anchoredPosition = { x, y }
 end
 
--- Gives its dots.
+-- Draws the lines and stars of a figure, and returns the dots of its stars.
 local function drawFigure(above, row, size, dotSize, lineWidth)
     local places = {}
     for number, each in ipairs(row.below) do places[number] = { x = each.x * size, y = each.y * size } end
@@ -116,7 +121,8 @@ local function hint()
 end
 
 local function describe(layer)
-    local text, language = nil, words.number()
+    local language = words.number()
+    local text
     if layer == allLayer then text = hint() else text = figures[figure].name[language] end
     if layer == starLayer then text = text .. ": " .. figures[figure].below[star].name[language] end
     typewriter:Play(text, 40, nil)
@@ -143,7 +149,8 @@ function stars.init(view, text, below)
         from, to = from + 1, to + 1
         if from == allLayer then showFigure(region) elseif to == starLayer then showStar(region) end
         if to > from then map:SetTargetPos(0, 0) end
-        fade, fadeSeconds = { from = from, to = to }, 0
+        fade = { from = from, to = to }
+        fadeSeconds = 0
         describe(to)
     end
     map:Init()
@@ -155,7 +162,8 @@ function stars.update(delta)
     if not fade then return end
     fadeSeconds = math.min(secondsToFade, fadeSeconds + delta)
     local part = fadeSeconds / secondsToFade
-    layers[fade.from].sceneObject:get(UIGroup).alpha, layers[fade.to].sceneObject:get(UIGroup).alpha = 1 - part, part
+    layers[fade.from].sceneObject:get(UIGroup).alpha = 1 - part
+    layers[fade.to].sceneObject:get(UIGroup).alpha = part
     if part < 1 then return end
     map:TransitionFinish(fade.to - 1)
     fade = nil

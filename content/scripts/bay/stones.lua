@@ -7,19 +7,19 @@ local stones = { isAiming = false }
 local speed <const> = 11                                -- metres a second
 local gravity <const> = 9.8
 local nearest <const> = 2.2                             -- metres: nothing is thrown to where she stands
-local besideHer <const> = 0.7                           -- metres from which one looks at where it goes
-local secondsBetweenLooks <const> = 0.02                -- whom it hits on its flight
+local besideHer <const> = 0.7                           -- metres to the right of her at which the camera looks past her, to where the stone goes
+local secondsBetweenLooks <const> = 0.02                -- at whether a stone that flies hits somebody
 local solid <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local none <const> = Vector3(0, 0, 0)
-local line                                              -- from her hand to where it will land,
-local mark, ring                                        -- and what lies round that place
+local line                                              -- from her hand to where the stone will land,
+local mark, ring                                        -- and the ring round that place, with its transform
 local water                                             -- a floor that only stones meet
 local flying = {}                                       -- stones
 local inHand                                            -- the stone before it flies
 local secondsOfAim = 0
-local secondsOfSwing = 0                                -- that are left to her arm
+local secondsOfSwing = 0                                -- that are left in which her arm throws
 local secondsWatched <const> = 2.5                      -- that the view stays past her shoulder: her back would hide how it flies
-local untilBack = 0                                     -- seconds that are left of that
+local untilBack = 0                                     -- seconds that are left of "secondsWatched"
 
 function stones.init()
     line = SceneObject("Throw"):add(LC_Parabola)
@@ -39,24 +39,25 @@ function stones.init()
     SkillInputManager.Instance:AddOnSkillReleaseListener(function(...) stones.release(...) end)
 end
 
--- Where it leaves her: whose figure isn't there yet has no hand.
+-- Where the stone leaves her hand. A figure that isn't there yet has none: then it is a place at her shoulder.
 local function handPlace()
     local grip = hero.figure:grip()
     return grip and grip.position or Vector3(hero.x, hero.y + 1.4, hero.z)
 end
 
--- So that it lands where the mouse points, or as near as she can throw; else where the camera looks.
--- Gives from where it flies and which way, and where she looks.
+-- Aims the stone so that it lands where the mouse points, or as near as she can throw; without a mouse it flies where the camera looks.
+-- Gives the place where the stone begins, its direction (a metre long), and the degrees to which she turns.
 local function aimThrow()
     local from, face = handPlace(), eye.yaw
-    local yaw, up = math.rad(eye.yaw), math.rad(24 - eye.pitch)
+    local yaw, up = math.rad(eye.yaw), math.rad(24 - eye.pitch)         -- of the direction; 24 degrees higher than the camera looks
     if keys.isPointing and not Cursor.locked and not Input.usesPad and not LC_OnHookHelper.IsMobile() then
         local hit = Physics.hit(Camera.main:screenRay(Input.mousePosition), 200, solid)
         if hit then
             local dx, dz, dy = hit.point.x - from.x, hit.point.z - from.z, hit.point.y - from.y
             local far = math.max(0.1, math.sqrt(dx * dx + dz * dz))
-            local root = speed ^ 4 - gravity * (gravity * far * far + 2 * dy * speed * speed)
             yaw = math.atan(dx, dz)
+            -- The flatter of the two throws that hit a place so far away and so much higher. Below 0 none does: then she throws as far as she can.
+            local root = speed ^ 4 - gravity * (gravity * far * far + 2 * dy * speed * speed)
             up = root > 0 and math.atan((speed * speed - math.sqrt(root)) / (gravity * far)) or math.pi / 4
             face = math.deg(math.atan(hit.point.x - hero.x, hit.point.z - hero.z))
         end
@@ -66,7 +67,8 @@ local function aimThrow()
 end
 
 local function beginAim()
-    stones.isAiming, untilBack = true, 0
+    stones.isAiming = true
+    untilBack = 0
     eye.lookPast(besideHer)
     hero.pose "Aim"
     inHand = Asset.load("town/stone", ObjectTemplate):instantiate(hero.figure:grip() or hero.transform)
@@ -81,12 +83,13 @@ end
 local function throwStone(from, way)
     local stone = Asset.load("town/stone", ObjectTemplate):instantiate().transform
     flying[#flying + 1] = { transform = stone, place = from, velocity = way * speed, age = 0 }
-    secondsOfSwing, untilBack = 0.45, secondsWatched
+    secondsOfSwing = 0.45
+    untilBack = secondsWatched
     eye.lookPast(besideHer)
     hero.pose "Throw"
 end
 
--- Lets the stone be.
+-- Ends the aim without a throw.
 function stones.drop()
     if not stones.isAiming then return end
     stones.isAiming = false
@@ -102,7 +105,8 @@ end
 
 local function isFarEnough() return not distance.isWithin(line.endPos, hero, nearest) end
 
--- The end of an aim, however it came.
+-- Ends the aim, with a throw if she lets the stone go and it flies far enough. The host calls this, too:
+-- first come its numbers of a skill and of a unit.
 function stones.release(_, _, isReleased)
     if not stones.isAiming then return end
     local from, way = aimThrow()
@@ -111,7 +115,7 @@ function stones.release(_, _, isReleased)
     if isReleased and isFar then throwStone(from, way) end
 end
 
--- While she aims she stands, and this gives true.
+-- Begins, goes on with and ends an aim, as the keys say. Gives whether she aims: meanwhile she stands.
 function stones.lead(delta, wantsToGo)
     local skill = SkillInputManager.Instance
     if not stones.isAiming then
@@ -121,7 +125,8 @@ function stones.lead(delta, wantsToGo)
         skill:SetState(1, 1, 0)
     end
     secondsOfAim = secondsOfAim + delta
-    local callsOff = keys.went "Back" or wantsToGo and secondsOfAim > 0.2
+    local walksOff = wantsToGo and secondsOfAim > 0.2
+    local callsOff = keys.went "Back" or walksOff
     if callsOff or keys.ended "Throw" then
         stones.release(1, 0, not callsOff)
         return false
@@ -133,7 +138,7 @@ function stones.lead(delta, wantsToGo)
     return true
 end
 
--- Off the water it hops while it is fast, off the ground it bounces a little.
+-- Lets a stone fly for a moment. Off the water it hops while it is fast, off the ground and off people it bounces a little.
 local function flyOn(stone, delta)
     local p, v = stone.place, stone.velocity
     local fall = Vector3(0, -gravity * delta, 0)
@@ -141,6 +146,7 @@ local function flyOn(stone, delta)
     v = v + fall
     local hit = Physics.hit(Ray(p, step), step:length() + 0.03, solid)
     if hit and hit.point.y > 0 then
+        -- The speed towards the ground ends, and a third of it leads away from the ground instead; then all gets slower.
         local into = v.x * hit.normal.x + v.y * hit.normal.y + v.z * hit.normal.z
         stone.place, stone.velocity = hit.point + hit.normal * 0.04, (v - hit.normal * (into * 1.35)) * 0.6
         return
@@ -155,7 +161,7 @@ local function flyOn(stone, delta)
     if p.y < 0 and v.y < 0 and not stone.sinks then
         sounds.splash(stone.transform)
         alive.once("splash.prefab", p.x, 0, p.z)
-        stone.sinks = v.x * v.x + v.z * v.z < 9
+        stone.sinks = v.x * v.x + v.z * v.z < 3 ^ 2     -- slower than 3 metres a second
         p = Vector3(p.x, 0, p.z)
         v = stone.sinks and Vector3(0, -0.4, 0) or Vector3(v.x * 0.78, -v.y * 0.55, v.z * 0.78)
     end

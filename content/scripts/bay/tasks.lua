@@ -9,23 +9,24 @@ local window
 local list                                              -- the rows in the window
 local shown = {}                                        -- what each row is about: somebody who misses something, a task, or one of these two:
 local feast <const> = {}                                -- all lanterns burn: the feast comes before everything else
-local first <const> = {}                                -- nobody waits for anything: all that there is to do is to ask
+local toAsk <const> = {}                                -- nobody waits for anything: all that there is to do is to ask
 
 local function read()
     for _, row in ipairs(Asset.rows "ui/tasks") do
         all[#all + 1] = {
-            key = row.thing, wanted = row.count, coins = row.coins, who = folk.of[row.who], names = row.name, texts = row.text, thanks = row.thanks,
+            key = row.thing, wanted = row.count, coins = row.coins, friend = folk.of[row.who], names = row.name, texts = row.text, thanks = row.thanks,
         }
     end
 end
 
 local function isDone(task) return deeds.get("task " .. task.names[1]) > 0 end
 local function wasAsked(task) return deeds.get("asked " .. task.names[1]) > 0 end
-local function has(task) return math.min(task.wanted, bag.count(task.key)) end
+local function countOwned(task) return math.min(task.wanted, bag.count(task.key)) end
 
 -- ---- the window ----
 
-local function press(row, text, isLit)
+-- The button of a row; without a text there is none.
+local function setButton(row, text, isLit)
     row.says.text = text
     row.button.interactable, row.button.sceneObject.active = true, text ~= ""
     ui.mark(row.button, row.says, isLit, "#5C6C94")
@@ -36,13 +37,13 @@ local function fillFeast(row, button)
     row.picture.sprite, row.picture.colour = invitation.picture, invitation.colour
     row.name.text, row.name.colour = words.feast, ui.accent
     row.text.text, row.text.colour = evening.goal() or evening.rest(), ui.paper
-    press(row, button, true)
+    setButton(row, button, true)
 end
 
 -- Who wants what; nobody is named twice.
 local function title(friend, name)
-    local who = folk.both(friend)
-    return name:find(who, 1, true) and name or who .. ": " .. name
+    local called = folk.both(friend)
+    return name:find(called, 1, true) and name or called .. ": " .. name
 end
 
 -- Somebody who waits for his lantern, and the way to what he misses, or to him.
@@ -53,18 +54,18 @@ local function fillWish(row, friend)
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
     row.name.text, row.name.colour = title(friend, thing.names[language]), ui.accent
     row.text.text, row.text.colour = isFound and words.found or "", ui.paper
-    press(row, way, isFound)
+    setButton(row, way, isFound)
 end
 
 local function fillTask(row, task)
     local thing, language = bag.thing(task.key), words.number()
     local isOver = isDone(task)
-    local count = ("%s: %d / %d"):format(thing.names[language], has(task), task.wanted)
+    local count = ("%s: %d / %d"):format(thing.names[language], countOwned(task), task.wanted)
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
-    row.name.text, row.name.colour = title(task.who, task.names[language]), isOver and ui.quiet or ui.paper
+    row.name.text, row.name.colour = title(task.friend, task.names[language]), isOver and ui.quiet or ui.paper
     row.text.text, row.text.colour = isOver and "" or count, ui.quiet
-    if isOver then press(row, words.taskDone, false)
-    else press(row, words.goTo:format(folk.short(task.who)), has(task) == task.wanted) end
+    if isOver then setButton(row, words.taskDone, false)
+    else setButton(row, words.goTo:format(folk.short(task.friend)), countOwned(task) == task.wanted) end
     row.button.interactable = not isOver
 end
 
@@ -72,7 +73,7 @@ local function fill(row, number)
     local task = shown[number]
     if task == feast then
         fillFeast(row, words.toBoat)
-    elseif task == first then
+    elseif task == toAsk then
         local friend = evening.next()
         fillFeast(row, friend and words.goTo:format(folk.short(friend)) or "")
     elseif task.wants then
@@ -87,9 +88,9 @@ local function go(number)
     local task = shown[number]
     windows.close()
     if task == feast then ways.tell(evening.goToPier())
-    elseif task == first then ways.tell(evening.visit(evening.next()))
+    elseif task == toAsk then ways.tell(evening.visit(evening.next()))
     elseif task.wants then ways.tell(evening.pursue(task))
-    else ways.tell(evening.visit(task.who)) end
+    else ways.tell(evening.visit(task.friend)) end
 end
 
 -- What was in the list already keeps its place; what is new comes after it.
@@ -104,27 +105,27 @@ local function inOrder(wanted)
     return ordered
 end
 
--- IsNew: the window opens. Only then what is done goes to the end: nothing moves before her eyes.
-local function refresh(isNew)
+-- Tasks that are done go to the end of the list only when the window opens: nothing moves before her eyes.
+local function refresh(isOpening)
     local wanted, done = evening.wants(), {}
-    if #wanted == 0 and evening.goal() then wanted[1] = evening.isFeast() and feast or first end
+    if #wanted == 0 and evening.goal() then wanted[1] = evening.isFeast() and feast or toAsk end
     for _, task in ipairs(all) do
         if isDone(task) then done[#done + 1] = task
         elseif wasAsked(task) then wanted[#wanted + 1] = task end
     end
-    if isNew then wanted = inOrder(wanted) end
+    if isOpening then wanted = inOrder(wanted) end
     table.move(done, 1, #done, #wanted + 1, wanted)
-    if #wanted == 0 then wanted[1] = first end
-    shown = isNew and wanted or inOrder(wanted)
-    if isNew then list.open(#shown) else list.show(#shown) end
+    if #wanted == 0 then wanted[1] = toAsk end
+    shown = isOpening and wanted or inOrder(wanted)
+    if isOpening then list.open(#shown) else list.show(#shown) end
 end
 
 -- ---- what is said ----
 
--- What he says when she has all of what he wants; he takes it.
+-- If she has all that somebody wants for a task, he takes it and pays her. Returns his thanks, or nil.
 local function take(who)
     for _, task in ipairs(all) do
-        if task.who.who == who and not isDone(task) and has(task) == task.wanted then
+        if task.friend.who == who and not isDone(task) and countOwned(task) == task.wanted then
             deeds.set("task " .. task.names[1], 1)
             bag.add(task.key, -task.wanted)
             bag.add("Coin", task.coins)
@@ -133,10 +134,10 @@ local function take(who)
     end
 end
 
--- What he still wants, in his words.
+-- Somebody asks her for the first thing that he still wants. Returns his words, or nil.
 function tasks.ask(who)
     for number, task in ipairs(all) do
-        if task.who.who == who and not isDone(task) then
+        if task.friend.who == who and not isDone(task) then
             deeds.set("small", number)
             deeds.set("asked " .. task.names[1], 1)
             return task.texts[words.number()]
@@ -157,28 +158,30 @@ function tasks.greet(who, isGuest)
     local says
     if not hasNews then
         local mayAsk = isTold[who] and not rests and not isGuest
-        says = thanks or mayAsk and tasks.ask(who)
+        says = thanks or (mayAsk and tasks.ask(who))
     end
     says = says or evening.greet(who)
     if hasNews or thanks then thanked[who] = Time.game end
     isTold[who] = (hasNews or rests or not isTold[who]) and evening.isLit(who)
-    return hasNews and thanks and thanks .. " " .. says or says
+    if hasNews and thanks then return thanks .. " " .. says end
+    return says
 end
 
 -- At its end the evening is over: nothing small is left to do until somebody asks her for it.
 function tasks.rest() deeds.set("small", 0) end
 
-local function asked() return all[deeds.get "small"] end
-function tasks.isAsked() return asked() ~= nil and not isDone(asked()) end
+-- The task that she was asked for last: the deed "small" keeps its number, or 0.
+local function askedLast() return all[deeds.get "small"] end
+function tasks.isAsked() return askedLast() ~= nil and not isDone(askedLast()) end
 
 -- What she was asked for last, or else the first one that is still to be done, and how far it is.
 function tasks.next()
-    for _, task in ipairs(tasks.isAsked() and { asked() } or all) do
-        if not isDone(task) then return task.names[words.number()], has(task), task.wanted end
+    for _, task in ipairs(tasks.isAsked() and { askedLast() } or all) do
+        if not isDone(task) then return task.names[words.number()], countOwned(task), task.wanted end
     end
 end
 
--- What she had done before towns kept it comes along, once.
+-- Tasks that were done before towns kept deeds stand in the settings: they become deeds, once.
 local function bringFormer()
     for _, task in ipairs(all) do
         local former = "task." .. task.names[1]

@@ -6,6 +6,7 @@ local ground, day, account = require "bay.ground", require "bay.day", require "b
 local view, ways, bearing = require "bay.view", require "bay.ways", require "bay.bearing"
 local distance, partings = require "bay.distance", require "bay.partings"
 
+-- things.onDoor(number, isOpen) is set by "bay.people": it tells the town that she has opened or closed a door.
 local things = { isMute = false }                       -- the key means something else, and no hint names it: "things.mute"
 local all = {}
 local bells <const> = {}
@@ -20,21 +21,21 @@ local lively = turns.new(framesBetweenLooks)            -- those with an "update
 
 function things.mute(isMute) things.isMute = isMute end
 
--- How far she is from it, squared; far too far from another storey.
-local function away(thing)
+-- How far she is from a thing, in metres squared; infinitely far from another storey.
+local function squaredDistance(thing)
     local dx, dz = thing.place.x - hero.x, thing.place.z - hero.z
     return math.abs(thing.place.y - hero.y) < 3 and dx * dx + dz * dz or math.huge
 end
 
-local function isInReach(thing) return away(thing) < thing.reach ^ 2 end
+local function isInReach(thing) return squaredDistance(thing) < thing.reach ^ 2 end
 
 -- ---- what stays in the picture ----
 
 local overhead <const> = 1.9                            -- metres from her feet: what lies higher hangs over her
 local waresWithin <const> = 1.4                         -- metres from where one uses something: what lies there belongs to it
 
--- What can be used never fades before the camera, nor does what belongs to it, nor what stands nearer to her than to the camera. What hangs over her does,
--- such as a lantern, unless it belongs to something up there.
+-- "bay.view" asks this about what stands at a place. It never fades if it is nearer to her than to the camera, or belongs to something that can be used.
+-- What hangs over her does fade, such as a lantern, unless it belongs to something up there.
 function view.isOfUse(at)
     local hangs = at.y > hero.y + overhead
     if not hangs and distance.between(at, Camera.main.transform.position) > distance.between(at, hero) then return true end
@@ -50,7 +51,8 @@ end
 local degreesOpen <const> = 155                         -- of a door
 local isExplained = false                               -- she has said why one can't go in
 
--- Whoever walks goes round the leaves of open doors, and round bells.
+-- Whoever walks goes round the leaves of open doors, and round bells: a "leaf" is a list of up to three places.
+-- "Room" says how many metres she keeps from each.
 local function passLeaves()
     local leaves = {}
     for _, thing in ipairs(all) do
@@ -59,7 +61,8 @@ local function passLeaves()
     hero.passDoors(leaves)
 end
 
--- "Open" is how far it is open, from 0 to 1, and "wants" how far it is to be.
+-- "Open" is how far a door is open, from 0 to 1, and "wants" how far it is to be. "From" is its direction when shut,
+-- in degrees; "x" and "z" say where it is used, in metres from its hinge.
 local function makeDoor(object, number)
     local door = {
         number = number, transform = object.transform, from = object.transform.localEulerAngles.y, open = 0, wants = 0,
@@ -88,7 +91,7 @@ local function makeDoor(object, number)
     return door
 end
 
--- "Swing" is how far it swings, in degrees, and "time" for how many seconds it has.
+-- "Swing" is how far a bell swings, in degrees, and "time" for how many seconds it has. "Wants" is 1 so that passLeaves() counts its "leaf".
 local function makeBell(object)
     local at = object.transform.position
     local bell = {
@@ -208,7 +211,7 @@ function things.use()
     if eye.isListening then return partings.endTalk() end
     local thing = findMeant()
     if partings.isLate(thing) then return partings.forget() end
-    if not thing or away(thing) >= (thing.reach + metresPassed) ^ 2 then return sight.meetPointed() end
+    if not thing or squaredDistance(thing) >= (thing.reach + metresPassed) ^ 2 then return sight.meetPointed() end
     if thing.plate then ways.stop() end                 -- she stays to listen, wherever she was bound
     usedLast = thing
     thing:use()
@@ -248,10 +251,10 @@ local atFeetWithin <const> = 0.8                        -- metres: what lies the
 local atHandWithin <const> = 1.6                        -- metres: what lies there she can use if she faces it
 local degreesAhead <const> = 60                         -- to each side: so far she faces it
 
--- What isn't in the picture she can use only where she stands at it. Far: how far it is, squared.
-local function isAtHand(thing, far)
-    if far < atFeetWithin ^ 2 then return true end
-    if far >= atHandWithin ^ 2 then return false end
+-- What isn't in the picture she can use only where she stands at it.
+local function isAtHand(thing, squared)
+    if squared < atFeetWithin ^ 2 then return true end
+    if squared >= atHandWithin ^ 2 then return false end
     local way = math.deg(math.atan(thing.place.x - hero.x, thing.place.z - hero.z))
     return math.abs(bearing(hero.face, way)) < degreesAhead
 end
@@ -287,15 +290,15 @@ local function findNearest()
         if dx * dx + dz * dz < reach * reach then       -- few are: only these are looked at closely
             local speaks = partings.isSpeaking(thing)
             local givesWay = thing.figure and thing.figure.isInWay and not thing.comesFirst and not eye.isListening and not speaks
-            local far = away(thing)
-            if not givesWay and far < reach * reach then
+            local squared = squaredDistance(thing)
+            if not givesWay and squared < reach * reach then
                 local isSeen = findInPicture(thing)
-                local counts = far * shareOf(thing)
+                local counts = squared * shareOf(thing)
                 if thing == before then counts = counts * shareOfHinted end
                 if not isSeen and not thing.comesFirst then counts = counts * shareOfUnseen end
                 if thing == before and isSeen and stays then counts = asHinted end
                 if speaks then counts = asSpeaker end
-                local isThere = isSeen or thing.figure or isAtHand(thing, far)
+                local isThere = isSeen or thing.figure or isAtHand(thing, squared)
                 if isThere and counts < least and not isBehindWall(thing) then nearest, least = thing, counts end
             end
         end
@@ -306,8 +309,8 @@ end
 
 local function update(thing, delta) return thing:update(delta) end
 
--- Where what it is made of stands before her, at least so much of that stays: no hint hangs in the air.
-local function keep(thing, least)
+-- When a thing fades since it stands before her, at least so much of it stays: no hint hangs in the air.
+local function keepVisible(thing, least)
     local model = thing and thing.transform and thing.transform:alive() and HideOcclusionModel.GetBindingFromTransform(thing.transform)
     if model then model.m_bCustomFade, model.m_fFadeIntansity = least > 0, least end
 end
@@ -316,15 +319,15 @@ end
 local function handOver(before)
     if before then before.isNear = nil end
     if before ~= nearest then
-        keep(before, 0)
-        keep(nearest, figure.thin)
+        keepVisible(before, 0)
+        keepVisible(nearest, figure.thin)
     end
     if before and before ~= nearest then
         if before.plate then before.plate:choose(false) end
         if hint.text ~= "" then formerly.thing, formerly.since = before, Time.game end
     end
     if not nearest then return end
-    nearest.isNear = true
+    nearest.isNear = true                               -- "bay.person" asks for this
     if nearest.update then lively:wake(nearest) end
     if nearest.plate then nearest.plate:choose(not eye.isListening) end
 end
@@ -336,7 +339,8 @@ local function findShown(isPlaying)
     return nearest
 end
 
-local function tellKey(shown)
+-- The text of the hint.
+local function hintText(shown)
     if things.isMute and not ui.phone then return "" end
     if partings.canLeave() then return keys.sign "Use" .. words.goodbye end
     if not shown then return "" end
@@ -355,7 +359,7 @@ function things.update(delta, isPlaying)
     sight.hint(shown)
     -- Whoever would answer now is lit; by night as much light would make a ghost of him.
     quality.light(shown and shown.figure and shown.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
-    hint.set(tellKey(shown))
+    hint.set(hintText(shown))
 end
 
 -- Of the picture's height: no hint is lower, and there it stands for what isn't seen.
@@ -363,8 +367,8 @@ local lowestHint <const> = ui.phone and 0.2 or 0.13
 
 local function lowestAt(x) return math.max(Screen.height * lowestHint, account.top(x, hint.rect)) end
 
--- After the camera has moved. The hint stands under its thing; what lies outside of the picture is told at a place of its own. Who isn't seen has none there:
--- it would seem to mean her.
+-- After the camera has moved. The hint stands under its thing; for a thing outside of the picture it stands low in the middle. For a person who isn't seen
+-- there is no hint: in the middle it would seem to mean her.
 function things.follow()
     if hint.text == "" then return end
     local middle = Screen.width / 2

@@ -12,23 +12,24 @@ local commands = require "tools.commands"
 
 local isFilled = false                                  -- whether the board has its commands
 local whereSign                                         -- says where she is
-local hiddenCamera                                      -- of the panels: it is shown again in the next frame
+local hiddenCamera                                      -- the camera of the panels, while a command has switched it off: it is on again in the next frame
 
 -- The free camera.
 local cameraNumber <const> = 3                          -- among the virtual ones
 local speed <const> = 8                                 -- metres a second
 local fastSpeed <const> = 40
 local degreesByMouse <const> = 0.16
-local x, y, z = 0, 0, 0
+local x, y, z = 0, 0, 0                                 -- where it is
 local yaw, pitch = 0, 0                                 -- degrees
 
 -- ---- what commands ask for ----
 
-local function say(text) return function() print(text) end end
+-- A function that prints a text.
+local function printing(text) return function() print(text) end end
 
 GameLogic = GameLogic or {}                             -- the title has functions there, too
 
--- Where she is, all the time.
+-- Shows where she is, all the time, or stops that: flag is 1 or 0.
 function GameLogic.OpenOldGMCallBack(flag)
     if not whereSign then
         local canvas = ui.canvas("Player's figures", 70)
@@ -47,7 +48,7 @@ local counts <const> = {
 function GetUnitNowCount(kind) return counts[kind] and counts[kind]() or 0 end
 function GetUnitPoolCount() return 0 end
 
--- The camera leaves her, and goes where the keys lead it.
+-- The camera leaves her, and goes where the keys lead it (flag is 1), or comes back.
 function GameLogic.OpenGMCameraCallBack(flag)
     tools.isFlying = flag == 1
     local place = Camera.main.transform
@@ -56,14 +57,14 @@ function GameLogic.OpenGMCameraCallBack(flag)
     if pitch > 180 then pitch = pitch - 360 end
 end
 
-GMGlobalMock = say "Nothing in the town waits for a server that could be mocked"
-CloseQualityFilter = say "The town filters nothing by quality: the settings decide, and the player has them in the menu"
-ControlTagerAvatarGM = say "Only she can be led: everybody else in the town has a will of their own"
+GMGlobalMock = printing "Nothing in the town waits for a server that could be mocked"
+CloseQualityFilter = printing "The town filters nothing by quality: the settings decide, and the player has them in the menu"
+ControlTagerAvatarGM = printing "Only she can be led: everybody else in the town has a will of their own"
 LC_NpcDialogHelper = { TriggerDialog = function(number) if not people.talk(number) then print("Nobody with the number " .. number .. " is in sight") end end }
 LC_BecomeStrongerHelper = {}
 function LC_BecomeStrongerHelper:ShowPowerDetail() print("She has " .. bag.tell()) end
 
--- The sky would take back at once what somebody else switches.
+-- A command that switches a weather on or off. It asks "bay.day", which would take back at once what somebody else switches.
 local function weather(kind)
     return function(isOn)
         if day.isShared then return "Where others are, everybody has the same weather" end
@@ -102,7 +103,7 @@ end
 
 -- ---- the panels ----
 
--- All of them at once; those that are there already only come back. Log and figures may be open from before a restart.
+-- Opens or closes all panels at once; those that are there already only come back. Log and figures may be open from before a restart.
 function tools.switch()
     tools.isOpen = not tools.isOpen
     if ConsolePanel.IsOpen() ~= tools.isOpen then GMCallback.ShowLogPanel() end
@@ -121,16 +122,19 @@ local function fly(delta)
         yaw = yaw + Input.mouseMovement.x * degreesByMouse
         pitch = math.max(-89, math.min(89, pitch - Input.mouseMovement.y * degreesByMouse))
     end
-    local side, down = math.rad(yaw), math.rad(pitch)
-    x = x + (right * math.cos(side) + ahead * math.sin(side) * math.cos(down)) * metres
-    z = z + (ahead * math.cos(side) * math.cos(down) - right * math.sin(side)) * metres
+    local aside, down = math.rad(yaw), math.rad(pitch)
+    x = x + (right * math.cos(aside) + ahead * math.sin(aside) * math.cos(down)) * metres
+    z = z + (ahead * math.cos(aside) * math.cos(down) - right * math.sin(aside)) * metres
     y = y - ahead * math.sin(down) * metres
     eye.showFrom(cameraNumber, { x, y, z }, { pitch, yaw, 0 })
 end
 
 function tools.update(delta)
     if keys.went "Tools" then tools.switch() end
-    if hiddenCamera then hiddenCamera.sceneObject.active, hiddenCamera = true, nil end
+    if hiddenCamera then
+        hiddenCamera.sceneObject.active = true
+        hiddenCamera = nil
+    end
     if tools.isFlying then fly(delta) end
     if whereSign and whereSign.isShown then
         whereSign.set(("x %.1f   y %.1f   z %.1f   face %d°   %.1f m/s"):format(hero.x, hero.y, hero.z, hero.face % 360 // 1, hero.speed))

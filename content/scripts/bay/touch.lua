@@ -1,11 +1,11 @@
--- What a phone has in place of keys: a stick under the left thumb, buttons under the right one. They say what is asked for to "bay.keys".
+-- What a phone has in place of keys: a stick under the left thumb, buttons under the right one. They tell "bay.keys" what the player asks for.
 local ui, keys, things, stones = require "bay.ui", require "bay.keys", require "bay.things", require "bay.stones"
 local eye, sight, arrange = require "bay.eye", require "bay.sight", require "bay.arrange"
 
 local touch = {}
 local canvas
 local room
-local useButton
+local useButton                                         -- its group, which fades it
 local cancelButton
 
 local function drawRound(above, x, y, size, colour, corner)
@@ -15,14 +15,14 @@ local function drawRound(above, x, y, size, colour, corner)
 end
 
 local function makeStick()
-    local area = ui.pin(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })    -- beside it a finger turns the view
+    local area = ui.pin(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })    -- beside this area a finger turns the view
     area.colour = "#00000000"
     local trigger = area.sceneObject:add(PointerTrigger)    -- before the stick, which looks whether somebody stands there
     trigger:on(PointerEventKind.up):add(function(event)
         if keys.leads and not Pointer.hasMoved(event) then sight.tap(event.position) end
     end)
     local pad = drawRound(area.transform, 242, -218, 260, "#1C233380", { 0, 0 })
-    pad.transform.pivot = { 0.5, 0.5 }                  -- the stick turns about it
+    pad.transform.pivot = { 0.5, 0.5 }                  -- the middle, from which the thumb moves
     local thumb = drawRound(pad.transform, 0, 0, 112, "#F4EFE6C0", { 0.5, 0.5 })
     local stick = area.sceneObject:add(MyJoyStick)
     stick.pad, stick.thumb = pad.transform, thumb.transform
@@ -63,7 +63,7 @@ end
 
 function touch.update(_, leads)
     canvas.sceneObject.active = leads or arrange.isOpen
-    useButton.alpha = (arrange.isOpen or things.canUse()) and 1 or 0.35     -- it stays: a tap there never means the ground behind it
+    useButton.alpha = (arrange.isOpen or things.canUse()) and 1 or 0.35     -- never hidden: a tap there never means the ground behind it
     cancelButton.active = arrange.isOpen or stones.isAiming
 end
 

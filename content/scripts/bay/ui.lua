@@ -27,7 +27,7 @@ function ui.pin(element, x, y, width, height, corner)
     rect.pivot = corner
     rect.size = { width, height }
     rect.anchoredPosition = { x, -y }
-    rect.sceneObject.layer = UT_Layer.ID_UI             -- a click there is none on the world
+    rect.sceneObject.layer = UT_Layer.ID_UI             -- a click on the element is none on the world
     return element
 end
 
@@ -78,7 +78,10 @@ end
 
 function ui.label(above, size, x, y, width, colour, align, corner)
     local label = SceneObject("Text", above):add(Label)
-    label.fontSize, label.colour, label.align, label.pointerTarget = size, colour or ui.paper, align or TextAlign.left, false
+    label.fontSize = size
+    label.colour = colour or ui.paper
+    label.align = align or TextAlign.left
+    label.pointerTarget = false
     return ui.pin(label, x, y, width, size * 1.4, corner)
 end
 
@@ -89,7 +92,9 @@ function ui.sign(above, fontSize, widest)
     local sign = { text = "", rect = plate.transform }
     local sideEdge, highEdge = fontSize * 0.6, fontSize * 0.42  -- units round the text
     local wayOut = Vector2(0, 0)                        -- pixels that it stands aside, so that it lies on nothing that one taps
-    plate.transform.pivot, plate.pointerTarget, plate.sceneObject.active = { 0.5, 0 }, false, false
+    plate.transform.pivot = { 0.5, 0 }
+    plate.pointerTarget = false
+    plate.sceneObject.active = false
     local rim = SceneObject("Rim", plate.transform):add(Image)  -- before something as dark it would seem to be cut off there
     rim.sprite, rim.kind, rim.colour, rim.pointerTarget = Asset.load("UI/Frame", Sprite), ImageKind.sliced, "#F4EFE640", false
     rim.transform:fill(0)
@@ -103,13 +108,13 @@ function ui.sign(above, fontSize, widest)
         plate.transform.size = { room.x + 1 + sideEdge * 2, room.y + highEdge * 2 }
     end
 
-    -- It is a button, too.
+    -- Makes the sign a button, too.
     function sign.press(action)
         plate.pointerTarget = true
         plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(action)
     end
 
-    -- At a point of the screen, and never beyond its edge.
+    -- Puts the middle of the lower edge at a point of the screen, in pixels; the sign never goes beyond the screen.
     function sign.at(x, y)
         local size, scale = plate.transform.size, plate.transform.worldScale
         local half, high = size.x * scale.x / 2, size.y * scale.y
@@ -118,7 +123,7 @@ function ui.sign(above, fontSize, widest)
         plate.transform.position = { x, y, 0 }
     end
 
-    -- Over a point of the world.
+    -- Puts the sign over a point of the world.
     function sign.stand(x, y, z)
         if sign.text == "" then return end
         local point = Camera.main:worldToScreen { x, y, z }
@@ -128,7 +133,7 @@ function ui.sign(above, fontSize, widest)
         sign.at(point.x, point.y)
     end
 
-    -- Under a thing so many metres tall, and under her, too, where she stands before it; on nothing that one taps.
+    -- Puts the sign under a thing so many metres tall, and under her, too, where she stands before it; on nothing that one taps.
     -- The sign never lies below "lowest", a height on the screen in pixels; where it would hide a small thing there, it stands over the thing.
     function sign.under(place, tall, her, lowest)
         if sign.text == "" then return end
@@ -156,10 +161,11 @@ function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key)
 
 local function makeControl(above, class, name, ...) return ui.pin(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
 
-
 -- What is chosen, or to be pressed next, has the full colour, a little brighter under the pointer.
 function ui.mark(button, label, isMarked, colour)
-    button.targetGraphic.colour, label.colour = isMarked and ui.accent or colour or ui.slate, isMarked and ui.night or ui.paper
+    local unmarked = colour or ui.slate
+    button.targetGraphic.colour = isMarked and ui.accent or unmarked
+    label.colour = isMarked and ui.night or ui.paper
     button.normalTint = isMarked and Colour(0.94, 0.94, 0.94) or Colour(0.77, 0.77, 0.77)
 end
 
@@ -187,7 +193,8 @@ end
 function ui.toggle(above, x, y, isOn, changed)
     local toggle = makeControl(above, Toggle, "Toggle", x, y, 40, 40)
     toggle.sceneObject:getBelow(Label).text = ""
-    toggle.isOn, toggle.targetGraphic.colour = isOn, "#5C6C94"  -- also without its mark one sees that it is there
+    toggle.targetGraphic.colour = "#5C6C94"             -- also without its mark one sees that it is there
+    toggle.isOn = isOn
     toggle.changed:add(changed)
     return toggle
 end

@@ -27,7 +27,7 @@ local pitches <const> = { 8, 22, 38 }                   -- degrees that the came
 local fewFaults <const> = 1.6                           -- with fewer no steeper pitch is tried
 local faultsWhenClear <const> = 2.2                     -- with fewer nothing is in the way
 
--- How many faults each thing is.
+-- As how many faults each of these counts.
 local counts <const> = {
     ground = 9,                                         -- before a head; it never fades
     house = 7,                                          -- before a head; when it fades, a ghost of it is left
@@ -56,7 +56,8 @@ function view.towards(yaw, pitch)
     return Vector3(math.sin(round) * math.cos(up), -math.sin(up), math.cos(round) * math.cos(up))
 end
 
-function view.placeOf(middle, yaw, pitch, away) return middle - view.towards(yaw, pitch) * away end
+-- Where a camera is that looks at a point, in a direction and from so many metres away.
+function view.lensAt(middle, yaw, pitch, away) return middle - view.towards(yaw, pitch) * away end
 function view.roomBehind(from, yaw, pitch, away) return room(from, view.towards(yaw, pitch) * -1, away) end
 
 -- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees.
@@ -64,12 +65,12 @@ function view.roomBehind(from, yaw, pitch, away) return room(from, view.towards(
 function view.turnPast(half, freeMiddle) return math.deg(math.atan((1 - 2 * freeMiddle) * math.tan(half) * Screen.width / Screen.height)) end
 
 function view.between(lens, place)
-    local up = place.body and math.min(chestHeight, place.body.height * 0.66) or chestHeight         -- children are lower
+    local up = place.body and math.min(chestHeight, place.body.height * 0.66) or chestHeight         -- a child's chest is lower
     local way = Vector3(place.x - lens.x, place.y + up - lens.y, place.z - lens.z)
     return Physics.sweepAll(upperBody, Ray(lens, way), math.max(0.1, way:length() - 0.6), solid)
 end
 
--- Whether a post stands right behind somebody's head.
+-- Whether a post stands right behind somebody's head. It is no post, but a wall, if it goes on at a side of the head.
 function view.isCrowned(lens, place)
     local x, z = place.x - lens.x, place.z - lens.z
     local far = math.sqrt(x * x + z * z)
@@ -102,7 +103,7 @@ local function dot(a, b) return a.x * b.x + a.y * b.y + a.z * b.z end
 -- Whether a light would be outside of the picture, behind something or behind a head, far off, or so near that it hides the rest.
 local function lacksLight(lens, yaw, pitch, away, places, light)
     local way, round = light - lens, math.rad(yaw)
-    -- Metres from the lens to the light, as the camera looks.
+    -- How many metres the light is ahead of the lens, to the right and up, as the picture shows it.
     local ahead = dot(way, view.towards(yaw, pitch))
     local right = way.x * math.cos(round) - way.z * math.sin(round)
     local up = dot(way, view.towards(yaw, pitch - 90))
@@ -113,7 +114,8 @@ local function lacksLight(lens, yaw, pitch, away, places, light)
     if #Physics.sweepAll(roundLantern, Ray(lens, way), way:length() - 0.9, solid) > 0 then return true end
     for _, place in ipairs(places) do
         local toFace = Vector3(place.x, place.y + faceHeight, place.z) - lens
-        if dot(toFace, way) > 0.99 * toFace:length() * way:length() then return true end
+        local cosine = 0.99                             -- of 8 degrees between the face and the light
+        if dot(toFace, way) > cosine * toFace:length() * way:length() then return true end
     end
     return false
 end
@@ -125,19 +127,19 @@ local flattest <const> = 0.6                            -- how far up a wall fac
 local radiusOfSmall <const> = 2                         -- metres from the middle of a small thing to its sides
 local fillsWithin <const> = 3                           -- metres from which a house fills the picture
 
--- Whether something that can be used is there, or what it lies on: "bay.things" knows.
+-- Whether something that can be used is at a place, or the thing that it lies on. "bay.things" puts its own function here.
 function view.isOfUse() return false end
 
 local function isSmall(collider)
     local extents, layer = collider.bounds.extents, collider.sceneObject.layer
-    local isSlight = layer == UT_Layer.ID_OBSTRUCT or layer == UT_Layer.ID_SCENEOBJECT and math.max(extents.x, extents.z) < radiusOfSmall
+    local isSlight = layer == UT_Layer.ID_OBSTRUCT or (layer == UT_Layer.ID_SCENEOBJECT and math.max(extents.x, extents.z) < radiusOfSmall)
     return isSlight and not view.isOfUse(collider.bounds.centre)
 end
 
 -- Whether a house fills the picture at one point, past small things, which are counted in "things". Known: whether something is small, by its collider.
 -- "Way" leads a metre ahead to that point. Distances are metres ahead, too, as for the whole picture: towards its edges the way itself is longer.
 local function isFilled(lens, way, far, things, known)
-    local from, passed = lens, 0
+    local from, passed = lens, 0                        -- passed: metres from the lens to "from"
     while passed < far do
         local hit = Physics.hit(Ray(from, way), (far - passed) * way:length(), solid)
         if not hit then return false end
@@ -171,7 +173,8 @@ function view.filled(lens, yaw, pitch, far)
     return count / (columns * rows), things
 end
 
-local function countBefore(lens, place)
+-- The faults of all that stands between a lens and somebody.
+local function faultsBefore(lens, place)
     local sum = 0
     for _, hit in ipairs(view.between(lens, place)) do
         local layer = hit.collider.sceneObject.layer
@@ -185,10 +188,10 @@ end
 -- The sum of faults of a direction. Places: a list of those who are to be seen; its "beside" is somebody who belongs to the second one, its "others" are
 -- all who are there.
 local function faults(middle, away, yaw, pitch, places, light, isNew)
-    local free = view.roomBehind(middle, yaw, pitch, away)
-    local lens, sum = view.placeOf(middle, yaw, pitch, free), (away - free) * counts.metre
+    local free = view.roomBehind(middle, yaw, pitch, away)             -- metres that the camera can really be away
+    local lens, sum = view.lensAt(middle, yaw, pitch, free), (away - free) * counts.metre
     for _, place in ipairs(places) do
-        sum = sum + countBefore(lens, place)
+        sum = sum + faultsBefore(lens, place)
         if view.isCrowned(lens, place) then sum = sum + counts.crown end
     end
     local first, second, beside = places[1], places[2], places.beside
@@ -202,8 +205,9 @@ local function faults(middle, away, yaw, pitch, places, light, isNew)
         if not isSeen and (figure.isBetween(other, lens, first) or figure.isBetween(other, lens, second)) then sum = sum + counts.other end
     end
     sum = sum + countPosts(lens, yaw, pitch, free) * counts.post
+    local pitchOfEdge = pitch - view.fieldOfView / 2 + 2                -- two degrees inside the picture
     for _, side in ipairs(upperEdge) do
-        if Physics.hit(Ray(lens, view.towards(yaw + side, pitch - view.fieldOfView / 2 + 2)), 40, solid) then sum = sum + counts.roof end
+        if Physics.hit(Ray(lens, view.towards(yaw + side, pitchOfEdge)), 40, solid) then sum = sum + counts.roof end
     end
     if light and lacksLight(lens, yaw, pitch, free, places, light) then sum = sum + (isNew and counts.lantern or counts.lamp) end
     local against = (1 - math.cos(math.rad(yaw - day.light))) / 2   -- 0 where the camera looks the way that the light falls, 1 where it looks into it
@@ -220,7 +224,7 @@ function view.choose(middle, away, yaws, places, light, isNew)
         if least < fewFaults then break end
     end
     local free = view.roomBehind(middle, bestYaw, bestPitch, away)
-    local lens = view.placeOf(middle, bestYaw, bestPitch, free)
+    local lens = view.lensAt(middle, bestYaw, bestPitch, free)
     local hasLight = light and not lacksLight(lens, bestYaw, bestPitch, free, places, light)
     return bestYaw, bestPitch, hasLight, least < faultsWhenClear
 end

@@ -8,8 +8,9 @@ local ways = {
 }
 local map <const> = "coastdata.bytes"
 local mostPoints <const> = 400                          -- of a way
+local farthestPointed <const> = 400                     -- metres from the camera to the ground at which the player points
 local partBetweenTries <const> = 0.05                   -- of the distance: where the end can't be reached, one that is so much nearer is tried
-local atPoint <const> = 0.35                            -- metres: so near she has come to it
+local atPoint <const> = 0.35                            -- metres from a point of the way: nearer she has reached it
 local slowsWithin <const> = 1.6                         -- metres to the end
 local hidesRingWithin <const> = 1                       -- metres to the end: it would be painted on her boots
 local secondsBlocked <const> = 0.6                      -- without getting on, after which she goes round or finds another way
@@ -19,7 +20,7 @@ local reachedWithin <const> = 150                       -- metres from a place t
 -- A place that lies farther than this from any ground where she can stand, and farther below it than a quay is high, is out at sea.
 local besideShore <const> = 2                           -- metres
 local heightOfQuay <const> = 1.5
--- She goes round for it only so many times as far as straight ahead, and so many metres.
+-- To a shore beyond the water she goes only so many times as far as straight ahead, and so many metres.
 local longestDetour <const> = 1.5
 local metresOfDetour <const> = 8
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
@@ -30,11 +31,11 @@ local sharedPoints
 local dodgesFor = 0                                     -- seconds that she still goes round somebody who stands in the way,
 local side = 1                                          -- and on which side: 1 or -1
 local goal                                              -- the place where she goes
-local nextPoint                                         -- its number
-local nearestToPoint                                    -- metres: how near she has come to it,
-local secondsSince                                      -- and how long ago
-local guest                                             -- somebody to whom she goes, who may walk on himself
-local secondsBetweenLooks <const> = 0.7                 -- how far it is still
+local nextPoint                                         -- the number of the point of the way to which she walks now
+local nearestToPoint                                    -- metres: how near she has come to that point,
+local secondsStuck                                      -- and for how long she has come no nearer
+local guest                                             -- somebody to whom she goes, with what "ways.follow" was given, and x and z, where the way to him ends
+local secondsBetweenLooks <const> = 0.7                 -- at how far she still has to go
 local untilLook = 0
 local nearestToEnd = math.huge                          -- metres: how near she has come to where she is bound,
 local secondsWaited = 0                                 -- for how long she has come no nearer,
@@ -73,10 +74,11 @@ local function isOpen(x, y, z)
     return math.abs(height - y) < 0.3
 end
 
--- Whether the map knows the ground on which she stands, and not only a bridge over her.
+-- Whether the map knows the ground at a place, and not only a bridge over it.
 local function isKnown(x, y, z) return math.abs(TqSpace.GetNearlyWalkHeight(Vector3(x, y, z), false) - y) < underBridge end
 
--- Where her way begins: where she stands, or the nearest place that she steps to from behind a house, from its foot, or out of the shallows.
+-- The place where her way begins, and whether that is beside her. It is where she stands, or the nearest place that she steps to from behind a house,
+-- from its foot, or out of the shallows.
 local function beginning()
     if isKnown(hero.x, hero.y, hero.z) then return Vector3(hero.x, hero.y, hero.z) end
     for far = 0.5, 6, 0.5 do
@@ -88,9 +90,9 @@ local function beginning()
     end
 end
 
--- To the place itself, or to the one nearest to it that can be reached; whether there is one is known without a search.
+-- Finds a way to the place itself, or to the one nearest to it that can be reached; false if there is none, which is known without a search.
 local function find(place)
-    nearestToPoint, secondsSince = math.huge, 0
+    nearestToPoint, secondsStuck = math.huge, 0
     ways.number = ways.number + 1
     local from, isBeside = beginning()
     local isThere, x, y, z
@@ -115,20 +117,27 @@ local function pointAt(number)
     return points[slot] / 100, points[slot + 1] / 100, points[slot + 2] / 100
 end
 
+-- Whether the way to a point is worked out already: of a long way, only the first part is.
+local function isWorkedOut(number) return points[4 * number + 1] == 0 end
+
+-- She has no way any more, but may still have a guest.
 local function rest()
     if not goal then return end
-    goal, dodgesFor, ways.number = nil, 0, ways.number + 1
+    goal = nil
+    dodgesFor = 0
+    ways.number = ways.number + 1
     ring:Reset()
     ring:Hide()
 end
 
--- Wherever she was bound: the place, the person and the way there.
+-- Forgets wherever she was bound: the place, the person and the way there.
 function ways.stop()
     guest, untilLook = nil, secondsBetweenLooks
     nearestToEnd, secondsWaited, patience = math.huge, 0, leastPatience
     rest()
 end
 
+-- Finds the way to a place and marks its end; false if there is none.
 local function set(place)
     rest()
     if not find(place) then return false end
@@ -139,7 +148,7 @@ local function set(place)
     return true
 end
 
--- Where no way even begins, below a wall or on a rock, she is fetched.
+-- Where no way even begins, below a wall or on a rock, she is fetched. False when she stays where she is.
 local function setOut(place)
     if set(place) then return true end
     if beginning() then return false end
@@ -158,6 +167,7 @@ local function lengthFrom(first, x, z)
     return long
 end
 
+-- Metres of the way between two places, which takes the place of the way that was found last.
 local function lengthTo(from, x, y, z)
     TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), partBetweenTries)
     return lengthFrom(1, from.x, from.z)
@@ -196,7 +206,8 @@ function ways.go(place)
     return setOut(inland(place))
 end
 
--- Goes to somebody, up to so many metres: where() says where he is now, or nothing once he has gone. Calls when she is there and has come to rest.
+-- Goes to somebody, up to so many metres: where() says where he is now, or nothing once he has gone; a "body"
+-- there is asked to wait for her. Calls when she is there and has come to rest.
 function ways.follow(where, metres, call)
     ways.stop()
     local to = where()
@@ -208,6 +219,7 @@ end
 -- Metres that she still has to walk: a way may lead away from somebody for a while.
 local function metresLeft() return lengthFrom(nextPoint, hero.x, hero.z) end
 
+-- Metres from her to somebody. A metre up or down doesn't count.
 local function farFrom(to) return distance.between(to, hero) + math.max(0, math.abs(to.y - hero.y) - 1) end
 
 -- Whether she walks on now: while the player reads something she may have to wait.
@@ -228,12 +240,14 @@ local function meet(to, leads)
 end
 
 function ways.update(delta, leads)
-    if not ways.goesOn or not goal and not guest then return end
+    local isBound = goal or guest
+    if not ways.goesOn or not isBound then return end
     local to = guest and guest.where()
     if guest and not to then return ways.stop() end
     secondsWaited, untilLook = secondsWaited + delta, untilLook - delta
     local far = guest and farFrom(to)
-    if guest and far < guest.within + (secondsWaited > secondsUntilContent and contentWithin or 0) then return meet(to, leads) end
+    local isContent = secondsWaited > secondsUntilContent
+    if guest and far < guest.within + (isContent and contentWithin or 0) then return meet(to, leads) end
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks
     local metres = goal and metresLeft() or far
@@ -253,12 +267,12 @@ function ways.findAnew()
     if goal and not find(goal) then rest() end
 end
 
--- For a player who has pointed there: tells her why she stays.
+-- Tells a player who has pointed at a place why she stays, unless she goes.
 function ways.tell(goes) if not goes then account.say(words.noWay) end end
 
--- To what lies in the middle of the picture, or under a finger.
+-- She sets out to what a ray meets: the middle of the picture, or what is under a finger.
 function ways.point(ray)
-    local hit = Physics.hit(ray, mostPoints, solid)
+    local hit = Physics.hit(ray, farthestPointed, solid)
     if hit then ways.tell(ways.go(hit.point)) end
 end
 
@@ -288,7 +302,7 @@ function ways.ahead(metres)
     return Vector3(x, y, z)
 end
 
--- Round somebody who stands in the way, on the other side than last time; never off a terrace.
+-- She goes round somebody who stands in the way, on the other side than last time; never off a terrace. ToX and toZ: her direction, a metre long.
 local function dodge(toX, toZ)
     for _ = 1, 2 do
         side = -side
@@ -303,31 +317,36 @@ local function dodge(toX, toZ)
     end
 end
 
--- Where to go now, as the keys would say it; she who leads herself needs no way.
+-- Which way she goes now, along x and z, up to 1 long; nothing without a way.
+-- "right" and "ahead" are what the keys say: a player who uses them needs no way.
 function ways.lead(delta, right, ahead)
     if right ~= 0 or ahead ~= 0 then return ways.stop() end
     if not goal then return end
     local to = guest and guest.where()
     if to and farFrom(to) < guest.within then return rest() end          -- at each step: in a long frame she would run into him
-    local slot = 4 * nextPoint - 2
-    local dx, dz, isDetail = points[slot] / 100 - hero.x, points[slot + 2] / 100 - hero.z, points[slot + 3] == 0
-    local far, isLast = math.sqrt(dx * dx + dz * dz), nextPoint == points[1]
+    local x, _, z = pointAt(nextPoint)
+    local dx, dz = x - hero.x, z - hero.z
+    local far = math.sqrt(dx * dx + dz * dz)
+    local isDetail = isWorkedOut(nextPoint)
+    local isLast = nextPoint == points[1]
     if dodgesFor > 0 then
         dodgesFor = dodgesFor - delta
-        return side * dz / far, -side * dx / far
+        return side * dz / far, -side * dx / far        -- straight to the side
     end
-    secondsSince = secondsSince + delta
-    if far < nearestToPoint - 0.1 then nearestToPoint, secondsSince = far, 0 end
-    local isBlocked = secondsSince > secondsBlocked
-    local isTaken = secondsSince > secondsUntilTaken and far < takenWithin and isDetail and not isLast
+    secondsStuck = secondsStuck + delta
+    if far < nearestToPoint - 0.1 then nearestToPoint, secondsStuck = far, 0 end
+    local isBlocked = secondsStuck > secondsBlocked
+    local isTaken = secondsStuck > secondsUntilTaken and far < takenWithin and isDetail and not isLast
     if far < atPoint or isBlocked or isTaken then
-        local isThere = isLast and far < (isBlocked and takenWithin or atPoint)
-        if isThere or isBlocked and not isDetail then return rest() end
+        local hasArrived = isLast and far < (isBlocked and takenWithin or atPoint)
+        local isCutOff = isBlocked and not isDetail
+        if hasArrived or isCutOff then return rest() end
         if isBlocked then dodge(dx / far, dz / far) end
-        if isBlocked or points[slot + 7] ~= 0 then      -- the rest of a long way is worked out when she gets there
+        if isBlocked or not isWorkedOut(nextPoint + 1) then     -- the rest of a long way is worked out when she gets there
             if not find(goal) then rest() end
         else
-            nextPoint, nearestToPoint, secondsSince = nextPoint + 1, math.huge, 0
+            nextPoint = nextPoint + 1
+            nearestToPoint, secondsStuck = math.huge, 0
             ways.number = ways.number + 1
         end
         return 0, 0

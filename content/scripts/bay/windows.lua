@@ -1,11 +1,11 @@
 -- What covers the game stands in one list. While something does, she isn't led; what came last has the keys, and Escape leaves it.
---     windows.cover(mirror)             now; Escape calls mirror.leave(). With mirror.isWhole names, small map and bar go, too
+--     windows.cover(mirror)             now; Escape calls mirror.leave(). With mirror.isWhole it also hides names, small map and bar
 --     windows.uncover(mirror)           mirror.isOpen says which holds
 -- Keys and pad go back from all of it, and choose among what can be tapped below mirror.inside, a transform. With mirror.readKeys it has keys of its own.
 -- Most of it are windows, which a player moves, resizes and raises as he likes. Each remembers its place.
 --     local window = windows.new("shop", { width = 640, height = 720 }, function(inside) … end)      build is called once, when it first opens
 --     window.open()   window.close()   window.toggle()   windows.shows "shop"
--- They open below what else is seen while one plays, side by side, and she is seen beside them.
+-- Windows open side by side, below what else is seen while one plays, and the camera shows her beside them.
 local ui, words, sounds, keys, focus = require "bay.ui", require "bay.words", require "bay.sounds", require "bay.keys", require "bay.focus"
 local eye = require "bay.eye"
 
@@ -17,11 +17,11 @@ local margin <const> = 24                               -- units that stay free 
 local gap <const> = 16                                  -- units between two windows
 local grip <const> = 160                                -- units that are left of a window that was pushed out at the side …
 local gripBelow <const> = 64                            -- … and below
-local narrowest <const> = 0.2                           -- part of the picture: she isn't shown in less
+local narrowest <const> = 0.2                           -- part of the screen's width: she isn't shown between windows that leave less
 local all = {}
 local byName = {}
 local canvas
-local covers = {}                                       -- in the order in which they came
+local covers = {}                                       -- what covers the game now, in the order in which it came
 
 -- ---- whatever covers the game ----
 
@@ -37,7 +37,8 @@ end
 
 function windows.cover(panel)
     windows.uncover(panel)
-    panel.isOpen, covers[#covers + 1] = true, panel
+    panel.isOpen = true
+    covers[#covers + 1] = panel
     focus.forget()
 end
 
@@ -48,10 +49,14 @@ function windows.top()
     return front and byName[front.kUIName] or top
 end
 
-function windows.isAway() return false end              -- whether she is on her way to another place, and a dark page hides all but the menu
+-- Whether she is on her way to another place, and a dark page hides all but the menu. "launch.lua" puts coast.isAway here.
+function windows.isAway() return false end
 
--- Whether a key may open a window now.
-function windows.mayOpen() return not windows.isAway() and (windows.isOpen or not windows.top()) end
+-- Whether a key may open a window now: beside other windows, or when nothing covers the game.
+function windows.mayOpen()
+    if windows.isAway() then return false end
+    return windows.isOpen or not windows.top()
+end
 
 function windows.isWhole()
     for _, cover in ipairs(covers) do if cover.isWhole then return true end end
@@ -70,7 +75,7 @@ local function noteOpen()
     for _, window in ipairs(all) do windows.isOpen = windows.isOpen or window.isOpen end
 end
 
--- Left, bottom, right and top, in units.
+-- Where a window has its left, lower, right and upper edge, in units.
 local function edges(window)
     local room, frame, size = canvas.transform.size, window.frame, window.rect.size
     local x, y = frame.iPosX * room.x, frame.iPosY * room.y
@@ -80,7 +85,7 @@ end
 -- Units at each side that windows leave free.
 local function sideMargin() return margin + ui.notch(canvas) end
 
--- How far to the right no window is from a place on.
+-- Where the first window begins that reaches further to the right than a place, in units; the edge of the screen if none does.
 local function freeUntil(start)
     local stop = canvas.transform.size.x
     for _, window in ipairs(all) do
@@ -92,19 +97,22 @@ local function freeUntil(start)
     return stop
 end
 
--- The middle of the widest part that none of them covers, as a fraction of the screen; just the middle if she has no room there.
+-- The middle of the widest part of the screen that no window covers, as a fraction of its width; 0.5 if she has no room in that part.
 local function middleOfFree()
-    local wide, from, to = canvas.transform.size.x, 0, freeUntil(0)
+    local screenWidth = canvas.transform.size.x
+    local freeLeft, freeRight = 0, freeUntil(0)
     for _, window in ipairs(all) do
         if window.isOpen then
             local _, _, start = edges(window)
             local stop = freeUntil(start)
-            if stop - start > to - from then from, to = start, stop end
+            if stop - start > freeRight - freeLeft then freeLeft, freeRight = start, stop end
         end
     end
-    return to - from > wide * narrowest and (from + to) / 2 / wide or 0.5
+    if freeRight - freeLeft <= screenWidth * narrowest then return 0.5 end
+    return (freeLeft + freeRight) / 2 / screenWidth
 end
 
+-- Puts the middle of a window at a place, in units.
 local function move(window, x, y)
     local room = canvas.transform.size
     window.frame:SetInitPos(x / room.x, y / room.y)
@@ -112,7 +120,8 @@ end
 
 -- ---- a window that was let go ----
 
--- Edges of another window that draw one: to lie beside it, and in line with it. Lows are those for its left or lower side.
+-- Another window, from low to high, draws the one that was let go: to lie beside it, or in line with it.
+-- Lows are places for the left or lower side of the one that was let go, highs for its right or upper side.
 local function addEdges(lows, highs, low, high)
     lows[#lows + 1] = high + gap
     lows[#lows + 1] = low
@@ -120,14 +129,14 @@ local function addEdges(lows, highs, low, high)
     highs[#highs + 1] = high
 end
 
--- How far to go so that one of both sides meets an edge.
+-- How far a window has to move until its low or its high side is at one of the places for that side; 0 if none is near.
 local function pull(low, high, lows, highs)
     for _, edge in ipairs(lows) do if math.abs(low - edge) < snapsWithin then return edge - low end end
     for _, edge in ipairs(highs) do if math.abs(high - edge) < snapsWithin then return edge - high end end
     return 0
 end
 
--- Snaps to the edges of the screen and of other windows. Its title and its cross are never lost.
+-- Snaps a window to the edges of the screen and of other windows. Its title and its cross stay on the screen.
 local function settle(window)
     local room, side = canvas.transform.size, sideMargin()
     local lefts, rights, bottoms, tops = { side }, { room.x - side }, { margin }, { room.y - margin }
@@ -139,13 +148,15 @@ local function settle(window)
         end
     end
     local left, bottom, right, top = edges(window)
-    local x, y = (left + right) / 2 + pull(left, right, lefts, rights), (bottom + top) / 2 + pull(bottom, top, bottoms, tops)
+    local x = (left + right) / 2 + pull(left, right, lefts, rights)
+    local y = (bottom + top) / 2 + pull(bottom, top, bottoms, tops)
     local halfWide, halfHigh = (right - left) / 2, (top - bottom) / 2
     x = math.max(grip - halfWide, math.min(room.x - halfWide, x))
     y = math.max(gripBelow - halfHigh, math.min(room.y - halfHigh, y))
     move(window, x, y)
 end
 
+-- As the settings keep it: the middle as fractions of the screen, then width and height in units.
 local function describePlace(window)
     local frame = window.frame
     return ("%.4f %.4f %d %d"):format(frame.iPosX, frame.iPosY, frame.iWidth, frame.iHeight)
@@ -153,7 +164,7 @@ end
 
 -- ---- where a window opens ----
 
--- Whether it lies on none of the others, with its middle at a place.
+-- Whether a window with its middle at a place would lie on none of the others.
 local function isFree(window, lying, x, y)
     local halfWide, halfHigh = window.rect.size.x / 2, window.rect.size.y / 2
     for _, other in ipairs(lying) do
@@ -163,13 +174,15 @@ local function isFree(window, lying, x, y)
     return true
 end
 
--- Puts it as near to its usual place as it can lie there beside the others. False when there is no room.
+-- Puts a window where it lies on none of the others, as near to its usual place as it can. False when there is no room.
 local function fit(window, lying)
     local room, side = canvas.transform.size, sideMargin()
     local halfWide, halfHigh = window.rect.size.x / 2, window.rect.size.y / 2
-    local lowX, highX, lowY, highY = side + halfWide, room.x - side - halfWide, margin + halfHigh, room.y - margin - halfHigh
-    local usualX, usualY = math.max(lowX, math.min(highX, window.middleX * room.x)), math.max(lowY, math.min(highY, window.middleY * room.y))
-    local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }     -- where its middle could be
+    local lowX, highX = side + halfWide, room.x - side - halfWide       -- between these its middle can be
+    local lowY, highY = margin + halfHigh, room.y - margin - halfHigh
+    local usualX = math.max(lowX, math.min(highX, window.middleX * room.x))
+    local usualY = math.max(lowY, math.min(highY, window.middleY * room.y))
+    local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }     -- each x and each y that is tried for its middle
     for _, other in ipairs(lying) do
         local left, bottom, right, top = edges(other)
         columns[#columns + 1], columns[#columns + 2] = left - gap - halfWide, right + gap + halfWide
@@ -196,10 +209,11 @@ local function lyingBeside(window, another)
     return lying
 end
 
--- One of the others moves over, if that is enough.
+-- Moves one of the others aside to make room for a window. False when that isn't enough.
 local function shift(window, lying)
     for _, other in ipairs(lying) do
-        local formerX, formerY, rest = other.frame.iPosX, other.frame.iPosY, lyingBeside(window, other)
+        local formerX, formerY = other.frame.iPosX, other.frame.iPosY
+        local rest = lyingBeside(window, other)
         if fit(window, rest) then
             rest[#rest + 1] = window
             if fit(other, rest) then
@@ -212,7 +226,7 @@ local function shift(window, lying)
     return false
 end
 
--- On a smaller screen than the last time it is smaller, too.
+-- Gives a window its size in units, or less where the screen has no room for that.
 local function resize(window, width, height)
     local room = canvas.transform.size
     width, height = math.min(width, room.x - sideMargin() * 2), math.min(height, room.y - margin * 2)
@@ -220,7 +234,8 @@ local function resize(window, width, height)
     window.frame:SetInitSize(width, height)
 end
 
--- Where the player has put it; else where it lies on no other one. If there is no such place another one moves over, or the one that was opened first goes.
+-- Puts a window where the player has last put it; else where it lies on no other. If there is no such place another one moves aside,
+-- or those that were opened first are closed.
 local function arrange(window)
     local x, y, width, height = Settings.getText("window." .. window.name):match "^(%S+) (%S+) (%d+) (%d+)$"
     if x and not isPhone then
@@ -246,9 +261,9 @@ local function make(window)
     window.rect, window.inside = parts:GetRectTransform(0), parts:GetRectTransform(1)
     parts.sceneObject.name, window.frame.kUIName = window.name, window.name
     HUD_Helper.HUDKeepFree(window.rect)                 -- nobody's name looks out from under it
-    words.follow(parts:GetTmpText(0), window.name)
-    parts:GetButton(0).clicked:add(window.close)
-    if isPhone then                                     -- a finger that misses a button by a little doesn't push it away
+    words.follow(parts:GetTmpText(0), window.name)      -- the title
+    parts:GetButton(0).clicked:add(window.close)        -- the cross
+    if isPhone then                                     -- a finger that misses a button by a little doesn't push the window away
         window.frame.m_kDragger:SetCanDrag(false)
         window.frame.m_kStretch.sceneObject.active = false
     end
@@ -256,16 +271,17 @@ local function make(window)
     window.build(window.inside)
 end
 
--- How it opens the first time:
+-- How a window opens the first time:
 --     width, height              in units
---     middleX, middleY           where its middle is, as fractions of the screen from the lower left; without them in that of the screen
+--     middleX, middleY           where its middle is, as fractions of the screen from the lower left; 0.5 without them
 --     leastWidth, leastHeight    how small it can be made, in units
+-- Whoever makes a window may set window.onOpen, window.onResize (its width has changed) and window.readKeys.
 function windows.new(name, opens, build)
     local window = {
         name = name, build = build, width = opens.width, height = opens.height,
         middleX = opens.middleX or 0.5, middleY = opens.middleY or 0.5,
         leastWidth = opens.leastWidth or 480, leastHeight = opens.leastHeight or 360,
-        isOpen = false, isCovering = false,
+        isOpen = false, hidesWorld = false,
     }
 
     function window.open()
@@ -283,7 +299,7 @@ function windows.new(name, opens, build)
         if not window.isOpen then return end
         sounds.close()
         windows.uncover(window)
-        window.hide(false)
+        window.hideWorld(false)
         window.frame:OnHide()
         window.parts.sceneObject.active = false
         noteOpen()
@@ -291,11 +307,11 @@ function windows.new(name, opens, build)
 
     window.leave = window.close
 
-    -- Once it is there, the world behind it isn't drawn.
-    function window.hide(isWhole)
-        if isWhole == window.isCovering then return end
-        window.isCovering = isWhole
-        if isWhole then blocks:AddUINames(window.parts.transform) else blocks:RemoveUINames(window.parts.transform) end
+    -- The world isn't drawn behind a window that has faded in.
+    function window.hideWorld(isHidden)
+        if isHidden == window.hidesWorld then return end
+        window.hidesWorld = isHidden
+        if isHidden then blocks:AddUINames(window.parts.transform) else blocks:RemoveUINames(window.parts.transform) end
     end
 
     function window.toggle() if window.isOpen then window.close() else window.open() end end
@@ -306,7 +322,7 @@ function windows.new(name, opens, build)
     return window
 end
 
--- As Escape does it. False when there is nothing to leave.
+-- Leaves what has the keys, as Escape does. False when nothing covers the game.
 function windows.leave()
     local top = windows.top()
     if top then top.leave() end
@@ -325,15 +341,16 @@ local function readKeys()
     if keys.went "Back" then top.leave() elseif top.readKeys then top.readKeys() elseif top.inside then focus.read(top.inside) end
 end
 
--- The picture is larger or smaller than before: all of them have to find their places anew.
+-- When the screen is larger or smaller than before, all open windows find their places anew.
 local roomBefore <const> = {}
 local function followScreen()
     local room = canvas.transform.size
     if roomBefore.x == room.x and roomBefore.y == room.y then return end
     roomBefore.x, roomBefore.y = room.x, room.y
-    for _, window in ipairs(lyingBeside()) do if window.isOpen then arrange(window) end end
+    for _, window in ipairs(lyingBeside()) do if window.isOpen then arrange(window) end end     -- one may have closed another
 end
 
+-- What the player has done to a window: its size counts at once, its place when the mouse button is let go.
 local function followPlayer(window, isLetGo)
     if window.onResize and window.widthBefore ~= window.rect.size.x then
         window.widthBefore = window.rect.size.x
@@ -353,7 +370,7 @@ function windows.update()
     local isLetGo = Input.wentUp(Key.mouseLeft)
     for _, window in ipairs(all) do
         if window.isOpen then
-            window.hide(window.group.alpha == 1)
+            window.hideWorld(window.group.alpha == 1)
             followPlayer(window, isLetGo)
         end
     end

@@ -14,7 +14,7 @@ local texts = {}                                        -- by their keys, each i
 for _, row in ipairs(Asset.rows "ui/words") do texts[row.key] = row.text end
 local followers = {}                                    -- the key of each label, or the function that shows it
 
--- Of the present language.
+-- The number of the present language.
 function words.number()
     return LanguageMain.GetCurrentLanguage():lower():find("chinese") and 2 or 1
 end
@@ -23,21 +23,22 @@ local function show(label, key)
     if type(key) == "function" then safely(key, label) else label.text = words[key] end
 end
 
--- Pages come and go with all their labels: those that are gone leave the list when it may have doubled.
+-- Pages come and go with all their labels. Labels that are gone leave the list whenever it may have doubled.
 local fewFollowers <const> = 200
-local mayDoubleAt = fewFollowers
-local added = 0                                         -- since then
+local mostAdded = fewFollowers                          -- followers that may come before the list is looked through again
+local added = 0                                         -- followers that have come since the last time
 local function forgetGone()
-    added, mayDoubleAt = 0, fewFollowers
+    added = 0
+    mostAdded = fewFollowers
     for label in pairs(followers) do
-        if label:alive() then mayDoubleAt = mayDoubleAt + 1 else followers[label] = nil end
+        if label:alive() then mostAdded = mostAdded + 1 else followers[label] = nil end
     end
 end
 
 function words.follow(label, key)
     followers[label] = key
     added = added + 1
-    if added > mayDoubleAt then forgetGone() end
+    if added > mostAdded then forgetGone() end
     show(label, key)
     return label
 end
@@ -47,7 +48,7 @@ function words.unfollow(label) followers[label] = nil end
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])
     local all = {}
-    for label, key in pairs(followers) do all[label] = key end  -- whoever hears of it may add others
+    for label, key in pairs(followers) do all[label] = key end  -- a function that is called may add followers
     for label, key in pairs(all) do
         if label:alive() then show(label, key) else followers[label] = nil end
     end
