@@ -16,7 +16,7 @@ local nextFrame                                         -- called before anythin
 
 -- ---- what joins several parts ----
 
--- Where one gets into a boat: on the quay for the ferry, else at the nearest point of the pier.
+-- Where one gets into a boat: on the quay for the ferry, else at the nearest point of the pier, which lies from x 1 to 3.1 and ends at z -23.4.
 local function boardingPlace(at, stop)
     if stop == "town" then return { x = at.x, y = 1.3, z = at.z } end
     return { x = math.max(1, math.min(3.1, at.x)), y = 1.3, z = math.max(-23.4, at.z) }
@@ -26,6 +26,7 @@ local function board(stop)
     if stop == "feast" and evening.isFeast() then evening.travel(stop) else menu.travel() end
 end
 
+-- The lamp in the boat to the feast.
 local function hangLamp(hull)
     local lamp = Asset.load("people/wish-lantern", ObjectTemplate):instantiate(hull)
     lamp.transform.localPosition, lamp.transform.localScale = { 0, 0.2, -1.1 }, { 0.8, 0.8, 0.8 }
@@ -40,14 +41,14 @@ local function hangSigns()
         local above, at = SceneObject("Sign", hull).transform, hull.position
         above.localPosition = { 0, 1.25, 0 }
         local thing = {
-            place = boardingPlace(at, stop), height = 1.2, reach = stop == "town" and 5 or 2.2,            -- metres; where she begins is further off
+            place = boardingPlace(at, stop), height = 1.2, reach = stop == "town" and 5 or 2.2,            -- metres: she sees no hint yet where she begins
             says = function() return stop == "feast" and evening.isFeast() and "toMole" or "board" end,
             use = function() board(stop) end,
         }
         thing.sign = signs.add(above, stop, "boat", function() sight.meet(thing) end)          -- she goes there first, and may still think better of it
         if stop == "feast" then evening.setFerry(thing, hangLamp(hull)) end
         things.add(thing)
-        sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)
+        sight.addPlace(thing, { x = at.x, y = at.y, z = at.z }, 0.8, 2)                         -- metres tall and broad
     end
 end
 
@@ -57,12 +58,12 @@ local brink <const> = 0.6                               -- seconds that she hesi
 -- Leads her as the player wants: by keys, or on the way that she was told to go.
 local function lead(delta)
     local right, ahead = keys.way()
-    local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)
+    local isAiming = stones.lead(delta, right ~= 0 or ahead ~= 0)       -- a stone: meanwhile she stands
     if isAiming then right, ahead = 0, 0 end
     local yaw = math.rad(eye.yawOfWay(right, ahead))
     local sin, cos = math.sin(yaw), math.cos(yaw)
     local keyX, keyZ = right * cos + ahead * sin, ahead * cos - right * sin     -- where the keys lead her in the world
-    local x, z = ways.lead(math.min(delta, longestStep), right, ahead)
+    local x, z = ways.lead(math.min(delta, longestStep), right, ahead)          -- where her way leads her; nothing without one
     eye.trail(delta, x and ways.ahead)
     while x and delta > longestStep do                  -- however slow the machine is, she sees the next corner in time
         hero.move(longestStep, x, z, keys.isDown "Stroll", false, keys.isDown "Hurry")
@@ -75,14 +76,14 @@ local function lead(delta)
     if not isAiming and keys.went "Use" and not things.isMute then things.use() end
 end
 
--- Where nobody leads her she comes to rest; beside open windows only at the end of her way.
+-- Moves her in each frame. While the player can't lead her she comes to rest; beside open windows she first goes to the end of her way.
 local function steer(delta, leads)
     local top = windows.top()
     if leads then
         ways.allow(true)
         return lead(delta)
     end
-    local isBesideWindow = top ~= nil and top.frame ~= nil
+    local isBesideWindow = top ~= nil and top.frame ~= nil      -- nothing else that covers the game has a frame
     ways.allow(isBesideWindow and not coast.isAway() and not tools.isFlying and not eye.isHeld())
     stones.drop()
     while delta > 0 and not coast.isAway() do
@@ -98,27 +99,30 @@ local function steer(delta, leads)
     end
 end
 
--- Invites the friends whose lanterns burn; some of them are a pair.
+-- Invites the friends whose lanterns burn. Some of them are a pair, with a look for each of both.
 local function invite()
     for _, friend in ipairs(folk.all) do
-        for which, look in ipairs(friend.wants and friend.looks or {}) do
-            local guest = feast.invite(look, friend.who, which)
-            if which == 1 then evening.expect(friend.who, guest) end
+        for number, look in ipairs(friend.wants and friend.looks or {}) do
+            local guest = feast.invite(look, friend.who, number)
+            if number == 1 then evening.expect(friend.who, guest) end
         end
     end
 end
 
+-- The feast in each frame: who is there, and whether lanterns rise.
 local function celebrate(delta)
     feast.gather(not evening.areAllHome())
-    if feast.friends == 0 and hero.z < feast.z + 30 and evening.isFeast() then invite() end
+    local isNearMole = hero.z < feast.z + 30            -- metres from its middle towards the town
+    if isNearMole and feast.friends == 0 and evening.isFeast() then invite() end
     local from = Camera.main.transform.position
     feast.update(delta, from.x, from.z, hero)
     if not arrival.isOpen then feast.glow(evening.isOver() and not evening.areAllHome() and day.isNight()) end
 end
 
--- She plays her part in a cutscene, and is led again when it is over.
+-- In a cutscene another figure plays her part.
 function arrival.onBegin() hero.setAway(true) end
 
+-- Plays a cutscene, and calls done() when it is over. Without a name it is her arrival. Others: objects that play a part in it, by the names of the parts.
 local function playScene(done, name, others)
     films.rest()
     arrival.play(function()
@@ -128,13 +132,13 @@ local function playScene(done, name, others)
     end, name, others)
 end
 
--- Before anything else of a frame: else small map and hints would be seen over it.
+-- The cutscene of the feast. It begins before anything else of a frame: else small map and hints would be seen over it for a moment.
 function evening.onFeast()
     tasks.rest()
     nextFrame = function()
         day.darken()
         playScene(function()
-            arrival.cut()                               -- it ends far out, and two thousand people stand on the way back
+            arrival.cut()                               -- the cutscene ends far out: the camera would fly back through two thousand people
             feast.release()
             day.goOn()
             coast.travel("feast", nil, nil, "theEnd")   -- she gets out there once more, after the last words
@@ -150,14 +154,17 @@ arrival.areAllThere = areAllThere
 windows.isAway = coast.isAway
 
 -- She has something to say as soon as she is out of the sea.
-function hero.onPlunge() require "bay.account".say(words.wet, 1.8) end
+local secondsInSea <const> = 1.8
+function hero.onPlunge() require "bay.account".say(words.wet, secondsInSea) end
 
--- How a click on the map leads her there.
+-- A click on the map leads her there, on foot or by boat.
 require "bay.map".reach = evening.reach
 
-local lights <const> = { isWhole = true, leave = eye.goOn }             -- for "bay.windows"
+-- What covers the game, for "bay.windows", while she looks at the lights of the town. Escape ends that.
+local lights <const> = { isWhole = true, leave = eye.goOn }
+local secondsOfLights <const> = 7
 
--- Wherever she stands, she sees all the lights of the town from the water, and nothing over them. The bell rings, and whoever is in sight waves.
+-- Once the last lantern burns she sees all the lights of the town from the water, wherever she stands. The bell rings, and whoever is in sight waves.
 function evening.onLast()
     day.darken()
     local function comeBack()
@@ -168,9 +175,9 @@ function evening.onLast()
         arrival.cut()
     end
     windows.cover(lights)
-    moments.gaze(math.huge, comeBack)                       -- she looks there, and it is dark until they have come
+    moments.gaze(math.huge, comeBack)                   -- the camera is there already while it is dark …
     arrival.cut(function()
-        moments.gaze(7, comeBack)
+        moments.gaze(secondsOfLights, comeBack)         -- … and only now the seconds count
         arrival.tell(words.toFeast)
         things.ring()
         people.cheer()
@@ -204,7 +211,7 @@ local parts <const> = {
 function menu.onStart()
     isPlaying = true
     menu.leaveTitle()
-    if hero.titled then arrival.cut(eye.greet) else eye.greet() end        -- she is elsewhere, and those round her come first
+    if hero.titled then arrival.cut(eye.greet) else eye.greet() end        -- not where the title shows her: dark until all there can be seen
     if arrival.isDue() then playScene(lessons.begin) else lessons.begin() end
 end
 
@@ -215,7 +222,7 @@ local goal                                              -- names the place to wh
 local dark = 0                                          -- how much the veil hides: 0 nothing, 1 all
 local secondsToWait <const> = 2                         -- the longest that it stays dark until all are there whom she will see
 local secondsToOpen <const> = 0.35                      -- from dark to clear, at the soonest
-local secondsWaited = 0                                 -- since nothing but those who are still to come keeps it dark
+local secondsWaited = 0                                 -- since anything else than missing people kept it dark
 
 local function makeVeil()
     veil = ui.veil()
@@ -229,10 +236,11 @@ local function drawVeil(delta)
     goal.alpha = coast.veil
     local wanted = math.max(hero.veil, coast.veil, arrival.veil)
     secondsWaited = wanted == 1 and 0 or secondsWaited + delta
-    if dark == 1 and secondsWaited < secondsToWait and not areAllThere() then wanted = 1 end
+    local mayWait = dark == 1 and secondsWaited < secondsToWait
+    if mayWait and not areAllThere() then wanted = 1 end
     dark = math.max(wanted, dark - delta / secondsToOpen)
     local isShown = dark > 0
-    if veil.sceneObject.active ~= isShown then veil.sceneObject.active = isShown end           -- it would cost as much as all the panels
+    if veil.sceneObject.active ~= isShown then veil.sceneObject.active = isShown end           -- unseen it would cost as much as all the panels
     if isShown then
         veil.colour = Colour(0.08, 0.1, 0.16, dark)
         veil.pointerTarget = coast.isAway()             -- no click gets through to what it hides
@@ -256,7 +264,7 @@ function Launch.Init()
     end)
 end
 
--- For the list of showcases: whoever has had a look at one plays on.
+-- The list of showcases calls these two: whoever has had a look at a showcase plays on.
 function Launch.IsPlayed() return isPlaying end
 function Launch.GoOn() require "bay.account".play(menu.onStart) end
 
@@ -269,9 +277,9 @@ function Update(delta)
     local leaves = keys.went "Menu"
     if not leaves and top and top.hasField then leaves = Input.wentDown(Key.escape) end     -- who writes has no other keys
     if leaves and not windows.leave() and not eye.goOn() then menu.open() end           -- a talk ends first
-    if not Camera.main then return end                  -- somebody has closed the world's eye: it rests until that opens again
+    if not Camera.main then return end                  -- somebody has switched the camera off: the game rests until it is on again
     local leads = not windows.top() and not coast.isAway() and not tools.isFlying and not eye.isHeld()
-    for number = 1, #parts do safely(parts[number].update, delta, leads) end              -- whatever one of them lacks, the others still have this frame
+    for number = 1, #parts do safely(parts[number].update, delta, leads) end              -- an error in one of them stops none of the others
 end
 
 function LateUpdate()
@@ -291,6 +299,6 @@ end
 function GameMain.OnDestroy()
     AudioManager.StopAll()
     for number = #parts, 1, -1 do
-        safely(parts[number].close)                     -- whatever one of them lacks, the others still give back what they hold
+        safely(parts[number].close)                     -- here, too
     end
 end

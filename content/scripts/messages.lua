@@ -5,15 +5,18 @@
 local safely = require "safely"
 local messages = { on = {} }
 
--- The program writes into this table how many there are, and then of each its kind, length and address; one place stays free.
-local most <const>, places <const> = 64, 4
-local list, access, manager = {}, LuaArrAccessAPI.CreateLuaShareAccess(), NW_VUVNetworkManager.Instance
+-- The program writes into this list how many messages have come, and then four values for each: its kind, length and address, and one that is free.
+local list = {}
+local most <const> = 64                                 -- messages at once
+local places <const> = 4                                -- for each message
+local access, manager = LuaArrAccessAPI.CreateLuaShareAccess(), NW_VUVNetworkManager.Instance
 for i = 1, most * places do list[i] = 0 end
 lua_safe_pin_bind(list, access)
 
 manager:SetSessionRequestCallbackArray(function()
-    for i = 2, list[1] * places, places do
-        local kind, length, address = list[i], list[i + 1], list[i + 2]
+    for number = 1, list[1] do
+        local first = 2 + (number - 1) * places
+        local kind, length, address = list[first], list[first + 1], list[first + 2]
         local take = messages.on[kind]
         if take then safely(take, manager:ReadBytes(address, length), kind) end
     end

@@ -32,7 +32,7 @@ local bodies <const> = {
     [join] = "JoinChannelResponse", [quit] = "QuitChannelResponse", [send] = "SendTextChatMessageResponse",
     [said] = "NotifyNewTextChatMessage", [voice] = "NotifyNewAudioMessage", [history] = "GetHistoryMessageResponse"
 }
--- What the chat itself tells, without a body; these numbers are others than those of the messages.
+-- What the chat itself tells, without a body. These numbers have nothing to do with those of the messages.
 local notices <const> = { [2] = "failed", [9] = "came", [11] = "left" }
 
 local function tell(what, ...) safely(talk.on[what], ...) end

@@ -1,7 +1,7 @@
 -- Who plays: signs players in on the title, remembers them, and asks them what the publisher has to know.
 --     account.follow(function(info) … end)      calls with each sign-in, also one that another script has begun: isSuccess, name
 --     account.say("…", 1)               a line at the foot of the picture, beside her, perhaps after some seconds
---     account.lift(1)                   it stands higher, over something that has come there; 0: as low as ever
+--     account.lift(1)                   that line stands higher, over something that has come there; 0: as low as ever
 local ui, words, windows, eye = require "bay.ui", require "bay.words", require "bay.windows", require "bay.eye"
 local safely = require "safely"
 
@@ -17,16 +17,16 @@ local wrongName <const> = 401                           -- or password
 local crowded <const> = 503
 
 local canvas
-local menu                                              -- what "bay.menu" lets this do with its pages
-local goAshore                                          -- what happens when she is in
+local menu                                              -- what this script may do with the menu: "forAccount" in "bay.menu"
+local goAshore                                          -- called after a sign-in with which she goes ashore; nil during others
 local isOut = false                                     -- the town doesn't let her in …
 local isDoubted = false                                 -- … since it doesn't take her sign-in any more
 local followers = {}
-local open
+local open                                              -- opens the panel: below
 
 -- ---- the line on the title that says who plays ----
 
-local line
+local line                                              -- its label
 
 local function refresh()
     if line and line:alive() then words.follow(line, function(label) label.text = account.status() end) end
@@ -58,9 +58,9 @@ local secondsToRead <const> = 5
 local plate
 local plateText
 local plateSeconds = secondsToRead                      -- how long the words stay
-local untilGone                                         -- seconds until the words go; while these are more than plateSeconds, the words are still to come
+local untilGone                                         -- seconds until the words go, nil without words; they come when "plateSeconds" are left
 local isOfGame                                          -- whether the words were said in the game: they go at once when a menu covers it
-local lifted = 0
+local lifted = 0                                        -- how far the words have made room for something below them, from 0 to 1
 
 function account.lift(part) lifted = part end
 
@@ -92,20 +92,30 @@ function account.top(x, sign)
     return rect.position.y + (rect.size.y + 8) * scale
 end
 
+-- The words stand in the right corner; on a phone, where thumbs have the corners, in the middle of what open windows leave free, if they fit there.
+local function placePlate()
+    local x = -24
+    if ui.phone then
+        local wide = plate.canvas.transform.size.x
+        local room = math.max(0, wide - plate.transform.size.x) / 2             -- to each side of the words
+        x = math.max(-room, math.min(room, (eye.freeMiddle - 0.5) * wide))
+    end
+    plate.transform.anchoredPosition = { x, 48 + 80 * lifted }
+end
+
 function account.update(delta)
     if not untilGone then return end
-    untilGone = (isOfGame and windows.isWhole()) and 0 or untilGone - delta
-    local wide = plate.canvas.transform.size.x
-    local room = math.max(0, wide - plate.transform.size.x) / 2
-    local beside = math.max(-room, math.min(room, (eye.freeMiddle - 0.5) * wide))     -- beside open windows, if there is room
-    plate.transform.anchoredPosition = { ui.phone and beside or -24, 48 + 80 * lifted }     -- in the middle of a phone, away from thumbs; else in the corner
+    local isCovered = isOfGame and windows.isWhole()
+    untilGone = isCovered and 0 or untilGone - delta
+    placePlate()
     plate.sceneObject.active = untilGone > 0 and untilGone <= plateSeconds
     if untilGone <= 0 then untilGone = nil end
 end
 
 -- ---- sheets ----
 
--- A panel of lines and buttons, one below the other. Without a way back it stays until something else comes.
+-- A panel of lines and buttons, one below the other, which fill(above) makes. Leave: what the key for going back does; without it the panel stays until
+-- something else comes.
 local function sheet(title, height, fill, leave)
     local page = ui.plate(canvas.transform, 0, 0, 560, height, ui.ink, { 0.5, 0.5 })
     ui.text(page.transform, title, 40, 48, 32, 464)
@@ -140,8 +150,8 @@ end
 
 -- ---- what the publisher asks and tells ----
 
-local screens = {}
-local early                                             -- what was asked before there was a place for it
+local screens = {}                                      -- functions by the names that GameLogic.AccountScreen gets
+local early                                             -- shows what was asked before the menu was there
 
 local function askAgreement(text)
     sheet("agreement", 560, function(above)
@@ -151,7 +161,8 @@ local function askAgreement(text)
     end, cancel)
 end
 
--- Nobody is asked in the middle of something else, unless it is a sign-in that waits for it. Who is ashore by then finds it on the next title.
+-- While a sign-in waits for her answer she is asked at once, else only on the title: whoever is ashore by now isn't disturbed, and is asked when she is
+-- back there.
 function screens.agreement(text)
     if AccountDesk.IsSigningIn then askAgreement(text) else menu.atTitle(function() askAgreement(text) end) end
 end
@@ -165,7 +176,7 @@ function screens.realName()
     end, cancel)
 end
 
--- A sign-in that waited for this goes on.
+-- She has agreed: a sign-in that waited for that goes on.
 function screens.agreed()
     if account.isAsking and not goAshore then tell(words.asking, { { "cancel", cancel } }) else back() end
 end
@@ -210,9 +221,11 @@ function account.follow(call) followers[#followers + 1] = call end
 
 local function signOut() QorvSDKUtil.Instance:StartLogout() end
 
+-- Go: leads her ashore, if she has signed in for that.
 local function tellSuccess(name, go)
     if go then go() else back() end
-    account.say((go and not isOut and words.welcome or words.signedIn):format(name))
+    local isAshore = go and not isOut
+    account.say((isAshore and words.welcome or words.signedIn):format(name))
 end
 
 local function tellFailure(code, go)
@@ -283,7 +296,8 @@ end
 -- Who is signed in, who was, and all that can be done about it.
 function open()
     local others, isIn = findOthers(), account.name ~= ""
-    sheet("account", 296 + (#others + (isIn and 4 or 1)) * 64, function(above)
+    local buttonCount = #others + (isIn and 4 or 1)     -- besides "back"
+    sheet("account", 296 + buttonCount * 64, function(above)
         ui.label(above, 24, 48, 96, 464, ui.accent).text = account.status()
         local waysLabel, y = ui.label(above, 20, 48, 132, 464, ui.quiet), 176
         local function button(key, action, isFirst)

@@ -23,7 +23,7 @@ local isOpen = false                                    -- from "alive.init" to 
 local lasting = {}                                      -- the handles of the effects that stay until the end
 local teaFloor                                          -- the object that mirrors on the floor before the tea house,
 local wetQuay                                           -- and the one on the quay
-local middleOfTeaFloor <const> = { x = 9.4, z = 6.4 }
+local middleOfTeaFloor <const> = { x = 9.4, y = 2.1, z = 6.4 }
 -- Effects that come and go with the hour: mist lies on the quay in the morning, and in misty weather; fireflies glow when lamps do.
 -- While an effect is there, it also has "handles".
 local passing <const> = {
@@ -90,24 +90,25 @@ local function updateMirrors()
     local lens = Camera.main.transform.position
     local isRich = quality.number() >= richQuality
     local isOnQuay = math.abs(lens.x) < 30 and lens.z > -22 and lens.z < 14
-    teaFloor.active = isRich and lens.y > 2.1 and distance.isWithin(lens, middleOfTeaFloor, 15)         -- 2.1: the height of that floor
+    teaFloor.active = isRich and lens.y > middleOfTeaFloor.y and distance.isWithin(lens, middleOfTeaFloor, 15)
     wetQuay.active = isRich and isOnQuay and (day.wet or 0) > 0.15
 end
 
 local function endPassing(passer)
-    for _, handle in ipairs(passer.handles or {}) do RD_Utils.DeallocGfxHandle(handle) end
+    if not passer.handles then return end
+    for _, handle in ipairs(passer.handles) do RD_Utils.DeallocGfxHandle(handle) end
     passer.handles = nil
+end
+
+local function beginPassing(passer)
+    if passer.handles then return end
+    passer.handles = {}
+    for number, spot in ipairs(passer.places) do passer.handles[number] = begin(passer.effect, spot[1], spot[2], spot[3]) end
 end
 
 local function updatePassing()
     for _, passer in ipairs(passing) do
-        local isDue = passer.isDue()
-        if passer.handles and not isDue then
-            endPassing(passer)
-        elseif isDue and not passer.handles then
-            passer.handles = {}
-            for number, spot in ipairs(passer.places) do passer.handles[number] = begin(passer.effect, spot[1], spot[2], spot[3]) end
-        end
+        if passer.isDue() then beginPassing(passer) else endPassing(passer) end
     end
 end
 
@@ -125,7 +126,7 @@ local function moveBoat()
     boat.eulerAngles = { 0, ahead, 3 * math.sin(time * 0.9) }           -- it rolls by 3 degrees
 end
 
-local framesBetweenLooks <const> = 8                    -- in so many frames it is found out once which mirrors and passing effects are there
+local framesBetweenUpdates <const> = 8                  -- of mirrors and of effects that come and go
 local frame = 0
 local untilSpray = 0                                    -- seconds
 
@@ -133,7 +134,7 @@ function alive.update(delta)
     if not isOpen then return end
     moveBoat()
     frame = frame + 1
-    if frame % framesBetweenLooks == 1 then
+    if frame % framesBetweenUpdates == 1 then
         updateMirrors()
         updatePassing()
     end
@@ -141,7 +142,7 @@ function alive.update(delta)
     if untilSpray > 0 then return end
     untilSpray = 0.6 + 1.6 * math.random()
     local spot = splashedPlaces[math.random(#splashedPlaces)]
-    alive.once("spray.prefab", spot[1] + 3 * math.random() - 1.5, spot[2], spot[3], 180)
+    alive.once("spray.prefab", spot[1] + 3 * math.random() - 1.5, spot[2], spot[3], 180)                -- up to 1.5 metres beside it
 end
 
 function alive.close()

@@ -4,7 +4,7 @@ local ui, words, windows = require "bay.ui", require "bay.words", require "bay.w
 local arrange = { isOpen = false, isWhole = true, hasField = true }     -- hasField: "launch.lua" lets Escape leave it also while one writes
 local manager = UILayoutManager.Instance
 local isPhone <const> = LC_OnHookHelper.IsMobile()
-local leastSize <const> = 0.5                           -- against that which a part is made with
+local leastSize <const> = 0.5                           -- of a part, against the size that it is made with
 local mostSize <const> = 2
 local leastAlpha <const> = 0.2
 local canvas
@@ -33,7 +33,7 @@ local function mark(part, isChosen)
     part.mask:get(Image).colour = isChosen and ui.paper or ui.accent
 end
 
--- The sliders follow the chosen part, which has a white frame.
+-- Chooses a part: it gets a white frame, and the sliders show its size and opacity. Without a part none is chosen.
 local function choose(part)
     if chosen and chosen:alive() then mark(chosen, false) end
     chosen = part

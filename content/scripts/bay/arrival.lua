@@ -20,7 +20,7 @@ function arrival.isDue() return Settings.getInt("arrived", App.hasWindow and 0 o
 -- ---- the bars ----
 
 local dark <const> = "#0B0F1A"
-local frame                                             -- holds both bars
+local bars                                              -- the object that holds both of them
 local text                                              -- what is said, in the lower bar
 local skip                                              -- the button in the upper bar
 
@@ -32,7 +32,7 @@ end
 local function buildBars()
     local canvas = ui.canvas("Arrival", 40, ui.phone)
     local height = ui.phone and 72 or 112
-    frame = canvas.sceneObject
+    bars = canvas.sceneObject
     for _, edge in ipairs { 0, 1 } do
         local bar = SceneObject("Bar", canvas.transform):add(Image)
         bar.colour, bar.pointerTarget = dark, false
@@ -46,16 +46,16 @@ end
 
 -- Shows the bars with this line, for a picture that is no cutscene. Without a line the bars go.
 function arrival.tell(line)
-    if not frame then buildBars() end
+    if not bars then buildBars() end
     text.text = line or ""
     skip.sceneObject.active = false
-    frame.active = line ~= nil
+    bars.active = line ~= nil
 end
 
 -- ---- cuts ----
 
 local secondsToWait <const> = 5                         -- at most, for those who belong into the picture
-local secondsToOpen <const> = 0.6
+local secondsToLift <const> = 0.6                       -- in which the veil goes
 local secondsWaited = 0                                 -- since the last cut, or since a cutscene began to load or was loaded
 local beforeLift                                        -- called in the dark, before the veil lifts
 local cutFrame                                          -- the frame of the last cut, or of the call of "beforeLift"
@@ -87,7 +87,7 @@ local function liftVeil(delta)
         cutFrame = Time.frame                           -- what the call shows gets two frames in the dark, too
         return call()
     end
-    arrival.veil = math.max(0, arrival.veil - math.min(delta, 0.1) / secondsToOpen)
+    arrival.veil = math.max(0, arrival.veil - math.min(delta, 0.1) / secondsToLift)
     if blend then
         blend.seconds = usualSeconds
         blend = nil
@@ -109,16 +109,16 @@ local function finish()
     local done = whenOver
     id = nil
     isWaiting, arrival.isAwaited = false, false
-    frame.active = false
+    bars.active = false
     showWords(nil)
     if guest then guest:close() end
     guest = nil
     if done then done() end
 end
 
--- Her own figure plays the guest. If the figure never comes, the cutscene plays without it.
-local function castGuest(play, others)
-    local parts = cutscenes:GetPlayDirector(play).sceneObject:get(TL_SceneDynamicModelChange)
+-- Her own figure plays the guest. If the figure never comes, the cutscene plays without it. Others: objects, by the names of the parts that they play.
+local function castGuest(cutscene, others)
+    local parts = cutscenes:GetPlayDirector(cutscene).sceneObject:get(TL_SceneDynamicModelChange)
     if not parts then
         isCast = true
         return
@@ -127,10 +127,10 @@ local function castGuest(play, others)
     guest = figure.make(looks.mine(), false, true)      -- the cutscene moves its bones
     local made = guest
     made:whenReady(function(visual)
-        if guest ~= made or id ~= play then return end
-        visual:DestroyPlayable(true)                    -- the cutscene moves it
+        if guest ~= made or id ~= cutscene then return end
+        visual:DestroyPlayable(true)                    -- else its own animations would move it, too
         parts:BindModelByName("Guest", made.object)
-        parts:BindModelByName("Rim", made.object)
+        parts:BindModelByName("Rim", made.object)       -- the light along the edges of her figure
         isCast = true
     end)
 end
@@ -150,15 +150,16 @@ function arrival.play(done, name, others)
     isLoaded, isCast = false, false
     secondsWaited = 0
     if isArrival then Settings.setInt("arrived", 1) else arrival.cut() end
-    if not frame then buildBars() end
-    frame.active, skip.sceneObject.active = true, true
+    if not bars then buildBars() end
+    bars.active, skip.sceneObject.active = true, true
+    -- The cutscene calls these:
     calls.hear("ShowWord", showWords)
     calls.hear("ShowWordEnd", function() showWords(nil) end)
     calls.hear("PlayAudio", function(event) AudioManager.PostEvent2D(event) end)
     id = cutscenes:Apply()
-    local play = id
+    local cutscene = id                                 -- once it is loaded, "id" may be the number of another one
     cutscenes:Load(id, (name or "Arrival") .. "_Export.asset", false, finish, function()
-        castGuest(play, others)
+        castGuest(cutscene, others)
         isLoaded = true
         secondsWaited = 0
     end)

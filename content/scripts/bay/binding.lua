@@ -1,17 +1,21 @@
--- The page of the settings where the player changes a key binding. What another action has already can be swapped.
+-- The page of the settings where the player gives actions other keys. Where another action has a key already, both can swap theirs.
 local ui, words, keys = require "bay.ui", require "bay.words", require "bay.keys"
 
 local binding = {}
+-- What each one does is told by a word whose name begins with "do", such as "doJump".
 local actions <const> = { "MoveForward", "MoveBackward", "MoveLeft", "MoveRight", "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Map", "Quests", "Chat" }
-local lines <const> = 7                                 -- in each column
-local codeChosen <const> = 0                            -- what the host says of the key that she has pressed: it is free …
+local linesInColumn <const> = 7
+local columnWidth <const> = 456                         -- units of the screen
+local lineHeight <const> = 72
+local codeChosen <const> = 0                            -- what the host says of the key that the player has pressed: it is free …
 local codeTaken <const> = 4                             -- … or another action has it
-local input
-local note
-local swapButton
+local input                                             -- of the host: it knows which keys the actions have
+local note                                              -- tells of a conflict,
+local swapButton                                        -- and this ends it: both actions get each other's key
 local changing                                          -- the name of the action whose key is being chosen
 local conflict                                          -- the "key" that was pressed, the "owner" (action) that has it, and the "action" that wants it
 
+-- Without a conflict it hides what told of the last one.
 local function showConflict(found)
     conflict = found
     swapButton.sceneObject.active = conflict ~= nil
@@ -19,6 +23,7 @@ local function showConflict(found)
     keys.refresh()
 end
 
+-- The keys stay as the player has them now.
 local function keep()
     keys.keep(input:ApplyChangeKeyBinding())
     showConflict(nil)
@@ -41,9 +46,10 @@ local function swap()
     keep()
 end
 
+-- An action and its key. Number: its place in the list.
 local function addLine(page, number, name)
-    local column, row = (number - 1) // lines, (number - 1) % lines     -- from 0
-    local x, y = 48 + column * 456, 100 + row * 72
+    local column, row = (number - 1) // linesInColumn, (number - 1) % linesInColumn     -- from 0
+    local x, y = 48 + column * columnWidth, 100 + row * lineHeight
     ui.text(page, "do" .. name, 24, x, y + 10, 220)
     local button = ui.button(page, "press", x + 216, y, 208, function() askForKey(name) end)
     local label = button.sceneObject:getBelow(Label)
@@ -69,7 +75,7 @@ function binding.make(above, back)
         list.value = chosen
     end)
     ui.button(page, "back", 48, 692, 200, back)
-    ui.button(page, "first", 264, 692, 208, function()  -- all as it was at first
+    ui.button(page, "first", 264, 692, 208, function()  -- all gets as it was at first
         keys.keep ""
         keys.point(true)
         mouse.value = 0

@@ -1,6 +1,8 @@
 -- A drop-down whose options can be locked:
---     local months = choice.new(above, function(number) return names[number] end, function(number) … end, function(number) return number > 6 end)
---     months.show(12, 3)               so many options, and the chosen one
+--     local months = choice.new(above, nameOf, choose, isLocked)
+--     months.show(12, 3)               so many options, and the number of the chosen one
+-- These functions get the number of an option: nameOf(3) gives its name, choose(3) is called when the player has chosen it, and isLocked(3) says whether
+-- she can't. Without isLocked she can choose all.
 local sounds, rows = require "bay.sounds", require "bay.rows"
 
 local choice = {}

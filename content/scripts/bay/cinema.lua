@@ -4,12 +4,13 @@ local ui, windows = require "bay.ui", require "bay.windows"
 local cinema = {
     isOpen = false,                                     -- set by "windows.cover" and "windows.uncover"
     isWhole = true,                                     -- tells "bay.windows" to hide names, small map and bar meanwhile
+    onClose = nil,                                      -- called when the panel closes: "showcase/film.lua" sets it
 }
 local panel                                             -- "canvas" and "controls", once it is built
 local larger                                            -- the object that shows a film larger than the panel
 local backPage                                          -- with the button that leads back to the panel
 local roundHint                                         -- says how to look round
-local restingCamera                                     -- the world's, while something is seen all round
+local restingCamera                                     -- that of the world, which is off while a film is seen all round
 
 -- Calls found(path) once the film is on the disk.
 local function find(name, found) VideoManager.Instance:ReqDownCdnFiles(name, "", nil, found) end
@@ -52,7 +53,8 @@ end
 function cinema.leaveLarger()
     if not larger then return end
     larger:destroy()
-    larger, backPage.active = nil, false
+    larger = nil
+    backPage.active = false
     if restingCamera and restingCamera:alive() then restingCamera.enabled = true end
     restingCamera = nil
     if cinema.isOpen then panel.canvas.sceneObject.active = true end
@@ -63,7 +65,7 @@ end
 local function build()
     local canvas = ui.canvas("Films", 60, LC_OnHookHelper.IsMobile() and 820)
     local object = Asset.load("ui/film", ObjectTemplate):instantiate(canvas.transform)
-    cinema.inside = canvas.transform
+    cinema.inside = canvas.transform                    -- for "bay.windows": keys and pad choose in there
     panel = { canvas = canvas, controls = object:get(PlayerController) }
     object:get(UIContainer):GetButton(0).clicked:add(function() panel.controls:ToggleMute() end)
     ui.text(object.transform, "filmSays", 24, 64, 52, 600)

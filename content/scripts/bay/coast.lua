@@ -6,8 +6,8 @@ local coast = {
     veil = 0,                                           -- how dark the picture is while she is on her way, up to 1
     goal = nil,                                         -- what is written on the dark picture: a name in "words"
 }
--- The middle of each place, and the yaw in which she looks there. A view is where she arrives instead, for a first picture that says what the place is.
--- Pitch: degrees that the camera looks down at her then.
+-- The middle of each place, and the yaw in which she looks there ("face"). A "view" is where she arrives instead, for a first picture that says what the
+-- place is. Pitch: degrees that the camera looks down at her then.
 local stops <const> = {
     town = { x = hero.start.x, z = hero.start.z, face = 0, pitch = 4 },
     feast = { x = -32, z = -87.2, face = 200 },
@@ -25,6 +25,7 @@ local secondsOfFade <const> = 0.35
 local longestWait <const> = 10                          -- seconds for ground that she can stand on
 local waitForPeople <const> = 5                         -- seconds for those who stand there
 local secondsToRead <const> = 3.5                       -- a line on the dark picture
+local usualPitch <const> = 12                           -- of the camera where she arrives, in degrees
 local streams <const> = WS_WorldStreamProxy
 local hereNow = Vector3(0, 0, 0)                        -- the middle of the coast that is there
 local hereSoon = Vector3(0, 0, 0)                       -- the ground round this comes first
@@ -91,6 +92,7 @@ function coast.travel(name, meanwhile, afterwards, says)
     secondsDark = says and secondsToRead or 0
 end
 
+-- Whether the ground is drawn up to the horizon depends on how high she is.
 local function lookFar()
     local limit = looksFar and looksNearBelow or looksFarAbove
     local isHigh = hero.y > limit
@@ -120,7 +122,7 @@ function coast.comeBack(x, y, z, face)
 end
 
 local function arrive()
-    eye.arrive(stop.pitch or 12, isView)
+    eye.arrive(stop.pitch or usualPitch, isView)
     stop, placeBefore, coast.goal = nil, nil, nil
 end
 
@@ -138,7 +140,7 @@ function coast.isAway() return stop ~= nil or afterDark ~= nil end
 -- The splash screen has gone, and the title is there.
 function coast.isOpen() return isOpen end
 
--- The picture gets dark; then she is there, and waits for the ground.
+-- The picture gets dark; then she is put there, and the ground begins to load.
 local function leave(delta)
     coast.veil = math.min(1, coast.veil + delta / secondsOfFade)
     if coast.veil < 1 or not isOpen then return end
@@ -155,11 +157,15 @@ local function leave(delta)
     end)
 end
 
--- The ground can be touched a moment after it is seen.
+-- The height of the ground where she arrives: near the height where she was last time, or whatever lies there between the highest hill and the sea.
+local function findFloor()
+    local floor = stop.y and ground.below(stop.x, stop.y + 1, stop.z, 4)
+    return floor or ground.below(stop.x, 400, stop.z, 450)
+end
+
+-- The ground can be touched a moment after it is seen: this is tried in each frame until then.
 local function tryToStand(delta)
-    local floor
-    if stop.y then floor = ground.below(stop.x, stop.y + 1, stop.z, 4) end
-    if not floor then floor = ground.below(stop.x, 400, stop.z, 450) end
+    local floor = findFloor()
     secondsThere = secondsThere + math.min(delta, 0.1)  -- a machine that is slow has fewer chances in a second
     if secondsThere < secondsDark then return end
     if not coast.areAllThere() and secondsThere < waitForPeople then return end
@@ -199,8 +205,8 @@ function coast.close()
     streams.m_kOnSceneLoadingMarkComplete, streams.CustomTracePosition = nil, nil
     if looksFar then streams.SetupQuarterViewTerrainParams() end
     looksFar = false
-    streams.RemoveView(1)
-    streams.RemoveView(0)
+    streams.RemoveView(1)                               -- that round "hereSoon"
+    streams.RemoveView(0)                               -- that round "hereNow", which "streams.Init" has made
     SceneStaticModelManager.Instance:OnLocalPlayerRemove()
     LC_WorldManager.Instance:ClearPlayer()
 end

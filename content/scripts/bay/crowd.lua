@@ -1,5 +1,5 @@
 -- People by the hundred who only stand, wave or walk about: far away they are pictures, and whoever comes near gets a body in the same
--- clothes. Nobody needs to see where one ends and the other begins.
+-- clothes. The player isn't to notice when a picture becomes a body.
 --     local feast = crowd.open(meet)                   meet(person) is called for each who gets a body; what it returns is closed when he loses it
 --     feast:add(12, 1.2, 40, 180, "wave")              somebody new: x, y, z, where he looks in degrees, and what he does
 --     feast:invite(12, 1.2, 40, 180, "wave", look)     somebody whom the player knows, in his own clothes: he never is a mere picture
@@ -16,6 +16,8 @@
 --     face             where his body looks, in degrees
 --     asideX, asideZ   metres that his body has stepped aside
 --     picture          his picture, until his body can be seen; "isAway" says that it is hidden
+--     met              what "meet" has returned for him
+--     who, which       set by "bay.feast" for those who have a name
 --     isFirm           set by "bay.feast" for those who stand on a wall, and have no room to step aside
 --     way              set by "bay.feast" for those who walk about: 1 towards higher x, -1 towards lower x
 local figure, bearing, distance = require "bay.figure", require "bay.bearing", require "bay.distance"
@@ -58,18 +60,19 @@ local mostBodies <const> = 130                          -- enough for all those 
 local looksPerSecond <const> = 24000                    -- how many people are looked at, to find out who is near
 local bodiesPerSecond <const> = 120                     -- how many of those who are near get a body
 local bodiesPerFrame <const> = 10                       -- and how many of them at most at once
-local partPerFrame <const> = 1                          -- of all that waits in the pool: it hands out so much in a frame while people get bodies
+local partPerFrame <const> = 1                          -- of what waits in the pool, that it hands out in a frame while people get bodies: all
 -- Whoever is nearest gets a body first. In metres:
 local nearerWithBody <const> = 1.5                      -- by which somebody counts as nearer if he has one already
 local fartherUnseen <const> = 6                         -- by which somebody counts as farther away if he is outside of the picture
-local besidePicture <const> = 1                         -- from the edge of the picture to those who count as outside of it
+local besidePicture <const> = 1                         -- beside the edge of the picture: whoever is farther out counts as outside of it
 local noPictureWithin <const> = 4.5                     -- metres from the camera: whoever is nearer and still waits for his body isn't seen
 local namedWithin <const> = 10                          -- metres from her within which somebody's name is seen
 local leap <const> = 2                                  -- metres: a camera that has moved farther in a frame is at another place
-local looksAfterLeap <const> = 2                        -- how often everybody is looked at until it is known who is near there
--- While all are far away, nobody is looked at
-local secondsWithoutLook <const> = 2                    -- for so many seconds,
-local metresWithoutLook <const> = 5                     -- in which the camera moves no farther than this.
+local roundsAfterLeap <const> = 2                       -- how often everybody is looked at until it is known who is near there
+-- While all are far away, nobody is looked at for a while:
+local secondsOfRest <const> = 2
+local metresOfReserve <const> = 5                       -- by which people may come nearer meanwhile
+local leastRestRadius <const> = 5                       -- metres that the camera can move at least without ending the rest: else none begins
 -- How they step aside for her:
 local roomToPass <const> = 0.8                          -- metres that she needs between her and somebody else
 local touch <const> = 0.44                              -- metres between two who touch
@@ -87,7 +90,8 @@ function crowd.open(meet)
     local host = SceneObject("Crowd"):add(TestUpdate)
     host.m_kConfig = Asset.load("people/crowd", GpuRenderConfig)
     return setmetatable({
-        meet = meet, host = host,
+        meet = meet,
+        host = host,                                    -- pictures are seen for as long as it is there
         people = {},                                    -- all but those whom the player knows
         known = {},                                     -- those whom she knows
         embodied = {},                                  -- who has a body: the keys
@@ -103,7 +107,7 @@ function crowd.open(meet)
         -- What the last round has found:
         due = {},                                       -- who is to have a body, and has none yet
         pictured = {},                                  -- who is to have a body, and still has a picture
-        quarter = 0,                                    -- of those whom she knows, from 1 to 4, that "crowd:cover" looked at last
+        quarter = 0,                                    -- which quarter of those whom she knows "crowd:cover" looked at last, from 1 to 4
     }, crowd)
 end
 
@@ -208,7 +212,7 @@ function crowd:isWhole()
     for _, person in ipairs(self.pictured) do
         if person.isAway and not isBodySeen(person) then return false end
     end
-    return self.rounds >= looksAfterLeap                -- a round is one look at everybody
+    return self.rounds >= roundsAfterLeap               -- a round is one look at everybody
 end
 
 -- Hides somebody's picture far below the ground, or brings it back.
@@ -243,21 +247,22 @@ function crowd:choose()
     self.lookedAt = 0
 end
 
--- At the end of a round: if all are far away, the next one waits until somebody could be near.
+-- At the end of a round: if all are far away, the next one waits until somebody could be near. X, z: where the camera is.
 function crowd:rest(x, z)
-    local radius = math.sqrt(self.nearestSquared) - bodiesWithin - metresWithoutLook
+    local radius = math.sqrt(self.nearestSquared) - bodiesWithin - metresOfReserve
     self.nearestSquared = math.huge
-    if radius < metresWithoutLook or #self.due > 0 or next(self.embodied) then return end
+    if radius < leastRestRadius or #self.due > 0 or next(self.embodied) then return end
     self.restX, self.restZ, self.restRadiusSquared = x, z, radius * radius
-    self.restsUntil = Time.game + secondsWithoutLook
+    self.restsUntil = Time.game + secondsOfRest
     UT_PrefabPoolManager.Instance.PartPerFrame = UT_PrefabPoolManager.UsualPart
 end
 
--- Goes on with the round. Most are far away, and cost nothing but their distance.
+-- Goes on with the round, and notes who is near. Most are far away, and cost nothing but their distance.
 function crowd:look(x, z, delta)
     local people, near, nearestSquared = self.people, self.near, self.nearestSquared
     local last = math.min(self.lookedAt + math.ceil(looksPerSecond * delta), #people)
-    local aheadX, aheadZ, sideAMetre = figure.view()
+    -- AsidePerMetre: how many metres to each side are in the picture, for each metre before the camera.
+    local aheadX, aheadZ, asidePerMetre = figure.view()
     for number = self.lookedAt + 1, last do
         local person = people[number]
         local dx, dz = person.x - x, person.z - z
@@ -265,7 +270,7 @@ function crowd:look(x, z, delta)
         if awaySquared < nearestSquared then nearestSquared = awaySquared end
         if awaySquared < bodiesWithin * bodiesWithin then
             local ahead, aside = dx * aheadX + dz * aheadZ, math.abs(dx * aheadZ - dz * aheadX)             -- metres before the camera, and to the side
-            local isOutside = aside > ahead * sideAMetre + besidePicture
+            local isOutside = aside > ahead * asidePerMetre + besidePicture
             person.rank = math.sqrt(awaySquared) - (person.figure and nearerWithBody or 0) + (isOutside and fartherUnseen or 0)
             near[#near + 1] = person
         end
@@ -356,7 +361,7 @@ local function stepAside(person, wantX, wantZ, delta)
     local stepX, stepZ = wantX - person.asideX, wantZ - person.asideZ
     local far = math.sqrt(stepX * stepX + stepZ * stepZ)
     if far <= 0.01 and person.asideX == 0 and person.asideZ == 0 then return end
-    local share = math.min(1, stepSpeed * delta / math.max(far, 0.001), delta * 9)
+    local share = math.min(1, stepSpeed * delta / math.max(far, 0.001), delta * 9)       -- of the way that is left: he goes slower towards its end
     person.asideX, person.asideZ = person.asideX + stepX * share, person.asideZ + stepZ * share
     person.figure.transform.position = { person.x + person.asideX, person.y, person.z + person.asideZ }
 end

@@ -1,6 +1,9 @@
 -- The day-night cycle of the bay, and its weather. Both move on by themselves, slowly; the menu holds them for those who want them to stay.
 -- How long an hour lasts, and what weather follows, says "src/bay/server/Sky.cs".
 --     day.set("night", "rain")          at once, for whoever takes pictures
+--     day.hour, day.weather             from 0 to 24, and the name of the present kind of weather
+--     day.wet                           how wet the ground is, from 0 to 1
+--     day.lightYaw                      to which side the light of sun or moon falls, in degrees
 local words, deeds = require "bay.words", require "bay.deeds"
 
 local firstHour <const> = 18                            -- of an evening
@@ -13,17 +16,18 @@ local secondsToChange <const> = 25                      -- until one kind of wea
 
 local day = {
     hour = firstHour,
-    lamps = 1,                                          -- how bright lamps are, against an evening
-    isShared = false,                                   -- others have the same hour and weather
+    lamps = 1,                                          -- how bright lamps are: 1 at the first hour of an evening, less by day, more at night
+    isShared = false,                                   -- whether others have the same hour and weather
+    -- What the player can choose. The first of each list lets hour and weather go on by themselves.
     times = { "passes", "dawn", "noon", "evening", "night" },
-    weathers = { "changes" },                           -- and behind it the names of all kinds
+    weathers = { "changes" },                           -- "readKinds" adds the names of all kinds
 }
 
 -- ---- the hours ----
 
 -- Each colour and number by the hour, blended in between.
---     lamps, stars, mist                          how bright lamps are, against an evening; how many stars are seen; how dense mist is
---     sun, strength                               its light, or the moon's
+--     lamps, stars, mist                          how bright lamps are, as "day.lamps"; how many stars are seen, up to 1; how dense mist is
+--     sun, strength                               the colour of the sun's light, or the moon's, and how strong it is
 --     sky, side, ground                           the light that comes from everywhere: from above, from the side and from below
 --     above, horizon, cloud, shade, air           the sky, its clouds and their dark side; and the air before what is far away
 --     near, far, mirror                           the sea, and the sky in it
@@ -105,21 +109,25 @@ local function copyNumbers(values, into)
     end
 end
 
--- What each kind of weather is like, under the names of "people/weather.txt". Where that has none it stays clear, as in the town.
-local clear <const> = { cover = 0, sun = 1, light = 1, clouds = 0.45, sight = 1, mist = 0, wind = 5, wet = 0, drops = 0, snow = 0 }
+-- What each kind of weather is like, under the names of "people/weather.txt". If that file has no kinds, the weather is always this one.
+--     cover, sun, light                           how grey the sky is; how much is left of the sun's light, and of all light
+--     clouds, sight, mist                         how dark the shadows of clouds are; how far one sees, against a clear day; how dense mist is
+--     wind, wet, drops, snow                      how far grass bends; how wet the ground is; drops of rain a second; whether snow falls, 1 or 0
+local clearSky <const> = { cover = 0, sun = 1, light = 1, clouds = 0.45, sight = 1, mist = 0, wind = 5, wet = 0, drops = 0, snow = 0 }
 local kinds <const> = {}
 local kindNames <const> = {}                            -- in all languages
+local usual                                             -- the first kind in the file: what another kind doesn't say is as in this one
 
 local function readKinds()
     local rows = Asset.rows "people/weather"
     if #rows == 0 then rows[1] = { kind = "clear", name = { "Clear", "晴" }, below = {} } end
     for _, row in ipairs(rows) do
+        usual = usual or row.kind
         local kind = {}
-        local firstKind = kinds[day.weathers[2]]        -- [1] is "changes"
-        copyNumbers(firstKind or clear, kind)           -- what a kind doesn't say is as in the first one
+        copyNumbers(kinds[usual] or clearSky, kind)
         for _, below in ipairs(row.below) do
             copyNumbers(below, kind)
-            kind.lightning = below.lightning or kind.lightning
+            kind.lightning = below.lightning or kind.lightning          -- two numbers: least and most seconds from one lightning to the next
         end
         kinds[row.kind] = kind
         kindNames[row.kind] = row.name
@@ -127,10 +135,9 @@ local function readKinds()
     end
 end
 readKinds()
-local usual <const> = day.weathers[2]
 day.weather = usual
 
--- ---- what they change ----
+-- ---- what hour and weather change ----
 
 local rainSound <const> = Sound.idOf "Play_Rain"
 local endOfRain <const> = Sound.idOf "Stop_Rain"
@@ -155,13 +162,15 @@ local sunViewHour                                       -- the hour at which it 
 
 -- ---- how things stand ----
 
-local now = {}                                          -- blended values of the hour
-local mood = {}                                         -- blended values of the weather
-local nextPart                                          -- which of "parts" is applied next, one in each frame; nothing between two changes
-local untilChange = 0                                   -- seconds
+local hourNow = {}                                      -- what "hours" says, blended for the present hour
+local weatherNow = {}                                   -- what "kinds" says, blended while one kind of weather becomes another
+local sunHeight                                         -- of sun or moon, in degrees over the horizon
+local storedLight                                       -- which light the ground of the coast has now: "day" or "dusk"
+local nextPart                                          -- the number of that one of "parts" which comes next, one in each frame; nil between two changes
+local untilChange = 0                                   -- seconds until the light changes again
 local isSettled = false                                 -- whether nothing changes any more
 local blendTime = 0                                     -- when the weather last came nearer to what it becomes
-local beganFrame = 0                                    -- in which the weather was there all at once
+local beganFrame = 0                                    -- the frame in which "begin" last set hour and weather all at once
 local untilThunder = -1                                 -- seconds
 local isRainHeard = false
 
@@ -169,7 +178,7 @@ local isRainHeard = false
 
 -- Those of the town, unless she has her own. Her hour is the town's and "hoursAhead" more; with "holdsTime" it stands still. Her weather is the
 -- town's unless "keepsWeather" says that hers stays.
-local town                                              -- nothing before "day.follow": then both are her own
+local town                                              -- nil before "day.follow": hour and weather are her own until then
 local hoursAhead = 0
 local holdsTime = false                                 -- her hour stays: the player wants it so, or it has to be night ("day.darken")
 local holdsWeather = false                              -- her weather stays, for the same reasons
@@ -178,7 +187,7 @@ local pastWeather                                       -- the town's weather th
 
 local function keepsWeather() return not town or holdsWeather or isDry or pastWeather ~= nil end
 
--- ---- how they are shown ----
+-- ---- the look of an hour ----
 
 local function readColour(hex)
     local values = {}
@@ -189,13 +198,14 @@ for _, hour in ipairs(hours) do
     for name, value in pairs(hour) do
         if type(value) == "string" then
             hour[name] = readColour(value)
-            now[name] = { 0, 0, 0, 1 }                  -- filled by "blendHour"
+            hourNow[name] = { 0, 0, 0, 1 }              -- filled by "blendHour"
         end
     end
 end
-copyNumbers(kinds[day.weather], mood)
+copyNumbers(kinds[day.weather], weatherNow)
 
--- The two stations round an hour, and how far it is from one to the other.
+-- Stations are the entries of "hours", or of the way of sun or moon. Returns the two between which an hour lies, and how much of the time between
+-- them has passed, from 0 to 1.
 local function between(stations, hour)
     for i = 1, #stations - 1 do
         local from, to = stations[i], stations[i + 1]
@@ -204,7 +214,7 @@ local function between(stations, hour)
     return stations[#stations], stations[#stations], 0
 end
 
--- Night goes round from the last station to the first one.
+-- The night lies between the last station and the first one.
 local function blendHour()
     local hour, first, last = day.hour, hours[1], hours[#hours]
     local from, to, part = between(hours, hour)
@@ -215,9 +225,9 @@ local function blendHour()
     end
     for name, value in pairs(from) do
         if type(value) == "table" then
-            for i = 1, 3 do now[name][i] = value[i] + (to[name][i] - value[i]) * part end
+            for i = 1, 3 do hourNow[name][i] = value[i] + (to[name][i] - value[i]) * part end
         else
-            now[name] = value + (to[name] - value) * part
+            hourNow[name] = value + (to[name] - value) * part
         end
     end
 end
@@ -229,9 +239,9 @@ local function placeSun()
         if hour < 12 then hour = hour + 24 end
     end
     local from, to, part = between(way, hour)
-    now.high = from.high + (to.high - from.high) * part
-    day.light = from.yaw + (to.yaw - from.yaw) * part   -- the yaw to which the light falls
-    sunLight.transform.eulerAngles = { now.high, day.light, 0 }
+    sunHeight = from.high + (to.high - from.high) * part
+    day.lightYaw = from.yaw + (to.yaw - from.yaw) * part
+    sunLight.transform.eulerAngles = { sunHeight, day.lightYaw, 0 }
 end
 
 local function readHour()
@@ -239,12 +249,14 @@ local function readHour()
     placeSun()
 end
 
+-- ---- what is seen and heard of hour and weather ----
+
 -- Under clouds colours turn into a cool grey of the same brightness, and at night into a deep blue, against which lamps are warm.
 -- The share is how much of the colour turns, from 0 to 1.
 local function clouded(colour, share)
     local brightness = colour[1] * 0.3 + colour[2] * 0.59 + colour[3] * 0.11    -- to the eye, which sees green best and blue least
-    local grey = brightness * (0.55 + 0.45 * mood.light)    -- the darkest weather would leave 55 % of it
-    local night = now.stars                             -- 0 by day, 1 at night
+    local grey = brightness * (0.55 + 0.45 * weatherNow.light)    -- the darkest weather would leave 55 % of it
+    local night = hourNow.stars                         -- 0 by day, 1 at night
     -- Of the grey, red, green and blue get 94, 100 and 108 % by day, and 58, 89 and 162 % at night.
     local red, green, blue = grey * (0.94 - 0.36 * night), grey * (1 - 0.11 * night), grey * (1.08 + 0.54 * night)
     return { colour[1] + (red - colour[1]) * share, colour[2] + (green - colour[2]) * share, colour[3] + (blue - colour[3]) * share, 1 }
@@ -255,41 +267,41 @@ local function paint(material, name, value)
     if type(value) == "table" then material:setColour(name, value) else material:setFloat(name, value) end
 end
 
--- Comes first of all parts: the others need what "readHour" blends.
+-- Comes first among "parts": the others need what "readHour" blends.
 local function tintLight()
     readHour()
-    day.wet = mood.wet
-    sunLight.colour = Colour(now.sun[1], now.sun[2], now.sun[3], 1)
-    effects:SetDirectionLightStrength(now.strength * mood.sun)
-    local cover = mood.cover
-    environment.skyColour = clouded(now.sky, cover * 0.6)
-    environment.equatorColour = clouded(now.side, cover * 0.6)
-    environment.groundColour = clouded(now.ground, cover * 0.5)
-    environment.ambientIntensity = 0.95 * mood.light
-    environment.fogColour = clouded(now.air, cover * 0.85)
+    day.wet = weatherNow.wet
+    sunLight.colour = Colour(hourNow.sun[1], hourNow.sun[2], hourNow.sun[3], 1)
+    effects:SetDirectionLightStrength(hourNow.strength * weatherNow.sun)
+    local cover = weatherNow.cover
+    environment.skyColour = clouded(hourNow.sky, cover * 0.6)
+    environment.equatorColour = clouded(hourNow.side, cover * 0.6)
+    environment.groundColour = clouded(hourNow.ground, cover * 0.5)
+    environment.ambientIntensity = 0.95 * weatherNow.light
+    environment.fogColour = clouded(hourNow.air, cover * 0.85)
 end
 
 local function paintSky()
-    local cover = mood.cover
-    paint(skyMaterial, "_Above", clouded(now.above, cover * 0.85))
-    local horizon = now.horizon
+    local cover = weatherNow.cover
+    paint(skyMaterial, "_Above", clouded(hourNow.above, cover * 0.85))
+    local horizon = hourNow.horizon
     if cover > 0 then horizon = clouded(horizon, cover * 0.85) end
     paint(skyMaterial, "_Horizon", horizon)
-    paint(skyMaterial, "_Cloud", clouded(now.cloud, cover * 0.9))
-    paint(skyMaterial, "_Shade", clouded(now.shade, cover * 0.9))
-    paint(skyMaterial, "_Sun", now.sun)
+    paint(skyMaterial, "_Cloud", clouded(hourNow.cloud, cover * 0.9))
+    paint(skyMaterial, "_Shade", clouded(hourNow.shade, cover * 0.9))
+    paint(skyMaterial, "_Sun", hourNow.sun)
     paint(skyMaterial, "_Cover", cover)
-    paint(skyMaterial, "_Stars", now.stars)
+    paint(skyMaterial, "_Stars", hourNow.stars)
 end
 
 -- Clouds take colour from the sea, and more from the sky that is seen in it. Foam and all that is soft are as bright as that sky.
 local function paintWater()
-    local cover = mood.cover
-    paint(waterMaterial, "_Near", clouded(now.near, cover * 0.45))
-    paint(waterMaterial, "_Far", clouded(now.far, cover * 0.45))
-    paint(waterMaterial, "_Sky", clouded(now.mirror, cover * 0.8))
-    local skyLight = math.min(1, (now.mirror[1] + now.mirror[2] + now.mirror[3]) / 2.1)     -- full when the three are 0.7 on average
-    local bright = skyLight * (0.6 + 0.4 * mood.light)  -- the darkest weather would leave 60 % of it
+    local cover = weatherNow.cover
+    paint(waterMaterial, "_Near", clouded(hourNow.near, cover * 0.45))
+    paint(waterMaterial, "_Far", clouded(hourNow.far, cover * 0.45))
+    paint(waterMaterial, "_Sky", clouded(hourNow.mirror, cover * 0.8))
+    local skyLight = math.min(1, (hourNow.mirror[1] + hourNow.mirror[2] + hourNow.mirror[3]) / 2.1)     -- full when the three are 0.7 on average
+    local bright = skyLight * (0.6 + 0.4 * weatherNow.light)  -- the darkest weather would leave 60 % of it
     paint(waterMaterial, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })    -- in full light as in "materials/water.glsl"
     -- A little bluer than white.
     for _, material in ipairs(softMaterials) do paint(material, "_Color", { bright, bright, math.min(1, bright * 1.1), 1 }) end
@@ -297,17 +309,19 @@ local function paintWater()
 end
 
 local function lightWindows()
-    local lit = math.max(now.lamps, mood.cover * 1.1)
+    local lit = math.max(hourNow.lamps, weatherNow.cover * 1.1)         -- under a grey sky lamps are on by day, too
     day.lamps = lit
-    local unlit = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))   -- 1 by day, when panes are dark since no light is on behind them; 0 in the evening
+    -- 1 by day, when no light is on behind the panes, which are blue then; 0 once lamps are nearly as bright as in the evening.
+    local unlit = 1 - math.max(0, math.min(1, (lit - 0.3) / 0.6))
     paint(windowMaterial, "_Color", { 1 - 0.45 * unlit, 1 - 0.34 * unlit, 1 - 0.05 * unlit, 1 })
-    paint(windowMaterial, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })
-    local flame = 0.35 + 0.65 * lit
-    paint(lanternMaterial, "_Glow", { math.min(1, flame), 0.6 * math.min(1.15, flame), 0.27 * math.min(1.15, flame), 1 })
-    local stored = lit > 1.15 and "dusk" or "day"       -- the light that is stored for the coast: with its lamps, or without
-    if day.stored ~= stored then
-        day.stored = stored
-        SC_MultiLightmap.SetLightMap(stored)
+    paint(windowMaterial, "_Glow", { 0.69 * lit, 0.415 * lit, 0.157 * lit, 1 })         -- warm lamplight
+    local flame = 0.35 + 0.65 * lit                     -- lanterns of paper glow a little by day, too
+    local paler = math.min(1.15, flame)                 -- at night green and blue still rise when red is full: the orange gets paler
+    paint(lanternMaterial, "_Glow", { math.min(1, flame), 0.6 * paler, 0.27 * paler, 1 })
+    local light = lit > 1.15 and "dusk" or "day"        -- stored for the coast with its lamps, and without
+    if storedLight ~= light then
+        storedLight = light
+        SC_MultiLightmap.SetLightMap(light)
     end
 end
 
@@ -333,28 +347,28 @@ end
 -- Windows throw light into the streets from dusk on.
 local function lightStreets()
     streetLight.Strength = math.max(0, day.lamps - 1) * 1.25
-    if math.abs(day.hour - sunViewHour) > 0.1 then
+    if math.abs(day.hour - sunViewHour) > 0.1 then      -- the sun has moved on by six minutes
         sunViewHour = day.hour
         sunView:RefreshDepthData()
     end
 end
 
 local function moveAir()
-    effects.endDistance = 3000 * mood.sight
-    effects.fogDensity = now.mist + mood.mist
-    effects.force = mood.wind
-    AudioManager.SetRTPCValue("Wind", mood.wind)
-    local shadows = mood.clouds * math.min(1, now.high / 40)  -- how dark those of clouds are: fainter while the sun is lower than 40 degrees
-    effects.cloudTexSpeedDarkness = { 0.004, 0.0015, shadows, 0 }
-    for _, area in ipairs(areas) do area.isUseArea = mood.sight > 0.7 end   -- bad weather looks alike everywhere
+    effects.endDistance = 3000 * weatherNow.sight
+    effects.fogDensity = hourNow.mist + weatherNow.mist
+    effects.force = weatherNow.wind
+    AudioManager.SetRTPCValue("Wind", weatherNow.wind)
+    local cloudShadows = weatherNow.clouds * math.min(1, sunHeight / 40)      -- how dark they are: fainter while the sun is lower than 40 degrees
+    effects.cloudTexSpeedDarkness = { 0.004, 0.0015, cloudShadows, 0 }  -- the first two: how fast they move
+    for _, area in ipairs(areas) do area.isUseArea = weatherNow.sight > 0.7 end   -- bad weather looks alike everywhere
 end
 
 local function letRain()
-    rain.rainMaskIntensity = mood.wet
-    local isWet = mood.wet > 0.02
+    rain.rainMaskIntensity = weatherNow.wet
+    local isWet = weatherNow.wet > 0.02
     if rain.EnableRain ~= isWet then effects:SetRain(isWet, waterMaterial:hasKeyword("_USE_WATER_REFLECTION")) end
-    rain.particleNumber = math.floor(mood.drops)
-    if isRainHeard ~= (mood.drops > 100) then           -- mist only makes the ground damp
+    rain.particleNumber = math.floor(weatherNow.drops)
+    if isRainHeard ~= (weatherNow.drops > 100) then     -- mist only makes the ground damp
         isRainHeard = not isRainHeard
         AudioManager.PostEvent2D(isRainHeard and rainSound or endOfRain)
     end
@@ -367,41 +381,46 @@ local function applyAll() for _, apply in ipairs(parts) do apply() end end
 
 local function applyNext()
     local number = nextPart
-    nextPart = nil                                      -- what fails begins anew with the next change
+    nextPart = nil                                      -- if this part fails, the next change begins with the first one again
     parts[number]()
     if number < #parts then nextPart = number + 1 end
 end
 
 -- ---- changes ----
 
+-- From now on the weather turns into this kind.
 local function change(kind)
     day.weather = kinds[kind] and kind or usual
     isSettled = false
     blendTime = Time.game
-    local lightning = kinds[day.weather].lightning or { 1e6, 1e6 }
+    local lightning = kinds[day.weather].lightning or { 1e6, 1e6 }      -- seconds: as good as never
     rain.minInterval, rain.maxInterval = lightning[1], lightning[2]
 end
 
--- As the player calls a time or a kind of weather.
+-- The name of a time or a kind of weather, in the present language.
 function day.called(key) return kindNames[key] and kindNames[key][words.number()] or words[key] end
 
--- The place in a list that the player chose last. A newer version may have had more of them.
+-- The number of what the player chose last: in "day.times" for "time", in "day.weathers" for "weather". A newer version may have had longer lists.
 function day.chosen(setting)
-    local keys, number = day[setting .. "s"], Settings.getInt(setting, 1)
+    local keys = day[setting .. "s"]
+    local number = Settings.getInt(setting, 1)
     if keys[number] then return number end
     Log.warning(("The setting %s = %s isn't known here: it is %s"):format(setting, number, keys[1]))
     return 1
 end
 
--- Weather that nobody sees come. Snow that lies melts or grows as ever.
+-- Shows hour and weather at once, where nobody sees them change. Only snow on the ground still melts or grows slowly.
 local function settle()
     nextPart = nil
-    copyNumbers(kinds[day.weather], mood)
+    copyNumbers(kinds[day.weather], weatherNow)
     applyAll()
 end
 
 -- As if it had been like this for a while: where it snows, snow lies.
-local function laySnow() snow.isSnow, snow.snowGenerated = mood.snow > 0, mood.snow * 0.9 end
+local function laySnow()
+    snow.snowGenerated = weatherNow.snow * 0.9          -- how much of the ground is white
+    snow.isSnow = weatherNow.snow > 0
+end
 
 local function begin()
     beganFrame = Time.frame
@@ -427,12 +446,12 @@ function day.init()
         if light.kind == LightKind.point and light.enabled then pointLights[#pointLights + 1] = { light = light, own = light.intensity } end
     end
     glows = {}
-    day.stored = nil
+    storedLight = nil
     holdAsChosen()
     begin()
 end
 
--- Hour and weather go on as in that town. One that she has for herself begins in the evening, or whenever she likes.
+-- Hour and weather go on as in that town. If she has it for herself, her hour stays what it was: the first of an evening, or what she chose.
 function day.follow(world)
     town = world
     day.isShared = world.IsShared
@@ -448,7 +467,8 @@ function day.recall()
     if not day.isShared and not holdsTime then hoursAhead = deeds.get "minutes ahead" / 60 end
 end
 
--- What the player wants to stay. "passes" and "changes" let go. Where others are, everybody has the same.
+-- Holds a time of day and a kind of weather, by the names in "day.times" and "day.weathers": "passes" and "changes" let go of them.
+-- Where others are, everybody has the same, and nothing is held.
 function day.hold(time, weather)
     if day.isShared then time, weather = "passes", "changes" end
     pastWeather = nil
@@ -484,10 +504,10 @@ function day.chooseWeather(number)
     if holdsWeather then change(kind) end
 end
 
--- When lanterns are the brightest.
+-- Whether lanterns are the brightest now.
 function day.isNight() return day.hour >= nightfall or day.hour < nightEnds end
 
--- All at once.
+-- Hour and weather are there at once, and stay.
 function day.set(hour, weather)
     day.hour = heldHours[hour] or hour
     holdsTime, holdsWeather = true, true
@@ -504,8 +524,8 @@ function day.darken()
     settle()
 end
 
--- The sky clears, and stays so until the morning, or where others are until the weather changes; at once while nobody sees it. Weather that the
--- player holds isn't touched.
+-- The sky clears, and stays clear until the morning; where others are, until the town's weather changes. IsUnseen: nobody sees it, so it clears at once.
+-- Weather that the player holds stays.
 function day.clear(isUnseen)
     if holdsWeather then return end
     change(usual)
@@ -537,9 +557,9 @@ local function blendWeather()
     local part = 1 - 0.05 ^ ((Time.game - blendTime) / secondsToChange)    -- 5 % of the difference are left after "secondsToChange"
     blendTime = Time.game
     for name, value in pairs(kinds[day.weather]) do
-        if type(value) == "number" and mood[name] ~= value then
-            local isThere = math.abs(value - mood[name]) < 0.002
-            mood[name] = isThere and value or mood[name] + (value - mood[name]) * part
+        if type(value) == "number" and weatherNow[name] ~= value then
+            local isThere = math.abs(value - weatherNow[name]) < 0.002
+            weatherNow[name] = isThere and value or weatherNow[name] + (value - weatherNow[name]) * part
             isSettled = false
         end
     end

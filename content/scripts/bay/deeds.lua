@@ -1,8 +1,9 @@
 -- What the player has done, and what she has with her: numbers by name. The town keeps them, so they are there the next time, wherever she plays.
 --     deeds.get "lit angler"            0 for never
 --     deeds.set("lit angler", 1)
---     deeds.has "Shell"   deeds.give("Shell", -2)
---     deeds.follow(call)                calls that whenever one of them is another one
+--     deeds.has "Shell"                 how many of a thing she has
+--     deeds.give("Shell", -2)           takes two from her; false when she has too few
+--     deeds.follow(call)                calls that whenever a number has changed
 local safely = require "safely"
 
 local deeds = { isKnown = false }                       -- isKnown: the town has told all that it kept of her
@@ -22,6 +23,7 @@ function town:Give(thing, number)
     return true
 end
 
+-- From now on this town keeps all numbers.
 function deeds.keep(world) town = world end
 
 -- The town has told all that it kept of her.
@@ -39,10 +41,8 @@ end
 
 function deeds.add(name, number) deeds.set(name, deeds.get(name) + number) end
 
--- How many of a thing she has.
 function deeds.has(thing) return town:Has(thing) end
 
--- False when she has too few.
 function deeds.give(thing, number)
     isTold = false
     return town:Give(thing, number)

@@ -14,7 +14,11 @@ local reachedWithin <const> = 4                         -- metres
 local secondsBetweenLooks <const> = 0.5
 local untilLook = 0                                     -- seconds
 
-local function note(name, key, value) QorvSDKUtil.ReportCustomEventData(1, name, 0, key, value) end
+local eventPage <const> = 1                             -- where it is counted: on the page of the town's server
+local noNumber <const> = 0                              -- events can have one besides their name
+
+-- Tells what has happened, with one value: its key says what it is.
+local function note(name, key, value) QorvSDKUtil.ReportCustomEventData(eventPage, name, noNumber, key, value) end
 
 function diary.talked(who) note("talked", "who", who) end
 

@@ -13,8 +13,8 @@
 --     evening.isHere                    whether she has come near to what she looks for
 --     evening.areAllHome()              whether nobody is on the mole any more
 --     evening.rest()                    what is said where there is nothing left to do
---     evening.travel "cove"             as the boats go: to the feast only when it has begun; evening.called "feast" says so in a list
---     evening.setFerry(thing, lamp)     what takes her to the feast, among the things, and the lamp that burns there when it is time
+--     evening.travel "cove"             a ride there; to the feast only when it has begun, and evening.called "feast" says so in a list
+--     evening.setFerry(thing, lamp)     the boat to the feast, as "bay.things" has it, and the lamp that burns there when it is time
 --     evening.reach(at, go)             on foot, or first by boat or cart to the place nearest to it; go() sets out on foot, and says whether she does
 --     evening.pursue(folk.of.angler)    leads her to where she can see his thing if she looks round, or with it to him
 --     evening.guests.angler             where he stands at the feast; "evening.expect" says so
@@ -24,7 +24,7 @@ local hero, account, ways, eye, day = require "bay.hero", require "bay.account",
 local windows, ground, moments = require "bay.windows", require "bay.ground", require "bay.moments"
 local distance = require "bay.distance"
 
-local evening = { moods = {}, places = {}, eager = {}, guests = {} }
+local evening = { moods = {}, places = {}, eager = {}, guests = {}, isEve = false }
 local wishes = {}                                       -- all who miss something, as "bay.folk" has them
 local sought                                            -- whose thing she looks for, if nobody else's comes first
 local unlit                                             -- who has got his thing, and whose lantern is to be lit as soon as she can look there
@@ -41,7 +41,7 @@ local function hasAsked(friend) return askNumber(friend) > 0 end
 local function isLit(friend) return deeds.get("lit " .. friend.who) > 0 end
 local function hasHisThing(friend) return bag.count(friend.wants) > 0 end
 
--- What she has heard of last stands before all else that she looks for.
+-- He counts as the one who has asked last: what he misses comes before all else that she looks for.
 local function putFirst(friend)
     local last = 0
     for _, other in ipairs(wishes) do last = math.max(last, askNumber(other)) end
@@ -63,12 +63,14 @@ local function isChosen(friend) return askNumber(friend) == deeds.get "chosen" e
 
 local secondsShown <const> = 2.6                        -- in which she holds up what she has found
 
-local function hold(key, state)
-    hero.wave(moments.meet(secondsShown), secondsShown, state)
+-- The camera comes round to her, and she holds up a thing, or does something else with it: the name of an animation.
+local function hold(key, act)
+    local besideCamera = moments.meet(secondsShown)
+    hero.wave(besideCamera, secondsShown, act)
     finds.hold(key, secondsShown + 0.4)                 -- until her arm is down
 end
 
--- What she has for herself; nobody eats what somebody else misses.
+-- "bay.bag" calls these two: when she tastes something, and to know whether somebody misses it. Nobody eats such a thing.
 function bag.onTaste(key) hold(key, "Taste") end
 function bag.isMissed(key)
     for _, friend in ipairs(wishes) do
@@ -88,6 +90,7 @@ local sizes <const> = { Cup = 1 }                       -- what would seem to be
 local usualTurn <const> = { 0, 205, 8 }                 -- degrees: most things stand, and lean a bit
 local turns <const> = { Flower = { -62, 205, 8 }, Brush = { -75, 172, 0 } }                -- degrees: what has fallen
 
+-- Puts what somebody misses where it lies.
 local function lay(friend)
     local at = friend.lies
     local object = Asset.load("people/wanted", ObjectTemplate):instantiate()
@@ -111,7 +114,7 @@ local function lay(friend)
     sight.addThing(friend.thing, object, { 0, 0.3, 0 }, { 0.8, 0.8, 0.8 })
 end
 
-local function clear(friend)
+local function takeAway(friend)
     local thing = friend.thing
     friend.thing = nil
     things.remove(thing)
@@ -120,7 +123,7 @@ local function clear(friend)
 end
 
 -- Shows his lantern lit or dark. One that has just been lit ("isNew") is heard, and sends up sparks.
-local function burn(friend, isBurning, isNew)
+local function showLantern(friend, isBurning, isNew)
     if friend.burns == isBurning then return end
     friend.burns = isBurning
     if not friend.light then
@@ -136,23 +139,24 @@ end
 
 local function middleOfLantern(friend) return friend.light:toWorld { 0.9, 2.35, 0 } end
 
--- Whether his thanks are still to be followed by the light: nobody says anything else before that.
+-- Whether somebody has thanked her whose lantern is still to be lit: nobody says anything else before that.
 function evening.owesLight() return unlit ~= nil end
 
--- Where somebody is now, or was seen last.
+-- Where somebody is now, or was seen last. Of two who go by one name it is the first.
 local function whereIs(friend) return evening.places[friend.who] or friend.lastSeen[1] end
 
 local walksWithin <const> = 150                         -- metres that she goes on foot rather than by boat or cart
 
--- Decided once, from where both are now: whoever is near by, or nearer than any place one can ride to, is walked to.
+-- Decided once, from where both are now. She walks if no boat or cart would bring her nearer, or if it isn't far and there is a way on foot.
 function evening.reach(at, go)
-    local stop, fromStop = coast.nearest(at)
-    local far = distance.between(at, hero)
-    if far <= fromStop then return go() end
-    if far < walksWithin and (coast.nearest(hero) == stop or ways.reaches(at.x, at.y, at.z)) then return go() end
+    local stop, metresFromStop = coast.nearest(at)
+    local metresFromHer = distance.between(at, hero)
+    if metresFromHer <= metresFromStop then return go() end
+    if metresFromHer < walksWithin and (coast.nearest(hero) == stop or ways.reaches(at.x, at.y, at.z)) then return go() end
     return evening.travel(stop, go)
 end
 
+-- Whether what he has said is still to be read.
 local function speaks(friend)
     local body = whereIs(friend).body
     return body and body.plate.speech > 0
@@ -175,9 +179,9 @@ function evening.visit(friend)
     return evening.reach(where(), function() return sight.visit(where) end)
 end
 
--- Metres from what somebody misses, and up or down, where it must be somewhere.
+-- She is told that what somebody misses must be somewhere here once she is so near to it, in metres:
 local hereWithin <const> = 10
-local sameLevel <const> = 2
+local sameLevel <const> = 2                             -- above it or below
 
 local function isNearHisThing(friend) return distance.isWithin(friend.lies, hero, hereWithin) and math.abs(friend.lies.y - hero.y) < sameLevel end
 
@@ -187,10 +191,10 @@ end
 
 local function search(friend)
     eye.search(friend.lies)
-    return true
+    return true                                         -- as "evening.reach" does when she goes
 end
 
--- To where what he misses can be seen, some steps away from it; once she has it, or where his words tell nothing, to him.
+-- Leads her to where what he misses can be seen, some steps away from it; to him once she has it, or if nobody knows such a place.
 function evening.pursue(friend)
     choose(friend)
     local at = friend.seek
@@ -203,14 +207,15 @@ end
 
 -- Who has asked and still waits stands out on both maps.
 local function mark(friend, isMarked)
-    if isMarked == (friend.mark ~= nil) then return end
+    if isMarked == friend.isMarked then return end
+    friend.isMarked = isMarked
     if isMarked then
         local function name() return folk.short(friend) end
         local function go()
             choose(friend)
             return evening.visit(friend)
         end
-        friend.mark = map.add(name, friend.lastSeen[1].x, friend.lastSeen[1].z, "map_lantern_dark.png", go) or false
+        friend.mark = map.add(name, friend.lastSeen[1].x, friend.lastSeen[1].z, "map_lantern_dark.png", go)
     else
         map.remove(friend.mark)
         friend.mark = nil
@@ -231,11 +236,11 @@ end
 -- Once all burn, both maps show the boat, its own lantern is lit, and it comes before whoever stands beside it.
 local function markFeast()
     local isEve = evening.isFeast() and not evening.isOver()
-    evening.isEve = isEve
     if ferry then ferry.comesFirst, ferryLamp.active = isEve, isEve end
-    if isEve == (feastMark ~= nil) then return end
+    if isEve == evening.isEve then return end
+    evening.isEve = isEve
     if isEve then
-        feastMark = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier) or false
+        feastMark = map.add("toBoat", pier.x, pier.z, "map_lantern.png", evening.goToPier)
     else
         map.remove(feastMark)
         feastMark = nil
@@ -247,8 +252,8 @@ local function refreshWishes()
     for _, friend in ipairs(wishes) do
         local lies = not isLit(friend) and not hasHisThing(friend)
         if lies and not friend.thing then lay(friend)
-        elseif not lies and friend.thing then clear(friend) end
-        if friend ~= unlit then burn(friend, isLit(friend)) end
+        elseif not lies and friend.thing then takeAway(friend) end
+        if friend ~= unlit then showLantern(friend, isLit(friend)) end
         mark(friend, hasAsked(friend) and not isLit(friend))
         evening.eager[friend.who] = not evening.isOver() and evening.hasNews(friend.who)
         local mood = hasAsked(friend) and "ask" or "surprise"
@@ -257,7 +262,7 @@ local function refreshWishes()
     sought = evening.wants()[1]
 end
 
--- How somebody looks on the maps, and from how near he is meant there: a dark lantern for those who have asked, and one that burns.
+-- The picture that stands for somebody on the maps, and how many units beside its middle a click still means him: see "map.draw".
 function evening.dot(who)
     if evening.isLit(who) then return "map_lantern.png", 12 end
     local friend = folk.of[who]
@@ -265,6 +270,7 @@ function evening.dot(who)
     return "map_img_player_team.png", 22
 end
 
+-- Whether his lantern burns.
 function evening.isLit(who) return folk.of[who] ~= nil and isLit(folk.of[who]) end
 
 -- ---- what is said ----
@@ -281,13 +287,13 @@ end
 local function take(friend)
     bag.add(friend.wants, -1)
     account.say(words.given:format(bag.thing(friend.wants).names[words.number()]), 0.8)    -- the thanks come first
-    if unlit then burn(unlit, true, true) end
+    if unlit then showLantern(unlit, true, true) end
     unlit = friend
     deeds.set("lit " .. friend.who, 1)
     lastThanked = evening.isFeast() and friend or nil
     local thanks = friend.thanks[words.number()]
     if hasAsked(friend) then return thanks end
-    local surprise = friend.unasked and friend.unasked[words.number()] or words["unasked" .. (countLit() % 4 + 1)]
+    local surprise = friend.unasked and friend.unasked[words.number()] or words["unasked" .. (countLit() % 4 + 1)]      -- his own, or one of four
     return surprise .. " " .. thanks
 end
 
@@ -339,8 +345,10 @@ function evening.wants()
     return all
 end
 
+-- Whether all lanterns burn, so that the feast can begin.
 function evening.isFeast() return #wishes > 0 and countLit() == #wishes end
 
+-- Whether she has been at the feast.
 function evening.isOver() return deeds.get "feast" > 0 end
 
 function evening.next()
@@ -387,7 +395,6 @@ end
 
 -- ---- its end ----
 
--- Whom she knows is at the feast when she is, and goes home when she does.
 function evening.travel(place, afterwards)
     local isToFeast = place == "feast"
     if isToFeast and not evening.isFeast() then
@@ -395,7 +402,7 @@ function evening.travel(place, afterwards)
         return
     end
     local whenDark = isToFeast and not evening.isOver() and function() day.clear(true) end
-    local isHomeward = not isToFeast and coast.nearest(hero) == "feast"
+    local isHomeward = not isToFeast and coast.nearest(hero) == "feast"         -- the dark picture says then that all go home when she does
     coast.travel(place, whenDark, afterwards, isHomeward and "homeward" or nil)
     return true
 end
@@ -427,10 +434,10 @@ end
 
 local heardWithin <const> = 45                          -- metres
 local secondsBetweenSounds <const> = 3.5
-local untilHeard = 0
+local untilHeard = 0                                    -- seconds
 
 -- Some things make themselves heard where they lie.
-local function sound(delta)
+local function makeSounds(delta)
     untilHeard = untilHeard - delta
     if untilHeard > 0 then return end
     untilHeard = secondsBetweenSounds
@@ -443,14 +450,15 @@ local function sound(delta)
     end
 end
 
--- What is heard is also seen to move: it swings by 34 degrees at first, and comes to rest. Since: seconds after the sound began.
+-- What is heard is also seen to move: it swings to and fro, and comes to rest. Since: seconds after the sound began.
 local function swing(thing, delta)
     thing.since = thing.since + delta
-    thing.solid.localEulerAngles = { 0, 205, 8 + 34 * math.sin(thing.since * 11) * math.exp(-1.4 * thing.since) }
+    local degrees = 34 * math.sin(thing.since * 11) * math.exp(-1.4 * thing.since)
+    thing.solid.localEulerAngles = { usualTurn[1], usualTurn[2], usualTurn[3] + degrees }
 end
 
--- Marks go with those who walk about.
-local function follow(delta)
+-- Marks go with those who walk about, and what has been heard swings.
+local function moveAll(delta)
     for number = 1, #wishes do
         local friend = wishes[number]
         local at = friend.mark and whereIs(friend)
@@ -464,18 +472,18 @@ local moleWithin <const> = 14                           -- metres from where the
 local function isAtFeast() return distance.isWithin(hero, coast.stops.feast, moleWithin) end
 
 function evening.update(delta, leads)
-    if not windows.isWhole() then sound(delta) end      -- on the title the rings round a sound would hang over the roofs
-    follow(delta)
+    if not windows.isWhole() then makeSounds(delta) end -- on the title the rings round a sound would hang over the roofs
+    moveAll(delta)
     evening.isHere = sought ~= nil and sought.thing ~= nil and isNearHisThing(sought)
     if leads and not evening.isOver() and isAtFeast() and evening.isFeast() then
         lastThanked = nil
         deeds.set("feast", 1)
         evening.onFeast()
     elseif unlit and moments.awaitsLight() then
-        burn(unlit, true, true)
+        showLantern(unlit, true, true)
         unlit = nil
-    elseif unlit and leads and not eye.isListening then         -- wherever it stands, and however she has left whoever thanked her
-        if not windows.isOpen then moments.show(middleOfLantern(unlit), unlit.lantern.turn) end            -- the lantern would shine behind them
+    elseif unlit and leads and not eye.isListening then -- the talk is over: the camera goes to his lantern, however far she is from it
+        if not windows.isOpen then moments.show(middleOfLantern(unlit), unlit.lantern.turn) end         -- behind a window nobody would see it
     elseif lastThanked and leads and not eye.isListening and not speaks(lastThanked) then
         lastThanked = nil
         evening.onLast()

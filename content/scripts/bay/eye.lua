@@ -1,7 +1,15 @@
 -- The camera: behind her, as the player turns it, unless a moment of "bay.moments" leads it; and drifting before the town while the title is shown.
--- Whoever leads the camera says in each frame what is looked at, from which side and from how far; this file puts it there. "bay.dodge" finds room for it,
--- and "bay.fades" fades what is still in its way.
-local hero, view, figure, dodge, fades = require "bay.hero", require "bay.view", require "bay.figure", require "bay.dodge", require "bay.fades"
+-- Whoever leads the camera says in each frame what is looked at, from which side and from how far; this file puts it there, as what stands round her allows:
+--     bay.height       something hides her: the camera rises
+--     bay.dodge        her back is to a wall: the camera comes round
+--     bay.passage      she finds her way through a passage: the camera follows
+--     bay.walls        a wall runs beside her: the camera steps aside
+--     bay.rest         she rests: the camera looks for a better view
+--     bay.company      people are round her: the camera comes nearer, and doesn't mix them up
+-- "bay.fades" fades what is still in the way.
+local hero, view, figure, fades = require "bay.hero", require "bay.view", require "bay.figure", require "bay.fades"
+local height, dodge, passage = require "bay.height", require "bay.dodge", require "bay.passage"
+local walls, rest, company = require "bay.walls", require "bay.rest", require "bay.company"
 local bearing = require "bay.bearing"
 local lensAt <const> = view.lensAt
 local headHeight <const> = view.headHeight
@@ -25,7 +33,7 @@ local titleCamera <const> = 3
 local cameras
 local leader                                            -- the moment that leads the camera, if there is one
 local frameOfLead                                       -- the frame in which "leader" was set last
-local nextPicture, secondsToIt                          -- the picture to which the camera goes in the frame after "frameOfLead", and how fast
+local nextPicture, secondsToIt                          -- the picture to which the camera goes in the frame after "frameOfLead", and in how many seconds
 local secondsUntilHers = 0                              -- until the camera is behind her again, after a moment
 local flight                                            -- the picture from which the camera is on its way to another; nil when it is there
 local hasBegun = false
@@ -54,11 +62,14 @@ function eye.turn(right, up, wheel)
         secondsAlone, eye.untouched = 0, 0
         hero.watch(nil)
     end
-    eye.turned = eye.turned * 0.9 + right               -- a hand that comes to rest trembles
+    eye.turned = eye.turned * 0.9 + right               -- the last few together: a hand that comes to rest trembles
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
 end
+
+-- Whether the player is turning the view, or has just done so.
+function eye.isTurned() return eye.untouched < 0.3 end
 
 -- By a finger, which has moved so many pixels: a thumb has only half of the picture, and turns right round in two strokes.
 function eye.drag(by) eye.turn(by.x / Screen.width * (LC_OnHookHelper.IsMobile() and 320 or 200), by.y / Screen.width * 200, 0) end
@@ -68,7 +79,7 @@ function eye.drag(by) eye.turn(by.x / Screen.width * (LC_OnHookHelper.IsMobile()
 function eye.trail(delta, ahead)
     secondsAlone = ahead and secondsAlone + delta or 0
     wayAhead = ahead
-    if secondsAlone == 0 or dodge.isTracing() then return end
+    if secondsAlone == 0 or passage.isFollowing() then return end
     local most = 70 * math.max(0, math.min(1, secondsAlone - 0.5))       -- degrees a second: none at first
     eye.yaw = eye.yaw + math.max(-most, math.min(most, bearing(eye.yaw, hero.face) * 1.5)) * delta
 end
@@ -84,10 +95,10 @@ function eye.yawOfWay(right, ahead)
 end
 
 -- She has come to where something is to be looked for.
-function eye.search(place) dodge.search(eye, place) end
+function eye.search(place) rest.search(eye, place) end
 
 -- Turns the view when she begins, gets out somewhere or has spoken with a partner, so that nobody else is taken for her.
-function eye.greet(partner) eye.yaw = dodge.freeSide(eye, arrives, partner) end
+function eye.greet(partner) eye.yaw = company.freeSide(eye, arrives, partner) end
 
 -- She gets out somewhere. IsView: until she walks, the camera looks past her shoulder at what is there.
 function eye.arrive(pitch, isView)
@@ -154,14 +165,13 @@ local function partWay(from, part, x, y, z, yaw, pitch)
         from.yaw + bearing(from.yaw, yaw) * part, from.pitch + (pitch - from.pitch) * part
 end
 
--- Whether more than a post stands between the camera and somebody's chest, or anything right before the lens.
-local function isBlocked(from, yaw, pitch, away)
-    local lens = lensAt(from, yaw, pitch, away)
-    local chest = from - Vector3(0, 0.5, 0)
-    local angle = math.rad(yaw)
+-- Whether anything is round the lens, or more than a post stands between it and somebody's chest. Target: his head.
+local function isBlocked(target, yaw, pitch, away)
+    local lens = lensAt(target, yaw, pitch, away)
     if #Physics.overlap(roundLens, lens, solid, false, 1) > 0 then return true end
+    local chest = target - Vector3(0, 0.5, 0)
     local way = lens - chest
-    local side = Vector3(math.cos(angle) * radiusOfPost, 0, -math.sin(angle) * radiusOfPost)       -- to the right, as the camera looks
+    local side = view.right(yaw) * radiusOfPost
     return Physics.hit(Ray(chest + side, way), way:length(), solid) ~= nil and Physics.hit(Ray(chest - side, way), way:length(), solid) ~= nil
 end
 
@@ -170,10 +180,10 @@ local function canComeRound(picture)
     if math.abs(bearing(shown.yaw, picture.yaw)) >= widestTurn then return false end
     for part = 1 / 32, 31 / 32, 1 / 32 do               -- in such steps it misses no board
         local x, y, z, yaw, pitch = partWay(shown, part, picture.x, picture.y, picture.z, picture.yaw, picture.pitch)
-        local from, away = Vector3(x, y, z), shown.away + (picture.away - shown.away) * part
+        local target, away = Vector3(x, y, z), shown.away + (picture.away - shown.away) * part
         local least = enoughRoom                        -- metres that the camera has to be away
         if leader and leader.partner then least = math.max(enoughRoom, away * nearestToTwo) end
-        if view.roomBehind(from, yaw, pitch, least) <= least - 0.1 or isBlocked(from, yaw, pitch, away) then return false end
+        if view.roomBehind(target, yaw, pitch, least) <= least - 0.1 or isBlocked(target, yaw, pitch, away) then return false end
     end
     return true
 end
@@ -282,7 +292,7 @@ end
 function eye.cut()
     lastX = math.huge                                   -- as after a leap
     shown.away, shown.aside = eye.away, eye.aside
-    dodge.cut()
+    height.cut()
     fades.cut()
 end
 
@@ -296,9 +306,9 @@ local function followHer(delta, follows)
         eye.yaw = eye.yaw + turn
         if hero.speed > 0.5 then turnedMeanwhile = turnedMeanwhile + turn end
     end
-    local pitch, away = dodge.crowd(delta, eye)
-    away = dodge.closeUp(delta, away)
-    if follows then pitch, away = dodge.settle(delta, eye, pitch, away, not flight) end
+    local pitch, away = company.closeUp(delta, eye)
+    away = passage.closeUp(delta, away)
+    if follows then pitch, away = rest.settle(delta, eye, pitch, away, not flight) end
     return hero.x, hero.y + headHeight, hero.z, eye.yaw, pitch, away
 end
 
@@ -308,20 +318,21 @@ local function approach(value, wanted, part)
 end
 
 -- From above the camera looks past her: she stands lower in a wider picture, which has more of what is ahead. Her feet stay in it.
--- Lift: degrees that the camera has risen.
-local function setCamera(yaw, pitch, lift)
-    local past = math.max(0, math.min(1, lift / 40))    -- how much the camera looks past her, from 0 to 1
-    local down = math.rad(pitch + lift)
-    -- Angles in radians: from the middle of the picture to its upper edge; between her head and her feet; and by how much the camera looks over her head.
-    local half = math.rad((view.fieldOfView + 10 * past) / 2)
-    local feet = math.atan(headHeight * math.cos(down), shown.away + headHeight * math.sin(down))
-    local lean = math.max(0, math.min(math.rad(13 * past), half - feet - math.rad(5)))
-    local beside = view.turnPast(half, shown.freeMiddle)                 -- degrees
+-- Risen: degrees, as "height.rise" gives them.
+local function setCamera(yaw, pitch, risen)
+    local part = math.max(0, math.min(1, risen / 40))   -- how much the camera looks past her, from 0 to 1
+    local down = math.rad(pitch + risen)
+    local halfPicture = math.rad((view.fieldOfView + 10 * part) / 2)     -- radians from the middle of the picture to its upper edge
+    local toFeet = math.atan(headHeight * math.cos(down), shown.away + headHeight * math.sin(down))      -- radians from her head to her feet
+    local mostPast = halfPicture - toFeet - math.rad(5) -- with her head so far below the middle, her feet are 5 degrees inside the picture
+    local past = math.max(0, math.min(math.rad(13 * part), mostPast))   -- radians from her head up to the middle of the picture
+    local headInPicture = 0.5 - math.tan(past) / math.tan(halfPicture) / 2      -- from 0 at its lower edge to 1 at the upper one
+    local beside = view.turnPast(halfPicture, shown.freeMiddle)          -- degrees that the camera looks beside her, for the sake of windows
     local pov = cameras:GetLuaVirtualCameraPOV()
-    pov.yaw, pov.pitch = yaw + beside, pitch + lift - math.deg(lean)
-    cameras:SetLuaVirtualCameraFov(math.deg(half) * 2)
-    cameras:SetLuaVCFramingTransposerScreenOffset(shown.freeMiddle, 0.5 - math.tan(lean) / math.tan(half) / 2)
-    cameras:SetLuaVirtualCameraDistance(shown.away * math.cos(lean) * math.cos(math.rad(beside)))
+    pov.yaw, pov.pitch = yaw + beside, pitch + risen - math.deg(past)
+    cameras:SetLuaVirtualCameraFov(math.deg(halfPicture) * 2)
+    cameras:SetLuaVCFramingTransposerScreenOffset(shown.freeMiddle, headInPicture)
+    cameras:SetLuaVirtualCameraDistance(shown.away * math.cos(past) * math.cos(math.rad(beside)))       -- counted straight ahead
     cameras:SetLuaVirtualCameraPosOffset(shown.aside, 0, 0)
 end
 
@@ -331,15 +342,19 @@ local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     if flight then x, y, z, yaw, pitch = fly(delta, isHers, x, y, z, yaw, pitch) end
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
     local aside
-    yaw, aside = dodge.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)
+    yaw, aside = walls.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)
     shown.aside = approach(shown.aside, aside, math.min(1, delta * 8))
     shown.freeMiddle = approach(shown.freeMiddle, isHers and eye.freeMiddle or 0.5, math.min(1, delta * 8))
-    local side = math.rad(yaw)
-    local from = Vector3(x + shown.aside * math.cos(side), y, z - shown.aside * math.sin(side))
-    local lift, room = dodge.rise(delta, from, yaw, pitch, away, isHers)
-    shown.away = room < shown.away and room or approach(shown.away, room, math.min(1, delta * 4))
-    if isHers and shown.away < room and fades.isHiddenFrom(lensAt(from, yaw, pitch + lift, shown.away)) then shown.away = room end
-    setCamera(yaw, pitch, lift)
+    local angle = math.rad(yaw)
+    local target = Vector3(x + shown.aside * math.cos(angle), y, z - shown.aside * math.sin(angle))
+    local risen, room = height.rise(delta, target, yaw, pitch, away, isHers)
+    if room < shown.away then shown.away = room
+    else
+        shown.away = approach(shown.away, room, math.min(1, delta * 4))
+        local isOnWay = isHers and shown.away < room
+        if isOnWay and fades.isHiddenFrom(lensAt(target, yaw, pitch + risen, shown.away)) then shown.away = room end
+    end
+    setCamera(yaw, pitch, risen)
 end
 
 local settledFrame                                      -- the last frame in which "eye.settle" was called
@@ -390,7 +405,7 @@ function eye.move(delta, follows)
     end
     local x, y, z, yaw, pitch, away
     if leader then x, y, z, yaw, pitch, away = leader:lead(delta) end
-    if frameOfLead == Time.frame then return end
+    if frameOfLead == Time.frame then return end        -- a moment has just begun or ended: the camera leaves in the next frame
     follows = follows and not eye.isGazing()
     settleView(delta)
     local isHers = not x
@@ -398,7 +413,7 @@ function eye.move(delta, follows)
     placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     if follows then showHer() else showTitle() end
     local isBehindHer = follows and isHers and not flight and not hero.isAway
-    local keptFree = isBehindHer and shown.away * 0.75 or nil            -- metres before the camera
+    local keptFree = isBehindHer and shown.away * view.keptFree or nil   -- metres before the camera
     fades.update(delta, keptFree, hero.isAway or eye.isElsewhere())
     -- A camera nearer than 1.6 metres looks through her, not into her head: from 0.8 metres she isn't seen at all.
     hero.show(follows and math.max(0, math.min(1, (shown.away - 0.8) / 0.8)) or 1)

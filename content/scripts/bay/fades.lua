@@ -50,7 +50,8 @@ local function vanish(far)
     if not far then return end
     local camera = Camera.main.transform
     local angles = camera.eulerAngles
-    local filled, covered = view.filled(camera.position, angles.y, (angles.x + 180) % 360 - 180, far)          -- covered: how many points, by collider
+    local pitch = (angles.x + 180) % 360 - 180          -- above 0 when it looks down, below 0 when it looks up
+    local filled, covered = view.filled(camera.position, angles.y, pitch, far)  -- covered: how many points each small thing covers, by its collider
     for _, hit in ipairs(Physics.sweepAll(middleOfPicture, Ray(camera.position, camera.forward), far, UT_Layer.MASK_SCENEOBJECT)) do
         if covered[hit.collider] then covered[hit.collider] = leastCovered end
     end

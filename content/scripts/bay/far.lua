@@ -41,7 +41,7 @@ end
 
 local function stand(store, object)
     local hit = Physics.hit(Ray(Vector3(store.x, 12, store.z), Vector3(0, -1, 0)), 20, UT_Layer.MASK_GROUND)          -- not on other stores
-    local groundHeight = hit and hit.point.y or 4.8
+    local groundHeight = hit and hit.point.y or 4.8     -- about as high as the grass before the lighthouse
     store.transform = object.transform
     store.age = 0                                       -- seconds since it came
     store.transform.position = { store.x, groundHeight - metresSunk + (store.up or 0), store.z }

@@ -1,43 +1,63 @@
 -- The feast on the mole, far out in the harbour: two thousand people. From the town they are small; whoever comes near sees no difference.
 local crowd, distance = require "bay.crowd", require "bay.distance"
 
-local feast = { x = 2, y = 1.3, z = -92, friends = 0 }  -- the middle of the mole, and how many of those whom she knows are there
+-- The middle of the mole, and how many of those whom she knows are there.
+local feast = { x = 2, y = 1.3, z = -92, friends = 0 }
 
 -- ---- the mole ----
 
 -- In metres:
 local length <const> = 148
 local width <const> = 10.4
-local path <const> = 2.7                                -- on the side of the town: nobody stands there
-local brink <const> = 0.3                               -- before the other edge: nobody stands there
-local wall <const> = { y = 0.85, z = -6.4 }             -- its top, from the middle of the mole
+local path <const> = 2.7                                -- at the edge towards the town: nobody stands there
+local brink <const> = 0.3                               -- at the other edge: nobody stands there either
+local wall <const> = { y = 0.85, z = -6.4 }             -- where its top is, from the middle of the mole
 local town <const> = { x = 2, z = -12 }                 -- from where all are seen far away
--- Where the boat puts in, and how much room there is.
+-- Where the boat puts in, and how many metres stay free there to each side, along the mole and across it.
 local landing <const> = { x = -32, z = -87.2 }
 local landingWidth <const> = 8
 local landingDepth <const> = 4.6
-local stage <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }      -- where some play, across from there
-local floorWithin <const> = 3.4                         -- metres from the way there, kept free for those who dance and look
+local stage <const> = { x = -35.7, y = 1.72, z = -95.2, turn = 24 }      -- where the band plays, across from the landing
+local floorWithin <const> = 3.4                         -- metres from the way between both, kept free for those who dance and look
 local heardWithin <const> = 70                          -- metres from those who play
 
 local people                                            -- the crowd, while anybody is there
 
 -- Metres from the way between the landing and the stage.
 local function metresToFloor(x, z)
-    local dx, dz = stage.x - landing.x, stage.z - landing.z
+    local wayX, wayZ = stage.x - landing.x, stage.z - landing.z
     -- How far along the way the nearest point lies: 0 at the landing, 1 at the stage.
-    local along = math.max(0, math.min(1, ((x - landing.x) * dx + (z - landing.z) * dz) / (dx * dx + dz * dz)))
-    return math.sqrt((x - landing.x - dx * along) ^ 2 + (z - landing.z - dz * along) ^ 2)
+    local along = math.max(0, math.min(1, ((x - landing.x) * wayX + (z - landing.z) * wayZ) / (wayX * wayX + wayZ * wayZ)))
+    return math.sqrt((x - landing.x - wayX * along) ^ 2 + (z - landing.z - wayZ * along) ^ 2)
 end
 
 -- ---- who stands there ----
 
-local places <const> = 3450                             -- where somebody could stand, also between the groups
+-- The places lie in a grid, one in each cell, and are filled in the order of their numbers.
+local places <const> = 3450                             -- more than there are people, since many stay empty
+local broad <const> = width - path - brink              -- metres across the mole where people stand
+local columns <const> = math.ceil(math.sqrt(places * length / broad))
+local rows <const> = math.ceil(places / columns)
 local placesPerFrame <const> = 120                      -- so many are filled in each frame
 local filled = 0                                        -- how many places are filled by now
 
+-- Where the place with this number lies: a bit beside the middle of its cell, and in each second column half a cell farther, so that nobody sees rows.
+local function findPlace(number)
+    local column, row = number % columns, number // columns
+    -- Parts of the length and of the breadth, from 0 to 1:
+    local along = (column + 0.5 + 0.3 * (math.random() - 0.5)) / columns
+    local across = (row + 0.25 + column % 2 * 0.5 + 0.3 * (math.random() - 0.5)) / rows
+    return feast.x + (along - 0.5) * length, feast.z + (across - 0.5) * broad + (brink - path) / 2
+end
+
+-- Where the boat puts in nobody stands, nor where some dance.
+local function isKeptFree(x, z)
+    local isAtLanding = ((x - landing.x) / landingWidth) ^ 2 + ((z - landing.z) / landingDepth) ^ 2 < 1
+    return isAtLanding or metresToFloor(x, z) < floorWithin
+end
+
 -- They stand in groups, and few between those: else they would look like a wall from the town.
-local function isFree(x, z)
+local function isGap(x, z)
     -- How many metres aside he is seen from the town, as if he stood in the middle of the mole.
     local seen = (x - town.x) / (town.z - z) * (town.z - feast.z)
     -- How densely they stand there: from 1 on all places are taken, below 0 none.
@@ -45,33 +65,27 @@ local function isFree(x, z)
     return dense < 0 or math.random() > dense * dense
 end
 
--- Fills the next place: one in each cell of a grid, a bit aside, and in every second column half a row farther, so that nobody sees rows.
+-- Fills the next place, or leaves it empty.
 local function addGuest()
-    local number = filled
+    local x, z = findPlace(filled)
     filled = filled + 1
-    local broad = width - path - brink                  -- metres across the mole where people stand
-    local columns = math.ceil(math.sqrt(places * length / broad))
-    local column, row, rows = number % columns, number // columns, math.ceil(places / columns)
-    local x = feast.x + ((column + 0.5 + 0.3 * (math.random() - 0.5)) / columns - 0.5) * length
-    local z = feast.z + ((row + 0.25 + column % 2 * 0.5 + 0.3 * (math.random() - 0.5)) / rows - 0.5) * broad + (brink - path) / 2
-    local isAtLanding = ((x - landing.x) / landingWidth) ^ 2 + ((z - landing.z) / landingDepth) ^ 2 < 1
-    if isAtLanding or metresToFloor(x, z) < floorWithin or isFree(x, z) then return end
-    local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)
+    if isKeptFree(x, z) or isGap(x, z) then return end
+    local turn = math.random(-50, 50) + (math.random(4) == 1 and 180 or 0)      -- degrees: towards the town, and one in four away from it
     if (x - stage.x) ^ 2 + (z - stage.z) ^ 2 < 12 ^ 2 then             -- within 12 metres he looks at those who play
         turn = math.deg(math.atan(stage.x - x, stage.z - z)) + math.random(-15, 15)
     end
     people:add(x, feast.y, z, turn, math.random(5) < 3 and "wave" or "idle")
 end
 
--- Those whom she knows stand nearest, on both sides of her way from the landing to the stage.
--- Which: 1, or 2 for the second of a pair, who stands beside the first.
+-- Those whom she knows stand nearest, in turn to the left and right of her way from the landing to the stage.
+-- Which: 1, or 2 for the second of a pair, who stands beside the first. A pair counts as one friend.
 function feast.invite(look, who, which)
-    local dx, dz = stage.x - landing.x, stage.z - landing.z
     if which > 1 then feast.friends = feast.friends - 1 end
-    local along = 0.18 + feast.friends // 2 * 0.13 - which * 0.06   -- 0 at the landing, 1 at the stage
-    -- Metres to one side or the other, as a part of the length of the way.
-    local side = (feast.friends % 2 * 2 - 1) * (1.75 + which * 0.55) / math.sqrt(dx * dx + dz * dz)
-    local x, z = landing.x + dx * along - dz * side, landing.z + dz * along + dx * side
+    local wayX, wayZ = stage.x - landing.x, stage.z - landing.z
+    local along = 0.18 + feast.friends // 2 * 0.13 - which * 0.06      -- part of the way: 0 at the landing, 1 at the stage
+    local side = feast.friends % 2 * 2 - 1                             -- -1 or 1
+    local aside = side * (1.75 + which * 0.55) / math.sqrt(wayX * wayX + wayZ * wayZ)           -- metres from the way, divided by its length
+    local x, z = landing.x + wayX * along - wayZ * aside, landing.z + wayZ * along + wayX * aside
     feast.friends = feast.friends + 1
     local act = (look.mount or feast.friends % 3 == 0) and "idle" or "wave"
     local wears = {}
@@ -89,7 +103,7 @@ local function fillWall()
         if math.abs(x - stage.x) > 6 then
             people:add(x, feast.y + wall.y, feast.z + wall.z, math.random(-40, 40), math.random(3) == 1 and "wave" or "idle").isFirm = true
         end
-        x = x + (math.random(7) == 1 and 1.5 + 4.5 * math.random() or 0.5 + 0.9 * math.random())
+        x = x + (math.random(7) == 1 and 1.5 + 4.5 * math.random() or 0.5 + 0.9 * math.random())        -- now and then a gap
     end
 end
 
@@ -117,7 +131,7 @@ local function seatBand()
     local turn = math.rad(stage.turn)
     for number, look in ipairs(band) do
         local x, z = stage.x + look.x * math.cos(turn), stage.z - look.x * math.sin(turn)
-        local player = people:invite(x, stage.y, z, stage.turn - look.x * 9, look.act, look)
+        local player = people:invite(x, stage.y, z, stage.turn - look.x * 9, look.act, look)            -- turned a bit to the middle
         player.who, player.which = "band", number
         if look.act == "Standby Drumming" then drummer = player end
     end
@@ -136,24 +150,31 @@ end
 
 -- ---- who walks about ----
 
+-- They go to and fro on the path along the mole. Way: 1 towards higher x, -1 towards lower x.
 local strollers <const> = 40
+local strollSpeed <const> = 1.2                         -- metres a second
 local walking = {}
 
--- Metres from the middle of the mole. Way: 1 or -1; those who go one way keep off those who come back.
+-- How many metres from the middle of the mole they walk, towards the town: those who go one way keep off those who come back.
 local function lane(way) return width / 2 - 0.6 - way * 0.35 end
 
-local function clamp(value, most) return math.max(-most, math.min(most, value)) end
+-- Near the landing they walk up to so many metres farther back: behind whoever gets out there, not before her face.
+local function stepBack(x)
+    local metresToLanding = math.abs(x - landing.x)
+    return metresToLanding < 10 and 3.2 * math.min(1, (10 - metresToLanding) / 5) or 0
+end
 
 local function stroll(person, delta)
-    local x, far = person.x + person.way * 1.2 * delta, math.abs(person.x - landing.x)
+    local x = person.x + person.way * strollSpeed * delta
     local toDancers = metresToFloor(x, person.z)
     if toDancers < floorWithin * 2 and toDancers < metresToFloor(person.x, person.z) then            -- nobody walks between her and those who play
         person.way = -person.way
         return
     end
-    local aside = far < 10 and 3.2 * math.min(1, (10 - far) / 5) or 0              -- behind whoever lands there, not before her face
-    person.x, person.z = x, person.z + clamp(feast.z + lane(person.way) - aside - person.z, delta)
-    if x - feast.x > length / 2 then person.way = -1       -- back, also if it takes some frames
+    local toLane = feast.z + lane(person.way) - stepBack(person.x) - person.z
+    person.x = x
+    person.z = person.z + math.max(-delta, math.min(delta, toLane))    -- a metre a second at most
+    if x - feast.x > length / 2 then person.way = -1
     elseif x - feast.x < -length / 2 then person.way = 1 end
     person.turn = person.way * 90
     if person.picture and not person.isAway then person.picture:Place(person.x, person.y, person.z, person.turn, person.size) end
@@ -165,17 +186,17 @@ end
 
 -- ---- they come, and go home ----
 
-local greets                                            -- hears of whoever has a body there, as a crowd tells it
-local strings = {}                                      -- of lanterns
-local burns <const> = Asset.load("materials/lantern", Material)
-local rests <const> = Asset.load("materials/dark-lantern", Material)
+local greets                                            -- called with each who gets a body: "meet" of "crowd.open"
+local strings = {}                                      -- of lanterns, over the mole
+local litPaper <const> = Asset.load("materials/lantern", Material)
+local darkPaper <const> = Asset.load("materials/dark-lantern", Material)
 
 local function comeTogether()
     people = crowd.open(greets)
     seatBand()
     fillWall()
     for number = 1, strollers do
-        local way = number % 2 * 2 - 1
+        local way = number % 2 == 1 and 1 or -1
         local person = people:add(feast.x + (number / strollers - 0.5) * length, feast.y, feast.z + lane(way), 90, "walk")
         person.way = way
         walking[number] = person
@@ -190,13 +211,13 @@ local function goHome()
     feast.douse()
 end
 
--- Whether anybody is on the mole, and the strings of lanterns burn. To be changed while the picture is dark.
+-- Fills the mole and lights the strings of lanterns over it, or sends all home and puts them out. Only called while nobody sees it.
 function feast.gather(isOn)
     if isOn == (people ~= nil) then return end
     if isOn then comeTogether() else goHome() end
     for _, string in ipairs(strings) do
         local materials = string.materials
-        materials[2] = isOn and burns or rests
+        materials[2] = isOn and litPaper or darkPaper   -- the others are wood and rope
         string.materials = materials
     end
 end
@@ -209,11 +230,11 @@ function feast.init(meet)
     feast.gather(true)
 end
 
-local farAway <const> = 50                              -- from there a step of some centimetres can't be seen
+local farAway <const> = 50                              -- metres: from there a step of some centimetres can't be seen
 local framesPerStep <const> = 4                         -- somebody far away takes a step once in so many
 local frame = 0
 
--- X and z: who looks from near by. Guest: who walks there, if anybody does.
+-- X and z: where the camera is. Guest: the player's figure, if there is one.
 function feast.update(delta, x, z, guest)
     if not people then return end
     for _ = 1, math.min(placesPerFrame, places - filled) do addGuest() end
@@ -231,11 +252,12 @@ end
 -- So many rise over the mole in a second:
 local risingAtFirst <const> = 30
 local risingAllNight <const> = 1
-local secondsToThin <const> = 100                       -- in which most of them become fewer
-local sky                                               -- holds all of them
-local flames                                            -- what lets them rise
-local released = -math.huge                             -- when they were let go
+local secondsToThin <const> = 100                       -- after which a third of the first number rises
+local sky                                               -- the object that holds all of them
+local flames                                            -- the emitter that lets them rise
+local released = -math.huge                             -- the time of "feast.release"
 
+-- Takes all lanterns out of the sky.
 function feast.douse()
     if sky and sky:alive() then sky:destroy() end
     sky, flames = nil, nil
@@ -243,35 +265,36 @@ end
 
 local function makeSky() sky = Asset.load("effects/sky-lanterns", ObjectTemplate):instantiate() end
 
--- They play a part in the last cutscene, and go on rising when it is over.
+-- New ones for the last cutscene, in which they play a part. They go on rising when it is over.
 function feast.lanterns()
     feast.douse()
     makeSky()
     return sky
 end
 
+-- From now on fewer rise.
 function feast.release() released = Time.game end
 
--- Whoever comes there, or back from the cutscene, finds them high in the air already.
+-- Whether lanterns rise. Whoever comes there, or back from the cutscene, finds some high in the air already.
 function feast.glow(isLit)
     if isLit and not flames then
         if not sky or not sky:alive() then makeSky() end
         flames = sky.transform:child(0).sceneObject:get(ParticleEmitter)
-        flames.sceneObject.active = false               -- the cutscene's own are too high by now to be seen from below
+        flames.sceneObject.active = false               -- they begin anew: those of the cutscene are too high by now to be seen from below
         flames.prewarm = true
     end
     if not flames then return end
-    flames.rate = math.max(risingAllNight, risingAtFirst * math.exp((released - Time.game) / secondsToThin))
     flames.emits = isLit
+    flames.rate = math.max(risingAllNight, risingAtFirst * math.exp((released - Time.game) / secondsToThin))
     if not flames.sceneObject.active then flames.sceneObject.active = true end
 end
 
--- How many there are, those on their way along the shore too.
+-- How many people are there, without those whom she knows and the band.
 function feast.people() return people and #people.people or 0 end
 
--- Whether nobody is missing whom somebody who arrives there knows.
+-- Whether all are there whom she would see when she arrives: nobody appears before her eyes.
 function feast.isWhole()
-    if not isPlaying then return true end
+    if not isPlaying then return true end               -- she is far away
     return filled == places and people:isWhole()
 end
 

@@ -3,7 +3,7 @@
 --     mira.transform.position = { 2, 0, 5 }
 --     mira:play("Walking", 1.2)
 --     mira:wear("hat", "cap_red")                      -- mira:wear("hat") takes it off
---     mira.plate = plates.add(…)                       -- his name, which is only seen with him
+--     mira.plate = plates.add(…)                       -- the name over the head, which is only seen with the figure
 --     mira:close()
 local quality, distance, safely = require "bay.quality", require "bay.distance", require "safely"
 
@@ -20,9 +20,9 @@ local slots <const> = {
     left = RoleModelPartType.WeaponL, right = RoleModelPartType.WeaponR, mount = RoleModelPartType.Mount,
     top = RoleModelPartType.Special1, legs = RoleModelPartType.Special2, over = RoleModelPartType.Special3, seat = RoleModelPartType.Special4,
 }
-local decent <const> = { top = "shirt_cream", legs = "trousers_cream" } -- for a look without top or legs: bodies have no skin there
+local decent <const> = { top = "shirt_cream", legs = "trousers_cream" } -- for a look without them: below these, bodies have no skin
 local levelOfDetail <const> = 1
-local pace <const> = Animator.idOf("Pace")
+local pace <const> = Animator.idOf("Pace")              -- the value by which animations know how fast they are
 local models <const> = PrefabType.PT_MODEL
 local groundSwitch <const> = Sound.idOf("Ground")
 local faceHeight <const> = 1.5                          -- metres from the ground, of somebody of size 1
@@ -45,9 +45,10 @@ local alphaASecond <const> = 15                         -- how fast he fades and
 local coarseStep <const> = 0.4                          -- of alpha in a frame: whoever would fade by more comes or goes at once
 local thin <const> = figure.thin
 local lastNumber = 0                                    -- that "figure.number" has given
-local yielding = {}                                     -- all figures for which "giveWay" has ever been called, until they are closed: the keys
+local yielding = {}                                     -- the keys are all figures for which "giveWay" has been called, until they are closed
 
--- Build: how broad somebody is beside others, who have 1. Only his chest gets broader, without the head; a figure without bones does as a whole.
+-- Makes a body taller or smaller, and broader or slighter; 1 is usual for both. Only the chest gets broader, without the head; a body without bones does
+-- as a whole.
 local function shape(visual, size, build)
     visual:SetSelfScale(size)
     local chest = visual.transform:find("Hips/Spine")
@@ -65,7 +66,8 @@ function figure.number()
     return lastNumber
 end
 
--- HasBones: scripts can reach its bones, as those of the player and of riders. Jobs move only figures whose bones no script can reach.
+-- HasBones: whether scripts have to reach its bones. They always can with the player and with riders; all others may be moved by jobs, which keep the
+-- bones to themselves.
 function figure.make(look, isPlayer, hasBones)
     local person = setmetatable({
         id = figure.number(),
@@ -75,7 +77,7 @@ function figure.make(look, isPlayer, hasBones)
         isSeen = true,                                  -- false while "figure:see" hides it
         byJobs = figure.byJobs and not isPlayer and not hasBones and not look.mount,
         followers = {},                                 -- the functions that "figure:whenReady" has got
-        -- "figure:embody" adds "visual", its body, and how far that is:
+        -- "figure:embody" adds "visual", its body, once the pool has brought it, and how far that is:
         --     isComing      nobody has seen this body yet
         --     isWhole       all that it wears has been loaded
         --     isDressed     all that it wears is seen
@@ -183,12 +185,11 @@ function figure:wear(slot, name)
     if slot == "hat" and self.look.hair then self:ask("hair", self.look.hair) end
     if name then
         self:ask(slot, name)
-        self:expect()
     else
         self.visual:_unloadLoadingPart(slots[slot])     -- if it has been loaded and isn't on yet
         self.visual:UnloadPart(slots[slot])
-        self:expect()
     end
+    self:expect()
 end
 
 -- Puts on all of another look. Skin comes first: another skin is another body, which gets all the rest as well.
@@ -259,10 +260,10 @@ function figure.isBetween(somebody, from, to, margin)
     return along > 0 and along < lengthSquared and aside * aside < halfWidth * halfWidth * lengthSquared
 end
 
--- Whether somebody stands between two who talk, or is seen between them and nearer: their words would seem to be his.
+-- Whether somebody stands right between two who talk, or in the triangle between them and the camera: their words would seem to be his.
 local function isAmong(somebody, lens, first, second)
     if figure.isBetween(somebody, first, second) then return true end
-    -- He is in the triangle of the three places if he is on the same side of all its edges.
+    -- Whoever is in the triangle is on the same side of all its edges.
     local function isLeftOf(from, to) return (to.x - from.x) * (somebody.z - from.z) - (to.z - from.z) * (somebody.x - from.x) > 0 end
     local isLeft = isLeftOf(lens, first)
     return isLeftOf(first, second) == isLeft and isLeftOf(second, lens) == isLeft
@@ -293,7 +294,7 @@ function figure.covers(somebody, place, lens, metresUp, halfWidth)
     return sightHeight > somebody.y and sightHeight < somebody.y + headTop * (somebody.size or 1)
 end
 
--- Whether her own figure stands between the camera and such a point, as in figure.covers. False in a moment.
+-- Whether her own figure stands between the camera and such a point, as in figure.covers. In a moment that doesn't count.
 function figure.isBehindHer(place, lens, metresUp, halfWidth)
     local her = shown[1]
     return her ~= nil and her ~= place and not shown.viewpoint and figure.covers(her, place, lens, metresUp, halfWidth)
@@ -348,7 +349,7 @@ local function isTooClose(place, lens, margin)
         local isOnLevel = math.abs(lens.y - 1 - place.y) < 1.6          -- with feet about a metre below the camera
         return isOnLevel and distance.isWithin(place, lens, nearestAllowed(lens) + margin)
     end
-    if math.abs(first.y - place.y) >= 1.6 then return false end
+    if math.abs(first.y - place.y) >= 1.6 then return false end         -- he is on another storey than she
     if distance.isWithin(place, viewpoint, nearestAllowed(lens) + margin) or distance.isWithin(place, lens, fillsWithin) then return true end
     return second ~= nil and isAmong(place, viewpoint, first, second)
 end

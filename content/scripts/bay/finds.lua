@@ -1,6 +1,6 @@
 -- What lies about in the bay, and is there again each evening: whoever walks over it picks it up. "people/finds.txt" says what, and where.
---     local picture = finds.show("Cup#A8C8F0", x, y, z, 0.5)            anything out of ui/things.txt, standing on the ground,
---                                                                       or lying on it, with the way that this looks up
+--     local picture = finds.show("Cup#A8C8F0", x, y, z, 0.5)            a picture of anything out of ui/things.txt, 0.5 metres wide, that stands there
+--     finds.show("Cup#A8C8F0", x, y, z, 0.5, Vector3(0, 1, 0))          it lies flat, and looks that way
 --     finds.hide(picture)
 --     finds.build("Cup#A8C8F0", node)   what somebody misses is solid, out of "people/found"
 --     finds.hold("Cup#A8C8F0", 2)       she holds it up for so many seconds
@@ -14,10 +14,10 @@ local finds = {}
 
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local shown = {}                                        -- the place of each picture; "isAway" while the picture isn't drawn
-local seenWithin <const> = 150                          -- metres: no more than 80 are drawn at a time
--- A picture may hide her from the camera:
-local metresUp <const> = 0.5                            -- if it stands higher than this above her feet,
-local hidesWithin <const> = 12                          -- and is so near to the camera, in metres
+local seenWithin <const> = 150                          -- metres from the camera: no more than 80 are drawn at a time
+-- A picture can hide her from the camera only if it stands
+local metresUp <const> = 0.5                            -- higher than this above her feet,
+local hidesWithin <const> = 12                          -- and within so many metres of the camera
 
 function finds.show(key, x, y, z, wide, up)
     local thing, object = bag.thing(key), SceneObject(key)
@@ -36,13 +36,13 @@ function finds.hide(picture)
     picture.sceneObject:destroy()
 end
 
--- What stands on a table gives way when the camera would see her through it, and what lies at other places to what lies here.
-local function giveWay()
+-- Draws no picture that hides her from the camera, as one on a table may, nor those that are far off: else there would be no room for what lies here.
+local function choosePictures()
     local lens = Camera.main.transform.position
     for picture, place in pairs(shown) do
-        local far = (place.x - lens.x) ^ 2 + (place.z - lens.z) ^ 2
-        local hidesHer = place.y - hero.y > metresUp and far < hidesWithin * hidesWithin and figure.isBefore(place, lens)
-        local isAway = far > seenWithin * seenWithin or hidesHer
+        local squared = (place.x - lens.x) ^ 2 + (place.z - lens.z) ^ 2         -- how far it is, in metres squared
+        local canHideHer = place.y - hero.y > metresUp and squared < hidesWithin ^ 2
+        local isAway = squared > seenWithin ^ 2 or (canHideHer and figure.isBefore(place, lens))
         if isAway and not place.isAway then place.isAway = RD_Utils.UnRegisterExtraRender(picture)
         elseif place.isAway and not isAway then place.isAway = not RD_Utils.RegisterExtraRender(picture) end
     end
@@ -71,10 +71,10 @@ function finds.hold(key, seconds)
     local grip = hero.figure:grip()
     held = finds.build(key, grip or hero.transform)
     secondsLeft, isStill = seconds, false
-    held.transform.localPosition = grip and palm or { 0, 1.9, 0 }
+    held.transform.localPosition = grip and palm or { 0, 1.9, 0 }               -- over her head, as long as she has no hand yet
 end
 
--- Upright, however she moves her hand; until she walks on.
+-- Keeps what she holds up upright, however she moves her hand, and takes it away after its time or when she walks on.
 local function carry(delta)
     isStill = isStill or hero.speed <= 0.5
     secondsLeft = secondsLeft - delta
@@ -88,13 +88,13 @@ end
 -- ---- what lies about ----
 
 local heaps = {}                                        -- rows of "people/finds": what is still to be laid round a place
-local lying = {}                                        -- all that lies there now
+local lying = {}                                        -- all that lies about now: with a "body" if it is upright, else with a "picture"
 local usualSize <const> = 0.34                          -- metres
 local sizes <const> = { Feather = 0.25 }                -- metres: what would be too large in the usual size
 local upright <const> = { Mushroom = true, Pearl = true }                 -- others lie flat
 
--- Which way what lies flat there looks: as the ground does, and across a gap between planks straight up.
-local function slope(x, y, z)
+-- Which way a picture looks that lies flat on the ground: as the ground does, but over a gap between planks straight up.
+local function upFrom(x, y, z)
     local hit = Physics.hit(Ray(Vector3(x, y + 0.3, z), Vector3(0, -1, 0)), 0.6, solid)
     return hit and hit.normal.y > 0.7 and hit.normal or Vector3(0, 1, 0)
 end
@@ -107,28 +107,33 @@ local function lay(key, x, z, low, high)
     local find = { name = key, x = x, y = y, z = z }
     if upright[key:match "^%a+"] then
         find.body = finds.build(key)
-        find.body.transform.position, find.body.transform.eulerAngles = { x, y, z }, { 0, x * 90, 0 }
+        local anyTurn = x * 90                          -- the same each evening
+        find.body.transform.position, find.body.transform.eulerAngles = { x, y, z }, { 0, anyTurn, 0 }
     else
-        find.picture = finds.show(key, x, y, z, wide, slope(x, y, z))
+        find.picture = finds.show(key, x, y, z, wide, upFrom(x, y, z))
     end
     lying[#lying + 1] = find
     sight.addPlace(find, find, wide, wide)
     return true
 end
 
+-- A heap lies in a spiral round its place:
+local nearestToPlace <const> = 6                        -- metres from the place to the first thing
+local radiansToNext <const> = 2.4                       -- round the place, from one thing to the next
+local metresToNext <const> = 2.4                        -- so much farther from the place lies the next thing, if the heap reaches 60 metres far
 local mostRounds <const> = 20                           -- after so many rounds the rest of a heap is given up
-local turnToNext <const> = 2.4                          -- radians round the place, from one to the next
-local metresOut <const> = 2.4                           -- how much farther out the next one lies, where there is room for 60 metres
 
--- One round: lays things in a spiral about the place, wherever one can stand. Where such ground is rare or not there yet, later rounds lay the rest.
+-- One round: lays things along the spiral, wherever one can stand. Where such ground is rare or not there yet, later rounds lay the rest.
 -- Returns whether the heap is finished.
 local function layOut(heap)
-    local stop, far = coast.stops[heap.place], 6 + heap.round % 3 * 0.6
+    local stop = coast.stops[heap.place]
+    local away = nearestToPlace + heap.round % 3 * 0.6  -- metres from the place; the next rounds try other spots
     heap.round = heap.round + 1
-    while heap.count > 0 and far < heap.far do
-        local x, z = stop.x + math.sin(heap.angle) * far, stop.z + math.cos(heap.angle) * far
+    while heap.count > 0 and away < heap.far do
+        local x, z = stop.x + math.sin(heap.angle) * away, stop.z + math.cos(heap.angle) * away
         if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then heap.count = heap.count - 1 end
-        heap.angle, far = heap.angle + turnToNext, far + metresOut * heap.far / 60
+        heap.angle = heap.angle + radiansToNext
+        away = away + metresToNext * heap.far / 60
     end
     if heap.round == mostRounds and heap.count > 0 then
         local says = "people/finds.txt:%d: round \"%s\" there is no room for %d of these"
@@ -137,11 +142,16 @@ local function layOut(heap)
     return heap.count == 0 or heap.round == mostRounds
 end
 
+local lowestInTown <const> = 0.2                        -- metres over the sea, for what has a place of its own
+local highestInTown <const> = 9
+
 local function read()
     for _, row in ipairs(Asset.rows "people/finds") do
-        if not row.place then lay(row.thing, row.x, row.z, 0.2, 9)
+        if not row.place then
+            lay(row.thing, row.x, row.z, lowestInTown, highestInTown)
         elseif coast.stops[row.place] then
-            row.angle, row.round = #row.thing * 1.7 + row.count, 0
+            row.round = 0
+            row.angle = #row.thing * 1.7 + row.count    -- where the spiral begins: elsewhere for each heap, but the same each evening
             heaps[#heaps + 1] = row
         else
             Log.error(("people/finds.txt:%d: nobody travels to \"%s\""):format(row.line, row.place))
@@ -169,13 +179,13 @@ end
 -- ---- each frame ----
 
 local laidOutWithin <const> = 70                        -- metres
-local untilArrival = 0                                  -- seconds until it is looked again for places where she has arrived
+local untilRound = 0                                    -- seconds until the next round of all heaps near her
 
--- Lays out what belongs to places that she has come near to: out on the coast there is ground only where she is.
-local function arrive(delta)
-    untilArrival = untilArrival - delta
-    if untilArrival > 0 or coast.isAway() then return end
-    untilArrival = 1
+-- Lays out the heaps near her: out on the coast there is ground only where she is.
+local function layOutHere(delta)
+    untilRound = untilRound - delta
+    if untilRound > 0 or coast.isAway() then return end
+    untilRound = 1
     for number = #heaps, 1, -1 do
         local stop = coast.stops[heaps[number].place]
         local isHere = distance.isWithin(stop, hero, laidOutWithin)
@@ -202,11 +212,11 @@ local framesBetweenLooks <const> = 4                    -- in so many it is foun
 local frame = 0
 
 function finds.update(delta)
-    arrive(delta)
+    layOutHere(delta)
     if held then carry(delta) end
     frame = frame + 1
     if frame % framesBetweenLooks ~= 0 then return end
-    giveWay()
+    choosePictures()
     if not windows.isWhole() then pickUp() end          -- else she hasn't come ashore yet
 end
 

@@ -11,7 +11,7 @@ local perch = shoulder                                  -- where it is now
 local isBehind = false
 local chest <const> = 1.1                               -- metres over the ground
 
-local object, glow
+local object, glow                                      -- the fly, and what glows of it and bobs up and down
 local driver                                            -- moves it
 local shared                                            -- through this the driver reads "numbers"
 local numbers = {}                                      -- as many as the driver ever reads at once
@@ -54,11 +54,15 @@ function firefly.init()
     PendantFollowDriver.SetShareValue(shared)
     object = Asset.load("people/firefly", ObjectTemplate):instantiate()
     glow = object.transform:find("Glow")
-    local company = object.transform:find "Company"
+    local company = object.transform:find "Company"     -- a light that shines on her, and stays with her when it flies out
     company:setParent(hero.transform)
     company.localPosition = { 0.5, 2, -0.6 }
     driver = PendantFollowDriver.Acquire()
-    tell(1.5, 9, 6, 14)                                 -- speeds near and far, how far that is, how fast it gains speed
+    tell(
+        1.5, 9,                                         -- how fast it is near the place where it hovers, and far from there,
+        6,                                              -- metres from there that are far,
+        14                                              -- and how fast it gains speed
+    )
     driver:InitDriver()
     object.transform.position = hero.transform.position
     follow(perch)

@@ -1,6 +1,6 @@
--- Which control has the focus of keys and gamepad, in whatever lies in front: they go from one to the next one that way, and a frame shows which
--- one is meant. Before they have gone anywhere it is the coloured one. Whatever can be tapped is found by itself, also in lists, which scroll
--- along. A mouse needs no frame.
+-- Buttons and other controls are chosen by keys or a gamepad, in whatever lies in front. A frame shows which control has the focus, and each key moves it to
+-- the next control that way. Before the first key the coloured one has it. Whatever can be tapped is found by itself, also in lists, which scroll along. A
+-- mouse needs no frame.
 local ui, keys = require "bay.ui", require "bay.keys"
 
 local focus = {}
@@ -28,14 +28,16 @@ local function bringIntoView(rect)
         row = row.parent
         if not row then return end
     end
-    local hidden = list.content.size.y - view.size.y
+    local hidden = list.content.size.y - view.size.y    -- how much of the list isn't seen
     if hidden <= 0 then return end
     local _, rowY = middleOf(row)
     local _, viewY = middleOf(view)
-    local room = (view.size.y - row.size.y) / 2         -- how far the row can be from the middle of the view and still be seen whole
-    local away, past = (rowY - viewY) / view.worldScale.y, 0
-    if away > room then past = away - room elseif away < -room then past = away + room end
-    if past ~= 0 then list.position = { list.position.x, list.position.y + past / hidden } end
+    local up = (rowY - viewY) / view.worldScale.y       -- how far the row is above the middle of the view
+    local room = (view.size.y - row.size.y) / 2         -- how far the row can be from there, up or down, and still be seen whole
+    local past = 0                                      -- how much farther it is
+    if up > room then past = up - room
+    elseif up < -room then past = up + room end
+    if past ~= 0 then list.position = { list.position.x, list.position.y + past / hidden } end          -- 0 is the end of the list, 1 its beginning
 end
 
 local function choose(control)
@@ -62,7 +64,8 @@ end
 -- A list that was filled anew has put its rows elsewhere: what stands in the place of the chosen one is chosen now.
 local function stay(above)
     local x, y = middleOf(chosen.transform)
-    if math.abs(x - chosenPlace.x) + math.abs(y - chosenPlace.y) < 4 then return end
+    local pixelsMoved = math.abs(x - chosenPlace.x) + math.abs(y - chosenPlace.y)
+    if pixelsMoved < 4 then return end
     local nearest, least = chosen, math.huge
     for _, control in ipairs(findControls(above)) do
         local toX, toY = middleOf(control.transform)
@@ -77,7 +80,7 @@ local function findFirst(controls)
     for _, control in ipairs(controls) do if control.sceneObject.name == "First" then return control end end
 end
 
--- The nearest one that way, if there is any; those straight ahead count as nearer.
+-- The nearest control that way, or the same one if there is none. Those straight ahead count as nearer.
 local function findNext(controls, from, way)
     local x, y = middleOf(from.transform)
     local nearest, least = from, math.huge
@@ -85,7 +88,8 @@ local function findNext(controls, from, way)
         local toX, toY = middleOf(control.transform)
         local dx, dy = toX - x, toY - y
         local along, across = dx * way.x + dy * way.y, math.abs(dx * way.y) + math.abs(dy * way.x)
-        if along > 1 and along + across * 2 < least then nearest, least = control, along + across * 2 end
+        local counts = along + across * 2
+        if along > 1 and counts < least then nearest, least = control, counts end
     end
     return nearest
 end
@@ -123,7 +127,7 @@ local function go(above, way)
     choose(to)
 end
 
--- Keys begin anew: something else has opened, or a mouse is in the hand.
+-- Takes the frame away: something else has opened, or a mouse is in the hand.
 function focus.forget() if frame and frame:alive() then frame.sceneObject.active = false end end
 
 -- Once a frame, with the transform above all that can be chosen.

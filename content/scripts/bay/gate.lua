@@ -3,15 +3,16 @@
 local things, ways, sight = require "bay.things", require "bay.ways", require "bay.sight"
 
 local gate = {}
-local cellGroup <const> = 1                             -- the number of the cells of the ground that the barrier shuts
+local cellGroup <const> = 1                             -- the number that the cells of the ground below the barrier have together
 local blockLevel <const> = 2                            -- how much the barrier stops of what flies
-local doorNumber <const> = 200                          -- of the barrier, among the doors
+local doorNumber <const> = 200                          -- of the barrier, among the doors in "people/doors.txt"
 local degreesUp <const> = 82                            -- of the beam
 
 function gate.init()
     local object = Scene.findObject("Barrier")
     if not object then return end
-    local beam, stop = object.transform:find("Beam"), object.transform:find("Stop").sceneObject
+    local beam = object.transform:find("Beam")
+    local stop = object.transform:find("Stop").sceneObject              -- nobody gets through this while it is active
     local place = object.transform:toWorld { 1.7, 0, 0 }
     -- "Down" is how far the beam is down, from 0 to 1, and "wants" how far it is to be.
     local thing = { number = doorNumber, place = place, height = 1.5, reach = 2.6, wants = 0, down = 0 }
@@ -25,7 +26,7 @@ function gate.init()
     -- A click counts where the beam is now: nobody who clicks on the free bridge means the barrier.
     local function mark(isDown)
         local at, turn = object.transform:toWorld { isDown and 1.4 or 0, 0, 0 }, object.transform.eulerAngles.y
-        if isDown then sight.addPlace(thing, at, 1.2, 3, 0.2, turn)
+        if isDown then sight.addPlace(thing, at, 1.2, 3, 0.2, turn)     -- metres: its height, breadth and depth
         else sight.addPlace(thing, at, 4, 0.3) end
     end
 
@@ -34,6 +35,7 @@ function gate.init()
         self.wants = 1 - self.wants
         things.onDoor(self.number, self.wants == 1)
     end
+    -- Returns whether the beam still moves.
     function thing:update(delta)
         local isDown = self.wants == 1
         if isDown ~= stop.active then

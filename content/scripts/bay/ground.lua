@@ -7,13 +7,17 @@ local way <const> = Ray(Vector3(), Vector3())
 local walls <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local solid <const> = UT_Layer.MASK_DEFAULT | walls     -- people are passed round, not bumped into
 
--- Where a foot touches the ground beside its middle: metres along x and z. Opposite sides follow each other.
-local footSides <const> = { { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
-local floorLooksUp <const> = 0.4                        -- how much a floor looks up at least: 1 is level, 0 a wall
-local flatLooksUp <const> = 0.8                         -- how much a floor does that bears a single side of a foot
-local overStep <const> = 0.8                            -- metres above a step where no foot gets
+-- ---- what lies below ----
 
--- The height of the highest thing below a point, and where the ray has hit it; nothing when that lies deeper.
+-- The four sides of a foot: metres from its middle along x and z. Opposite sides follow each other.
+local footSides <const> = { { 0.12, 0 }, { -0.12, 0 }, { 0, 0.12 }, { 0, -0.12 } }
+-- How much ground looks up: 1 is level, 0 a wall.
+local floorLooksUp <const> = 0.4                        -- a floor does at least so much,
+local flatLooksUp <const> = 0.8                         -- and one that bears a single side of a foot so much
+-- Metres over a point from which the ground beside it is looked for: from the point itself a ray could begin inside of a barrel, and miss its top.
+local overPoint <const> = 0.8
+
+-- The height of the highest thing below a point, up to a depth, and where the ray has hit it; nothing where there is none.
 local function touch(x, y, z, depth, layers)
     local from = fall.origin
     from.x, from.y, from.z = x, y, z
@@ -23,36 +27,39 @@ end
 
 -- The height of the ground below a point, up to a depth, and the name of what lies there; nothing where there is none. The third result says whether
 -- that is no floor, but the face of a wall, which leans a little, or the round edge above a wall. Boats may be left out.
--- Beside the middle of the foot only a floor counts, and neither the side of a barrel nor what is inside of it: nobody climbs what a foot
--- touches. What only one side of a foot is on bears her at an edge, where it goes down by more than a step: nobody hovers beside a low
--- plinth, nor falls between two planks.
+-- Whatever lies below the middle of a foot bears her. Two opposite sides bear her on a floor, so that she doesn't fall between two planks. A single side
+-- does only at an edge, where the rest lies more than a step deeper: nobody hovers beside a low plinth.
 function ground.below(x, y, z, depth, isWithoutBoats)
     local layers = isWithoutBoats and walls or solid
-    local top, on = touch(x, y, z, depth, layers)
-    local edge, onEdge                                  -- the highest place that bears a single side
-    local opposite                                      -- the height on the side before, which is the opposite one at each second side
-    local lowest = math.huge                            -- the height of the lowest side
-    for number, place in ipairs(footSides) do
-        local height, hit = touch(x + place[1], y + overStep, z + place[2], depth + overStep, layers)
+    local top, topHit = touch(x, y, z, depth, layers)   -- the highest place that bears her
+    local edge, edgeHit                                 -- the highest one that bears a single side
+    local lowest = math.huge                            -- the height of the ground below the lowest side
+    local heightBefore                                  -- what the side before stands on; nil if it finds no floor
+    for number, side in ipairs(footSides) do
+        local height, hit = touch(x + side[1], y + overPoint, z + side[2], depth + overPoint, layers)
         lowest = math.min(lowest, height or -math.huge)
-        if not hit or height > y or hit.normal.y <= floorLooksUp then height = nil end
-        if height and hit.normal.y > flatLooksUp and (not edge or height > edge) then edge, onEdge = height, hit end
-        local isSecond = number % 2 == 0
-        local both = isSecond and height and opposite and math.min(height, opposite)    -- the height that two opposite sides reach
-        if both and (not top or both > top) then top, on = both, hit end
-        opposite = height
+        local isFloor = hit and height <= y and hit.normal.y > floorLooksUp
+        if not isFloor then height = nil end
+        if isFloor and hit.normal.y > flatLooksUp and (not edge or height > edge) then edge, edgeHit = height, hit end
+        local isSecondOfTwo = number % 2 == 0           -- opposite sides
+        if isSecondOfTwo and height and heightBefore then
+            local both = math.min(height, heightBefore)
+            if not top or both > top then top, topHit = both, hit end
+        end
+        heightBefore = height
     end
-    if edge and (not top or edge > top + ground.step) then top, on = edge, onEdge end
-    if not on then return nil, nil, false end
+    if edge and (not top or edge > top + ground.step) then top, topHit = edge, edgeHit end
+    if not topHit then return nil, nil, false end
     local isAtEdge = lowest < top - ground.step
     local leastUp = isAtEdge and flatLooksUp or floorLooksUp
-    return top, on.collider.name, on.normal.y <= leastUp
+    return top, topHit.collider.name, topHit.normal.y <= leastUp
 end
 
 local firmLooksUp <const> = 0.66                        -- how much ground looks up at least where a foot finds hold
 local reach <const> = 0.4                               -- metres ahead where a foot looks for hold
 
--- Whether a foot finds hold on a step up: there or a little farther on, no more than a step higher. The map of ways knows no steeper ground, either.
+-- Whether a foot finds hold on a step up, at a place or a little farther on along dx and dz (a metre long), and no more than a step higher.
+-- The map of ways knows no steeper ground, either.
 function ground.hasHold(x, y, z, dx, dz)
     for far = 0, reach, reach / 2 do
         local height, hit = touch(x + dx * far, y + ground.step, z + dz * far, 2 * ground.step, solid)
@@ -61,14 +68,16 @@ function ground.hasHold(x, y, z, dx, dz)
     return false
 end
 
+-- ---- walls ----
+
 -- Her body, from what is too high for a foot up to the chest. Where something has come too close to that, only her very middle counts.
 local middle <const> = 1                                -- metres from her feet up to the middle of her body
-local wide <const> = 0.25                               -- metres from its middle to its sides
-local body <const> = Probe(Vector3(0, 0.25, 0), wide, Quaternion(0, 0, 0, 1))
+local halfWidth <const> = 0.25                          -- metres from that middle to her sides
+local body <const> = Probe(Vector3(0, 0.25, 0), halfWidth, Quaternion(0, 0, 0, 1))      -- upright, with round ends
 local gap <const> = 0.02                                -- metres that stay free before a wall
 local low <const> = 0.5                                 -- metres up to the lowest thing that stops her
 local mostPushed <const> = 0.1                          -- metres that she comes out of something at a time
-local wallLooksAside <const> = 0.1                      -- how level the normal of a wall is at least, squared: 0 is a floor, 1 a wall
+local wallLooksAside <const> = 0.1                      -- how level the normal of a wall is at least, squared: 0 is a floor, 1 an upright wall
 
 function ground.hasRoom(x, y, z) return #Physics.overlap(body, Vector3(x, y + middle, z), solid, true, 1) == 0 end
 
@@ -94,18 +103,19 @@ end
 
 -- How far she moves along x and z to come out of what is too close, as a wall is after a step off its top.
 local function comeOut(x, y, z)
-    local outX, outZ = 0, 0
-    local mostLacking = 0                               -- metres between her and the closest thing that are missing
-    for number = 0, 7 do
+    local outX, outZ = 0, 0                             -- away from the closest thing
+    local mostLacking = 0                               -- metres that she is too close to that thing
+    for number = 0, 7 do                                -- eight directions round her
         way.direction.x, way.direction.z = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
-        local hit = firstAhead(x, y, z, wide)
+        local hit = firstAhead(x, y, z, halfWidth)
         if hit then
-            local n = hit.normal
-            local toFace = -hit.distance * (way.direction.x * n.x + way.direction.z * n.z)      -- metres from her middle, straight to the face of the thing
-            local lacking = wide + gap - toFace
+            local normal = hit.normal
+            local towards = -(way.direction.x * normal.x + way.direction.z * normal.z)      -- 1 when the line meets the thing straight, 0 along it
+            local toFace = hit.distance * towards       -- metres from her middle, by the shortest way
+            local lacking = halfWidth + gap - toFace
             if lacking > mostLacking then
                 local push = math.min(lacking, mostPushed)
-                outX, outZ = n.x * push, n.z * push
+                outX, outZ = normal.x * push, normal.z * push
                 mostLacking = lacking
             end
         end
@@ -113,28 +123,30 @@ local function comeOut(x, y, z)
     local long = math.sqrt(outX * outX + outZ * outZ)
     if long == 0 then return 0, 0 end
     way.direction.x, way.direction.z = outX / long, outZ / long
-    local hit = firstAhead(x, y, z, long + wide + gap)
+    local hit = firstAhead(x, y, z, long + halfWidth + gap)
     if not hit then return outX, outZ end
     -- Something stands on the other side, too: she goes no farther than to the middle between both.
-    local toClosest = wide + gap - mostLacking
+    local toClosest = halfWidth + gap - mostLacking
     local toMiddle = (hit.distance - toClosest) / 2
     local part = math.max(0, math.min(1, toMiddle / long))
     return outX * part, outZ * part
 end
 
+local function isOfWall(normal) return normal.x * normal.x + normal.z * normal.z > wallLooksAside end
+
 -- What stops her within so many metres along "way": the normal of its face, and how many metres she can go.
--- A line sees the low rails that a round body would slip over.
+-- First her whole body is moved, unless something is too close to it already. A line then finds the low rails that the round body would slip over.
 local function wall(x, y, z, length, isClose)
     way.origin.x, way.origin.y, way.origin.z = x, y + middle, z
     local hit = not isClose and Physics.sweepAll(body, way, length + gap, solid, true, 1)[1]
-    local n = hit and hit.normal
-    if n and n.x * n.x + n.z * n.z > wallLooksAside then return n, hit.distance end
-    hit = firstAhead(x, y, z, length + gap + wide)
-    n = hit and hit.normal
-    if n and n.x * n.x + n.z * n.z > wallLooksAside then return n, hit.distance - wide end
+    local normal = hit and hit.normal
+    if normal and isOfWall(normal) then return normal, hit.distance end
+    hit = firstAhead(x, y, z, length + gap + halfWidth)
+    normal = hit and hit.normal
+    if normal and isOfWall(normal) then return normal, hit.distance - halfWidth end
 end
 
--- How far a step of dx and dz really takes her: up to a wall, and then along that wall.
+-- How far a step of dx and dz really takes her: up to a wall, and with the rest of the step along that wall, up to the next one.
 function ground.slide(x, y, z, dx, dz)
     local goneX, goneZ = 0, 0
     local isClose = not ground.hasRoom(x, y, z)         -- something is too close to her already
@@ -143,14 +155,15 @@ function ground.slide(x, y, z, dx, dz)
         local length = math.sqrt(dx * dx + dz * dz)
         if length < 1e-5 then break end
         way.direction.x, way.direction.z = dx / length, dz / length
-        local n, far = wall(x + goneX, y, z + goneZ, length, isClose)
-        if not n then return goneX + dx, goneZ + dz end
-        local level = math.sqrt(n.x * n.x + n.z * n.z)  -- how long the normal is, seen from above
-        local into = -(dx * n.x + dz * n.z) / level / length            -- 1 when she walks straight at the wall, 0 along it
-        local free = math.max(0, math.min(1, (far - gap / math.max(into, 0.1)) / length))    -- the part of the step before the wall
-        local back = (1 - free) * into * length / level -- takes out of the rest what goes into the wall
+        local normal, far = wall(x + goneX, y, z + goneZ, length, isClose)
+        if not normal then return goneX + dx, goneZ + dz end
+        local level = math.sqrt(normal.x * normal.x + normal.z * normal.z)      -- how long the normal is, seen from above
+        local into = -(dx * normal.x + dz * normal.z) / level / length          -- 1 when she walks straight at the wall, 0 along it
+        local free = math.max(0, math.min(1, (far - gap / math.max(into, 0.1)) / length))       -- the part of the step that leads up to the wall
         goneX, goneZ = goneX + dx * free, goneZ + dz * free
-        dx, dz = dx * (1 - free) + n.x * back, dz * (1 - free) + n.z * back
+        -- The rest of the step goes along the wall. What of it leads into the wall is taken back, by so many times the normal:
+        local back = (1 - free) * into * length / level
+        dx, dz = dx * (1 - free) + normal.x * back, dz * (1 - free) + normal.z * back
     end
     return goneX, goneZ
 end
@@ -161,10 +174,12 @@ function ground.hides(from, to, spare)
     return Physics.hit(Ray(from, between), between:length() - (spare or 0), walls) ~= nil
 end
 
+-- ---- room to stand ----
+
 -- Whether there is room to stand for somebody who comes back here: no edge within a step.
 function ground.isWide(x, y, z)
-    for _, place in ipairs(footSides) do                -- five times as far out: 0.6 metres
-        if not ground.below(x + place[1] * 5, y + ground.step, z + place[2] * 5, 1) then return false end
+    for _, side in ipairs(footSides) do                 -- five times as far out: 0.6 metres
+        if not ground.below(x + side[1] * 5, y + ground.step, z + side[2] * 5, 1) then return false end
     end
     return true
 end
@@ -174,33 +189,35 @@ local hop <const> = 1.35                                -- metres that she gets 
 local eighth <const> = math.pi / 4                      -- of a turn, in radians
 local apart <const> = 0.09                              -- metres between the places where the width of the ground is felt for
 
--- How many metres the ground goes on in a direction (its sine and cosine), up to as wide as she stands.
-local function widthTo(x, y, z, s, c)
+-- Metres to the first place without ground in a direction (its sine and cosine), up to as wide as she stands.
+local function widthTo(x, y, z, sin, cos)
     for far = apart, stance, apart do
-        if not touch(x + s * far, y + 0.3, z + c * far, 0.3 + ground.step / 2, solid) then return far end
+        if not touch(x + sin * far, y + 0.3, z + cos * far, 0.3 + ground.step / 2, solid) then return far end
     end
     return stance
 end
 
--- The direction (its sine and cosine) in which she gets off what is narrower than she stands, such as a post or a rail: to the nearest ground that is wide
--- enough. Nothing where she stands on such ground already.
-function ground.wayOff(x, y, z)
-    local isNarrow = false
+-- Whether what she stands on is narrower than she stands, in any direction, as a post or a rail is.
+local function isNarrow(x, y, z)
     for number = 0, 3 do
-        local s, c = math.sin(number * eighth), math.cos(number * eighth)
-        if not isNarrow then
-            local width = widthTo(x, y, z, s, c) + widthTo(x, y, z, -s, -c) - apart
-            isNarrow = width < stance
-        end
+        local sin, cos = math.sin(number * eighth), math.cos(number * eighth)
+        local width = widthTo(x, y, z, sin, cos) + widthTo(x, y, z, -sin, -cos) - apart     -- at each end the ground stops somewhat before that place
+        if width < stance then return true end
     end
-    if not isNarrow then return end
+    return false
+end
+
+-- The direction (its sine and cosine) in which she gets off what is narrower than she stands: to the nearest ground that is wide enough.
+-- Nothing where she stands on such ground already.
+function ground.wayOff(x, y, z)
+    if not isNarrow(x, y, z) then return end
     for far = stance, hop, 0.15 do
         for number = 0, 7 do
-            local s, c = math.sin(number * eighth), math.cos(number * eighth)
-            local toX, toZ = x + s * far, z + c * far
+            local sin, cos = math.sin(number * eighth), math.cos(number * eighth)
+            local toX, toZ = x + sin * far, z + cos * far
             local floor = ground.below(toX, y + ground.step, toZ, 3)
             local isDry = floor and floor > 0.2
-            if isDry and ground.isWide(toX, floor, toZ) and ground.hasRoom(toX, y, toZ) and ground.hasRoom(toX, floor, toZ) then return s, c end
+            if isDry and ground.isWide(toX, floor, toZ) and ground.hasRoom(toX, y, toZ) and ground.hasRoom(toX, floor, toZ) then return sin, cos end
         end
     end
 end

@@ -22,11 +22,11 @@ function guest:use()
     hero.wave(self.place)
     sounds.greet(self.figure.object, self.figure.id % 11 / 10)          -- with any voice, from 0 to 1, that stays the same
     if self.plate then
-        local says = tasks.greet(self.place.who, true) or words.bandSays
-        local seconds = plates.timeFor(says)
+        local text = tasks.greet(self.place.who, true) or words.bandSays                -- true: he is a guest of the feast
+        local seconds = plates.timeFor(text)
         partings.listen(self.plate)
         moments.listen(self.place, seconds + 0.2)
-        self.plate:say(says, seconds)
+        self.plate:say(text, seconds)
     elseif self.place.act == "idle" then
         self.place.act = "wave"                         -- from now on, as so many there do
         self.figure:play("Wave", self.place.pace)
@@ -42,8 +42,8 @@ function guest:close()
     if self.plate:alive() then self.plate:close() end
 end
 
--- What a click on somebody can hit:
-local partOfHeight <const> = 0.93                       -- how tall that is, as a part of the height at which words hover over his head
+-- The box round somebody in which a click hits him:
+local partOfHeight <const> = 0.93                       -- how tall it is, as a part of the height at which words hover over his head
 local widthOfStranger <const> = 0.5                     -- metres, of somebody of size 1
 local widthOfFriend <const> = 0.55                      -- metres as well: whom she knows is a little easier to hit
 

@@ -7,13 +7,13 @@ local canvas, cover, plate, text
 local element                                           -- the one that is shown
 
 local function build()
-    canvas = ui.canvas("Guide", 20000, ui.phone)      -- over all windows
+    canvas = ui.canvas("Guide", 20000, ui.phone)        -- over all windows
     local image = SceneObject("Cover", canvas.transform):add(Image)
     image.transform:setAnchors({ 0, 0 }, { 1, 1 })
     image.transform.sizeDelta, image.colour, image.material = { 0, 0 }, "#0A0E1A99", Asset.load("ui/guide", Material)
     cover = image.sceneObject:add(GuideMaskRaycastFilter)
     cover.canvasRect = canvas.transform
-    -- Whether the cover takes a click at a point of the screen. A click in the hole goes to the element, which is used by it.
+    -- Whether the cover takes a click at a point of the screen. In the hole it doesn't: there a click uses the element.
     cover.m_kRaycastLocationValidEvent = function(point, camera)
         local isOutside = not cover:IsRectangleContainsScreenPoint(element, point, camera)
         if not isOutside and Input.wentUp(Key.mouseLeft) then guide.isUsed = true end
@@ -32,7 +32,7 @@ function guide.open(shown, key)
     guide.isUsed = false
     canvas.sceneObject.active = true
     words.follow(text, key)
-    cover:InitGuideView(element, 16, 16, 8, false)
+    cover:InitGuideView(element, 16, 16, 8, false)      -- the hole is 16 units wider and higher than the element, and not round
 end
 
 function guide.leave()
@@ -48,9 +48,10 @@ function guide.update()
     if not guide.isOpen then return end
     if guide.isUsed or not element:alive() or not element.sceneObject.activeInTree then return guide.leave() end
     cover:RefreshGuideView(element)
-    local at, scale = element.position, canvas.scale    -- pixels, and pixels in a unit
+    local corner, scale = element.position, canvas.scale    -- the upper left one in pixels, and how many pixels a unit has
+    local left, top = corner.x / scale, canvas.transform.size.y - corner.y / scale
     local room = text:measure(text.text)
-    ui.pin(plate, at.x / scale, canvas.transform.size.y - at.y / scale + element.size.y + 20, room.x + 40, room.y + 20)
+    ui.pin(plate, left, top + element.size.y + 20, room.x + 40, room.y + 20)
     ui.pin(text, 20, 10, room.x + 2, room.y)
 end
 

@@ -34,7 +34,7 @@ function gulls.update(delta)
         angles[1], angles[2], angles[3] = 0, math.deg(bird.angle) + 90, -22             -- along the circle, and leaning into it
         bird.transform.eulerAngles = angles
         local beats = math.max(0, math.sin(time * 0.7 + i * 1.7))       -- how strongly it beats its wings, from 0 to 1: half of the time it glides
-        local wing = 8 + 30 * beats * math.sin(time * 11 + i)
+        local wing = 8 + 30 * beats * math.sin(time * 11 + i)           -- 8 degrees while it glides
         if wing ~= bird.wing then                       -- the wings of a gliding gull stay as they are
             bird.wing = wing
             angles[2], angles[3] = 0, wing

@@ -4,12 +4,14 @@ local alive, bearing, distance = require "bay.alive", require "bay.bearing", req
 
 local start <const> = { x = 2, y = 1.35, z = -9 }       -- where a new player begins, and the boats land
 
--- All others only read these; what they want of her they say, as in "hero.turnTo", "hero.watch" or "hero.pose".
+-- Other files only read these fields. What they want of her they say by functions, such as "hero.turnTo", "hero.watch" or "hero.pose".
 local hero = {
     start = start,
     x = start.x, y = start.y, z = start.z,
     face = 0,                                           -- degrees
-    speed = 0,                                          -- metres a second
+    speed = 0,                                          -- metres a second; up to 0.5 she counts as standing
+    figure = nil,                                       -- her body, of "bay.figure",
+    transform = nil,                                    -- and its transform: "hero.init" makes both
     others = {},                                        -- the places of those whom she walks round,
     openDoors = {},                                     -- of open doors,
     crowd = {},                                         -- and of people in a crowd beside her
@@ -19,7 +21,7 @@ local hero = {
     act = nil,                                          -- what she does while she stands, such as "Aim"
     partner = nil,                                      -- the place of whoever talks with her
     watched = nil,                                      -- the place at which she looks until she does anything else
-    isAway = nil,                                       -- another figure plays her part
+    isAway = nil,                                       -- whether another figure plays her part
     titled = nil,                                       -- the place where the title shows her, if she is elsewhere
     onPlunge = nil,                                     -- called when she falls into the sea: "launch.lua" sets it
 }
@@ -28,13 +30,15 @@ local runSpeed <const> = 4
 local sprintSpeed <const> = 6.4
 local jumpSpeed <const> = 4.6                           -- upwards
 local gravity <const> = 13                              -- metres a second, in each second
-local fromOthers <const> = 0.62                         -- metres that she keeps from them,
+local fromOthers <const> = 0.62                         -- metres that she keeps from others,
 local fromPartner <const> = 1.2                         -- and from whoever talks with her
 local fromWall <const> = 0.3                            -- and from the wall below an edge
-local deepestWading <const> = -0.5                      -- metres: the height of the ground there
-local fetchedBelow <const> = -0.6                       -- metres: from there the sea takes her
-local lowestDry <const> = 0.3                           -- metres over the calm sea: lower ground lies so near to the waves that nobody is put there
-local heightOfEdge <const> = 0.6                        -- metres: what is lower is only a slope or a step
+local heightOfEdge <const> = 0.6                        -- metres by which the ground falls at an edge: less is only a slope or a step
+-- Heights over the calm sea, in metres:
+local deepestWading <const> = -0.5                      -- of the lowest ground to which she wades,
+local fetchedBelow <const> = -0.6                       -- of her feet, when the sea takes her,
+local lowestDry <const> = 0.3                           -- and of the lowest ground where somebody is put: lower down the waves are too near
+local coast <const> = "PooledColliderObject"            -- the name of all ground of the coast, which comes and goes
 local secondsOfStep <const> = 1 / 30                    -- a long frame is walked in steps that are no longer
 local longestFrame <const> = 1                          -- seconds: no more of it counts
 local secondsBetweenLooks <const> = 0.2                 -- at the ground, while she stands still
@@ -48,12 +52,11 @@ local vx, vy, vz = 0, 0, 0                              -- metres a second; vy i
 local hasJumped = false                                 -- and not come down yet
 local floorBelow = 0                                    -- the height of the ground below her,
 local nameOfFloor                                       -- the name of what lies there,
-local isOnCoast = false                                 -- and whether that is the ground of the coast, which comes and goes
-local coast <const> = "PooledColliderObject"            -- the name of all ground of the coast
+local isOnCoast = false                                 -- and whether that is the ground of the coast
 local untilLook = 0                                     -- seconds until she looks at the ground again
-local lastDry                                           -- where she last had dry feet and a way leads on
-local untilNote = 0                                     -- seconds until that is looked for again
-local secondsInSea                                      -- since it has begun to take her; below 0 while she is still seen to fall into it
+local lastDry                                           -- the last place where she had dry feet and from which a way leads on
+local untilNote = 0                                     -- seconds until such a place is noted again
+local secondsInSea                                      -- since the sea has begun to take her; below 0 while she is still seen to fall; nil if it doesn't
 local secondsOfFall <const> = 0.7                       -- for which she is seen to fall
 local secondsCaught = 0                                 -- that she has tried in vain to get on in the water
 local offPostX, offPostZ                                -- the way off a post on which she has landed, a metre long; nil if she is on none
@@ -64,10 +67,11 @@ local toldAngles <const> = { 0, nil, 0 }
 local toldShadow <const> = { 0, 0, 0 }
 local shadowedBody                                      -- whose shadow lies there
 
-local secondsOfWave = 0                                 -- that are left
+local secondsOfOneWave <const> = 1.8
+local secondsOfWave = 0                                 -- that are left of it
 local wavedAt                                           -- the place to which she turns meanwhile
-local greeted                                           -- whom she has greeted while she ran: she waves if she soon stands
-local untilTooLate = 0                                  -- seconds in which she may still do so
+local greeted                                           -- the place of somebody who came by while she ran: she waves to him if she soon stands
+local untilTooLate = 0                                  -- seconds in which she may still do that
 local secondsToGreet <const> = 1
 
 local function playState(name)
@@ -122,13 +126,13 @@ function hero.stand(x, y, z, face)
     return true
 end
 
--- On her way to another place she is there already, whether or not one can stand there. Without a face she looks where she did.
+-- Puts her somewhere, whether or not one can stand there, as while she travels. Without a face she looks where she did.
 function hero.put(x, y, z, face)
     hero.x, hero.y, hero.z, hero.face = x, y, z, face or hero.face
     placeFigure()
 end
 
--- Whoever comes back stays in the picture of the title as if she were new, wherever she goes ashore from there.
+-- The title goes on to show her where she is now, though she is put elsewhere meanwhile: until "hero.leaveTitle".
 function hero.stayInTitle() hero.titled = { x = hero.x, y = hero.y, z = hero.z, face = hero.face } end
 function hero.leaveTitle()
     if not hero.titled then return end
@@ -155,25 +159,27 @@ function hero.talkWith(place) hero.partner = place end
 -- Another figure plays her part, as in a cutscene.
 function hero.setAway(isAway) hero.isAway = isAway end
 
--- What she walks round: all who are in sight, open doors, and those in a crowd beside her, who slow her the more of them are before her.
+-- What she walks round: all who are in sight, open doors, and those in a crowd beside her.
 function hero.passPeople(places) hero.others = places end
 function hero.passDoors(places) hero.openDoors = places end
+
+-- Before: how many of the crowd are in her way. Three slow her as much as thirty.
 function hero.passCrowd(places, before, delta)
-    local wanted = math.min(1, before / 3)              -- three people before her slow her as much as any crowd
+    local wanted = math.min(1, before / 3)
     hero.crowd = places
     hero.slowed = hero.slowed + (wanted - hero.slowed) * math.min(1, delta * 4)
 end
 
 -- ---- what she does ----
 
--- She looks at a place and waves. With a number of seconds she stops instead, and for so long holds up what she has in her hand; or does something
--- else with that, by the name of an animation such as "Taste".
+-- She looks at a place and waves; if she is running, once she stands.
+-- With a number of seconds she stops at once, and for so long holds up what she has in her hand. "act" names another animation for that, such as "Taste".
 function hero.wave(place, secondsHeld, act)
     if secondsHeld then vx, vz, hero.speed = 0, 0, 0 end
     greeted = hero.speed > 0.5 and place or nil
     untilTooLate = secondsToGreet
     if greeted then return end                          -- who runs has no hand free
-    secondsOfWave = secondsHeld or 1.8
+    secondsOfWave = secondsHeld or secondsOfOneWave
     wavedAt = place
     hero.watched = nil
     local usual = secondsHeld and "Show" or "Wave"
@@ -186,13 +192,13 @@ function hero.show(alpha)
     hero.figure:fade(alpha)
 end
 
--- Seconds since the sea has begun to take her:
-local darkAfter <const> = 0.35                          -- then the picture is quite hidden,
-local ashoreAfter <const> = 0.5                         -- then she is put ashore,
-local overAfter <const> = 1.1                           -- and then all is seen again
-local secondsToClear <const> = 0.4                      -- in which the picture comes back, up to then
+-- Seconds from when the sea begins to take her until
+local darkAfter <const> = 0.35                          -- the picture is quite hidden,
+local ashoreAfter <const> = 0.5                         -- she is put ashore,
+local overAfter <const> = 1.1                           -- and all is seen again
+local secondsToClear <const> = 0.4                      -- the last ones of these, in which the picture comes back
 
--- Who falls into the sea stands where she stood last, as soon as nobody looks.
+-- The sea takes her: she sinks while it gets dark, and then stands on the last dry ground.
 local function swim(delta)
     local before = secondsInSea
     secondsInSea = secondsInSea + delta
@@ -209,65 +215,87 @@ local function swim(delta)
     if secondsInSea > overAfter then secondsInSea = nil end
 end
 
--- The height at which she really stands. To the eye she rises softly over steps: there "hero.y" is behind it for a moment.
-local function sole() return vy == 0 and math.abs(floorBelow - hero.y) < ground.step and floorBelow or hero.y end
+-- The height at which she really stands. To the eye she goes up and down steps softly: there "hero.y" follows a moment later.
+local function trueHeight()
+    local isOnFloor = vy == 0 and math.abs(floorBelow - hero.y) < ground.step
+    return isOnFloor and floorBelow or hero.y
+end
 
--- Moves x and z away from somebody until "least" metres are between them: little by little, and never off a pier or into a wall.
+-- Moves x and z a little away from somebody, as long as there are less than "least" metres between them; never off a pier or into a wall.
 local function squeeze(x, z, other, least)
     local dx, dz = x - other.x, z - other.z
     local far = math.sqrt(dx * dx + dz * dz)
-    if far < 0.01 then dx, dz, far = math.random() - 0.5, math.random() - 0.5, 1 end
-    local part = math.max(math.min(least - far, 0.03) / far, 0.01)      -- of the distance: about 3 centimetres at a time
+    if far < 0.01 then                                  -- she stands right in him: any direction will do
+        dx, dz = math.random() - 0.5, math.random() - 0.5
+        far = 1
+    end
+    local metres = math.min(least - far, 0.03)          -- of this step
+    local part = math.max(metres / far, 0.01)           -- the same as a part of their distance
     dx, dz = ground.slide(x, hero.y, z, dx * part, dz * part)
     if ground.below(x + dx, hero.y + ground.step, z + dz, 1) then return x + dx, z + dz end
     return x, z
 end
 
--- People stand firm: whoever walks into them goes round them, and farther round who rides.
--- A place in "others" may say how many metres of "room" it needs, and whether whoever is there "givesWay".
+-- Moves x and z, where a step leads, away from somebody who stands firm: until "least" metres are between them, and as far round him as the step led
+-- towards him.
+local function goRound(x, z, other, least)
+    local dx, dz = x - other.x, z - other.z
+    local far = math.sqrt(dx * dx + dz * dz)
+    local stepX, stepZ = x - hero.x, z - hero.z
+    local outX, outZ = dx / far, dz / far               -- away from him, a metre long
+    local sideX, sideZ = -outZ, outX                    -- round him, a metre long
+    local round = math.max(0, -stepX * outX - stepZ * outZ)             -- metres
+    if stepX * sideX + stepZ * sideZ < 0 then round = -round end        -- to the side to which she is going anyway
+    return other.x + outX * least + sideX * round, other.z + outZ * least + sideZ * round
+end
+
+-- Keeps x and z, where a step leads, away from others. She goes round those who stand firm; those who give way only push her off little by little.
+-- A place in "others" may say how many metres of "room" it needs, as for a rider, and whether whoever is there "givesWay".
 local function passRound(others, x, z)
     for number = 1, #others do
         local other = others[number]
         local isPartner = other == hero.partner
-        local dx, dz, least = x - other.x, z - other.z, other.room or fromOthers
+        local least = other.room or fromOthers
         if isPartner then least = least + (fromPartner - fromOthers) end
-        local far = dx < least and dx > -least and math.sqrt(dx * dx + dz * dz) or least
+        local dx, dz = x - other.x, z - other.z
+        local mayBeClose = dx < least and dx > -least
+        local far = mayBeClose and math.sqrt(dx * dx + dz * dz) or least
         local isTooClose = far < least and math.abs(hero.y - other.y) < 1.7     -- and neither a floor above her nor below
         if isTooClose and (other.givesWay or isPartner) then x, z = squeeze(x, z, other, least)
-        elseif isTooClose and far > 0.01 then
-            local outX, outZ = dx / far, dz / far       -- away from him, a metre long
-            local stepX, stepZ = x - hero.x, z - hero.z
-            local into = math.max(0, -stepX * outX - stepZ * outZ)              -- metres that the step leads towards him: so far she goes round him
-            local side = (stepZ * outX - stepX * outZ < 0 and -1 or 1) * into   -- to the side to which she is going anyway
-            x, z = other.x + outX * least - outZ * side, other.z + outZ * least + outX * side
-        end
+        elseif isTooClose and far > 0.01 then x, z = goRound(x, z, other, least) end
     end
     return x, z
 end
 
-local function keepApart(x, z) return passRound(hero.crowd, passRound(hero.openDoors, passRound(hero.others, x, z))) end
+local function keepApart(x, z)
+    x, z = passRound(hero.others, x, z)
+    x, z = passRound(hero.openDoors, x, z)
+    return passRound(hero.crowd, x, z)
+end
 
 -- Brings her back from where no way leads on, as the sea does.
 function hero.fetch() secondsInSea = secondsInSea or 0 end
 
--- Whether a step would end in the sea, as only a jump may: from a shore she wades no deeper than "deepestWading", and nobody walks off a pier or a
--- quay. Where there is no ground out on the coast, it may still be on its way: she waits for it.
+-- Whether a step would end in the sea, as only a jump may: from a shore she wades no deeper than "deepestWading", and nobody walks off a pier or a quay.
+-- Floor: the height of the ground there. Where the coast has none, it may still be loading: she waits for it.
 local function isTooDeep(floor)
     if floorBelow < deepestWading then return false end -- she is in deeper water already
     if not floor then return isOnCoast end
-    return floor < 0 and not hasJumped and (floor < deepestWading or floorBelow - floor > heightOfEdge)
+    if floor >= 0 or hasJumped then return false end
+    local isOffEdge = floorBelow - floor > heightOfEdge
+    return floor < deepestWading or isOffEdge
 end
 
 -- Four places round her, in metres: where one of them is over the sea, a boot hangs over it.
 local corners <const> = { { 0.25, 0.25 }, { 0.25, -0.25 }, { -0.25, 0.25 }, { -0.25, -0.25 } }
-local stepsBack = false                                 -- she has landed on a post, or where a boot hangs over the sea, and has to come off it
-local isKeptBack = false                                -- the sea, or such a place, keeps her from going on as she would like to
+local stepsBack = false                                 -- she has landed on a post, or where a boot hangs over the sea, and has to step off
+local isKeptBack = false                                -- the sea, or having to step off, keeps her from going on as she would like to
 local brinkX, brinkZ = 0, 0                             -- where she was when she last went on freely
 
--- Which way she has to step back, if a boot hangs over the sea there, and whether it does. On what is narrower than she is the ways back from both
--- sides cancel each other: there no boot counts.
+-- Which way she has to step back, as x and z, if a boot hangs over the sea at a place, and whether one does. On what is narrower than she is the ways
+-- back from both sides cancel each other: there no boot counts.
 local function inland(x, z)
-    local y = sole() + ground.step
+    local y = trueHeight() + ground.step
     local backX, backZ = 0, 0
     for _, corner in ipairs(corners) do
         local floor = ground.below(x + corner[1], y, z + corner[2], 60, true)
@@ -283,25 +311,28 @@ end
 
 -- Whether she would step up to where there is no room for her, as behind a house that nearly touches a terrace.
 local function isTooNarrow(x, floor, z)
-    local from = sole()
+    local from = trueHeight()
     return floor and floor > from + 0.1 and not ground.hasRoom(x, floor, z) and ground.hasRoom(hero.x, from, hero.z)
 end
 
--- Whether it goes up there as steeply as a rock face, which only a jump gets onto.
+-- Whether a step goes up as steeply as a rock face, which only a jump gets onto.
 local function isTooSteep(x, floor, z)
-    local dx, dz, from = x - hero.x, z - hero.z, sole()
+    local from = trueHeight()
+    local goesUp = vy == 0 and floor ~= nil and floor > from + 0.001
+    if not goesUp then return false end
+    local dx, dz = x - hero.x, z - hero.z
     local long = math.sqrt(dx * dx + dz * dz)
-    return vy == 0 and floor ~= nil and floor > from + 0.001 and long > 0 and not ground.hasHold(x, from, z, dx / long, dz / long)
+    return long > 0 and not ground.hasHold(x, from, z, dx / long, dz / long)
 end
 
--- Who steps off an edge comes clear of the wall below it before she falls; without room for that she stays.
+-- Where she begins to fall who steps off an edge at a place: clear of the wall below the edge. Nothing without room for that: then she stays.
 local function overEdge(x, z)
-    local y = sole()
+    local y = trueHeight()
     local outX, outZ = 0, 0                             -- away from all ground that is near
-    for number = 0, 7 do
-        local s, c = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
-        local floor = ground.below(x + s * fromWall, y + ground.step, z + c * fromWall, 1)
-        if floor then outX, outZ = outX - s, outZ - c end
+    for number = 0, 7 do                                -- eight directions round that place
+        local dx, dz = math.sin(number * math.pi / 4), math.cos(number * math.pi / 4)
+        local floor = ground.below(x + dx * fromWall, y + ground.step, z + dz * fromWall, 1)
+        if floor then outX, outZ = outX - dx, outZ - dz end
     end
     local long = math.sqrt(outX * outX + outZ * outZ)
     if long < 0.1 then return x, z end
@@ -317,22 +348,24 @@ local function partBack(at, want, back)
 end
 
 -- Where a step leads that is bent by an angle, and the height of the ground there; nothing where it leads over an edge and there is no room to fall.
-local function bend(wantX, wantZ, angle)
-    local c, s = math.cos(angle), math.sin(angle)
-    local bentX, bentZ = wantX * c + wantZ * s, wantZ * c - wantX * s
-    local dx, dz = ground.slide(hero.x, sole(), hero.z, bentX * c, bentZ * c)           -- the farther aside, the shorter
+local function bend(stepX, stepZ, angle)
+    local cos, sin = math.cos(angle), math.sin(angle)
+    local bentX, bentZ = stepX * cos + stepZ * sin, stepZ * cos - stepX * sin
+    local y = trueHeight()
+    local dx, dz = ground.slide(hero.x, y, hero.z, bentX * cos, bentZ * cos)            -- the farther aside, the shorter
     local x, z = hero.x + dx, hero.z + dz
-    local floor, _, isFace = ground.below(x, sole() + ground.step, z, 60)
-    if floor and vy == 0 and (isFace or floor < sole() - ground.step) then              -- it leads off an edge
+    local floor, _, isFace = ground.below(x, y + ground.step, z, 60)
+    local isOffEdge = floor and (isFace or floor < y - ground.step)
+    if isOffEdge and vy == 0 then
         x, z = overEdge(x, z)
-        floor = x and ground.below(x, sole() + ground.step, z, 60)
+        floor = x and ground.below(x, y + ground.step, z, 60)
     end
     return x, z, floor
 end
 
 local bends <const> = { 0, 0.6, -0.6, 1.2, -1.2 }       -- radians: straight on first, then more and more aside
 
--- Which way she has to step back from where she stands, and whether she has to: off a post, or inland where a boot hangs over the sea.
+-- Which way she has to step back from where she stands, as x and z, and whether she has to: off a post, or inland where a boot hangs over the sea.
 local function wayBack()
     if vy ~= 0 or secondsInSea then return 0, 0, false end              -- she is in the air, or the sea takes her
     if offPostX then return offPostX / 4, offPostZ / 4, true end        -- a quarter of a metre, as from one of the corners
@@ -347,17 +380,18 @@ local function stepTo(x, z)
     if stepsBack then x, z = partBack(hero.x, x, backX), partBack(hero.z, z, backZ) end
     isKeptBack = stepsBack
     x, z = keepApart(x, z)
-    local wantX, wantZ = x - hero.x, z - hero.z
+    local stepX, stepZ = x - hero.x, z - hero.z
+    local mindsBoots = not stepsBack and vy == 0        -- who is on her way back from the edge may still have a boot over the sea
     for _, angle in ipairs(bends) do                    -- the first one that leads anywhere is taken
-        local floor
-        x, z, floor = bend(wantX, wantZ, angle)
-        local mindsBoots = not stepsBack and vy == 0    -- who is on her way back from the edge may still have a boot over the sea
-        local leadsToSea = x and (isTooDeep(floor) or mindsBoots and hangsOverSea(x, z))
-        if x and not leadsToSea and not isTooNarrow(x, floor, z) and not isTooSteep(x, floor, z) then
-            hero.x, hero.z = x, z
-            return
+        local toX, toZ, floor = bend(stepX, stepZ, angle)
+        if toX then
+            local leadsToSea = isTooDeep(floor) or mindsBoots and hangsOverSea(toX, toZ)
+            if not leadsToSea and not isTooNarrow(toX, floor, toZ) and not isTooSteep(toX, floor, toZ) then
+                hero.x, hero.z = toX, toZ
+                return
+            end
+            isKeptBack = isKeptBack or leadsToSea
         end
-        isKeptBack = isKeptBack or leadsToSea
     end
 end
 
@@ -375,9 +409,9 @@ local heightOfStair <const> = 0.4                       -- metres, at the most
 -- The height of her feet on a floor. Whoever climbs stairs has a foot on the next step already: she is as high as that, or it would be in the stone.
 local function rise(floor)
     if hero.speed < 0.5 then return floor end
-    local far = stride / math.max(0.1, math.sqrt(vx * vx + vz * vz))
-    local next, _, isFace = ground.below(hero.x + vx * far, floor + heightOfStair, hero.z + vz * far, heightOfStair)
-    return next and not isFace and next or floor
+    local seconds = stride / math.max(0.1, math.sqrt(vx * vx + vz * vz))        -- until she is a stride farther
+    local stair, _, isFace = ground.below(hero.x + vx * seconds, floor + heightOfStair, hero.z + vz * seconds, heightOfStair)
+    return stair and not isFace and stair or floor
 end
 
 -- Notes where she stands as the last dry place, if a way leads on from there; or else the way off what is too narrow for that.
@@ -389,7 +423,7 @@ local function noteGround(floor)
     else offPostX, offPostZ = ground.wayOff(hero.x, floor, hero.z) end
 end
 
--- She stands or walks.
+-- She stands or walks on a floor, or has just come down on it.
 local function stepOn(delta, floor, wantsJump)
     if vy < -2 then secondsOfLanding = secondsBent end
     if vy < 0 then untilNote = 0 end
@@ -401,6 +435,7 @@ local function stepOn(delta, floor, wantsJump)
     if wantsJump then vy = jumpSpeed end
 end
 
+-- She is in the air, over a floor.
 local function fall(delta, floor)
     offPostX = nil
     vy = vy - gravity * delta
@@ -412,14 +447,14 @@ local function fall(delta, floor)
     end
 end
 
--- One short way, at so many metres a second at the most.
+-- Takes her one short way. Top: metres a second that she may reach.
 local function walkShortWay(delta, top, wantsJump)
     local grip = math.min(1, delta * (vy == 0 and 14 or 3))             -- how much of her speed changes: in the air less
     local aheadX, aheadZ = math.sin(math.rad(hero.face)), math.cos(math.rad(hero.face))
     vx, vz = vx + (aheadX * top - vx) * grip, vz + (aheadZ * top - vz) * grip
 
     stepTo(hero.x + vx * delta, hero.z + vz * delta)
-    local floor, name = ground.below(hero.x, sole() + ground.step, hero.z, 60)
+    local floor, name = ground.below(hero.x, trueHeight() + ground.step, hero.z, 60)
     floor = floor or -20                                -- far below the sea, where there is none
     floorBelow = floor
     nameOfFloor = name
@@ -445,22 +480,22 @@ local function canLeave()
     return false
 end
 
--- Below a quay or between steep banks there is no way out of the water: who tries in vain is fetched.
+-- Whether she has tried in vain to get out of the water, as below a quay or between steep banks. Then she is fetched.
 local function isCaught(delta, wantX, wantZ)
     if hero.y > 0 or secondsInSea or hero.speed > 0.5 then secondsCaught = 0
     elseif wantX ~= 0 or wantZ ~= 0 then
         secondsCaught = secondsCaught + delta
         if secondsCaught > 1 then
-            secondsCaught = -2                          -- seconds more, until a way out is looked for again
+            secondsCaught = -2                          -- it takes three seconds until a way out is looked for again
             return not canLeave()
         end
     end
     return false
 end
 
--- Turns her towards a direction, by a share of the angle that is left.
-local function turn(x, z, share)
-    hero.face = hero.face + bearing(hero.face, math.deg(math.atan(x, z))) * math.min(1, share)
+-- Turns her towards a direction, by a part of the angle that is left.
+local function turn(x, z, part)
+    hero.face = hero.face + bearing(hero.face, math.deg(math.atan(x, z))) * math.min(1, part)
 end
 
 -- Turns her to where she goes, or else to whom she waves, or to what she watches.
@@ -482,6 +517,7 @@ local function walkOn(delta, top, wantsJump)
     for number = 1, count do walkShortWay(seconds / count, top, wantsJump and number == 1) end
 end
 
+-- She falls into the sea.
 local function plunge()
     secondsInSea = -secondsOfFall
     vy = 0
@@ -515,6 +551,7 @@ local function moveLegs(delta)
     hero.figure:tread(sounds.ground(nameOfFloor, hero.y))
 end
 
+-- Goes on with a wave, or begins one that had to wait until she stands.
 local function waveOn(delta)
     untilTooLate = untilTooLate - delta
     if greeted and untilTooLate < 0 then greeted = nil

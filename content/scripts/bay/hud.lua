@@ -7,22 +7,37 @@ local coast, hero = require "bay.coast", require "bay.hero"
 
 local hud = {}
 local canvas
--- The parts of "ui/hud", by their numbers. Texts: 0 the coins, 1 the note, 2 the count in the note. Rects: 0 the bar, 1 what holds the dots.
-local parts
+local coins                                             -- the label with their number
 local menuButton
 
--- The bar. Its tabs can lie on the screen: then "out" says where.
+-- The bar with tabs, which open windows.
 local opens <const> = { bag = bag, tasks = tasks, shop = shop, almanac = almanac }
+local bar
+local row                                               -- the container of the tabs in the bar
 local looseCanvas                                       -- for the tabs that lie on the screen
-local row                                               -- the container of the tabs
-local tabs = {}                                         -- by their names
+local tabs = {}                                         -- by their names; "out" is the place of one that lies on the screen
 local unmade = {}                                       -- names of tabs that are still to be made, in their order
 
--- The note of what she is looking for.
-local dots <const> = {}                                 -- one for each lantern that is to burn, or thing that is wanted
+-- The note of what she is looking for: a text, and below it a dot for each lantern that is to burn, or thing that is wanted. Beside the text stands how
+-- many there are already.
+local note
+local noteText
+local noteCount
+local rowOfDots
+local dots <const> = {}
 local dark <const> = "#F4EFE62E"                        -- the colour of a dot for what is still missing
 local wasHere                                           -- what evening.isHere was when the note was written …
 local placeOfNote                                       -- … and where she was
+-- In units:
+local noteWidth <const> = 320
+local leftOfText <const> = 16
+local plain <const> = {                                 -- without a count and dots
+    widestText = 288,
+    leastHeight = 60,                                   -- of the note
+    aroundText = 28,                                    -- free height above and below the text, together
+    up = 0,                                             -- how far the text is above the middle
+}
+local counted <const> = { widestText = 276, leastHeight = 88, aroundText = 40, up = 11 }        -- the text and its count share the width
 
 -- Stores the bar, such as "tasks shop bag:7200:1500": its tabs in their order, and the places of those that lie on the screen.
 local function keep()
@@ -69,11 +84,10 @@ local function makeTab()
     row:SetChild(row:GetComponentCount(), tabParts.sceneObject)
 end
 
-local function makeBar()
-    row = parts:GetDynamicContainer(0)
+local function fillBar()
     row.m_kTargetCanvas, row.generateFunc = looseCanvas, makeTab
     local places = recall()
-    row:SetChildCount(#unmade)
+    row:SetChildCount(#unmade)                          -- calls makeTab() for each
     for name, place in pairs(places) do
         tabs[name].out = place
         tabs[name].control:SetPosOutOfContainer(place[1], place[2])
@@ -83,14 +97,14 @@ end
 
 local function showDots(has, all)
     for number = #dots + 1, all do
-        local dot = ui.pin(SceneObject("Dot", parts:GetRectTransform(1)):add(Image), number * 22 - 22, 0, 12, 12)
+        local dot = ui.pin(SceneObject("Dot", rowOfDots):add(Image), number * 22 - 22, 0, 12, 12)
         dot.sprite, dot.pointerTarget = Asset.load("UI/Round", Sprite), false
         dots[number] = dot
     end
     for number, dot in ipairs(dots) do dot.sceneObject.active, dot.colour = number <= all, number <= has and ui.accent or dark end
 end
 
--- Returns how wide a text is to be, so that it has few lines and none with only a word or two, and how tall it is then.
+-- Returns how wide a text is to be, and how tall it is then: as narrow as it can be without another line, so that no line has only a word or two.
 local function fit(label, widest)
     local wide, tall = widest, label:measure(label.text, widest).y
     while wide > widest / 2 and label:measure(label.text, wide - 8).y <= tall do wide = wide - 8 end
@@ -101,28 +115,28 @@ end
 local function writeNote()
     local name, has, all = evening.goal()
     if not name and tasks.isAsked() then name, has, all = tasks.next() end  -- the evening has ended
-    local others = #evening.wants() - 1                 -- the note tells one of them
-    local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
-    local text, count = parts:GetTmpText(1), parts:GetTmpText(2)
-    local widest, least, margin, up = 288, 60, 28, 0    -- units: how wide the text can be, how high the note is, and how far the text is moved up
+    local layout, countWidth = plain, 0
     if name then
-        count.text = ("%d / %d"):format(has, all)
-        widest, least, margin, up = 276 - count:measure(count.text, 72).x, 88, 40, 11   -- a gap beside the count
+        noteCount.text = ("%d / %d"):format(has, all)
+        layout, countWidth = counted, noteCount:measure(noteCount.text, 72).x
         showDots(has, all)
     else
-        count.text = ""
+        noteCount.text = ""
         showDots(0, 0)
     end
-    text.text = (name or evening.rest()) .. more
-    local wide, tall = fit(text, widest)
-    parts.transform:find "Quest".sizeDelta = { 320, math.max(least, margin + tall) }
-    -- The text begins at the same place on the left, however wide it is.
-    text.transform.anchoredPosition, text.transform.sizeDelta = { wide / 2 - 144, up }, { wide - 320, -30 }
+    local others = #evening.wants() - 1                 -- the note tells one of them
+    local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
+    noteText.text = (name or evening.rest()) .. more
+    local wide, tall = fit(noteText, layout.widestText - countWidth)
+    note.sizeDelta = { noteWidth, math.max(layout.leastHeight, layout.aroundText + tall) }
+    -- The text is stretched over the note: it is told how far its middle is from that of the note, and how much wider and higher it is.
+    local wider = wide - noteWidth
+    noteText.transform.anchoredPosition, noteText.transform.sizeDelta = { wider / 2 + leftOfText, layout.up }, { wider, -30 }
 end
 
 local function refresh()
     wasHere, placeOfNote = evening.isHere, coast.nearest(hero)
-    parts:GetTmpText(0).text = tostring(bag.count "Coin")
+    coins.text = tostring(bag.count "Coin")
     writeNote()
 end
 
@@ -136,22 +150,28 @@ local function makeMenuButton()
     HUD_Helper.HUDKeepFree(menuButton.transform)
 end
 
+local function openOnClick(part, window)
+    HUD_Helper.HUDKeepFree(part)
+    part.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function()
+        if arrange.isOpen then return end
+        sounds.click()
+        window.toggle()
+    end)
+end
+
 function hud.init()
     canvas, looseCanvas = ui.canvas("Hud", 8, ui.phone), ui.canvas("Loose tabs", 9, ui.phone)
     UILayoutManager.Instance:SetOverridesFromJson(Settings.getText "arrangement")
-    parts = Asset.load("ui/hud", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    -- The numbers are those of the lists in "ui/hud".
+    local parts = Asset.load("ui/hud", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    coins, noteText, noteCount = parts:GetTmpText(0), parts:GetTmpText(1), parts:GetTmpText(2)
+    bar, rowOfDots, row = parts:GetRectTransform(0), parts:GetRectTransform(1), parts:GetDynamicContainer(0)
     parts:GetImage(0).sprite = bag.thing "Coin".picture
-    for name, window in pairs { Purse = bag, Quest = tasks } do
-        local part = parts.transform:find(name)
-        HUD_Helper.HUDKeepFree(part)
-        part.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function()
-            if arrange.isOpen then return end
-            sounds.click()
-            window.toggle()
-        end)
-    end
-    HUD_Helper.HUDKeepFree(parts:GetRectTransform(0))
-    makeBar()
+    note = parts.transform:find "Quest"
+    openOnClick(parts.transform:find "Purse", bag)
+    openOnClick(note, tasks)
+    HUD_Helper.HUDKeepFree(bar)
+    fillBar()
     makeMenuButton()
     deeds.follow(refresh)
     keys.follow(parts, refresh)
@@ -163,7 +183,7 @@ function hud.update()
     if evening.isHere ~= wasHere or coast.nearest(hero) ~= placeOfNote then refresh() end
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, looseCanvas.sceneObject.active = isSeen, isSeen and hasPointer
-    parts:GetRectTransform(0).sceneObject.active = hasPointer
+    bar.sceneObject.active = hasPointer
     for name, tab in pairs(tabs) do
         local isOpen = windows.shows(name)
         if tab.isOpen ~= isOpen then

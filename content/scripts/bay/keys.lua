@@ -15,15 +15,16 @@ local actions <const> = {
     "Jump", "Use", "Throw", "Hurry", "Stroll", "Bag", "Look", "Menu", "Choose", "Back",
     "Up", "Down", "Left", "Right", "NextPage", "PageBefore", "Chat", "Tools", "Map", "Quests",
 }
-local input
-local stick
+local input                                             -- of the host: it knows which keys the actions have
+local stick                                             -- gives the way to go: see "keys.init"
 
 -- By the names of the actions:
 local beganFrames = {}                                  -- the frame in which each began the last time,
 local endedFrames = {}                                  -- and in which it ended
 local isOnScreen = {}                                   -- whether a button on the screen holds it
 local isMenuDue = false                                 -- the player has asked for the menu, which waits until the view is free
--- Whether the player has given a fixed key to another action: the key then does only that, and turns neither the view nor a page. In menus arrows still choose.
+-- These actions have fixed keys, such as the arrows. True: the player has given the key to another action. It then does only that, and turns neither the
+-- view nor a page; in menus arrows still choose.
 local isGivenAway <const> = { Up = false, Down = false, Left = false, Right = false, NextPage = false, Tools = false }
 local isArrow <const> = { Up = true, Down = true, Left = true, Right = true }
 
@@ -34,16 +35,19 @@ local tiltsFrom <const> = 0.6                           -- of the way of a pad's
 local tilted                                            -- the arrow that the stick became in this frame
 local wasTilted = false
 
--- How far the view turns, aside and up: by a unit of the mouse, and by a second of stick or arrows.
+-- How far the view turns, aside and up: for a unit of the mouse, and for a second of stick or arrows.
 local degreesByMouse <const> = 0.16
 local degreesUpByMouse <const> = 0.12
 local degreesBySecond <const> = 140
 local degreesUpBySecond <const> = 90
+local notchesByPinch <const> = 12                       -- of a wheel: for so many count two fingers that move apart by the height of the screen
 
 -- ---- actions ----
 
+-- A pad has other buttons for these actions.
 local function hasOtherUse(name) return isGivenAway[name] and not Input.usesPad end
 
+-- Whether an action began in this frame.
 function keys.went(name)
     if name == "Menu" and isMenuDue and not eye.isHeld() then
         beganFrames.Menu = Time.frame
@@ -57,7 +61,7 @@ function keys.ended(name) return endedFrames[name] == Time.frame end
 
 function keys.isDown(name) return isOnScreen[name] or input:GetInputKey(name) end
 
--- For buttons on the screen. Who taps the menu means it, in a talk, too: it comes once a lantern that is being lit has been seen.
+-- A button on the screen goes down. The one for the menu also ends a talk; and while a lantern is lit, the menu waits until the player has seen it burn.
 function keys.press(name)
     isMenuDue = name == "Menu" and eye.goOn() and eye.isHeld()
     beganFrames[name], isOnScreen[name] = Time.frame, true
@@ -72,14 +76,14 @@ function keys.openMenu()
     keys.release "Menu"
 end
 
--- ---- how they are called ----
+-- ---- what the keys are called ----
 
 function keys.name(name) return input and input:GetKeyCodeName(name) or "" end
 
--- Stands before what the key does. Fingers have buttons for that.
+-- The name of a key, to stand before what it does. Fingers have buttons for that.
 function keys.sign(name) return LC_OnHookHelper.IsMobile() and "" or "<b>" .. keys.name(name) .. "</b>  " end
 
--- A text with {Jump} and the like in it, as the player has the keys.
+-- Puts the names of keys in a text, in place of {Jump} and the like.
 function keys.tell(text) return (text:gsub("{(%a+)}", function(name) return "<b>" .. keys.name(name) .. "</b>" end)) end
 
 function keys.follow(label, show)
@@ -155,10 +159,10 @@ end
 
 -- ---- what the player has chosen ----
 
--- The keys may have changed: all who show or use them look again.
+-- To be called when keys may have changed: all who show or use them look again.
 function keys.refresh() isRenamed = true end
 
--- The mouse points at things, or turns the view. The keys are those that were chosen.
+-- From now on the mouse points at things, or turns the view. The actions get the keys that the player has chosen for them.
 function keys.point(isPointing)
     keys.isPointing = isPointing
     Settings.setInt("mouse", isPointing and 1 or 0)
@@ -169,10 +173,10 @@ function keys.point(isPointing)
     keys.refresh()
 end
 
--- Keeps the bindings, as the host writes them; an empty text stands for those of the beginning.
+-- Stores which keys the actions have, in a text of the host; an empty one stands for the first keys.
 function keys.keep(text) Settings.setText("keys", text) end
 
--- Without a stick on the screen an invisible one is there for the keys.
+-- Without a stick on the screen an invisible one is made, which the keys move.
 function keys.init()
     input = InputSystemManager.Instance
     stick = stick or SceneObject("Way to go"):add(MyJoyStick)
@@ -185,7 +189,8 @@ function keys.init()
     Gestures.longPressSeconds = math.huge               -- a slow hand clicks, too
     local function drag(by) if keys.leads and not Cursor.locked then eye.drag(by) end end
     MyInput.DragHandler, MyInput.SwipeEnd = drag, drag  -- of a quick stroke on a slow machine, the end tells the most
-    MyInput.Scale = function(by) if keys.leads then eye.turn(0, 0, by / Screen.height * 120) end end
+    -- How far two fingers have moved apart is told in tens of pixels.
+    MyInput.Scale = function(tens) if keys.leads then eye.turn(0, 0, tens / Screen.height * (10 * notchesByPinch)) end end
     keys.point(Settings.getInt("mouse", 1) == 1)
 end
 

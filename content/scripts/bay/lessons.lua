@@ -11,13 +11,14 @@ local secondsToFade <const> = 1 / 3
 local outOfSight <const> = 200                          -- metres from the town
 local walked = 0                                        -- metres
 local rested = 0                                        -- seconds for which only the last step has been left
-local isDone = {}                                       -- by the numbers of the steps
+local wasDone = {}                                      -- whether she has done each step by now, by its number
 local group
 local plate
 local label
 local shown                                             -- the step that the plate shows
 
--- Word: what the plate says, a key of "words". CanBe: whether she can do it now, if that isn't always so. Click: what a click on the plate does.
+-- Word: what the plate says, a key of "words". IsDone: whether she does it now, or has done it. CanBe: whether she can do it now, if that isn't always so.
+-- Click: what a click on the plate does.
 local steps <const> = {
     { word = "stepWalk", isDone = function() return walked > metresToWalk or hero.hasLeft(pierLength) end },
     { word = "stepGreet", isDone = function() return deeds.get "greeted" > 0 end, canBe = function() return next(evening.places) ~= nil end },
@@ -34,9 +35,9 @@ local throwing <const> = { word = "stepThrow" }         -- in place of the other
 
 local function writeStep()
     if not shown then return end
-    local hand = ""
-    if LC_OnHookHelper.IsMobile() then hand = "Touch" elseif Input.usesPad then hand = "Pad" elseif keys.isPointing then hand = "Mouse" end
-    local word = shown.word .. hand
+    local device = ""
+    if LC_OnHookHelper.IsMobile() then device = "Touch" elseif Input.usesPad then device = "Pad" elseif keys.isPointing then device = "Mouse" end
+    local word = shown.word .. device                   -- some steps have a text of their own for it, such as "stepWalkPad"
     label.text = keys.tell(words[words.has(word) and word or shown.word])
     local room = label:measure(label.text, plate.canvas.transform.size.x - (ui.phone and 560 or 160))   -- thumbs have the corners
     label.transform.size, plate.transform.size = { room.x + 2, room.y }, { room.x + 48, room.y + 28 }
@@ -74,8 +75,8 @@ function lessons.update(delta, leads)
         walked = walked + hero.speed * delta
         if learned + 1 >= #steps then rested = rested + delta end
     end
-    for number = learned + 1, #steps do isDone[number] = isDone[number] or steps[number].isDone() end
-    if isDone[learned + 1] then
+    for number = learned + 1, #steps do wasDone[number] = wasDone[number] or steps[number].isDone() end
+    if wasDone[learned + 1] then
         deeds.set("learned", learned + 1)
         step = nil                                      -- the next one comes when this one has gone
     end
@@ -91,7 +92,7 @@ function lessons.update(delta, leads)
     group.blocksPointer = isSeen and step.click ~= nil or false
     local change = delta / secondsToFade
     group.alpha = math.max(0, math.min(1, group.alpha + (isSeen and change or -change)))
-    account.lift(group.alpha)
+    account.lift(group.alpha)                           -- what she says is written higher up while the plate is there
 end
 
 return lessons

@@ -19,21 +19,21 @@ local shownTime                                         -- milliseconds; -1 whil
 -- The notice.
 local patience <const> = 3                              -- seconds that she may be away without being told
 local staysOut <const> = { Refused = true, Banned = true, Elsewhere = true, SentAway = true }  -- why she stays out until she asks to come in again
-local below <const> = -212                              -- where it hangs: below what is seen while one plays …
-local top <const> = -24                                 -- … or above menus
+local low <const> = 212                                 -- units from the upper edge to the notice: below what is seen while one plays …
+local high <const> = 24                                 -- … or above menus
 local notice
 local text
-local hangs = below
+local hangsAt = low
 local told                                              -- why she isn't in, as the notice says; nothing when she is
 local awaySeconds = 0
-local secondsToRead <const> = 10                        -- of a notice in a town of her own, while she can be led: she can't change what it says
-local readSeconds = 0
+local secondsToRead <const> = 10                        -- in a town of her own the notice goes by itself: she can't change what it says
+local readSeconds = 0                                   -- for which it has been seen while she could be led
 
 -- Shows the time there and back; -1 stands for a line that is away.
 local function showTime(milliseconds)
     if milliseconds == shownTime then return end
     shownTime = milliseconds
-    local grade, width = 1, 128
+    local grade, width = 1, 128                         -- how many bars are lit, and units that the plate is wide
     if milliseconds < 0 then
         label.text = words.away
         grade, width = 0, 220
@@ -59,8 +59,8 @@ local function tell(why)
     told = why
     notice.sceneObject.active = why ~= nil
     account.setOut(staysOut[why], why == "Refused")
-    things.mute(staysOut[why])                          -- she reads what the key does now, and nothing else shall come of it
-    if staysOut[why] then chat.leave() end              -- there the key that brings her back would be a letter
+    things.mute(staysOut[why])                          -- the key "Use" brings her back now, and does nothing else
+    if staysOut[why] then chat.leave() end              -- there that key would be a letter
     writeNotice()
 end
 
@@ -68,7 +68,7 @@ local function comeBack()
     if staysOut[told] then people.comeBack() end
 end
 
--- A town of her own has no line that can be lost. There the notice says when what she does can't be kept.
+-- A town of her own has no line that can be lost. There the notice says when what she does can't be kept. Leads: whether the player can lead her.
 local function watchDisk(delta, leads)
     if told and leads then readSeconds = readSeconds + delta end
     untilLook = untilLook - delta
@@ -85,16 +85,16 @@ local function buildBars()
     plate.pointerTarget = false
     HUD_Helper.HUDKeepFree(plate.transform)
     label = ui.label(plate.transform, 18, -14, 5, 190, ui.paper, TextAlign.right, { 1, 1 })
-    for number = 1, 3 do
-        local bar = SceneObject("Bar", plate.transform):add(Image)
+    for number = 1, 3 do                                -- from the left, each higher than the one before
+        local bar, height = SceneObject("Bar", plate.transform):add(Image), number * 6
         bar.pointerTarget = false
-        bars[number] = ui.pin(bar, 6 + number * 8, 27 - number * 6, 5, number * 6)
+        bars[number] = ui.pin(bar, 6 + number * 8, 27 - height, 5, height)
     end
     plate.sceneObject.active = false
 end
 
 function line.init()
-    notice = ui.plate(ui.canvas("Line", ui.told).transform, 0, -below, 640, 64, ui.ink, { 0.5, 1 })     -- also over the title
+    notice = ui.plate(ui.canvas("Line", ui.told).transform, 0, low, 640, 64, ui.ink, { 0.5, 1 })     -- also over the title
     text = keys.follow(ui.label(notice.transform, 24, 0, 0, 600, ui.accent, TextAlign.centre, { 0.5, 0.5 }), writeNotice)
     notice.sceneObject:add(Button).clicked:add(comeBack)
     notice.sceneObject.active = false
@@ -105,10 +105,10 @@ function line.init()
 end
 
 function line.update(delta, leads)
-    local height = windows.isWhole() and top or below
-    if hangs ~= height then
-        hangs = height
-        notice.transform.anchoredPosition = { 0, height }
+    local place = windows.isWhole() and high or low
+    if hangsAt ~= place then
+        hangsAt = place
+        notice.transform.anchoredPosition = { 0, -place }
     end
     if not plate then return watchDisk(delta, leads) end
     local how, milliseconds = people.line()

@@ -29,9 +29,9 @@ function looks.read(text)
     local look = looks.usual()
     if text ~= "" then
         for slot, choice in pairs(looks.wardrobe) do
-            local worn = text:match("%f[%a]" .. slot .. "=(%S+)")
+            local worn = text:match("%f[%a]" .. slot .. "=(%S+)") or false      -- false: nothing, as in the wardrobe
             for _, name in ipairs(choice) do
-                if name == (worn or false) then look[slot] = worn end           -- false: this slot may be empty
+                if name == worn then look[slot] = worn or nil end
             end
         end
     end

@@ -10,6 +10,7 @@ local menu = { isOpen = false, isWhole = true }         -- page: the name of the
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local secondsToOpen <const> = 0.15
 local nearPlace <const> = 150                           -- metres from a place where she counts as being there
+local lineHeight <const> = 72                           -- units from one button or setting to the next one below it
 local show                                              -- opens a page by its name; without one the menu closes
 local canvas
 local still                                             -- a blurred picture of the game, behind some pages
@@ -22,14 +23,14 @@ local askAtTitle                                        -- called when the title
 local hasAccounts = false                               -- the title offers accounts; their service may answer only after the game has begun
 local hasNotices = false                                -- notices were asked for; their service may be late, too
 local leaveSheet                                        -- what Escape does on the sheet that is open, if anything
-local progressLabel                                     -- of the button that says how far those are who come ashore, while they do
-local isAboard = false                                  -- she has chosen a boat, not the menu, to travel
+local progressLabel                                     -- shows how much of "bay.roles" is loaded; nothing while she doesn't wait for that
+local isAboard = false                                  -- she got into a boat to travel: there is no menu to go back to
 
 -- ---- from page to page ----
 
 local function firstPage() return isTitleOver and "pause" or "title" end
 
--- Which page each one leads back to.
+-- The page to which each one leads back; without one the menu closes.
 local pageBefore <const> = {
     anew = function() return "pause" end,
     places = function() return not isAboard and "pause" or nil end,
@@ -69,15 +70,16 @@ function show(name)
     end
 end
 
--- A notice stands in the place of the title, and waits for it while something else does. Whoever has gone ashore meanwhile reads it the next time.
+-- Shows the page of a notice before the title; while another page is open, the notice waits until she comes back to the title.
+-- Whoever has gone ashore meanwhile reads it the next time.
 local function showNotice(page)
     if not menu.page or isTitleOver then return page:destroy() end
     dueNotice = page
     page.active = false
-    if menu.page == "title" or menu.page == "notice" then show("title") end
+    if menu.page == "title" or menu.page == "notice" then show("title") end     -- which opens the notice first
 end
 
--- Shows a sheet: a page that is made anew whenever it is opened. The sheet before is destroyed. Escape calls leave, if that is given.
+-- Shows a page that others have just made, and destroys the one that was shown before in this way. Escape calls leave(), if that is given.
 function menu.showSheet(page, leave)
     leaveSheet = leave
     if pages.sheet then pages.sheet:destroy() end
@@ -100,15 +102,23 @@ end
 
 -- ---- the title ----
 
--- "Start", until she has greeted anybody: nobody fears to begin anew.
+local titleMargin <const> = 40                          -- units left and right of the buttons
+local titleWidth <const> = 368                          -- units that a button is wide
+
+-- The buttons stand one below the other, on lines that count from 1.
+local function addButton(page, line, key, action, isFirst)
+    return ui.button(page, key, titleMargin, 80 + line * lineHeight, titleWidth, action, isFirst)
+end
+
+-- The button into the game. Once she has greeted anybody it says "Go on", so that nobody fears to begin anew.
 local function addStart(page)
-    local label = ui.button(page, "start", 40, 152, 368, function() account.play(menu.onStart) end, true).sceneObject:getBelow(Label)
+    local label = addButton(page, 1, "start", function() account.play(menu.onStart) end, true).sceneObject:getBelow(Label)
     local function write() label.text = deeds.get "greeted" > 0 and words.resume or words.start end
     words.follow(label, write)
     deeds.follow(function() if label:alive() then write() end end)
 end
 
--- Leads to those who come ashore. It may take them a moment.
+-- The button to "bay.roles", where she chooses who comes ashore. Until that is loaded the button shows how far it is.
 local function addRole(page)
     local button, label
     local function wait(isWaiting)
@@ -120,11 +130,11 @@ local function addRole(page)
         wait(false)
         show("title")
     end
-    local function isWanted()
+    local function isWanted()                           -- asked once, when all is loaded
         wait(false)
         return menu.page == "title"
     end
-    button = ui.button(page, "role", 40, 224, 368, function()
+    button = addButton(page, 2, "role", function()
         wait(true)
         roles.open(canvas, menu.showSheet, whenClosed, isWanted)
     end)
@@ -133,18 +143,18 @@ end
 
 local function title()
     hasAccounts = AccountDesk.IsOpen
-    local accountHeight = hasAccounts and 72 or 0
+    local lines = hasAccounts and 5 or 4                -- of buttons
     local left = math.max(64, ui.notch(canvas) + 16)    -- leaves lantern and figure free
-    local plate = ui.plate(canvas.transform, left, 0, 448, 504 + accountHeight, ui.ink, { 0, 0.5 })
+    local plate = ui.plate(canvas.transform, left, 0, titleWidth + titleMargin * 2, 216 + lines * lineHeight, ui.ink, { 0, 0.5 })
     local page = plate.transform
     plate.sceneObject.name = "UI_Sys_LoginPanel"        -- the tools of testers know it by that
-    ui.text(page, "title", 64, 40, 32, 400, ui.accent).font = Asset.load("fonts/title", Font)
+    ui.text(page, "title", 64, titleMargin, 32, 400, ui.accent).font = Asset.load("fonts/title", Font)
     addStart(page)
     addRole(page)
-    if hasAccounts then ui.button(page, "account", 40, 296, 368, account.open) end
-    ui.button(page, "settings", 40, 296 + accountHeight, 368, function() show("settings") end)
-    ui.button(page, "leave", 40, 368 + accountHeight, 368, App.quit)
-    account.line(page, 444 + accountHeight)
+    if hasAccounts then addButton(page, 3, "account", account.open) end
+    addButton(page, lines - 1, "settings", function() show("settings") end)
+    addButton(page, lines, "leave", App.quit)
+    account.line(page, 156 + lines * lineHeight)
     return plate.sceneObject
 end
 
@@ -156,10 +166,12 @@ local function restart()
 end
 
 -- In two columns, so that a phone has room for all of it.
--- Nothing that begins anew or ends lies where "Back" was on the page before: a click too many means nothing.
+-- No button that begins anew or ends the game lies where "Back" was on the page before, so that a click too many does no harm.
 local function pause()
     local plate = ui.plate(canvas.transform, 0, 0, 688, 596, ui.ink, { 0.5, 0.5 })
     local page = plate.transform
+    local left, right, width = 48, 352, 288             -- where the columns begin, and how wide each is
+    local y = 100                                       -- of the line that comes next
     local function opener(panel)
         return function()
             menu.hide()
@@ -168,10 +180,10 @@ local function pause()
     end
     ui.text(page, "title", 44, 48, 24, 400)
     if WorldServer.Address then
-        ui.button(page, "resume", 48, 100, 288, menu.hide, true)
-        ui.button(page, "chat", 352, 100, 288, opener(chat))
+        ui.button(page, "resume", left, y, width, menu.hide, true)
+        ui.button(page, "chat", right, y, width, opener(chat))
     else                                                -- who plays alone has nobody to talk with
-        ui.button(page, "resume", 48, 100, 592, menu.hide, true)
+        ui.button(page, "resume", left, y, right + width - left, menu.hide, true)
     end
     local items <const> = {
         { "bag", opener(bag) }, { "map", opener(map) },
@@ -181,15 +193,16 @@ local function pause()
         { "anew", function() show("anew") end }, { "leave", App.quit },
     }
     for number, item in ipairs(items) do
-        local column, line = (number - 1) % 2, (number - 1) // 2
-        local apart = line == 4 and 32 or 0             -- nobody ends the evening who has missed another button
         local name, action = item[1], item[2]
-        ui.button(page, name, 48 + column * 304, 172 + line * 72 + apart, 288, action)
+        local isLeft = number % 2 == 1
+        if isLeft then y = y + lineHeight end
+        if name == "anew" then y = y + 32 end           -- the last line stands apart: nobody ends the evening who has missed another button
+        ui.button(page, name, isLeft and left or right, y, width, action)
     end
     return plate.sceneObject
 end
 
--- Asked once more, since nothing of it comes back.
+-- Asks whether she really wants to begin a new evening, since nothing of the old one comes back.
 local function anew()
     local plate = ui.plate(canvas.transform, 0, 0, 560, 304, ui.ink, { 0.5, 0.5 })
     local page = plate.transform
@@ -206,17 +219,17 @@ end
 
 -- Where the boat and the cart go from here.
 local function places()
-    local lineHeight = isPhone and 62 or 72             -- a phone is low
+    local height = isPhone and 62 or lineHeight         -- of a line: a phone is low
     local here, metres = coast.nearest(hero)
     local others = {}
     for _, name in ipairs(coast.places) do
         if name ~= here or metres > nearPlace then others[#others + 1] = name end
     end
-    local plate = ui.plate(canvas.transform, 0, 0, 560, 124 + #others * lineHeight, ui.ink, { 0.5, 0.5 })
+    local plate = ui.plate(canvas.transform, 0, 0, 560, 124 + #others * height, ui.ink, { 0.5, 0.5 })
     local page = plate.transform
     ui.text(page, "travel", 44, 48, 24, 400)
     for number, name in ipairs(others) do
-        local button = ui.button(page, name, 48, 100 + (number - 1) * lineHeight, 464, function()
+        local button = ui.button(page, name, 48, 100 + (number - 1) * height, 464, function()
             menu.hide()
             evening.travel(name)
         end)
@@ -226,7 +239,7 @@ local function places()
     return plate.sceneObject
 end
 
--- Whoever gets into a boat is asked where to, and so is who chooses it in the menu.
+-- Asks her where to: when she gets into a boat, and when she chooses "travel" in the menu.
 function menu.travel()
     isAboard = not menu.isOpen
     isTitleOver = true
@@ -237,7 +250,7 @@ end
 
 -- ---- the settings ----
 
--- What the player set is kept by the program, and counts from the start.
+-- The program keeps the volume, also for the next start.
 local function soundTo(value) AudioManager.SetVolume("RPTC_Volume_Master", value * 100) end
 
 -- Fills the list of the quality grades.
@@ -249,7 +262,7 @@ local function fillGrades(list)
     list.value = chosen
 end
 
--- Gives what fills the list for "time" or "weather": it stays as it is, or moves on by itself.
+-- Gives the function that fills the list for "time" or "weather".
 local function skyFiller(setting)
     return function(list)
         list.interactable = not day.isShared            -- where others are, everybody has the same hour and weather
@@ -260,52 +273,60 @@ local function skyFiller(setting)
         end
         local chosen = day.chosen(setting) - 1
         local names = {}
-        for i, key in ipairs(day[setting .. "s"]) do names[i] = day.called(key) end
+        for i, key in ipairs(day[setting .. "s"]) do names[i] = day.called(key) end     -- day.times or day.weathers
         list:setOptions(names)
         list.value = chosen
     end
 end
 
+-- Each setting has a line: its word, and a control beside it. A phone is low: there the lines stand in two columns.
 local function settings()
-    local controlLeft, controlWidth = 224, 320
-    if isPhone then controlLeft, controlWidth = 160, 288 end
     local page
-    local function choice(x, y, options, number, changed) return ui.choice(page, x, y - 12, controlWidth, options, number, changed) end
+    local margin <const> = 48
+    local fromColumnToColumn <const> = 496
+    local controlLeft, controlWidth = 224, 320          -- where a control begins beside its word, and how wide it is
+    if isPhone then controlLeft, controlWidth = 160, 288 end
+
+    -- These put a control beside a word at x and y. Controls are taller than words, and so begin a little higher.
+    local function addList(x, y, options, number, changed) return ui.choice(page, x, y - 12, controlWidth, options, number, changed) end
     local function addSound(x, y) ui.slider(page, x, y - 4, controlWidth, AudioManager.GetVolume("RPTC_Volume_Master") / 100, soundTo) end
     local function addInk(x, y) ui.toggle(page, x, y - 4, quality.isDrawn(), quality.draw) end
-    local function addWindow(x, y)
+    local function addWindowAndInk(x, y)
         ui.toggle(page, x, y - 4, ResolutionManager.Instance.IsFullScreen, function(isOn) ResolutionManager.Instance:SetFullScreen(isOn) end)
         ui.text(page, "ink", 24, x + 104, y, 168, nil, TextAlign.right)
         addInk(x + 280, y)
     end
 
-    -- A row for each: its word, and what stands beside it.
+    -- The word of each setting, and what adds its control. "words.follow" fills a list now, and again with each language.
     local rows = {
         { "sound", addSound },
-        isPhone and { "ink", addInk } or { "window", addWindow },   -- a phone has no window
-        { "language", function(x, y) choice(x, y, words.names, words.number(), words.choose) end },
-        { "picture", function(x, y) words.follow(choice(x, y, {}, 1, quality.choose), fillGrades) end },
-        { "time", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseTime), skyFiller "time") end },
-        { "weather", function(x, y) words.follow(choice(x, y, {}, 1, day.chooseWeather), skyFiller "weather") end },
+        isPhone and { "ink", addInk } or { "window", addWindowAndInk },     -- a phone has no window
+        { "language", function(x, y) addList(x, y, words.names, words.number(), words.choose) end },
+        { "picture", function(x, y) words.follow(addList(x, y, {}, 1, quality.choose), fillGrades) end },
+        { "time", function(x, y) words.follow(addList(x, y, {}, 1, day.chooseTime), skyFiller "time") end },
+        { "weather", function(x, y) words.follow(addList(x, y, {}, 1, day.chooseWeather), skyFiller "weather") end },
     }
-    local lines = isPhone and (#rows + 1) // 2 or #rows     -- a phone is low: it has two columns
-    local bottom = 144 + lines * 72
-    local plate = ui.plate(canvas.transform, 0, 0, isPhone and 1040 or 640, bottom + (isPhone and 104 or 176), ui.ink, { 0.5, 0.5 })
+    local columns = isPhone and 2 or 1
+    local lines = math.ceil(#rows / columns)
+    local width = margin * 2 + (columns - 1) * fromColumnToColumn + controlLeft + controlWidth
+    local y = 144 + lines * lineHeight                  -- of the first line of buttons, below the settings
+    local buttonLines = isPhone and 1 or 2
+    local plate = ui.plate(canvas.transform, 0, 0, width, y + buttonLines * lineHeight + 32, ui.ink, { 0.5, 0.5 })
     page = plate.transform
-    ui.text(page, "settings", 44, 48, 32, 400)
+    ui.text(page, "settings", 44, margin, 32, 400)
     for number, row in ipairs(rows) do
         local word, addControl = row[1], row[2]
         local column, line = (number - 1) // lines, (number - 1) % lines
-        local x, y = 48 + column * 496, 128 + line * 72
-        ui.text(page, word, 24, x, y, controlLeft - 8)
-        addControl(x + controlLeft, y)
+        local wordX, wordY = margin + column * fromColumnToColumn, 128 + line * lineHeight
+        ui.text(page, word, 24, wordX, wordY, controlLeft - 8)
+        addControl(wordX + controlLeft, wordY)
     end
     if not isPhone then
-        ui.button(page, "keys", 272, bottom, 320, function() show("keys") end)
-        bottom = bottom + 72
+        ui.button(page, "keys", 272, y, 320, function() show("keys") end)
+        y = y + lineHeight
     end
-    ui.button(page, "back", 48, bottom, 200, function() show(firstPage()) end)
-    ui.button(page, "arrange", 272, bottom, 320, function()
+    ui.button(page, "back", margin, y, 200, function() show(firstPage()) end)
+    ui.button(page, "arrange", 272, y, 320, function()
         show(nil)
         arrange.open(function() show("settings") end)
     end)
@@ -352,7 +373,7 @@ local function meetTown()
     end
 end
 
--- Letters are drawn beside the game, and come some frames after they were asked for: here before anybody opens a page with them.
+-- A letter is seen some frames after it was first asked for. So all letters of a language are asked for before anybody opens a page with them.
 local untilLetters = 1                                  -- seconds
 local function askForLetters() words.follow(canvas, function() Asset.load("Fonts/Default", Font):add(words.letters() .. "0123456789‹›") end) end
 
@@ -366,7 +387,8 @@ function menu.update(delta)
     if progressLabel then progressLabel.text = ("%s %d %%"):format(words.roleComes, roles.part() * 100 // 1) end
     if shown and age < secondsToOpen then
         age = math.min(secondsToOpen, age + delta)
-        canvas.sceneObject:get(UIGroup).alpha = 1 - (1 - age / secondsToOpen) ^ 3
+        local missing = 1 - age / secondsToOpen
+        canvas.sceneObject:get(UIGroup).alpha = 1 - missing ^ 3         -- fast at first, then more slowly
     end
 end
 

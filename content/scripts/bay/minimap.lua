@@ -1,39 +1,37 @@
 -- The minimap in the corner: a round window that turns with the view. A click on it opens the large map, "bay.map", which also leads this one.
 local ui, hero, eye, arrange = require "bay.ui", require "bay.hero", require "bay.eye", require "bay.arrange"
-local pictures = require "bay.pictures"
+local pictures, landmarks = require "bay.pictures", require "bay.landmarks"
 
 local minimap = {}
 local reach <const> = 45                                -- metres from her to its edge
 local half <const> = 106                                -- units from its middle to its edge
 local view                                              -- draws it, as one of the program's views of maps
-local objects                                           -- what stands on both maps
-local places                                            -- marks of places, by their ids
-local parts
+local parts                                             -- numbered as "ui/maps/small.object.json" lists them
 local turningPart                                       -- the picture and its marks
 local drawn <const> = {}                                -- where she was when it was drawn last, and the yaw of the view; without yaw it is drawn anew
 
-function minimap.redraw() drawn.yaw = nil end
-
+-- Draws it where that has changed since the last frame. Icons stay upright on both maps, and the large one doesn't turn.
 function minimap.draw(isLargeOpen)
     if drawn.yaw == eye.yaw and drawn.x == hero.x and drawn.z == hero.z and drawn.isLargeOpen == isLargeOpen then return end
     drawn.yaw, drawn.x, drawn.z, drawn.isLargeOpen = eye.yaw, hero.x, hero.z, isLargeOpen
     local picture = pictures.find(hero.x, hero.z, reach, reach)
     pictures.show(view, picture)
-    view:SetScale(half / reach * 2 * picture.CameraOrthographicSize / picture.CamPixelHeight)       -- units for a pixel of the picture
+    local unitsOfMetre = half / reach
+    local metresOfPixel = 2 * picture.CameraOrthographicSize / picture.CamPixelHeight
+    view:SetScale(unitsOfMetre * metresOfPixel)
     turningPart.localEulerAngles = { 0, 0, eye.yaw }
-    local up = math.rad(isLargeOpen and 0 or eye.yaw)   -- icons stay upright on both maps; the large one doesn't turn
-    for id in pairs(places) do objects:SetObjRotationFromDirection(id, math.sin(up), math.cos(up)) end
+    landmarks.turnIcons(isLargeOpen and 0 or eye.yaw)
 end
 
 function minimap.show(isShown)
     if parts.sceneObject.active == isShown then return end
     parts.sceneObject.active = isShown
-    minimap.redraw()
+    drawn.yaw = nil
     view:SetActive(isShown)
 end
 
-function minimap.init(itsView, allObjects, allPlaces, openLarge)
-    view, objects, places = itsView, allObjects, allPlaces
+function minimap.init(itsView, openLarge)
+    view = itsView
     parts = Asset.load("ui/maps/small", ObjectTemplate):instantiate(ui.room(ui.canvas("Small map", 4))):get(UIContainer)
     HUD_Helper.HUDKeepFree(parts.transform)
     arrange.add("map", parts)

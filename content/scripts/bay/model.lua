@@ -9,7 +9,7 @@ local model = {}
 model.__index = model
 
 local manager <const> = UIModelRenderManager.Instance   -- shows in each panel what the camera sees of the figure behind it
-local cameraHeight <const> = -300                       -- metres
+local cameraHeight <const> = -300                       -- metres: far below the ground
 local figureHeight <const> = 1.85                       -- metres
 local margin <const> = 1.12                             -- how much higher a frame is than the figure in it
 local fieldOfView <const> = 5.3                         -- degrees

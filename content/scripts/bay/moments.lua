@@ -46,16 +46,16 @@ function moment:isHeld() return self.since < self.secondsHeld end
 
 function moment:leave() eye.comeBack(0) end
 
-local function turnAway(self) eye.comeBack(self.isFar and 0 or secondsToGoBack) end
+local function goBack(self) eye.comeBack(self.isFar and 0 or secondsToGoBack) end
 
 -- A click ends a moment at once; but while a lantern is lit, only as soon as the player has seen it burn.
 function moment:goOn()
-    if self:isHeld() and not self.ahead then self.seconds = self.secondsHeld else turnAway(self) end
+    if self:isHeld() and not self.ahead then self.seconds = self.secondsHeld else goBack(self) end
     return true
 end
 
--- Sets a place to a point a metre from her, a little past the camera. There she looks with what she holds up: else her arm would be before her face.
-local function lookPastCamera(place)
+-- Moves a place to a metre from her, a little past the camera. There she looks with what she holds up: else her arm would be before her face.
+local function putPastCamera(place)
     local angle = math.rad(eye.shown.yaw + degreesPastCamera)
     place.x, place.z = hero.x - math.sin(angle), hero.z - math.cos(angle)
     return place
@@ -64,8 +64,8 @@ end
 function moment:lead(delta)
     self.since, self.untilClear = self.since + delta, self.untilClear - delta
     local runsOn = self.since > 0.4 and hero.speed > 0.5 and not self:isHeld()          -- she may have come running
-    if self.since > self.seconds or runsOn then return turnAway(self) end
-    if self.ahead then lookPastCamera(self.ahead) end
+    if self.since > self.seconds or runsOn then return goBack(self) end
+    if self.ahead then putPastCamera(self.ahead) end
     local middle, yaw = self.middle, self.yaw + math.min(self.since, self.secondsOfDrift) * self.drift
     if self.untilClear <= 0 then
         self.untilClear = secondsBetweenLooks
@@ -189,7 +189,7 @@ end
 
 -- She turns to the camera, which comes round by up to 100 degrees to look the way that the light falls: so shadows fall behind her.
 function moments.meet(seconds)
-    local turnToLight = math.max(-100, math.min(100, bearing(eye.yaw, day.light)))
+    local turnToLight = math.max(-100, math.min(100, bearing(eye.yaw, day.lightYaw)))
     local yaws = {}
     for number, turn in ipairs { 0, 25, -25, 50, -50, 75, -75, 100, -100, 125, -125, 150, -150, 180 } do yaws[number] = eye.yaw + turnToLight + turn end
     local find = { x = hero.x, y = hero.y + 0.45, z = hero.z }           -- what she holds up is so many metres above her chest
@@ -197,7 +197,7 @@ function moments.meet(seconds)
         point = Vector3(hero.x, hero.y + 1.35, hero.z), away = awayFromPerson,   -- from her boots to what she holds up
         yaws = yaws, places = { hero, find }, seconds = seconds,
     }
-    local ahead = lookPastCamera {}
+    local ahead = putPastCamera {}
     if hasBegun then
         latest.ahead = ahead
         latest.secondsHeld = secondsOfFind              -- who runs comes to rest

@@ -6,12 +6,18 @@ local kind <const> = "1"                                -- of the notices that a
 local titlePicture <const> = 10001                      -- the number that its picture has in a notice
 local showsOnce <const> = 1                             -- how a notice says that it is to be read only once
 
--- Units of a page.
+-- Units of a page, which has from the top: a picture, the title, the text, and a button.
 local pageWidth <const> = 880
-local margin <const> = 40
+local margin <const> = 40                               -- free at both sides of title and text
 local pictureHeight <const> = 300
-local textWidth <const> = 776
+local titleTop <const> = 28                             -- below the picture
+local textTop <const> = 92                              -- below the picture
+local textWidth <const> = 776                           -- beside it is the bar to scroll with
 local mostTextHeight <const> = 300
+local padding <const> = 8                               -- round the text, in the field that scrolls it
+local underText <const> = 168                           -- room that the screen needs below a text: for the button, and what is free round it
+local buttonWidth <const> = 240
+local buttonHeight <const> = 56
 
 -- Whether a notice may open by itself now. Some wait until their time has come, or until somebody looks for them.
 local function isDue(notice)
@@ -22,10 +28,12 @@ end
 -- Whether a notice needs no more reading. Some are read once, the others once after each start of the program.
 local function wasRead(notice)
     local readAt = Settings.getInt("notice " .. notice:GetNoticeID())
-    return readAt > 0 and (notice:GetShowType() == showsOnce or readAt >= os.time() - Time.real)
+    if readAt <= 0 then return false end
+    local startedAt = os.time() - Time.real             -- the program
+    return notice:GetShowType() == showsOnce or readAt >= startedAt
 end
 
--- Puts the picture of a notice at the top and gives its height; 0 without a picture. On a phone less of the picture is seen.
+-- Puts the picture of a notice at the top, and gives the height of what is seen of it; 0 without a picture. A phone shows only its middle.
 local function addPicture(page, notice, screenHeight)
     local _, bytes = notice:GetResContent(titlePicture)
     local _, sprite = VersionNoticeUtil.TryParseSprite(bytes)
@@ -38,7 +46,7 @@ local function addPicture(page, notice, screenHeight)
     return seenHeight
 end
 
--- Gives the height of the text that is seen, at the most so many units. Longer texts scroll.
+-- Adds the text, and gives the height of what is seen of it: at the most so many units. Longer texts scroll.
 local function addText(page, notice, top, most)
     local scroll = Asset.load("UI/ScrollView", ObjectTemplate):instantiate(page):get(ScrollView)
     local text = ui.label(scroll.content, 24, 0, 0, textWidth, ui.paper)
@@ -49,19 +57,20 @@ local function addText(page, notice, top, most)
     local height = text:measure(text.text, textWidth).y + 4
     text.rect.size = { textWidth, height }
     local seenHeight = math.min(height, most)
-    ui.pin(scroll, margin - 8, top, pageWidth - margin * 2 + 16, seenHeight + 16)
+    ui.pin(scroll, margin - padding, top, pageWidth - margin * 2 + padding * 2, seenHeight + padding * 2)
     scroll.sceneObject:get(Image).colour = "#00000000"
     return seenHeight
 end
 
--- Gives the height of all that it has put there.
+-- Adds picture, title and text, and gives the height of all of them.
 local function fill(page, notice, screenHeight)
-    local top = addPicture(page, notice, screenHeight)
-    ui.label(page, 36, margin, top + 28, pageWidth - margin * 2, ui.accent).text = notice:GetTitle()
-    return top + 108 + addText(page, notice, top + 92, math.min(mostTextHeight, screenHeight - top - 260))
+    local seenHeight = addPicture(page, notice, screenHeight)
+    ui.label(page, 36, margin, seenHeight + titleTop, pageWidth - margin * 2, ui.accent).text = notice:GetTitle()
+    local top = seenHeight + textTop
+    return top + padding * 2 + addText(page, notice, top, math.min(mostTextHeight, screenHeight - top - underText))
 end
 
--- Those that are new, the most important first.
+-- The notices that are to be read now, the most important first.
 local function findNew(list)
     local new = {}
     for _, notice in ipairs(list or {}) do if isDue(notice) and not wasRead(notice) then new[#new + 1] = notice end end
@@ -69,14 +78,15 @@ local function findNew(list)
     return new
 end
 
--- Opens those that are new, if the game has a service for them. The menu shows each page, and hears when the last one is read.
+-- Opens the notices that are to be read now, one after the other. Calls show(page) with the page of each, and done() when one is read and no next one is there.
 function notices.open(canvas, show, done)
     VersionNoticeUtil.ShowNoticeList(words.platformCodes[words.number()], kind, function(list)
         local waiting = findNew(list)
 
         -- While one notice is read the next one is fetched. Who has read the first before the next is there, sees the title until then.
-        local isReading, read = false, nil
-        local fetched                                   -- the next one, if it is there already
+        local isReading = false
+        local fetched                                   -- the next notice, if it is there already
+        local read
         local function fetch()
             local notice = table.remove(waiting, 1)
             if not notice then return end
@@ -86,16 +96,17 @@ function notices.open(canvas, show, done)
         end
 
         function read(notice)
-            isReading, fetched = true, nil
+            isReading = true
+            fetched = nil
             local page = ui.plate(canvas.transform, 0, 0, pageWidth, 0, "#1C2333F5", { 0.5, 0.5 })
-            local bottom = fill(page.transform, notice, canvas.referenceSize.y)
-            ui.button(page.transform, #waiting > 0 and "more" or "done", pageWidth - margin - 240, bottom + 24, 240, function()
+            local buttonTop = fill(page.transform, notice, canvas.referenceSize.y) + 24
+            ui.button(page.transform, #waiting > 0 and "more" or "done", pageWidth - margin - buttonWidth, buttonTop, buttonWidth, function()
                 Settings.setInt("notice " .. notice:GetNoticeID(), os.time())
                 isReading = false
                 if fetched then read(fetched) else done() end
                 page.sceneObject:destroy()
             end, true)
-            page.transform.size = { pageWidth, bottom + 24 + 56 + 32 }
+            page.transform.size = { pageWidth, buttonTop + buttonHeight + 32 }
             show(page.sceneObject)
             fetch()
         end

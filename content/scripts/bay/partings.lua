@@ -1,21 +1,21 @@
--- How a talk ends, and what the key for using things means after the talk. She listens to one person at a time, and while he speaks the key says
--- goodbye. If the player presses it just after he has fallen silent, she would greet him again. So it does nothing then, until she has gone on or
--- looks elsewhere.
+-- How a talk ends, and what the key for using things does around that. She listens to one person at a time, and while he speaks the key says goodbye.
+-- A press that comes just too late, when he has fallen silent, would greet him again. So the first press after a talk does nothing, unless she has gone
+-- on or looks elsewhere by then. The time until she does is called a parting.
 --     partings.listen(tom.plate)        he speaks to her now; whoever spoke before falls silent
 --     partings.leave(tom)               she says goodbye to him; false if there was no talk to end
---     partings.isLate(tom)              whether a press of the key, which would greet him now, may be meant for the talk that has just ended
+--     partings.isLate(tom)              whether a press of the key, which would greet him now, may still be meant for the last talk
 -- Tom is a thing of "bay.things"; other things can be passed, too. Only people have a "plate", with their name and their words.
 local hero, eye, distance = require "bay.hero", require "bay.eye", require "bay.distance"
 
 local partings = {}
 local hearsWithin <const> = 7                           -- metres: whoever goes farther hears no more of a talk
--- After a talk she has gone on, or looks elsewhere, when she has come farther than this:
-local metresGone <const> = 0.5
-local degreesTurned <const> = 20                        -- of the view, by the player's hand
+-- What ends a parting:
+local metresGone <const> = 0.5                          -- she has gone on farther than this,
+local degreesTurned <const> = 20                        -- or the player has turned the view further than this
 
 local speaker                                           -- the plate of whoever has spoken to her last
 local canLeave = false                                  -- whether the key says goodbye now: "partings.offer" finds it out in each frame
--- The time after a talk, until she has gone on or looks elsewhere; nil otherwise. It has
+-- The parting that goes on now, or nil. It has
 --     x, z        where she stood when the talk ended
 --     yaw         where the view looked in the last frame, in degrees
 --     turned      how many degrees the player has turned the view since the talk
@@ -30,7 +30,7 @@ function partings.hasSpoken(thing) return thing.plate ~= nil and thing.plate == 
 -- Whether he speaks to her now.
 function partings.isSpeaking(thing) return partings.hasSpoken(thing) and isAnybodySpeaking() end
 
--- Whether a press of the key would be about the last talk, since that was with him. If he has news, such as what he misses, it begins a new talk.
+-- Whether the last talk was with him, and he has said all. Whoever has news for her, such as what he misses, begins another talk at once.
 local function isPartner(thing) return partings.hasSpoken(thing) and not thing.comesFirst end
 
 function partings.listen(plate)
@@ -58,16 +58,16 @@ function partings.leave(thing)
     return isInTalk
 end
 
--- Thing: what the key would be for now; nil if there is nothing. When he fell silent by himself, a late press can be meant for him whatever is near.
+-- Thing: what a press would be for now; nil if there is nothing. After a goodbye a press is late only if it would greet the same one again.
 function partings.isLate(thing)
     if not parting then return false end
     return parting.fellSilent or (thing ~= nil and isPartner(thing))
 end
 
--- A late press has come: the next one is for what the hint then says.
+-- A late press has come, and done nothing. The next one does what the hint says.
 function partings.forget() parting = nil end
 
--- Ends the time after the talk as soon as she has gone on, or looks elsewhere.
+-- Ends the parting as soon as she has gone on, or looks elsewhere.
 local function checkParting()
     local turnsView = eye.untouched == 0
     if turnsView then parting.turned = parting.turned + math.abs(eye.yaw - parting.yaw) end
@@ -83,7 +83,7 @@ function partings.update()
     elseif parting then checkParting() end
 end
 
--- Finds out whether the key says goodbye in this frame. Thing: what the key would be for otherwise; nil if there is nothing.
+-- Finds out whether the key says goodbye in this frame. IsPlaying: whether the player leads her. Thing: what the key would be for otherwise, or nil.
 function partings.offer(isPlaying, thing)
     local isWithHim = eye.isListening or (thing ~= nil and isPartner(thing))
     canLeave = isPlaying and isAnybodySpeaking() and isWithHim and not eye.isElsewhere()

@@ -7,10 +7,10 @@ local deeds, evening, folk, distance = require "bay.deeds", require "bay.evening
 
 local people = {}
 local world                                             -- the town
--- Everybody in sight, each as a "bay.person", which is called his body here. The keys are what the town tells of each: its neighbours.
+-- Who is in sight: inSight[neighbour] = body. A neighbour is what the town tells of somebody, and his body is a "bay.person".
 local inSight = {}
 
--- Two values say who somebody is: "who", such as "angler", and "which" of several who go by that name, from 1.
+-- Two values say who somebody of the town is: "who", such as "angler", and "which" of several who go by that name, from 1.
 
 -- ---- their marks on the maps ----
 
@@ -20,10 +20,11 @@ local atFeast = {}                                      -- the places of those w
 
 local function keyOf(who, which) return who .. which end
 
--- The place where somebody who lives here was last seen, or lives; nil for other players.
+-- The place where somebody of the town was last seen; before that, where he lives. Nil for other players.
 local function lastSeen(who, which) return folk.of[who] and folk.of[who].lastSeen[which] end
 
--- Where somebody's mark belongs: if he is out of sight, at the feast or where he was last seen. If she goes there, she sees him again on the way.
+-- Where somebody's mark belongs: where he is, while he is in sight; else at the feast, or where he was last seen. If she goes there, she sees him again on
+-- the way.
 local function placeOf(mark)
     if mark.body then return mark.body.place end
     return atFeast[keyOf(mark.who, mark.which)] or lastSeen(mark.who, mark.which)
@@ -72,7 +73,7 @@ end
 local metresApart <const> = 0.7                         -- between two who stand side by side
 -- For so many seconds after she has arrived, or another player has come, she makes room for whoever stands where she does:
 local secondsToSettle <const> = 3
-local untilSettled = 0                                  -- what is left of them
+local untilSettled = 0                                  -- how many of these seconds are left
 local hasMovedOn = true                                 -- whether she has walked since she arrived: then she makes no room any more
 local letInAs                                           -- the name by which the town knows her; nil until it has let her in
 local firstPlace                                        -- where she stood when the game began
@@ -217,7 +218,7 @@ end
 local leap <const> = 20                                 -- metres: whoever has moved farther in a frame is at another place
 local secondsToAnswer <const> = 0.5                     -- until the town has said who is at a place
 local watchedX, watchedZ = 0, 0                         -- the place round which people are in sight
-local secondsThere = 0                                  -- for which it has been about there
+local secondsThere = 0                                  -- since that place last leapt
 
 local function textOf(name) return Asset.load("people/" .. name, TextAsset).text end
 
@@ -233,14 +234,14 @@ function people.init()
     world.Left:add(removeBody)
     world.Arrived:add(arrive)
     markAll()
-    for _ = 1, 4 do people.update(0) end                -- after so many a town in this process has brought all who are in sight
+    for _ = 1, 4 do people.update(0) end                -- a town that runs in the game itself has then told of all who are in sight
     rehearse()
 end
 
 -- The place round which people are in sight: where she is. In the title, and while the camera shows the whole town, it is in the town, wherever she is.
 local function placeWatched()
     if hero.titled then return hero.titled end
-    if eye.isGazing() and hero.hasLeft(25) then return hero.start end
+    if eye.isGazing() and hero.hasLeft(25) then return hero.start end                   -- 25 metres from there
     return hero
 end
 

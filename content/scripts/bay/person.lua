@@ -1,6 +1,7 @@
 -- Somebody in sight: one who lives in the town, or another player. His figure glides to where the town has him. To "bay.things" and "bay.sight" he is
 -- something that can be used and pointed at: she greets him, and he answers.
---     local tom = person.new(neighbour, world, inSight)          neighbour: what the town tells of him; world: the town; inSight: all who are in sight
+--     local tom = person.new(neighbour, world, inSight)
+-- Neighbour: what the town tells of him. World: the town. InSight: the "bay.person" of each who is in sight.
 local hero, partings, diary, figure = require "bay.hero", require "bay.partings", require "bay.diary", require "bay.figure"
 local looks, sounds, plates, words = require "bay.looks", require "bay.sounds", require "bay.plates", require "bay.words"
 local eye, moments, bearing, ground = require "bay.eye", require "bay.moments", require "bay.bearing", require "bay.ground"
@@ -60,7 +61,7 @@ function person.new(neighbour, world, inSight)
         isInView = false,                               -- whether the player sees him
         seen = 0,                                       -- the time at which nothing hid him last
     }, person)
-    -- Where his figure is, for whoever goes there.
+    -- Where his figure is, for whoever goes there. "bay.hero" reads how much room he needs, and whether he gives way to her.
     self.place = { x = neighbour.X, y = neighbour.Y, z = neighbour.Z, room = ownFigure:room(), givesWay = isPlayer, body = self }
     self.plate = plates.add(self.object, self.height, who, which)
     ownFigure.plate = self.plate
@@ -89,12 +90,12 @@ end
 -- What the key would do, as the hint says it: a name in "bay.words".
 function person:says() return "greet" end
 
--- She is on her way to him.
+-- Called while she is on her way to him: the town lets him wait for her.
 function person:askToWait() self.world:Approach(self.neighbour) end
 
 -- The key was pressed, or he was clicked. While he speaks she says goodbye, else hello.
 function person:use()
-    if evening.owesLight() and eye.isListening then return eye.goOn() end    -- first a lantern is to be lit
+    if evening.owesLight() and eye.isListening then return eye.goOn() end               -- whoever has thanked her gets his lantern lit first
     if not partings.leave(self) then self:greet() end
 end
 
@@ -109,12 +110,12 @@ function person:greet()
 end
 
 -- Says something to her alone: others see only that he answers. If his lantern is to be lit by these words, the camera shows it.
-function person:speak(says)
+function person:speak(text)
     partings.listen(self.plate)
     self.place.beside = self:findFriend()
-    local seconds = plates.timeFor(says)
+    local seconds = plates.timeFor(text)
     moments.listen(self.place, seconds + 0.2, evening.lantern(self.who))
-    self.plate:say(says, seconds)
+    self.plate:say(text, seconds)
     if upright[self.look.right] then self.figure:wear("right", upright[self.look.right]) end
     if self.look.mount then self:turnMount() end
 end
@@ -154,20 +155,21 @@ end
 -- Returns whether he has to be updated in the next frame, too; others are only in one of several frames. Most people stand about, and cost little.
 function person:update(delta)
     local neighbour = self.neighbour
-    local hasPaused = self.secondsOfPause > 0
+    local wasPausing = self.secondsOfPause > 0
     local knownChange = self.lastChange
     self.comesFirst = evening.eager[self.who]
     self.plate.wish = evening.moods[self.who]
     self.secondsOfPause = math.max(0, self.secondsOfPause - delta)
     local isOff = self:isOffWork()
     self:holdTool(isOff)
-    self.lastChange = neighbour.Changes                 -- another number whenever he has moved
-    if self.lastChange == knownChange and not hasPaused and not self.isMoving then return self.isNear end
+    self.lastChange = neighbour.Changes                 -- another number whenever he has moved or turned
+    if self.lastChange == knownChange and not wasPausing and not self.isMoving then return self.isNear end
     local speed = neighbour.Speed
     self:moveLegs(speed, isOff)
     self:follow(speed)
-    local isGliding, isTilting = self:glide(delta), self.look.mount and self:tiltMount(delta)
-    self.isMoving = isGliding or isTilting
+    local isGliding = self:glide(delta)
+    local isMountMoving = self.look.mount and self:moveMount(delta)
+    self.isMoving = isGliding or isMountMoving
     return self:turn() or self.isNear
 end
 
@@ -243,14 +245,14 @@ function person:glide(delta)
     return isOnWay
 end
 
--- A value that has gone a part of the way to the wanted one.
+-- The value that comes next on the way to the wanted one. Part: how much of the way it goes, from 0 to 1.
 local function approach(value, wanted, part)
     if math.abs(wanted - value) < 0.1 then return wanted end
     return value + (wanted - value) * math.min(1, part)
 end
 
--- His mount turns away from her while he speaks, and tilts with the ground. Returns whether it isn't done with that.
-function person:tiltMount(delta)
+-- His mount turns away from her while he speaks, and tilts with the ground. Returns whether it has to go on with that.
+function person:moveMount(delta)
     self.turned = approach(self.turned, self.plate.speech > 0 and self.turnsAway or 0, delta * 4)
     local tilt = approach(self.tilt, self.slope, delta * 8)
     if tilt ~= self.tilt and self.figure:lean(tilt) then self.tilt = tilt end
@@ -259,7 +261,7 @@ end
 
 local angles <const> = { 0, 0, 0 }                      -- the same table each time: no frame makes a new one
 
--- Turns his figure to where he looks by now. Returns whether it had to turn: then it may have to turn further.
+-- Turns his figure to where he looks by now. Returns whether it had to turn, or its mount still tilts: then there may be more to do in the next frame.
 function person:turn()
     local face = self.neighbour.Face + self.turned
     if math.abs(face - (self.face or math.huge)) <= 0.01 and self.tilt == self.slope then return false end

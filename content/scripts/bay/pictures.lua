@@ -4,27 +4,29 @@ local pictures = {
     shown = {},                                         -- the picture that each map shows, by its view
 }
 
+-- The builder has listed them in Lua: the text sets "MiniMapInfo".
 function pictures.read()
-    local env = {}
-    local make = load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", env)
-    if make then make() end
-    pictures.all = env.MiniMapInfo or {}
+    local globals = {}
+    local setInfo = load(Asset.load("ui/maps/coast", TextAsset).text, "maps", "t", globals)
+    if setInfo then setInfo() end
+    pictures.all = globals.MiniMapInfo or {}
     table.sort(pictures.all, function(a, b) return a.CameraOrthographicSize < b.CameraOrthographicSize end)
 end
 
 -- Metres from the middle of a picture to its edges: to the side, and up.
-function pictures.reachOf(picture)
+function pictures.halfSize(picture)
     return picture.CameraOrthographicSize * picture.CameraAspect, picture.CameraOrthographicSize
 end
 
--- The finest picture that has all round a place, so many metres to the side and up; else the coarsest. With a view it is the finest of them that has been
--- loaded, if any has, and the second value says whether a finer one is still awaited.
+-- The finest picture that has all round a place, so many metres to the side and up. If none has, it is the coarsest, which has all the land.
+-- With a view this has it loaded. Until then it gives the finest of those that are loaded, if there is one, and true: the right one is still awaited.
 function pictures.find(x, z, aside, up, view)
     local wanted
     for _, picture in ipairs(pictures.all) do
-        local wide, high = pictures.reachOf(picture)
-        local isInside = math.abs(x - picture.CameraPos.x) + aside <= wide and math.abs(z - picture.CameraPos.z) + up <= high
-        if isInside or picture == pictures.all[#pictures.all] then
+        local place = picture.CameraPos
+        local mostAside, mostUp = pictures.halfSize(picture)
+        local hasAll = math.abs(x - place.x) + aside <= mostAside and math.abs(z - place.z) + up <= mostUp
+        if hasAll or picture == pictures.all[#pictures.all] then
             if not view or view:Fetch(picture.Image) then return picture, wanted ~= nil end
             wanted = wanted or picture
         end
@@ -32,6 +34,7 @@ function pictures.find(x, z, aside, up, view)
     return wanted, true
 end
 
+-- A view shows this picture from now on, and knows the camera that has taken it.
 function pictures.show(view, picture)
     if pictures.shown[view] == picture then return end
     pictures.shown[view] = picture

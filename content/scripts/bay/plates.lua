@@ -17,7 +17,7 @@ local wishesWithin <const> = 14                         -- metres from her: ther
 local metresOfPaper <const> = 0.55                      -- from the middle of a lantern to what hangs on it
 local all = {}
 local telling = turns.new(4)                            -- plates on which nothing happens take turns, over four frames
-local isQuiet                                           -- no names are shown
+local isQuiet                                           -- whether a talk or an open window keeps names and wishes away
 local keptLight                                         -- the lantern that no words cover
 
 -- One of several names that stand with "/" between them, by its number; after the last one they begin anew.
@@ -48,6 +48,7 @@ local function hang(object, height, role)
     local head = SceneObject("Head", object.transform).transform
     head.localPosition = { 0, height, 0 }
     local new = setmetatable({ head = head, speech = 0, moodFor = 0 }, plate)
+    -- The numbers are for bars, which nobody has here. Names come later.
     new.id = HUD_Helper.ShowRoleHUD(head, 1, 1, 0, "", 0, role, false, false, ECampRelation.FriendActive)
     HUD_Helper.HUDSetHeadHudTransform(new.id, head)
     all[new] = true
@@ -91,7 +92,7 @@ end
 -- more of them than a letter, and says more. With slow frames the words are seen late.
 function plates.timeFor(text) return 4 + #text * 0.08 end
 
--- Meanwhile his name isn't over his head but before his words: so one sees who speaks, and his face is free.
+-- While he speaks his name isn't over his head but before his words: so one sees who speaks, and his face is free.
 function plate:say(text, seconds)
     self:calm()
     self:show(nil)                                      -- at once: it would shine through the words
@@ -153,12 +154,16 @@ function plate:close()
     telling:remove(self)
 end
 
+-- What can be hit of somebody, in metres:
+local besideMiddle <const> = 0.4
+local belowPlate <const> = 1.9
+
 -- The plate of whoever is hit by something that flies through this place, or nil.
 function plates.at(x, y, z)
     for other in pairs(all) do
         local head = other.canBeHit and other.head.position
-        local isThere = head and (head.x - x) ^ 2 + (head.z - z) ^ 2 < 0.4 ^ 2
-        if isThere and y < head.y and y > head.y - 1.9 then return other end
+        local isThere = head and (head.x - x) ^ 2 + (head.z - z) ^ 2 < besideMiddle ^ 2
+        if isThere and y < head.y and y > head.y - belowPlate then return other end
     end
 end
 
@@ -179,11 +184,18 @@ local function tell(owner, delta)
     return owner.speech > 0 or owner.moodFor > 0        -- then its turn comes in every frame
 end
 
-function plates.update(delta)
-    if isQuiet ~= (eye.isListening or windows.isOpen) then
-        isQuiet = eye.isListening or windows.isOpen
-        HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or namedWithin)         -- in a talk and beside a window nobody else is named
+-- During a talk and beside an open window nobody else has a name or a wish.
+local function setQuiet(isNowQuiet)
+    isQuiet = isNowQuiet
+    HUD_Helper.HUDSetNameDistance(isQuiet and 0.01 or namedWithin)              -- metres; 0 would show all names
+    for owner in pairs(all) do                          -- all at once: until their turns come, wishes would lie over the words
+        if owner.speech <= 0 and owner.moodFor <= 0 then owner:show(findWish(owner)) end
     end
+end
+
+function plates.update(delta)
+    local isNowQuiet = eye.isListening or windows.isOpen
+    if isNowQuiet ~= isQuiet then setQuiet(isNowQuiet) end
     if keptLight ~= eye.light then
         keptLight = eye.light
         HUD_Helper.HUDKeepSeen(keptLight or Vector3(0, 0, 0), keptLight and metresOfPaper or 0)

@@ -4,8 +4,12 @@ local current                                           -- the grade that counts
 local glowing = false                                   -- the transform of who glows; false until quality.light is first called
 local isHidden = false                                  -- whether something stands before the player's figure
 
--- The size of the picture against the window, shadows of the sun, the outline of the player behind walls, and the most frames a second; with 0 as
--- many as the display shows. All have the same colours and soft edges. Mirrors: the sea and wet ground show what stands over them.
+-- What the grades differ in; all have the same colours and soft edges.
+--     scale         the size of the picture against the window
+--     shadows       whether things have shadows in the sun
+--     outline       whether the player's figure has an outline behind walls, and whether somebody can glow
+--     mirrors       whether the sea and wet ground show what stands over them
+--     frameRate     the most frames a second; 0: as many as the display shows
 local grades <const> = {
     { scale = 0.55, shadows = false, outline = false, mirrors = false, frameRate = 30 },
     { scale = 0.75, shadows = false, outline = false, mirrors = false, frameRate = 60 },
@@ -17,15 +21,20 @@ local grades <const> = {
 -- A feature of the picture of the world, by the name that it has in "game/settings/universalrp-mediumquality.json".
 local function feature(name) return RenderPipeline.current.paths[1]:GetRendererFeature(name) end
 
--- The sea mirrors what is drawn before it, and so has to come after all that is solid.
+-- The sea only mirrors what is drawn earlier in a frame. So it is drawn after all that is solid, in a later queue, as long as it mirrors.
+local queueOfSolid <const> = 2000
+local queueAfterSolid <const> = 2501
+
 local function mirror(level, on)
     local sea = Asset.load("materials/water", Material)
     sea:setKeyword("_USE_WATER_REFLECTION", on)
-    sea.queue = on and 2501 or 2000
+    sea.queue = on and queueAfterSolid or queueOfSolid
     level:ShowDepthAndColor(on)
     local rain = Scene.find(RD_RainFlashController)
     if rain then rain.enableReflection = on end         -- it may rain already
 end
+
+local glow <const> = 11                                 -- the program's number for the effect of quality.light
 
 local function apply(number)
     current = number
@@ -33,10 +42,11 @@ local function apply(number)
     QS_QualitySystem.Instance:SetDriverDetialLevel(number - 1)
     level:SetTargetRenderScale(grade.scale)
     level:ShowMainLightShadow(grade.shadows)
-    UI_Utils.SetLightDepthState(not grade.shadows or Gpu.saveWork)  -- a single look of the sun has to do
+    local drawsShadows = grade.shadows and not Gpu.saveWork
+    UI_Utils.SetLightDepthState(not drawsShadows)       -- figures are at least darker where the sun doesn't reach them
     level:SetAntiAliasing(true)
-    level:ClosePostProcess(true)                        -- on, in spite of its name: bright colours find room at each grade
-    URP_RenderFeatureControl.Instance:SetEffectActive(11, grade.outline)
+    level:ClosePostProcess(true)                        -- switches it on, in spite of its name: bright colours need it at each grade
+    URP_RenderFeatureControl.Instance:SetEffectActive(glow, grade.outline)
     level:SetObstructedOutline(grade.outline and isHidden)
     mirror(level, grade.mirrors)
     level:SetFrameTime(grade.frameRate)
@@ -56,7 +66,7 @@ function quality.init()
     quality.draw(quality.isDrawn())
 end
 
--- Lets somebody glow along the inner edges, so strongly. Without a transform nobody glows.
+-- Lets somebody glow along the inner edges of his figure, so strongly. Without a transform nobody glows.
 function quality.light(transform, strength)
     if transform == glowing then return end
     glowing = transform
@@ -64,32 +74,38 @@ function quality.light(transform, strength)
     settings.target, settings.alpha = transform, strength or 0.3
 end
 
--- Tells whether something hides the player's figure now. While something does, the figure has an outline, at grades that show it.
+-- Says whether something hides the player's figure now. While something does, the figure has an outline, at grades that show it.
 function quality.hide(isNow)
     if isNow == isHidden then return end
     isHidden = isNow
     QS_QualitySystem.Instance:GetQSType(0):SetObstructedOutline(grades[quality.number()].outline and isHidden)
 end
 
--- Tells whether the player's figure stands before whoever has an outline. If so, the outline is drawn behind her.
+-- Says whether the player's figure stands before whoever has an outline. If so, the outline is drawn behind her.
 function quality.cover(isBefore) feature("PlayerBeforeOutline").active = isBefore end
 
--- The world as if somebody had gone over it with a pen. What the player chooses is kept.
+-- Whether the world looks as if somebody had gone over it with a pen. What the player chooses is kept.
 function quality.isDrawn() return Settings.getInt("ink", 0) == 1 end
 
--- When the grass is drawn: over the lines, or each blade would have one.
+-- When the grass is drawn in a frame: with lines after them, or each blade would have a line.
 local afterSolid <const> = 300
 local afterLines <const> = 445
+
+-- Switches these lines on or off, and keeps that.
 function quality.draw(isDrawn)
     Settings.setInt("ink", isDrawn and 1 or 0)
     feature("Outline").active = isDrawn
     feature("Grass").position = isDrawn and afterLines or afterSolid
 end
 
--- A ring on the ground, which weak machines would raise above it: it is painted there at each grade.
+-- Lays the ring on the ground that marks where a stone or a way ends. At the lowest two grades the program lifts such rings above the ground: there
+-- the pictures in the ring go down by as much.
+local liftedUpTo <const> = 2                            -- the grade
+local liftedBy <const> = 0.5                            -- metres
+
 function quality.lay(ring)
-    local down = quality.number() <= 2 and -0.5 or 0
-    for _, name in ipairs { "Reached", "Off" } do ring.transform:find(name).localPosition = { 0, down, 0 } end
+    local height = quality.number() <= liftedUpTo and -liftedBy or 0
+    for _, name in ipairs { "Reached", "Off" } do ring.transform:find(name).localPosition = { 0, height, 0 } end
 end
 
 function quality.close() QS_QualitySystem.Instance:UnInit() end

@@ -5,16 +5,16 @@ local films, deeds = require "bay.films", require "bay.deeds"
 
 local roles = { isOpen = false }
 local channel <const> = 1                               -- of the film that is shown on the raft
--- The camera before the raft. It goes along with whoever is chosen, but not as far to the side as he stands, and turns a little towards him.
+-- The camera before the raft. It goes to the side with whoever is chosen, but only a part of the way, and turns a little towards him.
 local raftCamera <const> = 4                            -- its number among the town's cameras
 -- Where the camera is while the one in the middle is chosen, in metres:
 local cameraX <const> = 2
 local cameraY <const> = 2.35
 local cameraZ <const> = -72.6
 local cameraPitch <const> = 3                           -- degrees that it looks down
--- For each metre that the chosen one stands to the side of the middle:
-local metresAside <const> = 0.55                        -- that the camera goes to the side
-local degreesAside <const> = 1.6                        -- that it turns
+-- What the camera does for each metre that the chosen one stands beside the middle:
+local cameraAside <const> = 0.55                        -- metres to the side
+local cameraTurn <const> = 1.6                          -- degrees
 local partASecond <const> = 5                           -- of the way that is left: the chosen one and the camera go fast at first, then more slowly
 local brightest <const> = 2.5                           -- how bright the light becomes that falls on who is welcomed
 local secondsToFade <const> = 1.6                       -- in which the others go
@@ -45,8 +45,8 @@ local isWelcoming = false                               -- whether it goes on: n
 local hasWelcomed = false                               -- whether it is over, and the page waits to be closed
 
 local sheet                                             -- the object with the buttons
-local warning                                           -- the object with the words that are seen while somebody else than the player is chosen
-local whenClosed                                        -- the function to call then
+local warning                                           -- the object that says, while another one is chosen, that the player loses her own clothes
+local whenClosed                                        -- called when the page has been closed
 
 local function chooseRole(number)
     if isWelcoming then return end
@@ -152,7 +152,7 @@ function roles.open(canvas, showSheet, whenDone, isWanted)
     end)
 end
 
--- How much of the scene and its figures has been loaded, from 0 to 1.
+-- How much has been loaded, from 0 to 1: one half is for the scene, the other for the figures.
 function roles.part() return loading and (loading.progress + 1 - missing / #guests) / 2 or 0 end
 
 function roles.close() if roles.isOpen then manager:StopVideo() end end
@@ -187,7 +187,7 @@ function roles.watch(delta)
         guest.transform.localPosition = { 0, 0, z + (wanted - z) * part }
     end
     chosenAside = chosenAside + (places:child(chosen - 1).localPosition.x - chosenAside) * part
-    eye.showFrom(raftCamera, { cameraX + chosenAside * metresAside, cameraY, cameraZ }, { cameraPitch, chosenAside * degreesAside, 0 })
+    eye.showFrom(raftCamera, { cameraX + chosenAside * cameraAside, cameraY, cameraZ }, { cameraPitch, chosenAside * cameraTurn, 0 })
 end
 
 return roles

@@ -1,5 +1,5 @@
--- Camera collision, by the room behind a point: the camera stays before the ground, rocks and houses, and is never in them.
--- Posts are in nobody's way, but nothing stands right before the lens. Nor does the camera dive.
+-- Camera collision: says how far from somebody the camera can be, so that ground, rocks and houses are behind the camera, and it is in none of them.
+-- Posts may stand between her and the camera, but not right before the lens. The camera never dives into the sea.
 --     local room = require "bay.room"
 --     local metres = room(from, way, most)              how far from a point the camera can be in a direction, up to so many metres
 local houses <const> = UT_Layer.MASK_SCENEOBJECT
@@ -7,8 +7,8 @@ local rocks <const> = UT_Layer.MASK_DEFAULT
 local solid <const> = UT_Layer.MASK_GROUND | houses | rocks | UT_Layer.MASK_OBSTRUCT           -- lanterns, too
 local overSea <const> = 0.25                            -- metres that the camera stays above the water, waves and all
 local roundLens <const> = Probe.sphere(0.35)
-local beforeLens <const> = 1                            -- metres that are free ahead of the lens
-local middleOfPicture <const> = Probe.sphere(0.1)       -- nothing stands before the middle of the picture
+local beforeLens <const> = 1                            -- metres ahead of the lens in which nothing shall stand
+local middleOfPicture <const> = Probe.sphere(0.1)
 local widthOfPost <const> = 0.25                        -- metres
 local least <const> = 0.6                               -- metres: the camera never comes nearer
 local beforeWall <const> = 0.3                          -- metres between the camera and a wall
@@ -16,29 +16,38 @@ local step <const> = 0.4                                -- metres that the camer
 local widthOfCypress <const> = 1.2                      -- metres from the middle of a cypress to its sides, at the most …
 local heightOfCypress <const> = 1.5                     -- … and to its top, at the least
 local enoughRoom <const> = 2.2                          -- metres that show her
-local widePost <const> = 2                              -- metres from a post that then covers half of the picture
+local widePost <const> = 2                              -- metres; a post that is nearer to the lens covers half of the picture
 
--- How many metres off the first thing is that the camera can't be behind; nothing if there is none. It can be behind posts and cypresses: those of
--- the town fade, and a post among the rocks only matters near the lens. What neither of two more rays meets, left and right of the first, is a post.
-local function firstWall(from, way, far, layers)
-    local hit = Physics.hit(Ray(from, way), far, layers)
-    if not hit then return nil end
-    local isNearLens = far - hit.distance < widePost
-    if layers == rocks and hit.distance > enoughRoom and isNearLens then return hit.distance end
+-- What a ray meets that is broader than a post. Two more rays, left and right of the first, pass a post.
+local function hitBesidePost(from, way, far, layers)
     local levelLength = math.max(0.1, math.sqrt(way.x * way.x + way.z * way.z))
     local scale = widthOfPost / levelLength
     local aside = Vector3(way.z * scale, 0, -way.x * scale)     -- level, across the way, as long as a post is wide
-    hit = Physics.hit(Ray(from + aside, way), far, layers) or Physics.hit(Ray(from - aside, way), far, layers)
+    return Physics.hit(Ray(from + aside, way), far, layers) or Physics.hit(Ray(from - aside, way), far, layers)
+end
+
+local function isCypress(collider)
+    local half = collider.bounds.extents
+    return half.y >= heightOfCypress and math.max(half.x, half.z) <= widthOfCypress
+end
+
+-- How many metres off the first rock or house is that the camera can't be behind; nothing if there is none within "far" metres.
+local function firstWall(from, way, far, layers)
+    local hit = Physics.hit(Ray(from, way), far, layers)
     if not hit then return nil end
-    local half = hit.collider.bounds.extents
-    local isCypress = half.y >= heightOfCypress and math.max(half.x, half.z) <= widthOfCypress
-    if layers == rocks or not isCypress then return hit.distance end
-    local past = hit.distance + 0.05                    -- just inside the cypress: the search goes on from there
+    -- Posts of the town fade before the lens. One among the rocks doesn't, and would cover half of the picture.
+    local isNearLens = far - hit.distance < widePost
+    if layers == rocks and hit.distance > enoughRoom and isNearLens then return hit.distance end
+    hit = hitBesidePost(from, way, far, layers)
+    if not hit then return nil end
+    if layers == rocks or not isCypress(hit.collider) then return hit.distance end
+    -- Cypresses fade, too. The search goes on just inside this one.
+    local past = hit.distance + 0.05
     local behind = past < far and firstWall(from + way * past, way, far - past, layers)
     return behind and past + behind or nil
 end
 
--- Whether something would be round the lens or right before it, so many metres from a point.
+-- Whether something would be round the lens, or before the middle of the picture, with the camera so many metres from a point.
 local function isBlocked(from, way, metres)
     local lens = from + way * metres
     return #Physics.overlap(roundLens, lens, solid, false, 1) > 0
@@ -53,12 +62,13 @@ return function(from, way, most)
     if rock then free = rock - beforeWall end
     local house = firstWall(from, way, free + beforeWall, houses)
     if house then free = house - beforeWall end
-    -- The camera comes nearer, past things that would fill the picture. Along a wall it would come too near: then only what is right before it counts.
+    -- Nothing shall stand close before the lens, where it would fill the picture: the camera comes nearer until it is past such things.
     local clear = free
     while clear > enoughRoom and #Physics.sweepAll(roundLens, Ray(from + way * clear, way * -1), beforeLens, solid, false, 1) > 0 do
         clear = clear - step
     end
     if clear > enoughRoom then return clear end
+    -- Along a wall there is always something, and the camera would come too near. There only the middle of the picture has to be free.
     while free > least and isBlocked(from, way, free) do free = free - step / 2 end
     return math.max(least, free)
 end

@@ -15,7 +15,7 @@ local min <const>, max <const>, abs <const>, char <const> = math.min, math.max, 
 
 local fromHinge <const> = 1
 local fromMiddle <const> = 2
-local heights <const> = { [fromHinge] = -0.78, [fromMiddle] = 0 }   -- of these two points in the picture, which goes from -1 to 1
+local heights <const> = { [fromHinge] = -0.78, [fromMiddle] = 0 }   -- of these two points in the picture, which goes from -1 to 1 each way
 local measured = {}                                     -- what "measure" has worked out, by the size of the picture
 
 -- Direction (in radians, 0 is up) and distance of all pixels, as seen from each of the two points.
@@ -37,64 +37,89 @@ end
 -- ---- kinds of shells ----
 
 -- Each is made from three numbers between 0 and 4, and has
---     point              from which it is drawn
+--     point              from which its pixels are measured
 --     edge(angle)        how far its edge lies in a direction
---     look(angle, away)  how light it is at a place, and how much of the second colour it has there
+--     look(angle, away)  how light it is at a place, and how much of the second colour it has there, both up to about 1
+
+-- Ribs spread out from the hinge, and bands lie across them.
 local function fan(a, b, c)
     local ribs, bands, curve = 14 + a * 3, 7 + b * 3, 0.1 + c * 0.05
+    local widest <const> = 1.12                         -- radians to each side
     local function edge(angle)
-        if abs(angle) > 1.12 then return 0 end
-        return (1.62 - angle * angle * (0.28 + curve)) * min(1, (1.12 - abs(angle)) * 9) ^ 0.25 + 0.03 * cos(angle * ribs)
+        if abs(angle) > widest then return 0 end
+        local arch = 1.62 - angle * angle * (0.28 + curve)              -- the farther aside, the nearer to the hinge
+        local roundCorner = min(1, (widest - abs(angle)) * 9) ^ 0.25    -- 0 at the very sides, 1 soon beside them
+        return arch * roundCorner + 0.03 * cos(angle * ribs)            -- wavy, as the ribs end there
     end
-    local function look(angle, away) return 0.86 + 0.14 * cos(angle * ribs), 0.5 + 0.5 * sin(away * bands + c) end
+    local function look(angle, away)
+        local light = 0.86 + 0.14 * cos(angle * ribs)
+        local mix = 0.5 + 0.5 * sin(away * bands + c)
+        return light, mix
+    end
     return { point = fromHinge, edge = edge, look = look }
 end
 
+-- One coil lies round the other, closer and closer to the middle.
 local function snail(a, b, c)
     local turns, bands = 1.5 + a * 0.25, 3 + b
-    local function edge(angle) return 0.68 + 0.26 * (angle + math.pi) / (2 * math.pi) end
+    local function edge(angle) return 0.68 + 0.26 * (angle + math.pi) / (2 * math.pi) end       -- farther and farther out, once round
     local function look(angle, away)
-        local coil = (turns * math.log(away + 0.02) - angle / (2 * math.pi)) % 1
-        return 0.62 + 0.42 * min(1, 4 * coil * (1.25 - coil)), 0.5 + 0.5 * sin(angle * bands + coil * (2 + c))
+        local across = (turns * math.log(away + 0.02) - angle / (2 * math.pi)) % 1              -- from 0 to 1 over the breadth of a coil
+        local light = 0.62 + 0.42 * min(1, 4 * across * (1.25 - across))                        -- dark where two coils meet
+        local mix = 0.5 + 0.5 * sin(angle * bands + across * (2 + c))
+        return light, mix
     end
     return { point = fromMiddle, edge = edge, look = look }
 end
 
+-- Round, with a flower in the middle.
 local function urchin(a, b, c)
     local petals, bands = 4 + a, 6 + b * 2
     local function edge(angle) return 0.86 + 0.05 * cos(angle * petals) end
     local function look(angle, away)
-        local petal = abs(cos(angle * petals / 2)) * 0.62
+        local endOfPetal = abs(cos(angle * petals / 2)) * 0.62
         local light = 1.02 - 0.3 * away * away
-        if abs(away - petal) < 0.05 then light = light - 0.25 end
-        return light, away < petal and 1 or 0.25 + 0.25 * sin(away * bands + c)
+        if abs(away - endOfPetal) < 0.05 then light = light - 0.25 end  -- a dark line round the flower
+        local mix = away < endOfPetal and 1 or 0.25 + 0.25 * sin(away * bands + c)
+        return light, mix
     end
     return { point = fromMiddle, edge = edge, look = look }
 end
 
 local kinds <const> = { fan, snail, urchin }
 
+-- The two colours of a shell. As the numbers go on, each colour meets each other one.
+local function coloursOf(number)
+    local n, count = number - 1, #colours
+    local between = 1 + n // count % (count - 1)        -- colours from the first to the second: never all, which would lead back to the first
+    return colours[n % count + 1], colours[(n + between) % count + 1]
+end
+
+-- The next shell is of another kind; four in a row are made from the same three numbers.
+local function kindOf(number)
+    local n = (number - 1) // 4
+    local make = kinds[number % #kinds + 1]
+    return make(n % 5, n // 5 % 5, n // 25 % 5)
+end
+
 -- A new picture, so many pixels wide and high.
 function shells.draw(number, size)
-    local n = number - 1
-    local first = colours[n % #colours + 1]
-    -- Any other colour than the first.
-    local second = colours[(n + 1 + n // #colours % (#colours - 1)) % #colours + 1]
-    n = n // 4                                          -- four neighbours have the same form, but for their kind
-    local shell = kinds[number % 3 + 1](n % 5, n // 5 % 5, n // 25 % 5)
+    local first, second = coloursOf(number)
+    local shell = kindOf(number)
     local edge, look, pixels = shell.edge, shell.look, measure(size)[shell.point]
     local angles, distances = pixels.angles, pixels.distances
     local bytes = {}
     local pixelsInOne = size / 2                        -- in a distance of 1
     for i = 1, size * size do
         local angle, away = angles[i], distances[i]
-        local inside = (edge(angle) - away) * pixelsInOne + 0.5     -- pixels from its edge
+        local inside = (edge(angle) - away) * pixelsInOne + 0.5         -- pixels from the edge, below 0 outside of the shell
         if inside <= 0 then
             bytes[i] = "\0\0\0\0"
         else
             local light, mix = look(angle, away)
-            local rim = min(1, max(0, (inside - 1) / pixelsInOne * 12))     -- 0 at the edge, which is dark, and 1 farther in
-            local own, dark = rim * light, 1 - rim      -- how much it has of its own colours, and of that of the rim
+            local fromRim = min(1, max(0, (inside - 1) / pixelsInOne * 12))     -- 0 at the edge, which has the colour of the rim, and 1 farther in
+            local own, dark = fromRim * light, 1 - fromRim                      -- how much it has of its own colours, and of that of the rim
+            -- Red, green, blue, and how much of all that covers what lies below: at the very edge a pixel does only in part.
             bytes[i] = char(
                 floor(min(255, max(0, (first[1] + (second[1] - first[1]) * mix) * own + rimColour[1] * dark))),
                 floor(min(255, max(0, (first[2] + (second[2] - first[2]) * mix) * own + rimColour[2] * dark))),
@@ -122,7 +147,7 @@ local function put(image, number)
     image.colour = "#FFFFFF"
 end
 
--- The image shows a shell, as soon as that is drawn.
+-- The image shows a shell, as soon as the shell is drawn.
 function shells.show(image, number)
     if not atlas then
         atlas = Texture2DKeyAtlas(sheet, BOX_PACKER_TYPE.GreedyRow, TextureFormat.rgba8, 100)
@@ -139,7 +164,7 @@ function shells.hide(image)
     DynamicAtlasManager.Instance:RemoveImageBindHandle(image)
 end
 
--- Draws a few of those that somebody waits for.
+-- Draws a few of the shells that images wait for.
 function shells.update()
     local drawn = 0
     for image, number in pairs(waiting) do

@@ -7,7 +7,7 @@ local figure, turns, eye, ground = require "bay.figure", require "bay.turns", re
 local quality, distance, partings = require "bay.quality", require "bay.distance", require "bay.partings"
 
 local sight = {}                                        -- "next": whom or what the hint with the key is about; "sight.hint" sets it
-local fading = turns.new(4)
+local fading = turns.new(4)                             -- people: where nobody is in the way of the camera, each has his turn once in four frames
 local bodies = {}                                       -- all people who can be pointed at, by their numbers
 local usable = {}                                       -- doors and other things that one uses, by their numbers
 local inWay = {}                                        -- the numbers of those who stand in the way of the camera
@@ -25,17 +25,21 @@ local farthest <const> = 60                             -- metres: whoever is fa
 -- Metres to each side of the middle of a grown body:
 local sideOfHit <const> = 0.55                          -- what the mouse feels, and how broad a mount is
 local sideOfBody <const> = 0.24                         -- what is drawn
+local partOfHeight <const> = 0.93                       -- how tall what is drawn is, as a part of the height at which words hover over a head
+
+-- Tells the game by which number it calls what is hit there.
+local function giveNumber(object, id) object:add(CP_ColliderBase):Build(id, 0, false, false, 0) end
 
 -- Makes somebody a target, with a shape that the mouse can hit.
 function sight.add(body)
     bodies[body.id] = body
     fading:add(body)
     local hit, size = SceneObject("Hit", body.object.transform), body.look.size or 1
-    targets[body] = { at = body.place, tall = body.height * 0.93, side = (body.look.mount and sideOfHit or sideOfBody) * size }
+    targets[body] = { at = body.place, tall = body.height * partOfHeight, side = (body.look.mount and sideOfHit or sideOfBody) * size }
     hit.layer = UT_Layer.ID_NPC
     local shape = hit:add(CapsuleCollider)
     shape.centre, shape.height, shape.radius = { 0, body.height / 2, 0 }, body.height, sideOfHit * size
-    body.object:add(CP_ColliderBase):Build(body.id, 0, false, false, 0)
+    giveNumber(body.object, body.id)
 end
 
 -- Makes a thing a target; call this again whenever the thing has moved. What has no "use" is picked up by whoever walks over it.
@@ -58,7 +62,7 @@ function sight.addThing(thing, object, centre, size)
     hit.layer = UT_Layer.ID_NPC                         -- nobody runs into it
     local shape = hit:add(BoxCollider)
     shape.centre, shape.size = centre, size
-    object:add(CP_ColliderBase):Build(id, 0, false, false, 0)
+    giveNumber(object, id)
 end
 
 function sight.removeThing(thing)
@@ -88,7 +92,7 @@ end
 
 -- ---- the pointer ----
 
--- The middle of the picture counts for a mouse that turns the view.
+-- Where the player points: for a mouse that turns the view that is the middle of the picture.
 local function pointer()
     if Cursor.locked then return Vector3(Screen.width / 2, Screen.height / 2, 0) end
     return Vector3(Input.mousePosition.x, Input.mousePosition.y, 0)
@@ -113,41 +117,53 @@ local function breadth(target, from)
     return target.side * math.abs(math.cos(turn)) + target.deep * math.abs(math.sin(turn))
 end
 
--- Beside what is drawn a hand still means it, within so much of the picture's height:
+-- How far beside what is drawn a hand still means it, as a part of the picture's height:
 local reachOfFinger <const> = 0.05
 local reachOfMouse <const> = 0.035
 local metresBeside <const> = 0.35                       -- a mouse means nothing that is farther beside it
 local metresBehind <const> = 2                          -- what she picks up in passing counts as so much farther off than what one goes for
 
--- What a place on the screen means: of all that is seen, the nearest that is drawn there, else whose name stands there, else what is nearest to it in
--- the picture. This goes through all there is, so it makes no call that can be spared.
+-- How many pixels lie between a place on the screen and what is drawn of a target, 0 if the place is on it; nil if the target is behind the camera. Returns
+-- also how wide a pixel is there, and how far ahead of the camera the target is, both in metres.
+-- From: where the camera is. PixelAhead: how wide a pixel is a metre ahead of it, in metres.
+local function findGap(target, at, camera, from, pixelAhead)
+    local place = target.at
+    local foot, head = camera:worldToScreen { place.x, place.y, place.z }, camera:worldToScreen { place.x, place.y + target.tall, place.z }
+    -- What is drawn is a line on the screen, from the foot to the head, with a breadth to both sides.
+    local lineX, lineY = head.x - foot.x, head.y - foot.y
+    local squared = lineX * lineX + lineY * lineY
+    if foot.z <= 0 or head.z <= 0 or squared <= 0 then return nil end
+    local length = math.sqrt(squared)
+    local x, y = at.x - foot.x, at.y - foot.y           -- from the foot to the place
+    local up = (x * lineX + y * lineY) / squared        -- how high the place is: 0 at the foot, 1 at the head
+    local nearestUp = math.max(0, math.min(1, up))      -- how high the point of the line is that is nearest to the place
+    local pixelThere = pixelAhead * (foot.z + nearestUp * (head.z - foot.z))
+    local fromLine = math.abs(x * lineY - y * lineX) / length
+    local beside = math.max(0, fromLine - breadth(target, from) / pixelThere)
+    local beyondEnd = (up - nearestUp) * length         -- over the head or below the foot
+    return math.sqrt(beside ^ 2 + beyondEnd ^ 2), pixelThere, foot.z
+end
+
+-- What a place on the screen means: of what is drawn there the nearest to the camera, else whose name stands there, else what is drawn nearest to the place.
+-- All that is seen gets a rank by that, and the lowest one is meant. This goes through all there is, so it makes no call that can be spared.
 local function pick(at)
     local camera, isFinger = Camera.main, LC_OnHookHelper.IsMobile()
     local from = camera.transform.position
     local reach = Screen.height * (isFinger and reachOfFinger or reachOfMouse)
-    local named = HUD_Helper.HUDFind(Vector3(at.x, at.y, 0))                              -- the number of the plate whose name stands there
-    local pixelAhead = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height     -- how wide a pixel is a metre ahead, in metres
+    local named = HUD_Helper.HUDFind(Vector3(at.x, at.y, 0))                    -- the number of the plate whose name stands there, or 0
+    local pixelAhead = 2 * math.tan(math.rad(camera.fieldOfView / 2)) / Screen.height
     local best, lowestRank = nil, math.huge
     for thing, target in pairs(targets) do
-        local place, tall = target.at, target.tall
+        local place = target.at
         local isNear = (place.x - from.x) ^ 2 + (place.z - from.z) ^ 2 < farthest * farthest
         if isNear and (not thing.figure or thing.figure:isVisible()) then
-            local foot, head = camera:worldToScreen { place.x, place.y, place.z }, camera:worldToScreen { place.x, place.y + tall, place.z }
-            local bodyX, bodyY = head.x - foot.x, head.y - foot.y                         -- from its foot to its head, in pixels
-            local squared = bodyX * bodyX + bodyY * bodyY
-            if foot.z > 0 and head.z > 0 and squared > 0 then
-                local x, y = at.x - foot.x, at.y - foot.y                                 -- from its foot to the pointer
-                local length = math.sqrt(squared)
-                local up = (x * bodyX + y * bodyY) / squared                              -- how high that is: 0 at its foot, 1 at its head
-                local along = math.max(0, math.min(1, up))                                -- what is nearest to the pointer on it
-                local pixel = pixelAhead * (foot.z + along * (head.z - foot.z))           -- in metres, there
-                local aside = math.max(0, math.abs(x * bodyY - y * bodyX) / length - breadth(target, from) / pixel)
-                local pixels = math.sqrt(aside ^ 2 + ((up - along) * length) ^ 2)         -- from what is drawn to the pointer
-                -- A name comes after all that is drawn there, and before all that is only near.
-                if named > 0 and thing.plate and thing.plate.id == named then pixels = math.min(pixels, 0.01) end
-                local rank = math.huge                                                    -- the lowest is meant
-                if pixels == 0 then rank = foot.z + (thing.use and 0 or metresBehind)
-                elseif pixels < reach and (isFinger or pixels * pixel < metresBeside) then rank = farthest + pixels * pixel end
+            local gap, pixelThere, ahead = findGap(target, at, camera, from, pixelAhead)
+            if gap then
+                local isNamed = named > 0 and thing.plate and thing.plate.id == named
+                if isNamed then gap = math.min(gap, 0.01) end                   -- after all that is drawn there, and before all that is only near
+                local metres, rank = gap * pixelThere, math.huge
+                if gap == 0 then rank = ahead + (thing.use and 0 or metresBehind)
+                elseif gap < reach and (isFinger or metres < metresBeside) then rank = farthest + metres end
                 if rank < lowestRank and not isCovered(from, target) then best, lowestRank = thing, rank end
             end
         end
@@ -159,8 +175,8 @@ end
 
 local tapped                                            -- where a tap was that nobody has taken
 local meant                                             -- whom or what that tap means
-local pressed                                           -- while the mouse is held: where it went down, and "thing", what lay there and is meant
--- Who was under the mouse last, and what else was: "thing", where the mouse was, and when.
+local pressed                                           -- while the button of the mouse is held: where it went down, and "thing", what lay there and is meant
+-- The person and the other thing that were under the mouse last: "thing", where the mouse was, and when that was "seen".
 local lastPerson = { x = 0, y = 0, seen = -math.huge }
 local lastThing = { x = 0, y = 0, seen = -math.huge }
 -- People walk on while a hand moves to them. For so many seconds a click still means what was there before:
@@ -169,14 +185,16 @@ local secondsAfterUncovering <const> = 0.3              -- somebody who has walk
 local secondsAfterCovering <const> = 0.3                -- and a thing before which somebody has walked
 local handRests <const> = 0.03                          -- of the picture's height: a mouse that has moved less is still there
 
--- Every tap. What hovers over the world may take it; else it means what is seen there.
+-- The game calls this with every tap and click, also with those on panels.
 local function click(at)
-    if not (keys.leads or eye.isGazing()) or MyInput.m_bIsBlockTouch or SkillInputManager.Instance:IsInMoveCooldown() then return end
+    local canTap = keys.leads or eye.isGazing()
+    if not canTap or MyInput.m_bIsBlockTouch or SkillInputManager.Instance:IsInMoveCooldown() then return end
     if Cursor.locked then at = pointer() end
-    if #Pointer.cast(Vector2(at.x, at.y)) > 0 then return end
-    if eye.isGazing() then return eye.goOn() end
+    local isOnPanel = #Pointer.cast(Vector2(at.x, at.y)) > 0
+    if isOnPanel then return end
+    if eye.isGazing() then return eye.goOn() end        -- she has seen enough of the town from afar
     sight.tap(at)
-    if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end
+    if not LC_OnHookHelper.IsMobile() then MyInput.PointerSelection(at) end     -- asks "bay.signs", which may take the tap; a phone does by itself
 end
 
 local function isThere(last, at) return math.abs(at.x - last.x) + math.abs(at.y - last.y) < Screen.height * handRests end
@@ -184,7 +202,7 @@ local function isThere(last, at) return math.abs(at.x - last.x) + math.abs(at.y 
 -- Whether the mouse was over somebody or something there, less than so many seconds ago.
 local function wasThere(last, at, seconds) return isThere(last, at) and Time.game - last.seen < seconds end
 
--- Whom or what the player means there: what is there now, or what was there a moment ago.
+-- Whom or what the player means at a place on the screen: what is there now, or what was there a moment ago.
 local function findMeant(at)
     local thing = pick(at)
     if thing and thing.plate then                       -- a person is there now
@@ -196,7 +214,7 @@ local function findMeant(at)
     return wasThere(lastPerson, at, seconds) and lastPerson.thing or thing
 end
 
--- Notes a tap and what it means; also a tap on the room of the stick, which the game hasn't seen.
+-- Notes a tap and what it means. "bay.touch" calls this, too: the game tells of no taps where the stick is.
 function sight.tap(at)
     tapped = at
     if pressed and isThere(pressed, at) then meant = pressed.thing else meant = findMeant(at) end
@@ -264,10 +282,12 @@ end
 -- ---- outlines ----
 
 local outlinedFigure                                    -- the figure that has an outline
-local outlinedVisual                                    -- the visual of that figure
+local outlinedVisual                                    -- the visual that it had then: a new body brings another one
 
+-- Two lines round somebody, both in the colour of lanterns: red, green and blue of each, then how wide each is, and how dense.
 local function lineOut(visual) visual:OpenOutLine(1, 0.71, 0.35, 1, 0.71, 0.35, 1, 1, 1, 1) end
 
+-- Gives a figure an outline, or nobody. Only one has it at a time.
 local function outline(shown)
     outlinedFigure = shown
     local visual = shown and shown.visual
@@ -298,7 +318,8 @@ local function outlinePointed()
     local thing = hovered or sight.next
     local isLined = thing and thing.figure and thing.figure:isVisible() and thing.plate.speech <= 0       -- no glow over a face that speaks
     outline(isLined and thing.figure or nil)
-    quality.cover(isLined and fromView(hero) < fromView(thing.place) or false)        -- whether she stands before him
+    local standsBefore = isLined and fromView(hero) < fromView(thing.place) or false
+    quality.cover(standsBefore)
 end
 
 -- ---- what lies under the mouse ----
@@ -307,32 +328,38 @@ local secondsBetweenLooks <const> = 0.06                -- under a mouse that re
 local pointed = Vector3(-1, -1, 0)                      -- where the mouse was at the last look
 local seenFrom                                          -- where the camera was at the last look: once it has moved, another thing may lie there
 local looked = 0                                        -- when the last look was
-local isLaid = false                                    -- she is led by keys, and the mouse lies where it was left
+local isLaidAside = false                               -- the player leads her by keys, and hasn't moved the mouse since: it points at nothing
 
 function sight.hint(thing) sight.next = thing end
 
-local function noteLaid()
+local function noteLaidAside()
     local right, ahead = keys.way()
-    isLaid = Input.mouseMovement.x == 0 and (isLaid or right ~= 0 or ahead ~= 0)
+    local usesKeys = right ~= 0 or ahead ~= 0
+    isLaidAside = Input.mouseMovement.x == 0 and (isLaidAside or usesKeys)
 end
 
--- Whether it is time to look what lies under the mouse. Also notes what lies there when the button of the mouse goes down.
-local function isDue(at)
+-- Notes what lies under the mouse when its button goes down. Returns whether it has gone down in this frame.
+local function notePress()
     if not Input.isDown(Key.mouseLeft) then
         pressed = nil
-    elseif not pressed then
-        local down = pointer()
-        pressed = { x = down.x, y = down.y, thing = findMeant(down) }
-        return true
+        return false
     end
+    if pressed then return false end
+    local down = pointer()
+    pressed = { x = down.x, y = down.y, thing = findMeant(down) }
+    return true
+end
+
+-- Whether it is time to look what lies under the mouse.
+local function isDue(at)
     if at.x ~= pointed.x or at.y ~= pointed.y then return true end
-    if pressed and hovered then return false end
+    if pressed and hovered then return false end        -- a click is for what was pressed, whatever comes there
     return view ~= seenFrom or Time.game >= looked + secondsBetweenLooks
 end
 
 local function canPoint()
     if not keys.leads or eye.isListening or MyInput.m_bIsBlockTouch then return false end          -- no sign lies over what a moment shows
-    return not (Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaid or MyInput.IsHoveringUI(nil))
+    return not (Cursor.locked or LC_OnHookHelper.IsMobile() or Input.usesPad or isLaidAside or MyInput.IsHoveringUI(nil))
 end
 
 local function look(at)
@@ -346,12 +373,12 @@ local function look(at)
         local last = picked.plate and lastPerson or lastThing
         last.thing, last.x, last.y, last.seen = picked, at.x, at.y, Time.game
     end
-    MyInput.InputBase_On_Hover()                        -- calls "hover"
+    MyInput.InputBase_On_Hover()                        -- calls "hover", which sets "hovered"
     local hasGivenWay = hovered and hovered.figure and not hovered.figure:isVisible()
     if not MyInput.m_bIsHoverOnUnit or hasGivenWay then hovered = nil end            -- only ground or sky is there, or somebody who has faded
 end
 
--- The game says what lies under the mouse.
+-- The game says what lies under the mouse: a unit, or nil for the ground.
 local function hover(_, unit, isClick)
     if not isClick then hovered = unit and (bodies[unit.m_iUUID] or usable[unit.m_iUUID]) end
 end
@@ -373,8 +400,8 @@ local function isPerson() return hovered and hovered.plate end
 
 local function tell()
     local at = Input.mousePosition
-    noteLaid()
-    if not isDue(at) then return end
+    noteLaidAside()
+    if not notePress() and not isDue(at) then return end
     pointed, seenFrom, looked = at, view, Time.game
     look(at)
     sign.set(signText())

@@ -8,6 +8,12 @@ local panels <const> = HUDUberMeshUIUtils
 local kind <const> = 1                                  -- of panel that a sign is; it has these two slots
 local pictureSlot <const> = 3
 local textSlot <const> = 4
+local spriteType <const> = 2                            -- what kind of asset a picture is, for whoever loads it
+local secondsToFade <const> = 0.3
+local farthest <const> = 12                             -- metres: from farther away no sign is seen, and the town stands free
+-- How large signs are right before the camera, and at the farthest; on phones a bit larger.
+local nearSize <const> = 0.8
+local farSize <const> = 0.5
 
 local signs = {}
 local sign = {}
@@ -34,7 +40,7 @@ function sign:hang()
     self.id, self.isSeen = id, true
     byId[id] = self
     self:write()
-    UT_ResourceUtils.LoadUObjectToID("sign-" .. self.picture .. ".sprite", 2, function(loaded)
+    UT_ResourceUtils.LoadUObjectToID("sign-" .. self.picture .. ".sprite", spriteType, function(loaded)
         if self.id ~= id then return end                -- it has been closed meanwhile
         panels.SetImage(id, pictureSlot, loaded)
         if self.plays then panels.PlayAnim(id, pictureSlot, self.plays) end
@@ -44,14 +50,14 @@ end
 
 function signs.init()
     panels.InitMeshuiMgr(function(id)
-        local tapped = byId[id]
-        if not tapped or not tapped.isSeen then return end           -- nobody means what she doesn't see
+        local hung = byId[id]
+        if not hung or not hung.isSeen then return end  -- nobody means what she doesn't see
         sight.take()
-        tapped.tapped()
+        hung.tapped()
     end)
     panels.SetScene3DMode(true)
-    local size = LC_OnHookHelper.IsMobile() and 1.3 or 1
-    panels.SetHud3DDistConfig(0.5 * size, 0.8 * size, 12)           -- farther off the town stands free
+    local larger = LC_OnHookHelper.IsMobile() and 1.3 or 1
+    panels.SetHud3DDistConfig(farSize * larger, nearSize * larger, farthest)
 end
 
 -- Tapped: a function, called when she taps the sign. Plays: the animation of the picture, if it has one.
@@ -61,11 +67,12 @@ function signs.add(place, key, picture, tapped, plays)
     return words.follow(new, sign.write)
 end
 
--- Over what lies somewhere: from afar over the heads of those who stand there, and near by just over it, so that it is about nothing else.
+-- A sign over a thing that lies at this place: while she is far away it hangs over the heads of those who stand there, and when she comes near it sinks
+-- to the thing, so that it is about nothing else. The rest is as for "signs.add", from the key on.
 function signs.at(x, y, z, ...)
     local new = signs.add(SceneObject "Sign".transform, ...)
     new.lies = { x = x, y = y, z = z }
-    new.up = high                                       -- metres over it, by now
+    new.up = high                                       -- how many metres over the thing it hangs now
     new.place.position = { x, y + high, z }
     return new
 end
@@ -79,6 +86,7 @@ function sign:close()
     self.id, self.isClosed = nil, true
 end
 
+-- Comes nearer to the height at which it is to hang.
 function sign:hover(delta)
     local at = self.lies
     local up = math.min(high, self.up + delta * sinkSpeed)
@@ -96,7 +104,7 @@ local function giveWay()
         local isSeen = not areHidden and hung ~= hinted
         if isSeen ~= hung.isSeen then
             hung.isSeen = isSeen
-            panels.Fade(id, isSeen and 0 or 1, isSeen and 1 or 0, 0.3)
+            panels.Fade(id, isSeen and 0 or 1, isSeen and 1 or 0, secondsToFade)
         end
     end
 end

@@ -1,4 +1,4 @@
--- What the player and the town are heard by. The events stand in content/sounds, the zones of the coast in content/coast.scene.json.
+-- The sounds of her figure and of the town. What each event sounds like stands in content/sounds, and what is heard where in content/coast.scene.json.
 local gulls = require "bay.gulls"
 
 local sounds = {}
@@ -11,10 +11,11 @@ local wood <const> = Sound.idOf("Wood")
 local sand <const> = Sound.idOf("Sand")
 local water <const> = Sound.idOf("Water")
 local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true, Bridge = true }
-local coast <const> = "PooledColliderObject"            -- the name of whatever the ground of the coast consists of
-local waterline <const> = 0.15                          -- heights in metres: below this one feet are in the water,
-local endOfSand <const> = 2.2                           -- up to this one the coast is a beach,
-local startOfTerraces <const> = 4.6                     -- and above this one the ground of the town is green
+local coast <const> = "PooledColliderObject"            -- the name of all ground of the coast
+-- Heights in metres:
+local waterline <const> = 0.15                          -- below it feet are in the water,
+local endOfSand <const> = 2.2                           -- up to here the coast is a beach,
+local startOfTerraces <const> = 4.6                     -- and above this the ground of the town is green
 local untilGull = 6                                     -- seconds until a gull cries
 
 -- The player hears what is round her figure; left and right are those of the picture.
@@ -27,8 +28,8 @@ function sounds.update(delta)
     untilGull = 9 + math.random() * 25
 end
 
--- What a footstep sounds like, by the name of what is underfoot and its height: the coast and the terraces are green and the shore
--- is sand, piers, boats and the floor of the tea house are of wood, all else is paved.
+-- What a footstep sounds like, by the name of what is underfoot and its height: the shore is sand, farther up the coast and the terraces are green, some
+-- things are made of planks, and all else is paved.
 function sounds.ground(on, height)
     if height < waterline then return water end
     if on == coast then return height < endOfSand and sand or grass end
@@ -40,7 +41,7 @@ function sounds.splash(transform) AudioManager.PostEvent(splash, transform) end
 
 function sounds.bell(transform) AudioManager.PostEvent("Play_Bell", transform) end
 
--- Everybody has a voice; 0 is the lowest.
+-- Somebody greets, with a voice of his own: from 0, the lowest, to 1.
 function sounds.greet(object, voice)
     AudioManager.SetRTPCValue("Voice", voice, object)
     AudioManager.PostEvent("Play_Greeting", object.transform)

@@ -6,6 +6,7 @@ local figures <const> = Asset.rows "ui/stars"           -- each with its stars b
 local figureSize <const> = 330                          -- units, when it is seen alone …
 local smallFigureSize <const> = 150                     -- … and among all others
 local secondsToFade <const> = 0.35
+local lettersPerSecond <const> = 40                     -- while it is written what is seen
 
 -- Numbers of the layers in "layers"; the map's own begin at 0.
 local allLayer <const> = 1
@@ -16,7 +17,7 @@ local map
 local layers
 local typewriter                                        -- says what is seen
 local slider
-local isSliderTold = false                              -- whether the slider is just being set to where the map is, which needn't hear of that
+local followsMap = false                                -- whether the slider is just being moved by the map, and not by the player
 local figure                                            -- the number of the figure that was chosen last …
 local star                                              -- … and of the star in it
 local fade                                              -- between which layers the view changes: their numbers "from" and "to"
@@ -50,15 +51,15 @@ local function writeName(above, names, x, y, size)
     label.transform.anchoredPosition = { x, y }
 end
 
--- Draws the lines and stars of a figure, and returns the dots of its stars.
-local function drawFigure(above, row, size, dotSize, lineWidth)
+-- Draws the lines and stars of a figure, and returns the dots of its stars. Each third star is a bit larger.
+local function drawFigure(above, row, size, dotScale, lineWidth)
     local places = {}
     for number, each in ipairs(row.below) do places[number] = { x = each.x * size, y = each.y * size } end
     for from, to in row.lines:gmatch "(%d+)-(%d+)" do drawLine(above, places[tonumber(from)], places[tonumber(to)], lineWidth) end
     local dots = {}
     for number, place in ipairs(places) do
-        drawDot(above, place.x, place.y, dotSize * 14, "#FFE9D222")     -- its shine
-        dots[number] = drawDot(above, place.x, place.y, dotSize * (number % 3 == 0 and 6 or 4.5), "#FFF4E0")
+        drawDot(above, place.x, place.y, dotScale * 14, "#FFE9D222")    -- its shine
+        dots[number] = drawDot(above, place.x, place.y, dotScale * (number % 3 == 0 and 6 or 4.5), "#FFF4E0")
     end
     return dots
 end
@@ -125,7 +126,7 @@ local function describe(layer)
     local text
     if layer == allLayer then text = hint() else text = figures[figure].name[language] end
     if layer == starLayer then text = text .. ": " .. figures[figure].below[star].name[language] end
-    typewriter:Play(text, 40, nil)
+    typewriter:Play(text, lettersPerSecond, nil)
 end
 
 local function describeSeen()
@@ -139,11 +140,11 @@ function stars.init(view, text, below)
     map, typewriter = view.sceneObject:get(SeasonMapInputer), text.sceneObject:get(TypewriterController)
     layers = { view:child(0), view:child(1), view:child(2) }
     showAll()
-    slider = ui.slider(below, 0, 0, 260, 0, function(value) if not isSliderTold then map:SetSlider(value) end end)
+    slider = ui.slider(below, 0, 0, 260, 0, function(value) if not followsMap then map:SetSlider(value) end end)
     map.m_TransformScaleChangeAction = function(_, value)
-        isSliderTold = true
+        followsMap = true
         slider.value = value
-        isSliderTold = false
+        followsMap = false
     end
     map.m_TransitionAction = function(from, to, region)
         from, to = from + 1, to + 1

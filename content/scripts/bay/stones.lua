@@ -5,16 +5,19 @@ local alive, plates, quality, distance = require "bay.alive", require "bay.plate
 
 local stones = { isAiming = false }
 local speed <const> = 11                                -- metres a second
-local gravity <const> = 9.8
+local gravity <const> = 9.8                             -- metres a second, in each second
+local degreesUp <const> = 24                            -- that a stone flies higher than the camera looks
 local nearest <const> = 2.2                             -- metres: nothing is thrown to where she stands
 local besideHer <const> = 0.7                           -- metres to the right of her at which the camera looks past her, to where the stone goes
+local slowestHop <const> = 3                            -- metres a second over the water: a slower stone sinks
 local secondsBetweenLooks <const> = 0.02                -- at whether a stone that flies hits somebody
 local solid <const> = UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 local none <const> = Vector3(0, 0, 0)
 local line                                              -- from her hand to where the stone will land,
-local mark, ring                                        -- and the ring round that place, with its transform
-local water                                             -- a floor that only stones meet
-local flying = {}                                       -- stones
+local ring                                              -- round that place,
+local mark                                              -- and the transform of the ring
+local water                                             -- a floor on the sea, for the ray of the mouse and the end of the line: there only while she aims
+local flying = {}                                       -- stones: the "transform", "place" and "velocity" of each, and the seconds of its "age"
 local inHand                                            -- the stone before it flies
 local secondsOfAim = 0
 local secondsOfSwing = 0                                -- that are left in which her arm throws
@@ -45,25 +48,35 @@ local function handPlace()
     return grip and grip.position or Vector3(hero.x, hero.y + 1.4, hero.z)
 end
 
+-- How steeply a stone has to fly, in radians, to hit something so many metres away and so many higher. Of the two throws that do it is the flatter one;
+-- where none does, she throws as far as she can.
+local function steepness(far, higher)
+    local underRoot = speed ^ 4 - gravity * (gravity * far * far + 2 * higher * speed * speed)
+    if underRoot <= 0 then return math.pi / 4 end
+    return math.atan((speed * speed - math.sqrt(underRoot)) / (gravity * far))
+end
+
+-- Where the mouse points, if the player uses one for that.
+local function pointedPlace()
+    if not keys.isPointing or Cursor.locked or Input.usesPad or LC_OnHookHelper.IsMobile() then return end
+    local hit = Physics.hit(Camera.main:screenRay(Input.mousePosition), 200, solid)
+    return hit and hit.point
+end
+
 -- Aims the stone so that it lands where the mouse points, or as near as she can throw; without a mouse it flies where the camera looks.
 -- Gives the place where the stone begins, its direction (a metre long), and the degrees to which she turns.
 local function aimThrow()
-    local from, face = handPlace(), eye.yaw
-    local yaw, up = math.rad(eye.yaw), math.rad(24 - eye.pitch)         -- of the direction; 24 degrees higher than the camera looks
-    if keys.isPointing and not Cursor.locked and not Input.usesPad and not LC_OnHookHelper.IsMobile() then
-        local hit = Physics.hit(Camera.main:screenRay(Input.mousePosition), 200, solid)
-        if hit then
-            local dx, dz, dy = hit.point.x - from.x, hit.point.z - from.z, hit.point.y - from.y
-            local far = math.max(0.1, math.sqrt(dx * dx + dz * dz))
-            yaw = math.atan(dx, dz)
-            -- The flatter of the two throws that hit a place so far away and so much higher. Below 0 none does: then she throws as far as she can.
-            local root = speed ^ 4 - gravity * (gravity * far * far + 2 * dy * speed * speed)
-            up = root > 0 and math.atan((speed * speed - math.sqrt(root)) / (gravity * far)) or math.pi / 4
-            face = math.deg(math.atan(hit.point.x - hero.x, hit.point.z - hero.z))
-        end
+    local from = handPlace()
+    local face = eye.yaw
+    local yaw, up = math.rad(eye.yaw), math.rad(degreesUp - eye.pitch)
+    local place = pointedPlace()
+    if place then
+        local dx, dz = place.x - from.x, place.z - from.z
+        yaw = math.atan(dx, dz)
+        up = steepness(math.max(0.1, math.sqrt(dx * dx + dz * dz)), place.y - from.y)
+        face = math.deg(math.atan(place.x - hero.x, place.z - hero.z))
     end
-    local s, c = math.sin(yaw), math.cos(yaw)
-    return from, Vector3(s * math.cos(up), math.sin(up), c * math.cos(up)), face
+    return from, Vector3(math.sin(yaw) * math.cos(up), math.sin(up), math.cos(yaw) * math.cos(up)), face
 end
 
 local function beginAim()
@@ -80,6 +93,7 @@ local function beginAim()
     quality.lay(ring)
 end
 
+-- Way: the direction, a metre long.
 local function throwStone(from, way)
     local stone = Asset.load("town/stone", ObjectTemplate):instantiate().transform
     flying[#flying + 1] = { transform = stone, place = from, velocity = way * speed, age = 0 }
@@ -105,8 +119,8 @@ end
 
 local function isFarEnough() return not distance.isWithin(line.endPos, hero, nearest) end
 
--- Ends the aim, with a throw if she lets the stone go and it flies far enough. The host calls this, too:
--- first come its numbers of a skill and of a unit.
+-- Ends the aim: with a throw, if she lets the stone go and it would land far enough from her. The host calls this, too, and gives first its numbers of a
+-- skill and of a unit.
 function stones.release(_, _, isReleased)
     if not stones.isAiming then return end
     local from, way = aimThrow()
@@ -122,7 +136,7 @@ function stones.lead(delta, wantsToGo)
         if not keys.went "Throw" then return false end
         beginAim()
         secondsOfAim = 0
-        skill:SetState(1, 1, 0)
+        skill:SetState(1, 1, 0)                         -- she aims with skill 1: from now on the host calls "stones.release" at a click
     end
     secondsOfAim = secondsOfAim + delta
     local walksOff = wantsToGo and secondsOfAim > 0.2
@@ -138,34 +152,43 @@ function stones.lead(delta, wantsToGo)
     return true
 end
 
--- Lets a stone fly for a moment. Off the water it hops while it is fast, off the ground and off people it bounces a little.
+-- Off the ground a stone bounces a little.
+local function bounce(stone, velocity, hit)
+    local normal = hit.normal
+    local away = velocity.x * normal.x + velocity.y * normal.y + velocity.z * normal.z      -- how fast it leaves the ground: below 0, since it comes
+    stone.place = hit.point + normal * 0.04
+    stone.velocity = (velocity - normal * (away * 1.35)) * 0.6          -- it leaves with about a third of that speed, and gets slower altogether
+end
+
+-- Off the water a stone hops while it is fast; else it sinks. Gives its new velocity.
+local function hop(stone, x, z, velocity)
+    sounds.splash(stone.transform)
+    alive.once("splash.prefab", x, 0, z)
+    stone.sinks = velocity.x * velocity.x + velocity.z * velocity.z < slowestHop ^ 2
+    if stone.sinks then return Vector3(0, -0.4, 0) end
+    return Vector3(velocity.x * 0.78, -velocity.y * 0.55, velocity.z * 0.78)
+end
+
+-- Lets a stone fly for a moment.
 local function flyOn(stone, delta)
-    local p, v = stone.place, stone.velocity
+    local place, velocity = stone.place, stone.velocity
     local fall = Vector3(0, -gravity * delta, 0)
-    local step = (v + fall * 0.5) * delta
-    v = v + fall
-    local hit = Physics.hit(Ray(p, step), step:length() + 0.03, solid)
-    if hit and hit.point.y > 0 then
-        -- The speed towards the ground ends, and a third of it leads away from the ground instead; then all gets slower.
-        local into = v.x * hit.normal.x + v.y * hit.normal.y + v.z * hit.normal.z
-        stone.place, stone.velocity = hit.point + hit.normal * 0.04, (v - hit.normal * (into * 1.35)) * 0.6
-        return
-    end
-    p = p + step
-    local struck = plates.at(p.x, p.y, p.z)
+    local step = (velocity + fall * 0.5) * delta
+    velocity = velocity + fall
+    local hit = Physics.hit(Ray(place, step), step:length() + 0.03, solid)
+    if hit and hit.point.y > 0 then return bounce(stone, velocity, hit) end
+    place = place + step
+    local struck = plates.at(place.x, place.y, place.z)                 -- the plate of somebody whom it hits
     if struck and struck ~= stone.struck then
         stone.struck = struck
         struck:bother()
-        v = v * -0.3
+        velocity = velocity * -0.3
     end
-    if p.y < 0 and v.y < 0 and not stone.sinks then
-        sounds.splash(stone.transform)
-        alive.once("splash.prefab", p.x, 0, p.z)
-        stone.sinks = v.x * v.x + v.z * v.z < 3 ^ 2     -- slower than 3 metres a second
-        p = Vector3(p.x, 0, p.z)
-        v = stone.sinks and Vector3(0, -0.4, 0) or Vector3(v.x * 0.78, -v.y * 0.55, v.z * 0.78)
+    if place.y < 0 and velocity.y < 0 and not stone.sinks then
+        velocity = hop(stone, place.x, place.z, velocity)
+        place = Vector3(place.x, 0, place.z)
     end
-    stone.place, stone.velocity = p, v
+    stone.place, stone.velocity = place, velocity
 end
 
 function stones.update(delta)
@@ -178,8 +201,9 @@ function stones.update(delta)
     for i = #flying, 1, -1 do
         local stone = flying[i]
         stone.age = stone.age + delta
-        local steps = math.ceil(math.min(delta, 1) / secondsBetweenLooks)            -- in a long frame it would fly through somebody
-        for _ = 1, steps do flyOn(stone, math.min(delta, 1) / steps) end
+        local seconds = math.min(delta, 1)
+        local steps = math.ceil(seconds / secondsBetweenLooks)          -- in a long frame it would fly through somebody
+        for _ = 1, steps do flyOn(stone, seconds / steps) end
         stone.transform.position = stone.place
         if stone.age > 6 then
             stone.transform.sceneObject:destroy()

@@ -4,7 +4,7 @@ local ui, words, windows, rows, bag = require "bay.ui", require "bay.words", req
 local deeds, folk, keys, evening, ways = require "bay.deeds", require "bay.folk", require "bay.keys", require "bay.evening", require "bay.ways"
 
 local tasks = {}
-local all = {}                                          -- the small things, as rows of the texts have them
+local all = {}                                          -- the small things; their names, texts and thanks are lists with one text for each language
 local window
 local list                                              -- the rows in the window
 local shown = {}                                        -- what each row is about: somebody who misses something, a task, or one of these two:
@@ -19,8 +19,14 @@ local function read()
     end
 end
 
-local function isDone(task) return deeds.get("task " .. task.names[1]) > 0 end
-local function wasAsked(task) return deeds.get("asked " .. task.names[1]) > 0 end
+-- Deeds that are 1 once she has done a task, and once somebody has asked her for it.
+local function doneDeed(task) return "task " .. task.names[1] end
+local function askedDeed(task) return "asked " .. task.names[1] end
+
+local function isDone(task) return deeds.get(doneDeed(task)) > 0 end
+local function wasAsked(task) return deeds.get(askedDeed(task)) > 0 end
+
+-- How many she has of what is wanted, and no more than that.
 local function countOwned(task) return math.min(task.wanted, bag.count(task.key)) end
 
 -- ---- the window ----
@@ -32,12 +38,13 @@ local function setButton(row, text, isLit)
     ui.mark(row.button, row.says, isLit, "#5C6C94")
 end
 
-local function fillFeast(row, button)
+-- A row about the whole evening, with an invitation as its picture.
+local function fillEvening(row, buttonText)
     local invitation = bag.thing "Letter"
     row.picture.sprite, row.picture.colour = invitation.picture, invitation.colour
     row.name.text, row.name.colour = words.feast, ui.accent
     row.text.text, row.text.colour = evening.goal() or evening.rest(), ui.paper
-    setButton(row, button, true)
+    setButton(row, buttonText, true)
 end
 
 -- Who wants what; nobody is named twice.
@@ -50,11 +57,12 @@ end
 local function fillWish(row, friend)
     local thing, language = bag.thing(friend.wants), words.number()
     local isFound = bag.count(friend.wants) > 0
-    local way = not isFound and friend.goes and friend.goes[language] or words.goTo:format(folk.short(friend))
+    local buttonText = words.goTo:format(folk.short(friend))
+    if not isFound and friend.goes then buttonText = friend.goes[language] or buttonText end
     row.picture.sprite, row.picture.colour = thing.picture, thing.colour
     row.name.text, row.name.colour = title(friend, thing.names[language]), ui.accent
     row.text.text, row.text.colour = isFound and words.found or "", ui.paper
-    setButton(row, way, isFound)
+    setButton(row, buttonText, isFound)
 end
 
 local function fillTask(row, task)
@@ -72,10 +80,10 @@ end
 local function fill(row, number)
     local task = shown[number]
     if task == feast then
-        fillFeast(row, words.toBoat)
+        fillEvening(row, words.toBoat)
     elseif task == toAsk then
         local friend = evening.next()
-        fillFeast(row, friend and words.goTo:format(folk.short(friend)) or "")
+        fillEvening(row, friend and words.goTo:format(folk.short(friend)) or "")
     elseif task.wants then
         fillWish(row, task)
     else
@@ -93,8 +101,8 @@ local function go(number)
     else ways.tell(evening.visit(task.friend)) end
 end
 
--- What was in the list already keeps its place; what is new comes after it.
-local function inOrder(wanted)
+-- Puts a list in order: what is in the window already keeps its place, and what is new comes after it.
+local function keepPlaces(wanted)
     local isWanted, ordered = {}, {}
     for _, task in ipairs(wanted) do isWanted[task] = true end
     for _, former in ipairs { shown, wanted } do
@@ -113,11 +121,16 @@ local function refresh(isOpening)
         if isDone(task) then done[#done + 1] = task
         elseif wasAsked(task) then wanted[#wanted + 1] = task end
     end
-    if isOpening then wanted = inOrder(wanted) end
-    table.move(done, 1, #done, #wanted + 1, wanted)
-    if #wanted == 0 then wanted[1] = toAsk end
-    shown = isOpening and wanted or inOrder(wanted)
-    if isOpening then list.open(#shown) else list.show(#shown) end
+    if isOpening then wanted = keepPlaces(wanted) end
+    local both = table.move(done, 1, #done, #wanted + 1, wanted)
+    if #both == 0 then both[1] = toAsk end
+    if isOpening then
+        shown = both
+        list.open(#shown)
+    else
+        shown = keepPlaces(both)
+        list.show(#shown)
+    end
 end
 
 -- ---- what is said ----
@@ -126,7 +139,7 @@ end
 local function take(who)
     for _, task in ipairs(all) do
         if task.friend.who == who and not isDone(task) and countOwned(task) == task.wanted then
-            deeds.set("task " .. task.names[1], 1)
+            deeds.set(doneDeed(task), 1)
             bag.add(task.key, -task.wanted)
             bag.add("Coin", task.coins)
             return words.rewarded:format(task.thanks[words.number()], task.coins)
@@ -139,42 +152,44 @@ function tasks.ask(who)
     for number, task in ipairs(all) do
         if task.friend.who == who and not isDone(task) then
             deeds.set("small", number)
-            deeds.set("asked " .. task.names[1], 1)
+            deeds.set(askedDeed(task), 1)
             return task.texts[words.number()]
         end
     end
 end
 
-local isTold = {}                                       -- who has spoken of his lantern last, and speaks of something smaller next
+local asksNext = {}                                     -- who asks for something small the next time, since he has spoken of his lantern last
 local thanked = {}                                      -- when somebody has thanked her last
 local secondsOfPeace <const> = 90                       -- after thanks, in which he wants nothing else
 
 -- What he says to her, wherever they meet: what he misses comes first, then what she has for him, and what he tells of the feast goes with that. Whose lantern
--- burns speaks of smaller things every other time, but not as a guest of the feast, nor soon after he or his friend has thanked her.
+-- burns asks for smaller things every other time, but not as a guest of the feast, nor soon after he or his friend has thanked her.
 function tasks.greet(who, isGuest)
     local hasNews = evening.hasNews(who)
-    local rests = Time.game - (thanked[who] or -math.huge) < secondsOfPeace
+    local isAtPeace = Time.game - (thanked[who] or -math.huge) < secondsOfPeace
     local thanks = (evening.isOver() or not hasNews) and take(who)
     local says
-    if not hasNews then
-        local mayAsk = isTold[who] and not rests and not isGuest
-        says = thanks or (mayAsk and tasks.ask(who))
+    if hasNews then
+        says = evening.greet(who)
+        if thanks then says = thanks .. " " .. says end
+    else
+        local mayAsk = asksNext[who] and not isAtPeace and not isGuest
+        says = thanks or (mayAsk and tasks.ask(who)) or evening.greet(who)
     end
-    says = says or evening.greet(who)
     if hasNews or thanks then thanked[who] = Time.game end
-    isTold[who] = (hasNews or rests or not isTold[who]) and evening.isLit(who)
-    if hasNews and thanks then return thanks .. " " .. says end
+    local wasHisTurn = asksNext[who] and not hasNews and not isAtPeace          -- to ask for something small
+    asksNext[who] = not wasHisTurn and evening.isLit(who)
     return says
 end
 
--- At its end the evening is over: nothing small is left to do until somebody asks her for it.
+-- The evening is over: there is nothing small to do either, until somebody asks her for it.
 function tasks.rest() deeds.set("small", 0) end
 
 -- The task that she was asked for last: the deed "small" keeps its number, or 0.
 local function askedLast() return all[deeds.get "small"] end
 function tasks.isAsked() return askedLast() ~= nil and not isDone(askedLast()) end
 
--- What she was asked for last, or else the first one that is still to be done, and how far it is.
+-- What she was asked for last, or else the first task that is still to be done. Returns its name, how many she has, and how many are wanted.
 function tasks.next()
     for _, task in ipairs(tasks.isAsked() and { askedLast() } or all) do
         if not isDone(task) then return task.names[words.number()], countOwned(task), task.wanted end
@@ -187,15 +202,15 @@ local function bringFormer()
         local former = "task." .. task.names[1]
         if deeds.isKnown and Settings.getInt(former, 0) == 1 then
             Settings.setInt(former, 0)
-            deeds.set("task " .. task.names[1], 1)
+            deeds.set(doneDeed(task), 1)
         end
     end
 end
 
 function tasks.anew()
     for _, task in ipairs(all) do
-        deeds.set("task " .. task.names[1], 0)
-        deeds.set("asked " .. task.names[1], 0)
+        deeds.set(doneDeed(task), 0)
+        deeds.set(askedDeed(task), 0)
     end
 end
 

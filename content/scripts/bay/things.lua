@@ -7,13 +7,14 @@ local view, ways, bearing = require "bay.view", require "bay.ways", require "bay
 local distance, partings = require "bay.distance", require "bay.partings"
 
 -- things.onDoor(number, isOpen) is set by "bay.people": it tells the town that she has opened or closed a door.
-local things = { isMute = false }                       -- the key means something else, and no hint names it: "things.mute"
+local things = { isMute = false }                       -- whether the key means something else now, so that no hint names it: "things.mute"
 local all = {}
 local bells <const> = {}
 local hint                                              -- the sign that names what the key does
 local nearest                                           -- what the key is for at this moment: the hint is about it
 local usedLast                                          -- what the key was for last
-local formerly = { since = 0 }                          -- "thing": what the hint was about before, until "since"
+local former                                            -- what the hint was about before
+local formerEnded = 0                                   -- the time at which it was no longer about that
 
 local framesBetweenLooks <const> = 4                    -- in so many frames it is found out once what is nearest
 local frame = 0
@@ -32,16 +33,18 @@ local function isInReach(thing) return squaredDistance(thing) < thing.reach ^ 2 
 -- ---- what stays in the picture ----
 
 local overhead <const> = 1.9                            -- metres from her feet: what lies higher hangs over her
-local waresWithin <const> = 1.4                         -- metres from where one uses something: what lies there belongs to it
+local belongsWithin <const> = 1.4                       -- metres from something that can be used: what lies there belongs to it, as wares to a stall
 
--- "bay.view" asks this about what stands at a place. It never fades if it is nearer to her than to the camera, or belongs to something that can be used.
--- What hangs over her does fade, such as a lantern, unless it belongs to something up there.
+-- "bay.view" asks whether what stands at a place has to stay in the picture: whatever belongs to something that can be used, and all that is nearer to her
+-- than to the camera. Of what hangs over her, such as a lantern, only that stays which belongs to something up there.
 function view.isOfUse(at)
     local hangs = at.y > hero.y + overhead
-    if not hangs and distance.between(at, Camera.main.transform.position) > distance.between(at, hero) then return true end
+    if not hangs and distance.between(at, hero) < distance.between(at, Camera.main.transform.position) then return true end
     for _, thing in ipairs(all) do
-        local belongs = not thing.figure and distance.isWithin(thing.place, at, waresWithin)
-        if belongs and not (hangs and at.y > thing.place.y + waresWithin) then return true end
+        if not thing.figure and distance.isWithin(thing.place, at, belongsWithin) then
+            local isFarAbove = at.y > thing.place.y + belongsWithin
+            if not (hangs and isFarAbove) then return true end
+        end
     end
     return false
 end
@@ -51,22 +54,29 @@ end
 local degreesOpen <const> = 155                         -- of a door
 local isExplained = false                               -- she has said why one can't go in
 
--- Whoever walks goes round the leaves of open doors, and round bells: a "leaf" is a list of up to three places.
--- "Room" says how many metres she keeps from each.
-local function passLeaves()
-    local leaves = {}
+-- A place round which people walk. Room: how many metres they keep from it. It pushes them aside softly, and never holds them against a wall.
+local function obstacle(x, y, z, room) return { x = x, y = y, z = z, room = room, givesWay = true } end
+
+-- Tells "bay.hero" what she has to walk round: bells, and doors that are open.
+local function passObstacles()
+    local places = {}
     for _, thing in ipairs(all) do
-        if thing.wants == 1 then table.move(thing.leaf or {}, 1, 3, #leaves + 1, leaves) end
+        local isShut = thing.wants == 0
+        if thing.obstacles and not isShut then table.move(thing.obstacles, 1, #thing.obstacles, #places + 1, places) end
     end
-    hero.passDoors(leaves)
+    hero.passDoors(places)
 end
 
--- "Open" is how far a door is open, from 0 to 1, and "wants" how far it is to be. "From" is its direction when shut,
--- in degrees; "x" and "z" say where it is used, in metres from its hinge.
 local function makeDoor(object, number)
+    local degreesShut = object.transform.localEulerAngles.y
     local door = {
-        number = number, transform = object.transform, from = object.transform.localEulerAngles.y, open = 0, wants = 0,
-        x = 0.5, z = -0.3, height = 2.1, reach = 2.1, isInReach = isInReach, leaf = {},
+        number = number,                                -- by which the town knows it
+        transform = object.transform,                   -- its hinge
+        x = 0.5, z = -0.3,                              -- where one uses it, in metres from the hinge
+        height = 2.1, reach = 2.1, isInReach = isInReach,
+        wants = 0,                                      -- 1 if it is to be open, 0 if it is to be shut
+        open = 0,                                       -- how far it is open by now, from 0 to 1
+        obstacles = {},                                 -- along its leaf, where that is when the door is open
     }
     function door:says() return self.wants == 0 and "open" or "close" end
     function door:use()
@@ -74,33 +84,40 @@ local function makeDoor(object, number)
         things.onDoor(self.number, self.wants == 1)
         if not isExplained then account.say(words.nobodyIn, 0.8) end
         isExplained = true
-        passLeaves()
+        passObstacles()
         lively:wake(self)
     end
     function door:update(delta)
         if math.abs(self.wants - self.open) < 0.001 then return false end
         self.open = self.open + (self.wants - self.open) * math.min(1, delta * 5)
-        self.transform.localEulerAngles = { 0, self.from + degreesOpen * self.open, 0 }
+        self.transform.localEulerAngles = { 0, degreesShut + degreesOpen * self.open, 0 }
         return true
     end
-    -- The open leaf pushes her aside softly, and holds nobody between it and the wall.
-    local turn, hinge = math.rad(object.transform.eulerAngles.y + degreesOpen), object.transform.position
-    for part, along in ipairs { 0.25, 0.55, 0.9 } do
-        door.leaf[part] = { x = hinge.x + along * math.cos(turn), y = hinge.y, z = hinge.z - along * math.sin(turn), room = 0.4, givesWay = true }
+    local hinge, angle = object.transform.position, math.rad(object.transform.eulerAngles.y + degreesOpen)
+    for _, metres in ipairs { 0.25, 0.55, 0.9 } do      -- from the hinge
+        local x, z = hinge.x + metres * math.cos(angle), hinge.z - metres * math.sin(angle)
+        door.obstacles[#door.obstacles + 1] = obstacle(x, hinge.y, z, 0.4)
     end
     return door
 end
 
--- "Swing" is how far a bell swings, in degrees, and "time" for how many seconds it has. "Wants" is 1 so that passLeaves() counts its "leaf".
+local swingOfBell <const> = 32                          -- degrees to each side, when it is rung
+local swingLeft <const> = 0.35                          -- how much of its swing a bell still has a second later
+
 local function makeBell(object)
     local at = object.transform.position
     local bell = {
-        transform = object.transform, x = 0, z = 0, height = 0.4, reach = 2.4, isInReach = isInReach, swing = 0, time = 0, hour = day.hour // 1,
-        wants = 1, leaf = { { x = at.x, y = at.y - 1.5, z = at.z, room = 0.6, givesWay = true } },         -- nobody's hat gets into it
+        transform = object.transform,
+        x = 0, z = 0,                                   -- one uses it from right below
+        height = 0.4, reach = 2.4, isInReach = isInReach,
+        swing = 0,                                      -- degrees to each side
+        time = 0,                                       -- seconds since it was rung
+        hour = day.hour // 1,                           -- the hour at its last "update": when another begins, it rings by itself
+        obstacles = { obstacle(at.x, at.y - 1.5, at.z, 0.6) },          -- nobody's hat gets into it
     }
     function bell:says() return "ring" end
     function bell:use()
-        self.swing, self.time = 32, 0
+        self.swing, self.time = swingOfBell, 0
         sounds.bell(self.transform)
         lively:wake(self)
     end
@@ -108,20 +125,20 @@ local function makeBell(object)
         local hour = day.hour // 1
         if hour ~= self.hour then
             self.hour = hour
-            if day.hour % 1 < 0.05 then self:use() end          -- not when the time was set
+            if day.hour % 1 < 0.05 then self:use() end  -- the hour has just begun; else the time was set
         end
         if self.swing < 0.05 then return false end
-        self.swing, self.time = self.swing * 0.35 ^ delta, self.time + delta
+        self.swing, self.time = self.swing * swingLeft ^ delta, self.time + delta
         self.transform.localEulerAngles = { self.swing * math.sin(self.time * 5.5), 0, 0 }
         return true
     end
     return bell
 end
 
--- The town's server knows where doors are, and hears nobody elsewhere; unless it knows of none.
+-- The town's server has a list of doors, and lets nobody use one from elsewhere. Says so in the log if this door isn't where the list has it.
 local function checkDoor(door)
     local rows = Asset.rows "people/doors"
-    if #rows == 0 then return end
+    if #rows == 0 then return end                       -- without a list all doors can be used
     for _, row in ipairs(rows) do
         if row.number == door.number and distance.isWithin(row, door.place, 1) then return end
     end
@@ -129,7 +146,7 @@ local function checkDoor(door)
     Log.error(("people/doors.txt lacks this door: %d %.1f %.1f %.1f"):format(door.number, at.x, at.y, at.z))
 end
 
--- Doors are as somebody has left them, here or in another game.
+-- Doors are as somebody has left them, here or in another game: isOpen(number) tells it.
 function things.recall(isOpen)
     for _, thing in ipairs(all) do
         if thing.number then
@@ -137,7 +154,7 @@ function things.recall(isOpen)
             lively:wake(thing)
         end
     end
-    passLeaves()
+    passObstacles()
 end
 
 -- All bells, for a moment that everybody hears.
@@ -148,6 +165,7 @@ end
 -- ---- all that can be used ----
 
 function things.init()
+    -- A click hits a door or a bell in a box: its middle, measured from the object, and its size, in metres.
     for number, object in ipairs(Scene.findTagged("Door")) do
         local door = makeDoor(object, number)
         all[#all + 1] = door
@@ -164,15 +182,25 @@ function things.init()
         if thing.number then checkDoor(thing) end
         lively:add(thing)
     end
-    passLeaves()
+    passObstacles()
     local canvas = ui.canvas("Hints", 10)
-    hint = ui.sign(canvas.transform, LC_OnHookHelper.IsMobile() and 32 or 22, 480)
+    local fontSize = LC_OnHookHelper.IsMobile() and 32 or 22
+    hint = ui.sign(canvas.transform, fontSize, 480)
     hint.press(things.use)
     HUD_Helper.HUDKeepFree(hint.rect)
 end
 
--- Says: a key of "bay.words". Sign: one that hangs over it. Place and reach say from where it can be used. ComesFirst: before all else there, as news do.
--- People are things, too: they have a "figure", and a "plate" if they can speak. Number: that of a door.
+-- Adds something that can be used. It has
+--     use, says       functions: what the key does, and how the hint names that, by a key of "bay.words"
+--     place, reach    from where it can be used: within so many metres of that place
+--     height          metres
+-- and may have
+--     comesFirst      whether the key is for it before all else there, as for somebody who has news
+--     update          a function of the seconds that have passed; it returns whether it is to be called in the next frame, too
+--     transform       what is seen of it
+--     sign            of "bay.signs", over it
+--     number          if it is a door
+-- People are things, too: they have a "figure", and a "plate" if they can speak.
 function things.add(thing)
     thing.isInReach = thing.isInReach or isInReach
     if thing.number then checkDoor(thing) end
@@ -183,7 +211,7 @@ end
 function things.remove(thing)
     lively:remove(thing)
     if nearest == thing then nearest = nil end
-    if formerly.thing == thing then formerly.thing = nil end
+    if former == thing then former = nil end
     for number, other in ipairs(all) do
         if other == thing then
             table.remove(all, number)
@@ -194,15 +222,15 @@ end
 
 -- ---- the key ----
 
--- Seconds in which the key still means what the hint has said before: where nothing else is, and where it names something else by now.
-local secondsMeant <const> = 0.6
-local secondsMeantBesideOther <const> = 0.3
+-- For so many seconds the key still means what the hint was about before:
+local secondsMeant <const> = 0.6                        -- if there is no hint now
+local secondsMeantBesideOther <const> = 0.3             -- if the hint is about something else by now
 local metresPassed <const> = 3                          -- beyond its reach: so far she may have run on meanwhile
 
--- What the hint says, or has said a moment ago.
+-- What the hint is about, or was a moment ago.
 local function findMeant()
-    local patience = nearest and math.max(secondsMeantBesideOther, 2 * Time.delta) or secondsMeant
-    if formerly.thing and Time.game - formerly.since < patience then return formerly.thing end
+    local patience = nearest and math.max(secondsMeantBesideOther, 2 * Time.delta) or secondsMeant         -- at least two frames, however long they are
+    if former and Time.game - formerEnded < patience then return former end
     return nearest
 end
 
@@ -225,9 +253,9 @@ function things.sign() return nearest and hint.text ~= "" and nearest.sign or ni
 -- ---- what is nearest ----
 
 local heightOfFace <const> = 1.3                        -- metres over the ground
--- Of the picture: whoever comes in is seen when he is so far from its edge. Then nothing changes to and fro there.
+-- Part of the picture at its edge: what comes in counts as seen only once it is past that. So the hint doesn't come and go there.
 local marginOfPicture <const> = 0.06
-local secondsHidden <const> = 0.5                       -- in which something may hide him, such as a post that she passes
+local secondsHidden <const> = 0.5                       -- so long something may be hidden, as by a post that she passes, and still count as seen
 
 -- Nobody is greeted through a wall.
 local function isBehindWall(thing)
@@ -235,11 +263,11 @@ local function isBehindWall(thing)
     return thing.figure and ground.hides(Vector3(hero.x, hero.y + heightOfFace, hero.z), Vector3(at.x, at.y + heightOfFace, at.z))
 end
 
--- Whether the player sees it, and its foot as it is drawn: a boat lies beside the place where one gets in.
+-- Returns whether the player sees a thing, and where its foot is drawn: a boat lies beside the place where one gets in.
 local function findInPicture(thing)
     local at, tall, isHidden = sight.find(thing)
     if not isHidden and (not thing.figure or thing.figure:isVisible()) then thing.seen = Time.game end
-    local point = Camera.main:worldToScreen { at.x, at.y + tall * 0.6, at.z }
+    local point = Camera.main:worldToScreen { at.x, at.y + tall * 0.6, at.z }           -- a little above its middle
     local x, y = point.x / Screen.width, point.y / Screen.height
     local margin = thing.isInView and 0 or marginOfPicture
     local isInside = point.z > 0 and x > margin and x < 1 - margin and y > margin and y < 1 - margin
@@ -251,7 +279,7 @@ local atFeetWithin <const> = 0.8                        -- metres: what lies the
 local atHandWithin <const> = 1.6                        -- metres: what lies there she can use if she faces it
 local degreesAhead <const> = 60                         -- to each side: so far she faces it
 
--- What isn't in the picture she can use only where she stands at it.
+-- Whether she stands at a thing: only then she can use one that isn't in the picture. Squared: how far it is, in metres squared.
 local function isAtHand(thing, squared)
     if squared < atFeetWithin ^ 2 then return true end
     if squared >= atHandWithin ^ 2 then return false end
@@ -259,7 +287,7 @@ local function isAtHand(thing, squared)
     return math.abs(bearing(hero.face, way)) < degreesAhead
 end
 
--- The nearest of all counts. Of how far something is, squared, so much does:
+-- The key is for what seems nearest. So much of the square of its distance counts:
 local shareOfPerson <const> = 0.5                       -- whoever stands beside somebody before a door means him
 local shareOfNews <const> = 0.02                        -- somebody who comes first, also before the door that she stands at
 local shareOfFind <const> = 0.01                        -- something that comes first
@@ -274,57 +302,68 @@ local function shareOf(thing)
     return thing.plate and shareOfPerson or 1
 end
 
--- What she could use now, or whom she could greet: he is seen then, unless he stands before her or in the camera. What the player sees comes first.
--- Who has news can be greeted wherever he stands. In a talk others give way, and can be greeted next; while she stays with somebody who speaks,
--- the key means him.
+-- Whether the hint stays with what it is about, though somebody may walk by: until that has been done, she goes on or the player looks round.
+local function staysHinted()
+    local isDone = nearest and (nearest == usedLast or partings.hasSpoken(nearest))
+    return not isDone and hero.speed < 0.5 and eye.untouched > 0.5
+end
+
+-- Whoever is in the way of the camera isn't greeted, unless he has news. In a talk he is: she can greet him next.
+local function isPassedOver(thing) return thing.figure and thing.figure.isInWay and not thing.comesFirst and not eye.isListening end
+
+-- How far away a thing seems to be; infinitely far if she can't use it now. Stays: whether the hint stays with what it is about.
+local function weigh(thing, stays)
+    local speaks = partings.isSpeaking(thing)           -- while she stays with somebody who speaks, the key means him
+    local squared = squaredDistance(thing)
+    if squared >= thing.reach ^ 2 or (isPassedOver(thing) and not speaks) then return math.huge end
+    local isSeen = findInPicture(thing)
+    if not isSeen and not thing.figure and not isAtHand(thing, squared) then return math.huge end
+    if speaks then return asSpeaker end
+    if thing == nearest and isSeen and stays then return asHinted end
+    local counts = squared * shareOf(thing)
+    if thing == nearest then counts = counts * shareOfHinted end
+    if not isSeen and not thing.comesFirst then counts = counts * shareOfUnseen end
+    return counts
+end
+
+-- Finds what she could use now, or whom she could greet.
 local function findNearest()
-    local before, x, z = nearest, hero.x, hero.z
-    -- Whoever walks by doesn't take the key from what it is for, until that has been done, she goes on or the player looks round.
-    local isDone = before and (before == usedLast or partings.hasSpoken(before))
-    local stays = not isDone and hero.speed < 0.5 and eye.untouched > 0.5
-    local least = math.huge
-    nearest = nil
+    local x, z, stays = hero.x, hero.z, staysHinted()
+    local found, least = nil, math.huge
     for _, thing in ipairs(all) do
         local place, reach = thing.place, thing.reach
         local dx, dz = place.x - x, place.z - z
         if dx * dx + dz * dz < reach * reach then       -- few are: only these are looked at closely
-            local speaks = partings.isSpeaking(thing)
-            local givesWay = thing.figure and thing.figure.isInWay and not thing.comesFirst and not eye.isListening and not speaks
-            local squared = squaredDistance(thing)
-            if not givesWay and squared < reach * reach then
-                local isSeen = findInPicture(thing)
-                local counts = squared * shareOf(thing)
-                if thing == before then counts = counts * shareOfHinted end
-                if not isSeen and not thing.comesFirst then counts = counts * shareOfUnseen end
-                if thing == before and isSeen and stays then counts = asHinted end
-                if speaks then counts = asSpeaker end
-                local isThere = isSeen or thing.figure or isAtHand(thing, squared)
-                if isThere and counts < least and not isBehindWall(thing) then nearest, least = thing, counts end
-            end
+            local counts = weigh(thing, stays)
+            if counts < least and not isBehindWall(thing) then found, least = thing, counts end
         end
     end
+    nearest = found
 end
 
 -- ---- each frame ----
 
 local function update(thing, delta) return thing:update(delta) end
 
--- When a thing fades since it stands before her, at least so much of it stays: no hint hangs in the air.
+-- When a thing fades since it stands before her, at least so much of it stays, from 0 to 1: no hint hangs in the air.
 local function keepVisible(thing, least)
     local model = thing and thing.transform and thing.transform:alive() and HideOcclusionModel.GetBindingFromTransform(thing.transform)
     if model then model.m_bCustomFade, model.m_fFadeIntansity = least > 0, least end
+end
+
+-- The hint is about something else now, or about nothing any more.
+local function leave(before)
+    keepVisible(before, 0)
+    if before.plate then before.plate:choose(false) end
+    if hint.text ~= "" then former, formerEnded = before, Time.game end
 end
 
 -- From what she could use until now to what she can use now.
 local function handOver(before)
     if before then before.isNear = nil end
     if before ~= nearest then
-        keepVisible(before, 0)
+        if before then leave(before) end
         keepVisible(nearest, figure.thin)
-    end
-    if before and before ~= nearest then
-        if before.plate then before.plate:choose(false) end
-        if hint.text ~= "" then formerly.thing, formerly.since = before, Time.game end
     end
     if not nearest then return end
     nearest.isNear = true                               -- "bay.person" asks for this
@@ -357,31 +396,35 @@ function things.update(delta, isPlaying)
     local shown = findShown(isPlaying)
     partings.offer(isPlaying, shown)
     sight.hint(shown)
-    -- Whoever would answer now is lit; by night as much light would make a ghost of him.
-    quality.light(shown and shown.figure and shown.figure.visual.transform or nil, 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8)))
+    -- Whoever would answer now glows; less by night, when as much light would make a ghost of him.
+    local glow = 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8))
+    quality.light(shown and shown.figure and shown.figure.visual.transform or nil, glow)
     hint.set(hintText(shown))
 end
 
--- Of the picture's height: no hint is lower, and there it stands for what isn't seen.
-local lowestHint <const> = ui.phone and 0.2 or 0.13
+local lowestHint <const> = ui.phone and 0.2 or 0.13     -- of the picture's height: no hint is lower
 
+-- How low the hint can be at x, in pixels: words at the foot of the picture stay free.
 local function lowestAt(x) return math.max(Screen.height * lowestHint, account.top(x, hint.rect)) end
 
--- After the camera has moved. The hint stands under its thing; for a thing outside of the picture it stands low in the middle. For a person who isn't seen
+local function putLowInMiddle()
+    local middle = Screen.width / 2
+    hint.at(middle, lowestAt(middle))
+end
+
+-- Puts the hint in its place, after the camera has moved: under its thing, or low in the middle if that isn't in the picture. For a person who isn't seen
 -- there is no hint: in the middle it would seem to mean her.
 function things.follow()
     if hint.text == "" then return end
-    local middle = Screen.width / 2
-    if partings.canLeave() and eye.isListening then return hint.at(middle, lowestAt(middle)) end
+    if partings.canLeave() and eye.isListening then return putLowInMiddle() end
     if not nearest then return end
     eye.settle()
     local isSeen, at = findInPicture(nearest)
-    if not isSeen then
-        if nearest.figure then hint.set "" else hint.at(middle, lowestAt(middle)) end
-        return
-    end
-    local x = Camera.main:worldToScreen({ at.x, at.y, at.z }).x
-    hint.under(Vector3(at.x, at.y, at.z), nearest.height, Vector3(hero.x, hero.y, hero.z), lowestAt(x))
+    if isSeen then
+        local x = Camera.main:worldToScreen({ at.x, at.y, at.z }).x
+        hint.under(Vector3(at.x, at.y, at.z), nearest.height, Vector3(hero.x, hero.y, hero.z), lowestAt(x))
+    elseif nearest.figure then hint.set ""
+    else putLowInMiddle() end
 end
 
 return things

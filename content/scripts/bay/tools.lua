@@ -1,6 +1,9 @@
--- What those who make and test the game have over it, with one key: the log, figures that are alive, and a board of cheats with a search. A game in the
+-- What those who make and test the game open over it with one key: the log, live figures of the game, and a board of commands with a search. A game in the
 -- hands of players has none of it: "GMCallback" isn't there. What the commands ask of the scripts stands here, too.
-local tools = { isFlying = false }
+local tools = {
+    isFlying = false,                                   -- the free camera is in use
+    isOpen = false,                                     -- the panels are
+}
 if not GMCallback then
     function tools.update() end
     return tools
@@ -48,7 +51,7 @@ local counts <const> = {
 function GetUnitNowCount(kind) return counts[kind] and counts[kind]() or 0 end
 function GetUnitPoolCount() return 0 end
 
--- The camera leaves her, and goes where the keys lead it (flag is 1), or comes back.
+-- The camera leaves her, and goes where the keys lead it, or comes back to her: flag is 1 or 0.
 function GameLogic.OpenGMCameraCallBack(flag)
     tools.isFlying = flag == 1
     local place = Camera.main.transform
@@ -73,9 +76,11 @@ local function weather(kind)
 end
 commands.own.SetRainy, commands.own.SetSnow = weather "rain", weather "snow"
 
+-- The commands read these.
 enum_SceneShowLayer = { SSL_MAIN = 1 }
 __ProtoVersion = "1"
 
+-- And they call these functions through "LA_LuaBridge", by both names.
 local services = { NW_NetworkManager = {}, LC_SceneManager = {} }
 
 function services.NW_NetworkManager.SendMessageToGameServer(key, value)
@@ -122,9 +127,9 @@ local function fly(delta)
         yaw = yaw + Input.mouseMovement.x * degreesByMouse
         pitch = math.max(-89, math.min(89, pitch - Input.mouseMovement.y * degreesByMouse))
     end
-    local aside, down = math.rad(yaw), math.rad(pitch)
-    x = x + (right * math.cos(aside) + ahead * math.sin(aside) * math.cos(down)) * metres
-    z = z + (ahead * math.cos(aside) * math.cos(down) - right * math.sin(aside)) * metres
+    local heading, down = math.rad(yaw), math.rad(pitch)
+    x = x + (right * math.cos(heading) + ahead * math.sin(heading) * math.cos(down)) * metres
+    z = z + (ahead * math.cos(heading) * math.cos(down) - right * math.sin(heading)) * metres
     y = y - ahead * math.sin(down) * metres
     eye.showFrom(cameraNumber, { x, y, z }, { pitch, yaw, 0 })
 end

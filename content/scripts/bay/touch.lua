@@ -4,9 +4,16 @@ local eye, sight, arrange = require "bay.eye", require "bay.sight", require "bay
 
 local touch = {}
 local canvas
-local room
+local room                                              -- that part of the canvas which the notch of the phone leaves free
 local useButton                                         -- its group, which fades it
 local cancelButton
+-- Sizes, in units of the screen:
+local padSize <const> = 260                             -- the round ground of the stick,
+local thumbSize <const> = 112                           -- the knob on it, which follows the thumb,
+local thumbReach <const> = 96                           -- and how far that moves from the middle
+local large <const> = 168                               -- buttons
+local middling <const> = 132
+local small <const> = 112
 
 local function drawRound(above, x, y, size, colour, corner)
     local image = SceneObject("Round", above):add(Image)
@@ -17,21 +24,24 @@ end
 local function makeStick()
     local area = ui.pin(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })    -- beside this area a finger turns the view
     area.colour = "#00000000"
-    local trigger = area.sceneObject:add(PointerTrigger)    -- before the stick, which looks whether somebody stands there
+    local trigger = area.sceneObject:add(PointerTrigger)    -- first, so that it hears of a tap before the stick, which looks whether somebody stands there
     trigger:on(PointerEventKind.up):add(function(event)
         if keys.leads and not Pointer.hasMoved(event) then sight.tap(event.position) end
     end)
-    local pad = drawRound(area.transform, 242, -218, 260, "#1C233380", { 0, 0 })
+    local pad = drawRound(area.transform, 242, -218, padSize, "#1C233380", { 0, 0 })
     pad.transform.pivot = { 0.5, 0.5 }                  -- the middle, from which the thumb moves
-    local thumb = drawRound(pad.transform, 0, 0, 112, "#F4EFE6C0", { 0.5, 0.5 })
+    local thumb = drawRound(pad.transform, 0, 0, thumbSize, "#F4EFE6C0", { 0.5, 0.5 })
     local stick = area.sceneObject:add(MyJoyStick)
     stick.pad, stick.thumb = pad.transform, thumb.transform
-    stick.radius, stick.deadZone, stick.ThumbMoveSpeed = 96, { 0.1, 0.1 }, 20
+    stick.radius = thumbReach
+    stick.deadZone = { 0.1, 0.1 }                       -- parts of the reach, to the sides and up
+    stick.ThumbMoveSpeed = 20                           -- it comes after the finger within a twentieth of a second
     arrange.add("stick", area, pad)
     HUD_Helper.HUDKeepFree(pad.transform)
     return stick
 end
 
+-- Text: a word of "bay.words". X and y: from the lower right corner, so to the left and up they are below 0.
 local function makeButton(text, x, y, size, action)
     local circle = drawRound(room, x, y, size, "#1C2333B0", { 1, 0 })
     circle.sceneObject:add(Button).targetGraphic = circle
@@ -51,13 +61,13 @@ end
 function touch.init()
     canvas = ui.canvas("UI_Sys_SkillPanel", 8)          -- the tools of testers know it by that
     room = ui.room(canvas)
-    makeButton("jump", -96, -96, 168, "Jump")
-    useButton = makeButton("use", -296, -72, 132, "Use"):add(UIGroup)
-    makeButton("throw", -104, -296, 132, "Throw")
-    cancelButton = makeButton("cancel", -272, -248, 112, "Back")
-    makeButton("pause", -284, -924, 112, "Menu")        -- beside the map
-    makeButton("bag", -412, -924, 112, "Bag")
-    if WorldServer.Address then makeButton("chat", -540, -924, 112, "Chat") end
+    makeButton("jump", -96, -96, large, "Jump")
+    useButton = makeButton("use", -296, -72, middling, "Use"):add(UIGroup)
+    makeButton("throw", -104, -296, middling, "Throw")
+    cancelButton = makeButton("cancel", -272, -248, small, "Back")
+    makeButton("pause", -284, -924, small, "Menu")      -- beside the map
+    makeButton("bag", -412, -924, small, "Bag")
+    if WorldServer.Address then makeButton("chat", -540, -924, small, "Chat") end
     keys.useStick(makeStick())
 end
 

@@ -1,8 +1,11 @@
--- Many of whom few are busy at a time: each is asked once in so many frames, sooner if frames are slow, and whoever is busy in every frame.
---     local all = turns.new(4)
+-- For many of whom few are busy at a time. Whoever is busy gets a call in every frame, and all others take turns: each gets one once in so many frames, or
+-- sooner if frames are slow.
+--     local all = turns.new(4)          frames
 --     all:add(one)
---     all:each(delta, function(one, passed) return one.isMoving end)       seconds since he was asked last; whether he is busy now
---     all:wake(one)                     something has begun: he is busy until he says otherwise
+--     all:each(delta, function(one, seconds)      in each frame. This is the call; the seconds are those since his last one
+--         return one.isMoving                     whether he is busy now
+--     end)
+--     all:wake(one)                     something has begun: he is busy until a call says otherwise
 --     all:remove(one)
 local turns = { longest = 0.3 }                         -- seconds that anybody waits
 turns.__index = turns
@@ -13,46 +16,50 @@ function turns.new(frames)
         frame = 0,                                      -- the number of this frame
         time = 0,                                       -- seconds
         all = {},                                       -- in the order in which they take turns
-        busy = {},                                      -- who is asked in every frame: true, or the number of the frame in which he became busy
-        asked = {},                                     -- when each was asked last
-        busyNow = {},                                   -- a list that is used again in each frame: who is busy at its beginning
+        busy = {},                                      -- who is busy: true, or the number of the frame in which his turn made him so
+        called = {},                                    -- when each had his last call
+        busyNow = {},                                   -- a copy of "busy" for a frame, as a list
     }, turns)
 end
 
 function turns:add(one)
     self.all[#self.all + 1] = one
-    self.busy[one], self.asked[one] = true, self.time
+    self.busy[one], self.called[one] = true, self.time
 end
 
 function turns:wake(one)
-    if self.busy[one] or not self.asked[one] then return end            -- whoever was removed isn't asked again
-    self.busy[one], self.asked[one] = true, self.time
+    local isRemoved = not self.called[one]
+    if self.busy[one] or isRemoved then return end
+    self.busy[one], self.called[one] = true, self.time
 end
 
 function turns:remove(one)
-    self.busy[one], self.asked[one] = nil, nil
+    self.busy[one], self.called[one] = nil, nil
     for number, other in ipairs(self.all) do
         if other == one then return table.remove(self.all, number) end
     end
 end
 
 function turns:each(delta, step)
-    local all, busy, asked = self.all, self.busy, self.asked
+    local all, busy, called = self.all, self.busy, self.called
     local period = math.max(1, math.min(self.frames, turns.longest // math.max(delta, 0.001)))      -- frames from one turn to the next
     local time, frame = self.time + delta, self.frame + 1
     self.time, self.frame = time, frame
-    -- Each frame begins at another number, and takes every so many-th. From the end: who is removed meanwhile makes nobody else wait.
+
+    -- With a period of 4, every fourth has his turn, and in the next frame their neighbours. They come from the last to the first: so nobody misses his
+    -- turn when a step removes somebody.
     for number = #all - frame % period, 1, -period do
         local one = all[number]
         if one and not busy[one] then
-            local passed = time - asked[one]
-            asked[one] = time
-            if step(one, passed) and asked[one] then busy[one] = frame end
+            local passed = time - called[one]
+            called[one] = time
+            if step(one, passed) and called[one] then busy[one] = frame end
         end
     end
-    local busyNow, count = self.busyNow, 0                      -- a copy: a step may wake or remove somebody
+
+    local busyNow, count = self.busyNow, 0              -- steps may change "busy"
     for one, since in next, busy do
-        if since ~= frame then
+        if since ~= frame then                          -- else he has just had his call
             count = count + 1
             busyNow[count] = one
         end
@@ -61,8 +68,8 @@ function turns:each(delta, step)
         local one = busyNow[number]
         busyNow[number] = false
         if busy[one] then
-            local passed = time - asked[one]
-            asked[one] = time
+            local passed = time - called[one]
+            called[one] = time
             if not step(one, passed) then busy[one] = nil end
         end
     end

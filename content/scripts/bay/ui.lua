@@ -3,9 +3,9 @@
 local words, sounds = require "bay.words", require "bay.sounds"
 
 local isPhone <const> = LC_OnHookHelper.IsMobile()
-local smallThing <const> = 1                            -- metres; what is less tall would be hidden by a sign
-local movesUpOver <const> = 0.25                        -- last part of the way from behind her to beside her, on which a sign leaves her feet
-local narrowest <const> = 1296                          -- units; only in a window that is narrower still letters shrink with its width
+local smallThing <const> = 1                            -- metres; a sign would hide what is less tall
+local halfHerWidth <const> = 0.35                       -- metres
+local leastWidth <const> = 1296                         -- units that fit on the screen at the least: in a narrow window all becomes smaller
 
 local ui = {
     ink = "#1C2333E6",                                  -- of panels
@@ -19,7 +19,7 @@ local ui = {
     phone = isPhone and 620,
 }
 
--- Puts an element at a place in what is above it, measured from one of its corners.
+-- Puts an element at a place in what is above it, measured from the upper left, or from another corner: { 1, 1 } is the upper right.
 function ui.pin(element, x, y, width, height, corner)
     local rect = element.rect or element.transform
     corner = corner or { 0, 1 }
@@ -31,10 +31,10 @@ function ui.pin(element, x, y, width, height, corner)
     return element
 end
 
--- What has the higher order lies over the others. Tall: its height in units, in place of 1080.
+-- What panels lie on. A canvas with a higher order lies over the others. Tall: its height in units, in place of 1080.
 function ui.canvas(name, order, tall)
     local canvas = SceneObject(name):add(Canvas)
-    canvas.referenceSize = tall and { tall * 16 / 9, tall } or { narrowest, 1080 }
+    canvas.referenceSize = tall and { tall * 16 / 9, tall } or { leastWidth, 1080 }
     canvas.sortingOrder = order or 0
     canvas.sceneObject:add(UIGroup)
     return canvas
@@ -51,7 +51,7 @@ function ui.room(canvas)
     return room
 end
 
--- An image that covers the whole picture but for the menu, in whatever colour it is given.
+-- An image that covers all but the menu. It can't be seen until it is given a colour.
 function ui.veil()
     local veil = SceneObject("Veil", ui.canvas("Veil", 80).transform):add(Image)
     veil.transform:setAnchors({ 0, 0 }, { 1, 1 })
@@ -59,7 +59,7 @@ function ui.veil()
     return veil
 end
 
--- What covers the game for a while lies over a blurred still of it, which is taken whenever this is switched on.
+-- A blurred picture of the game, to lie behind what covers it. The picture is taken anew whenever the object becomes active.
 function ui.still(canvas)
     local still = SceneObject("Still", canvas.transform)
     still.active = false
@@ -82,10 +82,14 @@ function ui.label(above, size, x, y, width, colour, align, corner)
     label.colour = colour or ui.paper
     label.align = align or TextAlign.left
     label.pointerTarget = false
-    return ui.pin(label, x, y, width, size * 1.4, corner)
+    return ui.pin(label, x, y, width, size * 1.4, corner)       -- high enough for one line
 end
 
--- A dark plate, as large as its text, for something in the world.
+-- A sign that would lie on her goes down from its thing to her feet: all the way (1) behind her middle, not at all (0) where it lies beside her.
+-- "aside" is 0 at her middle and 1 beside her; on the last quarter between them the sign comes up little by little.
+local function shareOfDrop(aside) return math.max(0, math.min(1, (1 - aside) / 0.25)) end
+
+-- A dark plate with a text, for something in the world. It is as large as the text, which has lines of at most "widest" units.
 function ui.sign(above, fontSize, widest)
     local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
     local label = ui.label(plate.transform, fontSize, 0, 0, 0, ui.paper, TextAlign.centre)
@@ -95,7 +99,7 @@ function ui.sign(above, fontSize, widest)
     plate.transform.pivot = { 0.5, 0 }
     plate.pointerTarget = false
     plate.sceneObject.active = false
-    local rim = SceneObject("Rim", plate.transform):add(Image)  -- before something as dark it would seem to be cut off there
+    local rim = SceneObject("Rim", plate.transform):add(Image)  -- without it nobody sees where the plate ends before something dark
     rim.sprite, rim.kind, rim.colour, rim.pointerTarget = Asset.load("UI/Frame", Sprite), ImageKind.sliced, "#F4EFE640", false
     rim.transform:fill(0)
 
@@ -104,8 +108,9 @@ function ui.sign(above, fontSize, widest)
         sign.text, label.text = text, text
         plate.sceneObject.active = text ~= ""
         local room = label:measure(text, widest)
-        ui.pin(label, sideEdge, highEdge, room.x + 1, room.y)
-        plate.transform.size = { room.x + 1 + sideEdge * 2, room.y + highEdge * 2 }
+        local width = room.x + 1                        -- in exactly its own width a text may get another line
+        ui.pin(label, sideEdge, highEdge, width, room.y)
+        plate.transform.size = { width + sideEdge * 2, room.y + highEdge * 2 }
     end
 
     -- Makes the sign a button, too.
@@ -114,7 +119,7 @@ function ui.sign(above, fontSize, widest)
         plate.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(action)
     end
 
-    -- Puts the middle of the lower edge at a point of the screen, in pixels; the sign never goes beyond the screen.
+    -- Puts the middle of the sign's lower edge at a point of the screen, in pixels. The sign never goes beyond the screen.
     function sign.at(x, y)
         local size, scale = plate.transform.size, plate.transform.worldScale
         local half, high = size.x * scale.x / 2, size.y * scale.y
@@ -127,23 +132,23 @@ function ui.sign(above, fontSize, widest)
     function sign.stand(x, y, z)
         if sign.text == "" then return end
         local point = Camera.main:worldToScreen { x, y, z }
-        local isBefore = point.z > 0                    -- the camera
-        plate.colour = isBefore and ui.ink or "#00000000"
-        label.colour = isBefore and ui.paper or "#00000000"
+        local isBeforeCamera = point.z > 0
+        plate.colour = isBeforeCamera and ui.ink or "#00000000"
+        label.colour = isBeforeCamera and ui.paper or "#00000000"
         sign.at(point.x, point.y)
     end
 
-    -- Puts the sign under a thing so many metres tall, and under her, too, where she stands before it; on nothing that one taps.
+    -- Puts the sign under a thing so many metres tall, or under her feet where she stands before it; on nothing that one taps.
     -- The sign never lies below "lowest", a height on the screen in pixels; where it would hide a small thing there, it stands over the thing.
     function sign.under(place, tall, her, lowest)
         if sign.text == "" then return end
         local camera, size, scale = Camera.main, plate.transform.size, plate.transform.worldScale
         local foot, herFoot = camera:worldToScreen(place), camera:worldToScreen(her)
-        local herSide = camera:worldToScreen(her + camera.transform.right * 0.35)
-        local besideHer = herSide.x - herFoot.x + size.x * scale.x / 2      -- pixels from her middle to that of a sign that just lies beside her
-        local aside = math.abs(foot.x - herFoot.x) / besideHer              -- 0 behind her middle, 1 beside her
-        local share = math.max(0, math.min(1, (1 - aside) / movesUpOver))   -- 1 is under her feet, 0 under the thing
-        local y = foot.y - math.max(0, foot.y - herFoot.y) * share - size.y * scale.y
+        local herSide = camera:worldToScreen(her + camera.transform.right * halfHerWidth)
+        local aside = math.abs(foot.x - herFoot.x)                          -- pixels from her middle to that of the sign …
+        local besideHer = herSide.x - herFoot.x + size.x * scale.x / 2      -- … and as many as it takes not to lie on her
+        local drop = math.max(0, foot.y - herFoot.y) * shareOfDrop(aside / besideHer)
+        local y = foot.y - drop - size.y * scale.y
         if y < lowest and tall < smallThing then y = camera:worldToScreen(place + Vector3(0, tall, 0)).y end
         sign.at(foot.x, math.max(lowest, y))
         wayOut = HUD_Helper.HUDWayOut(plate.transform, wayOut)
@@ -154,19 +159,19 @@ function ui.sign(above, fontSize, widest)
     return sign
 end
 
--- A label that shows one of our words, in whatever language.
+-- A label that shows a text of "bay.words", in the player's language. What follows the key is as for ui.label.
 function ui.text(above, key, ...) return words.follow(ui.label(above, ...), key) end
 
 -- ---- controls ----
 
 local function makeControl(above, class, name, ...) return ui.pin(Asset.load("UI/" .. name, ObjectTemplate):instantiate(above):get(class), ...) end
 
--- What is chosen, or to be pressed next, has the full colour, a little brighter under the pointer.
+-- Marks a button as the chosen one, or the one to be pressed next. Unmarked it has the colour that is given, or that of all buttons.
 function ui.mark(button, label, isMarked, colour)
     local unmarked = colour or ui.slate
     button.targetGraphic.colour = isMarked and ui.accent or unmarked
     label.colour = isMarked and ui.night or ui.paper
-    button.normalTint = isMarked and Colour(0.94, 0.94, 0.94) or Colour(0.77, 0.77, 0.77)
+    button.normalTint = isMarked and Colour(0.94, 0.94, 0.94) or Colour(0.77, 0.77, 0.77)      -- under the pointer it becomes brighter
 end
 
 function ui.button(above, key, x, y, width, action, isFirst)
@@ -199,8 +204,7 @@ function ui.toggle(above, x, y, isOn, changed)
     return toggle
 end
 
--- All fields to write in, and all lists to choose from, as keys. These tables aren't weak: what is being collected would still be found there, and
--- can't be asked any more.
+-- All fields to write in, and all lists to choose from, as keys. Weak tables won't do: they may still have what is being collected, and asking that fails.
 local fields = {}
 local lists = {}
 
@@ -217,7 +221,7 @@ function ui.choice(above, x, y, width, options, number, changed)
     return list
 end
 
--- Closes the list that is open, and says whether there was one: only without one does the page under it close.
+-- Closes the list that is open, and says whether there was one. Whoever goes back closes first the list, and only then the page.
 function ui.closeList()
     for list in pairs(lists) do
         if not list:alive() then lists[list] = nil

@@ -1,21 +1,24 @@
 -- From where a moment is looked at, such as a talk: nothing hides those who are to be seen, no post grows out of a head or cuts the picture in two,
 -- a lantern that is lit is in the picture, no roof fills its upper edge, and light falls on faces.
---     local yaw, pitch, hasLight, isClear = view.choose(middle, away, yaws, places, light, isNew)
---                                       the best of these yaws for a camera that looks at the middle from so many metres away; whether the light
+--     local yaw, pitch, hasLight, isClear = view.choose(target, away, yaws, places, light, isNew)
+--                                       the best of these yaws for a camera that looks at the target from so many metres away; whether the light
 --                                       is in the picture, and whether nothing is in the way. Places: of those who are to be seen.
 --                                       Light: the place of a lamp, or nil; isNew: it has just been lit
 --     view.between(lens, place)         all that stands before somebody
 --     view.filled(lens, yaw, pitch, far)
---                                       how much of the picture is filled by houses, stairs and rocks that are nearer than "far", from 0 to 1;
---                                       and the colliders of small things there, which go out of sight if they are of no use
--- A lens is the place of the camera.
+--                                       how much of the picture is filled by houses, stairs and rocks right before the lens, from 0 to 1; and how many
+--                                       of its points each small thing covers that is nearer than "far" and of no use, by its collider
+-- What it tells of directions and places serves all files that move the camera, such as "bay.eye". A lens is the place of the camera.
 local room, day, figure = require "bay.room", require "bay.day", require "bay.figure"
 
 local view = {
     fieldOfView = 48,                                   -- degrees from the lower edge of the picture to the upper
     headHeight = 1.45,                                  -- metres from the ground to where the camera looks
     enoughRoom = 2.2,                                   -- metres from her to a camera that shows her and what is ahead of her
+    keptFree = 0.75,                                    -- on this part of the way to her nothing near may fill the picture,
+    hardlyFilled = 0.08,                                -- or only so little of it, from 0 to 1
 }
+view.halfPicture = math.rad(view.fieldOfView / 2)       -- from the middle of the picture to its upper edge, in radians
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT | UT_Layer.MASK_OBSTRUCT
 local faceHeight <const> = 1.5                          -- metres
 local chestHeight <const> = 1.3
@@ -51,14 +54,23 @@ local upperEdge <const> = { -16, 0, 16 }                -- degrees to the right,
 local behindHead <const> = 14                           -- metres within which a post seems to grow out of a head
 local besideHead <const> = 0.7                          -- metres to both sides of a head, where a wall goes on and a post doesn't
 
+-- Which way a camera looks, and what is to the right of that: both a metre long.
 function view.towards(yaw, pitch)
-    local round, up = math.rad(yaw), math.rad(pitch)
-    return Vector3(math.sin(round) * math.cos(up), -math.sin(up), math.cos(round) * math.cos(up))
+    local round, down = math.rad(yaw), math.rad(pitch)
+    return Vector3(math.sin(round) * math.cos(down), -math.sin(down), math.cos(round) * math.cos(down))
 end
 
--- Where a camera is that looks at a point, in a direction and from so many metres away.
-function view.lensAt(middle, yaw, pitch, away) return middle - view.towards(yaw, pitch) * away end
-function view.roomBehind(from, yaw, pitch, away) return room(from, view.towards(yaw, pitch) * -1, away) end
+function view.right(yaw)
+    local round = math.rad(yaw)
+    return Vector3(math.cos(round), 0, -math.sin(round))
+end
+
+-- The point at which a camera looks when it looks at somebody.
+function view.headOf(place) return Vector3(place.x, place.y + view.headHeight, place.z) end
+
+-- Where a camera is that looks at a target, in a direction and from so many metres away; and how many of these metres there is room for.
+function view.lensAt(target, yaw, pitch, away) return target - view.towards(yaw, pitch) * away end
+function view.roomBehind(target, yaw, pitch, away) return room(target, view.towards(yaw, pitch) * -1, away) end
 
 -- Beside open windows she is seen in what they leave free: the camera stays where it is, and turns so many degrees.
 -- Half: from the middle of the picture to its upper edge, in radians; freeMiddle: where the middle of the free part is, from 0 on the left to 1.
@@ -94,7 +106,9 @@ local function countPosts(lens, yaw, pitch, away)
     return count
 end
 
-local nearestLight <const> = 0.75                       -- of the way to the middle of the moment: a nearer light hides the rest
+-- ---- a light in the picture ----
+
+local nearestLight <const> = 0.75                       -- of the way to the target: a nearer light hides the rest
 local farthestLight <const> = 8                         -- metres: a farther one is one light among others
 local insideEdge <const> = 0.72                         -- of the way from the middle of the picture to its edge: a light farther out is hardly in it
 local roundLantern <const> = Probe.sphere(0.4)
@@ -102,13 +116,13 @@ local function dot(a, b) return a.x * b.x + a.y * b.y + a.z * b.z end
 
 -- Whether a light would be outside of the picture, behind something or behind a head, far off, or so near that it hides the rest.
 local function lacksLight(lens, yaw, pitch, away, places, light)
-    local way, round = light - lens, math.rad(yaw)
+    local way = light - lens
     -- How many metres the light is ahead of the lens, to the right and up, as the picture shows it.
     local ahead = dot(way, view.towards(yaw, pitch))
-    local right = way.x * math.cos(round) - way.z * math.sin(round)
+    local right = dot(way, view.right(yaw))
     local up = dot(way, view.towards(yaw, pitch - 90))
     if ahead <= 0 or ahead < nearestLight * away or ahead > farthestLight then return true end
-    local mostUp = ahead * math.tan(math.rad(view.fieldOfView / 2)) * insideEdge
+    local mostUp = ahead * math.tan(view.halfPicture) * insideEdge
     local mostAside = mostUp * Screen.width / Screen.height
     if math.abs(right) > mostAside or math.abs(up) > mostUp then return true end
     if #Physics.sweepAll(roundLantern, Ray(lens, way), way:length() - 0.9, solid) > 0 then return true end
@@ -119,6 +133,8 @@ local function lacksLight(lens, yaw, pitch, away, places, light)
     end
     return false
 end
+
+-- ---- how much of the picture is filled ----
 
 -- The picture is looked at in so many columns and rows of points.
 local columns <const> = 11
@@ -136,30 +152,31 @@ local function isSmall(collider)
     return isSlight and not view.isOfUse(collider.bounds.centre)
 end
 
--- Whether a house fills the picture at one point, past small things, which are counted in "things". Known: whether something is small, by its collider.
--- "Way" leads a metre ahead to that point. Distances are metres ahead, too, as for the whole picture: towards its edges the way itself is longer.
+-- Whether a house fills the picture at one of its points. The look goes on past small things, which are counted in "things", past ground, and past what
+-- isn't drawn. Known: whether something is small, by its collider.
+-- All distances are metres ahead of the lens. "Way" is longer than a metre towards the edges of the picture, but leads only one metre ahead.
 local function isFilled(lens, way, far, things, known)
-    local from, passed = lens, 0                        -- passed: metres from the lens to "from"
+    local from, passed = lens, 0                        -- from where it looks on, and how far ahead that is
     while passed < far do
         local hit = Physics.hit(Ray(from, way), (far - passed) * way:length(), solid)
         if not hit then return false end
         local collider, ahead = hit.collider, hit.distance / way:length()
         if known[collider] == nil then known[collider] = isSmall(collider) end
         if known[collider] then things[collider] = (things[collider] or 0) + 1
-        elseif hit.normal.y < flattest and collider.sceneObject:get(MeshRenderer) then
-            return passed + ahead < fillsWithin
+        else
+            local isWall = hit.normal.y < flattest and collider.sceneObject:get(MeshRenderer)
+            if isWall then return passed + ahead < fillsWithin end
         end
-        local step = ahead + 0.2                        -- past this small thing
+        local step = ahead + 0.2                        -- just past what it has met
         from, passed = from + way * step, passed + step
     end
     return false
 end
 
 function view.filled(lens, yaw, pitch, far)
-    local round = math.rad(yaw)
-    local ahead, up, right = view.towards(yaw, pitch), view.towards(yaw, pitch - 90), Vector3(math.cos(round), 0, -math.sin(round))
+    local ahead, up, right = view.towards(yaw, pitch), view.towards(yaw, pitch - 90), view.right(yaw)
     -- Metres from the middle of the picture to its edges, a metre ahead.
-    local high = math.tan(math.rad(view.fieldOfView / 2))
+    local high = math.tan(view.halfPicture)
     local wide = high * Screen.width / Screen.height
     local count, things, known = 0, {}, {}
     for column = 1, columns do
@@ -173,6 +190,8 @@ function view.filled(lens, yaw, pitch, far)
     return count / (columns * rows), things
 end
 
+-- ---- the best direction ----
+
 -- The faults of all that stands between a lens and somebody.
 local function faultsBefore(lens, place)
     local sum = 0
@@ -185,15 +204,10 @@ local function faultsBefore(lens, place)
     return sum
 end
 
--- The sum of faults of a direction. Places: a list of those who are to be seen; its "beside" is somebody who belongs to the second one, its "others" are
--- all who are there.
-local function faults(middle, away, yaw, pitch, places, light, isNew)
-    local free = view.roomBehind(middle, yaw, pitch, away)             -- metres that the camera can really be away
-    local lens, sum = view.lensAt(middle, yaw, pitch, free), (away - free) * counts.metre
-    for _, place in ipairs(places) do
-        sum = sum + faultsBefore(lens, place)
-        if view.isCrowned(lens, place) then sum = sum + counts.crown end
-    end
+-- The faults of people who hide each other. Places: a list of those who are to be seen; its "beside" is the place of somebody who belongs to the second one,
+-- its "others" are those of all who are there.
+local function faultsOfPeople(lens, places)
+    local sum = 0
     local first, second, beside = places[1], places[2], places.beside
     if beside then
         for _, place in ipairs { first, second } do
@@ -201,30 +215,44 @@ local function faults(middle, away, yaw, pitch, places, light, isNew)
         end
     end
     for _, other in ipairs(places.others or {}) do
-        local isSeen = other == first or other == second or other == beside
-        if not isSeen and (figure.isBetween(other, lens, first) or figure.isBetween(other, lens, second)) then sum = sum + counts.other end
+        local isToBeSeen = other == first or other == second or other == beside
+        local isInWay = not isToBeSeen and (figure.isBetween(other, lens, first) or figure.isBetween(other, lens, second))
+        if isInWay then sum = sum + counts.other end
     end
+    return sum
+end
+
+-- The sum of faults of a direction. Places: as for "faultsOfPeople".
+local function faults(target, away, yaw, pitch, places, light, isNew)
+    local free = view.roomBehind(target, yaw, pitch, away)              -- metres that the camera can really be away
+    local lens = view.lensAt(target, yaw, pitch, free)
+    local sum = (away - free) * counts.metre
+    for _, place in ipairs(places) do
+        sum = sum + faultsBefore(lens, place)
+        if view.isCrowned(lens, place) then sum = sum + counts.crown end
+    end
+    sum = sum + faultsOfPeople(lens, places)
     sum = sum + countPosts(lens, yaw, pitch, free) * counts.post
     local pitchOfEdge = pitch - view.fieldOfView / 2 + 2                -- two degrees inside the picture
     for _, side in ipairs(upperEdge) do
         if Physics.hit(Ray(lens, view.towards(yaw + side, pitchOfEdge)), 40, solid) then sum = sum + counts.roof end
     end
     if light and lacksLight(lens, yaw, pitch, free, places, light) then sum = sum + (isNew and counts.lantern or counts.lamp) end
-    local against = (1 - math.cos(math.rad(yaw - day.light))) / 2   -- 0 where the camera looks the way that the light falls, 1 where it looks into it
+    local against = (1 - math.cos(math.rad(yaw - day.lightYaw))) / 2   -- 0 where the camera looks the way that the light falls, 1 where it looks into it
     return sum + against * counts.dark
 end
 
-function view.choose(middle, away, yaws, places, light, isNew)
+function view.choose(target, away, yaws, places, light, isNew)
     local bestYaw, bestPitch, least = yaws[1], pitches[1], math.huge
     for pitchNumber, pitch in ipairs(pitches) do
         for yawNumber, yaw in ipairs(yaws) do
-            local sum = faults(middle, away, yaw, pitch, places, light, isNew) + yawNumber * counts.late + pitchNumber * counts.steep
+            local sum = faults(target, away, yaw, pitch, places, light, isNew) + yawNumber * counts.late + pitchNumber * counts.steep
             if sum < least then bestYaw, bestPitch, least = yaw, pitch, sum end
         end
         if least < fewFaults then break end
     end
-    local free = view.roomBehind(middle, bestYaw, bestPitch, away)
-    local lens = view.lensAt(middle, bestYaw, bestPitch, free)
+    local free = view.roomBehind(target, bestYaw, bestPitch, away)
+    local lens = view.lensAt(target, bestYaw, bestPitch, free)
     local hasLight = light and not lacksLight(lens, bestYaw, bestPitch, free, places, light)
     return bestYaw, bestPitch, hasLight, least < faultsWhenClear
 end

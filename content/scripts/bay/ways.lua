@@ -1,51 +1,55 @@
 -- She finds her way: to wherever the player points, round corners, over bridges and up the stairs. A key takes the lead again.
+-- "TqSpace" of the host knows from a map where one can walk, and searches the ways.
 local hero, ground, account, words, quality = require "bay.hero", require "bay.ground", require "bay.account", require "bay.words", require "bay.quality"
 local distance = require "bay.distance"
 
 local ways = {
-    number = 0,                                         -- rises whenever the way that is left is another one
-    goesOn = false,                                     -- whether she walks on now: "ways.allow"
+    number = 0,                                         -- rises whenever the way that is left changes
+    goesOn = false,                                     -- whether she walks on now: "ways.allow" sets it
 }
 local map <const> = "coastdata.bytes"
 local mostPoints <const> = 400                          -- of a way
 local farthestPointed <const> = 400                     -- metres from the camera to the ground at which the player points
-local partBetweenTries <const> = 0.05                   -- of the distance: where the end can't be reached, one that is so much nearer is tried
+local partBetweenTries <const> = 0.05                   -- where an end can't be reached, ends nearer to her are tried: each by so much of the distance
 local atPoint <const> = 0.35                            -- metres from a point of the way: nearer she has reached it
 local slowsWithin <const> = 1.6                         -- metres to the end
-local hidesRingWithin <const> = 1                       -- metres to the end: it would be painted on her boots
+local hidesRingWithin <const> = 1                       -- metres to the end: the ring there would be painted on her boots
 local secondsBlocked <const> = 0.6                      -- without getting on, after which she goes round or finds another way
-local takenWithin <const> = 1.2                         -- metres to a place where somebody stands already,
-local secondsUntilTaken <const> = 0.4                   -- and how soon she knows
+-- Somebody may stand on a point of the way. It counts as reached once she is as near to it as that, and has got on no more for so long:
+local takenWithin <const> = 1.2                         -- metres
+local secondsUntilTaken <const> = 0.4
 local reachedWithin <const> = 150                       -- metres from a place to the nearest one that can be reached
--- A place that lies farther than this from any ground where she can stand, and farther below it than a quay is high, is out at sea.
+-- What lies no farther than this from ground where she can stand isn't out at sea. How far below that ground it lies counts only from a quay's height on.
 local besideShore <const> = 2                           -- metres
 local heightOfQuay <const> = 1.5
--- To a shore beyond the water she goes only so many times as far as straight ahead, and so many metres.
+-- The longest way that she goes to a shore beyond the water: so many times the straight line, and so many metres more.
 local longestDetour <const> = 1.5
 local metresOfDetour <const> = 8
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
--- The way as "TqSpace" writes it there: how many points, then for each its x, y and z in centimetres, and 0 if the way there is
--- worked out already, as only the first part of a long one is.
+-- The way as "TqSpace" writes it here: the number of points, then for each point its x, y and z in centimetres, and 0 if the way to it is worked out
+-- already. Of a long way only the first part is.
 local points = {}
-local sharedPoints
+local sharedPoints                                      -- through this "TqSpace" gets at "points"
 local dodgesFor = 0                                     -- seconds that she still goes round somebody who stands in the way,
 local side = 1                                          -- and on which side: 1 or -1
-local goal                                              -- the place where she goes
+local goal                                              -- the place to which she walks; nil if she has no way
 local nextPoint                                         -- the number of the point of the way to which she walks now
 local nearestToPoint                                    -- metres: how near she has come to that point,
 local secondsStuck                                      -- and for how long she has come no nearer
-local guest                                             -- somebody to whom she goes, with what "ways.follow" was given, and x and z, where the way to him ends
+-- Somebody to whom she goes: "where", "within" (metres) and "call" as "ways.follow" got them, and x and z, where the way to him ends.
+local guest
 local secondsBetweenLooks <const> = 0.7                 -- at how far she still has to go
-local untilLook = 0
+local untilLook = 0                                     -- seconds
 local nearestToEnd = math.huge                          -- metres: how near she has come to where she is bound,
 local secondsWaited = 0                                 -- for how long she has come no nearer,
-local patience = 0                                      -- and for how many seconds she may do so
+local patience = 0                                      -- and for how many seconds she may come no nearer
 local leastPatience <const> = 8
-local pace <const> = 3                                  -- metres a second, of which a way round is reckoned
+local pace <const> = 3                                  -- metres a second: so fast she is thought to go a way round
 local secondsUntilContent <const> = 2                   -- without coming nearer, as behind others or a bench,
 local contentWithin <const> = 1                         -- after which so many metres more will do
-local underBridge <const> = 1                           -- metres between her feet and what the map knows there: farther down she is below one
-local mark, ring                                        -- at the end of her way
+local underBridge <const> = 1                           -- metres from a place to the ground that the map knows there: if they are more, that is a bridge
+local ring                                              -- shown at the end of her way,
+local mark                                              -- and its transform
 
 -- The map is the largest thing that a start reads: it may begin while the town loads.
 function ways.prepare() TqSpace.PrepareMap(map) end
@@ -62,10 +66,11 @@ function ways.init()
     ring:Hide()
 end
 
--- Whether she comes there on a straight line, over ground that rises no more than a step.
+-- Whether she comes to a place on a straight line, over ground that rises no more than a step at a time.
 local function isOpen(x, y, z)
-    local dx, dz, height = x - hero.x, z - hero.z, hero.y
-    local steps = math.ceil(math.sqrt(dx * dx + dz * dz) / 0.25)
+    local dx, dz = x - hero.x, z - hero.z
+    local height = hero.y
+    local steps = math.ceil(math.sqrt(dx * dx + dz * dz) / 0.25)        -- of a quarter of a metre
     if Physics.hit(Ray(Vector3(hero.x, hero.y + 0.6, hero.z), Vector3(dx, y - hero.y, dz)), steps * 0.25, solid) then return false end
     for number = 1, steps do
         height = ground.below(hero.x + dx * number / steps, height + ground.step, hero.z + dz * number / steps, 3)
@@ -121,7 +126,7 @@ end
 local function isWorkedOut(number) return points[4 * number + 1] == 0 end
 
 -- She has no way any more, but may still have a guest.
-local function rest()
+local function dropWay()
     if not goal then return end
     goal = nil
     dodgesFor = 0
@@ -132,25 +137,28 @@ end
 
 -- Forgets wherever she was bound: the place, the person and the way there.
 function ways.stop()
-    guest, untilLook = nil, secondsBetweenLooks
-    nearestToEnd, secondsWaited, patience = math.huge, 0, leastPatience
-    rest()
+    guest = nil
+    untilLook = secondsBetweenLooks
+    nearestToEnd = math.huge
+    secondsWaited = 0
+    patience = leastPatience
+    dropWay()
 end
 
 -- Finds the way to a place and marks its end; false if there is none.
-local function set(place)
-    rest()
+local function setGoal(place)
+    dropWay()
     if not find(place) then return false end
     goal = place
-    mark.position = { pointAt(points[1]) }              -- as near as one gets
+    mark.position = { pointAt(points[1]) }              -- the last point: as near as one gets
     ring:Init(mark, Vector3(0, 0, 0), 0, Vector3(0.5, 1, 0.5), 1, 0, SkillIndicatorCom.GfxRole.Bg, false, Vector3(0, 0, 0))
     quality.lay(ring)
     return true
 end
 
--- Where no way even begins, below a wall or on a rock, she is fetched. False when she stays where she is.
+-- Sets out to a place; false when no way leads there. Where no way even begins, as below a wall or on a rock, she is fetched.
 local function setOut(place)
-    if set(place) then return true end
+    if setGoal(place) then return true end
     if beginning() then return false end
     hero.fetch()
     return true
@@ -167,24 +175,27 @@ local function lengthFrom(first, x, z)
     return long
 end
 
--- Metres of the way between two places, which takes the place of the way that was found last.
+-- Metres of the way between two places. The way is written to "points", in place of the last one.
 local function lengthTo(from, x, y, z)
     TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), partBetweenTries)
     return lengthFrom(1, from.x, from.z)
 end
 
--- The nearest place that can be reached. Is it only a shore beyond the water, and the way there leads far round, then one that lies nearer to her.
+-- The place nearest to another one that can be reached. Where that is only a shore beyond the water, and the way there leads far round, it is a place
+-- nearer to her instead.
 local function nearestTo(from, place)
-    for part = 0, 1, 0.1 do
+    for part = 0, 1, 0.1 do                             -- of the straight line from that place back to her
         local isThere, x, y, z = TqSpace.FindReachable(from, place + (from - place) * part, reachedWithin)
         if not isThere then return end
-        local off = (x - place.x) ^ 2 + (z - place.z) ^ 2 + math.max(0, y - place.y - heightOfQuay) ^ 2
+        local down = math.max(0, y - place.y - heightOfQuay)
+        local isBesideShore = (x - place.x) ^ 2 + (z - place.z) ^ 2 + down ^ 2 < besideShore ^ 2
+        if isBesideShore then return x, y, z end
         local straight = math.sqrt((x - from.x) ^ 2 + (z - from.z) ^ 2)
-        if off < besideShore ^ 2 or lengthTo(from, x, y, z) < longestDetour * straight + metresOfDetour then return x, y, z end
+        if lengthTo(from, x, y, z) < longestDetour * straight + metresOfDetour then return x, y, z end
     end
 end
 
--- Who points at the water comes to the shore, but a step or two short of its edge.
+-- Where she goes when the player points at a place. If that is in the water, it is on the shore, a step or two short of the edge.
 local function inland(place)
     local from = beginning()
     if not from then return place end
@@ -193,7 +204,7 @@ local function inland(place)
     local dx, dz = x - place.x, z - place.z
     local far = math.sqrt(dx * dx + dz * dz)
     if far < 0.5 then return place end
-    for back = 0, 1.6, 0.4 do
+    for back = 0, 1.6, 0.4 do                           -- metres from the edge
         local inner = Vector3(x + dx / far * back, y, z + dz / far * back)
         if TqSpace.IsWalkable(inner) and ground.isWide(inner.x, y, inner.z) then return inner end
     end
@@ -206,8 +217,8 @@ function ways.go(place)
     return setOut(inland(place))
 end
 
--- Goes to somebody, up to so many metres: where() says where he is now, or nothing once he has gone; a "body"
--- there is asked to wait for her. Calls when she is there and has come to rest.
+-- Goes to somebody, up to so many metres from him. Calls call() when she is there and has come to rest.
+-- Where() gives his place now, or nothing once he has gone. If the place has a "body", that is somebody who can be asked to wait for her.
 function ways.follow(where, metres, call)
     ways.stop()
     local to = where()
@@ -216,7 +227,7 @@ function ways.follow(where, metres, call)
     return true
 end
 
--- Metres that she still has to walk: a way may lead away from somebody for a while.
+-- Metres that she still has to walk. They say more than the distance: a way may lead away from its end for a while.
 local function metresLeft() return lengthFrom(nextPoint, hero.x, hero.z) end
 
 -- Metres from her to somebody. A metre up or down doesn't count.
@@ -225,10 +236,16 @@ local function farFrom(to) return distance.between(to, hero) + math.max(0, math.
 -- Whether she walks on now: while the player reads something she may have to wait.
 function ways.allow(goesOn) ways.goesOn = goesOn end
 
+-- Whether she is near enough to her guest. If she has come no nearer for a while, as behind others or a bench, a metre more will do.
+local function isNearEnough(to)
+    local isContent = secondsWaited > secondsUntilContent
+    return farFrom(to) < guest.within + (isContent and contentWithin or 0)
+end
+
 -- She has come to her guest, and calls once she has come to rest.
 local function meet(to, leads)
-    rest()
-    if hero.speed > 0.5 or not leads then               -- out of breath, or the player still reads something
+    dropWay()
+    if hero.speed > 0.5 or not leads then               -- she still runs, or the player reads something
         if untilLook > 0 then return end
         untilLook = secondsBetweenLooks
         if to.body then to.body:askToWait() end
@@ -239,38 +256,50 @@ local function meet(to, leads)
     if call then call() end
 end
 
+-- Whether she gives up, with so many metres before her: when she has come no nearer for too long.
+local function givesUp(metres)
+    if metres < nearestToEnd - 0.5 then
+        nearestToEnd = metres
+        secondsWaited = 0
+        patience = leastPatience
+    end
+    patience = math.max(patience, leastPatience + (metres - nearestToEnd) / pace)            -- she may have to go round
+    return secondsWaited > patience
+end
+
 function ways.update(delta, leads)
     local isBound = goal or guest
     if not ways.goesOn or not isBound then return end
     local to = guest and guest.where()
     if guest and not to then return ways.stop() end
     secondsWaited, untilLook = secondsWaited + delta, untilLook - delta
-    local far = guest and farFrom(to)
-    local isContent = secondsWaited > secondsUntilContent
-    if guest and far < guest.within + (isContent and contentWithin or 0) then return meet(to, leads) end
+    if guest and isNearEnough(to) then return meet(to, leads) end
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks
-    local metres = goal and metresLeft() or far
-    if metres < nearestToEnd - 0.5 then nearestToEnd, secondsWaited, patience = metres, 0, leastPatience end
-    patience = math.max(patience, leastPatience + (metres - nearestToEnd) / pace)            -- she may have to go round
-    if secondsWaited > patience then return ways.stop() end
+    if givesUp(goal and metresLeft() or farFrom(to)) then return ways.stop() end
     if not guest then return end
     if to.body then to.body:askToWait() end
-    if goal and distance.isWithin(to, guest, 1) then return end         -- told too often, she has no time to go round who stands in her way
+    -- He has hardly moved, and the way still leads to him. Led anew too often, she has no time to go round whoever stands in her way.
+    if goal and distance.isWithin(to, guest, 1) then return end
     guest.x, guest.z = to.x, to.z
-    if not set(Vector3(to.x, to.y, to.z)) then ways.stop() end
+    if not setGoal(Vector3(to.x, to.y, to.z)) then ways.stop() end
 end
 
--- Something has changed on the way: she finds another one, or stays.
+-- She finds another way to the place where she is bound, or stays.
+local function findOrStay()
+    if not find(goal) then dropWay() end
+end
+
+-- To be called when something has changed on the way.
 function ways.findAnew()
     nearestToEnd = math.huge
-    if goal and not find(goal) then rest() end
+    if goal then findOrStay() end
 end
 
 -- Tells a player who has pointed at a place why she stays, unless she goes.
 function ways.tell(goes) if not goes then account.say(words.noWay) end end
 
--- She sets out to what a ray meets: the middle of the picture, or what is under a finger.
+-- She sets out to what a ray meets, as from the camera through the middle of the picture or a finger.
 function ways.point(ray)
     local hit = Physics.hit(ray, farthestPointed, solid)
     if hit then ways.tell(ways.go(hit.point)) end
@@ -296,19 +325,24 @@ function ways.ahead(metres)
         local dx, dy, dz = toX - x, toY - y, toZ - z
         local long = math.sqrt(dx * dx + dz * dz)
         local part = math.min(1, metres / math.max(0.01, long))
-        x, y, z, metres = x + dx * part, y + dy * part, z + dz * part, metres - long
+        x, y, z = x + dx * part, y + dy * part, z + dz * part
+        metres = metres - long
         if metres <= 0 then break end
     end
     return Vector3(x, y, z)
 end
 
+-- What leads her past somebody, on the side where she dodges: straight aside from her direction, and as long.
+local function aside(toX, toZ) return side * toZ, -side * toX end
+
 -- She goes round somebody who stands in the way, on the other side than last time; never off a terrace. ToX and toZ: her direction, a metre long.
 local function dodge(toX, toZ)
     for _ = 1, 2 do
         side = -side
+        local asideX, asideZ = aside(toX, toZ)
         local hasGround = true
-        for far = 0.7, 2.1, 0.7 do
-            hasGround = hasGround and ground.below(hero.x + far * side * toZ, hero.y + ground.step, hero.z - far * side * toX, 1)
+        for far = 0.7, 2.1, 0.7 do                      -- metres
+            hasGround = hasGround and ground.below(hero.x + far * asideX, hero.y + ground.step, hero.z + far * asideZ, 1)
         end
         if hasGround then
             dodgesFor = 0.5
@@ -317,38 +351,43 @@ local function dodge(toX, toZ)
     end
 end
 
+-- She has reached a point of the way. The rest of a long way is worked out only now that she gets there.
+local function passPoint()
+    if not isWorkedOut(nextPoint + 1) then return findOrStay() end
+    nextPoint = nextPoint + 1
+    nearestToPoint, secondsStuck = math.huge, 0
+    ways.number = ways.number + 1
+end
+
 -- Which way she goes now, along x and z, up to 1 long; nothing without a way.
 -- "right" and "ahead" are what the keys say: a player who uses them needs no way.
 function ways.lead(delta, right, ahead)
     if right ~= 0 or ahead ~= 0 then return ways.stop() end
     if not goal then return end
     local to = guest and guest.where()
-    if to and farFrom(to) < guest.within then return rest() end          -- at each step: in a long frame she would run into him
+    if to and farFrom(to) < guest.within then return dropWay() end       -- at each step: in a long frame she would run into him
     local x, _, z = pointAt(nextPoint)
     local dx, dz = x - hero.x, z - hero.z
     local far = math.sqrt(dx * dx + dz * dz)
-    local isDetail = isWorkedOut(nextPoint)
-    local isLast = nextPoint == points[1]
     if dodgesFor > 0 then
         dodgesFor = dodgesFor - delta
-        return side * dz / far, -side * dx / far        -- straight to the side
+        return aside(dx / far, dz / far)
     end
     secondsStuck = secondsStuck + delta
     if far < nearestToPoint - 0.1 then nearestToPoint, secondsStuck = far, 0 end
-    local isBlocked = secondsStuck > secondsBlocked
-    local isTaken = secondsStuck > secondsUntilTaken and far < takenWithin and isDetail and not isLast
-    if far < atPoint or isBlocked or isTaken then
-        local hasArrived = isLast and far < (isBlocked and takenWithin or atPoint)
-        local isCutOff = isBlocked and not isDetail
-        if hasArrived or isCutOff then return rest() end
-        if isBlocked then dodge(dx / far, dz / far) end
-        if isBlocked or not isWorkedOut(nextPoint + 1) then     -- the rest of a long way is worked out when she gets there
-            if not find(goal) then rest() end
-        else
-            nextPoint = nextPoint + 1
-            nearestToPoint, secondsStuck = math.huge, 0
-            ways.number = ways.number + 1
-        end
+    local isLast = nextPoint == points[1]
+    local isExact = isWorkedOut(nextPoint)              -- else there may be a wall before the point
+    if secondsStuck > secondsBlocked then
+        local isAsNearAsPossible = isLast and far < takenWithin
+        if isAsNearAsPossible or not isExact then return dropWay() end
+        dodge(dx / far, dz / far)
+        findOrStay()
+        return 0, 0
+    end
+    local isTaken = secondsStuck > secondsUntilTaken and far < takenWithin and isExact and not isLast
+    if far < atPoint or isTaken then
+        if isLast then return dropWay() end
+        passPoint()
         return 0, 0
     end
     if isLast and far < hidesRingWithin then ring:Hide() end

@@ -1,8 +1,11 @@
--- What covers the game stands in one list. While something does, she isn't led; what came last has the keys, and Escape leaves it.
---     windows.cover(mirror)             now; Escape calls mirror.leave(). With mirror.isWhole it also hides names, small map and bar
---     windows.uncover(mirror)           mirror.isOpen says which holds
--- Keys and pad go back from all of it, and choose among what can be tapped below mirror.inside, a transform. With mirror.readKeys it has keys of its own.
--- Most of it are windows, which a player moves, resizes and raises as he likes. Each remembers its place.
+-- All that covers the game: menus, the mirror, windows. While something does, the player doesn't lead her; what came last has the keys.
+--     windows.cover(mirror)             from now on the mirror covers the game. Escape calls mirror.leave()
+--     windows.uncover(mirror)           and no longer
+--     mirror.isOpen                     which of both holds
+--     mirror.isWhole                    set it if the mirror also hides names, small map and bar
+--     mirror.inside                     a transform: keys and pad choose among what can be tapped below it …
+--     mirror.readKeys                   … or this function reads them, if it is set
+-- Windows are covers that a player moves, resizes and raises as he likes. Each remembers its place.
 --     local window = windows.new("shop", { width = 640, height = 720 }, function(inside) … end)      build is called once, when it first opens
 --     window.open()   window.close()   window.toggle()   windows.shows "shop"
 -- Windows open side by side, below what else is seen while one plays, and the camera shows her beside them.
@@ -12,15 +15,16 @@ local eye = require "bay.eye"
 local windows = { isOpen = false }
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local blocks <const> = MUIBlockMgr.Instance             -- what covers the world, which isn't drawn behind it
-local snapsWithin <const> = 24                          -- units from an edge that draws a window
+local snapsWithin <const> = 24                          -- units: a window that is let go snaps to an edge that is nearer
 local margin <const> = 24                               -- units that stay free at the edges of the screen
 local gap <const> = 16                                  -- units between two windows
 local grip <const> = 160                                -- units that are left of a window that was pushed out at the side …
 local gripBelow <const> = 64                            -- … and below
 local narrowest <const> = 0.2                           -- part of the screen's width: she isn't shown between windows that leave less
-local all = {}
+local tolerance <const> = 1                             -- units by which places may differ that are meant to be the same
+local all = {}                                          -- all windows, also those that aren't open
 local byName = {}
-local canvas
+local canvas                                            -- of all windows; nothing until the first one opens
 local covers = {}                                       -- what covers the game now, in the order in which it came
 
 -- ---- whatever covers the game ----
@@ -42,10 +46,10 @@ function windows.cover(panel)
     focus.forget()
 end
 
--- What has the keys; nothing while she is led. Of several windows it is the one that was touched last.
+-- What has the keys; nothing while the game isn't covered. Of several windows it is the one that was touched last.
 function windows.top()
     local top = covers[#covers]
-    local front = top and top.frame and UIWindowManager.Instance:GetTopWindow()
+    local front = top and top.frame and UIWindowManager.Instance:GetTopWindow()         -- only windows have a frame
     return front and byName[front.kUIName] or top
 end
 
@@ -58,17 +62,13 @@ function windows.mayOpen()
     return windows.isOpen or not windows.top()
 end
 
+-- Whether names, small map and bar are hidden.
 function windows.isWhole()
     for _, cover in ipairs(covers) do if cover.isWhole then return true end end
     return false
 end
 
 -- ---- where windows are ----
-
-local function screen()
-    if not canvas then canvas = ui.canvas("Windows", 60, ui.phone) end
-    return canvas
-end
 
 local function noteOpen()
     windows.isOpen = false
@@ -91,7 +91,7 @@ local function freeUntil(start)
     for _, window in ipairs(all) do
         if window.isOpen then
             local left, _, right = edges(window)
-            if right > start + 1 then stop = math.min(stop, left) end
+            if right > start + tolerance then stop = math.min(stop, left) end
         end
     end
     return stop
@@ -120,8 +120,8 @@ end
 
 -- ---- a window that was let go ----
 
--- Another window, from low to high, draws the one that was let go: to lie beside it, or in line with it.
--- Lows are places for the left or lower side of the one that was let go, highs for its right or upper side.
+-- A window snaps to the others: it lies beside them, or in line with them. Another window that reaches from "low" to "high" adds two places
+-- to "lows", where the left or lower side of the first one may be, and two to "highs", for its right or upper side.
 local function addEdges(lows, highs, low, high)
     lows[#lows + 1] = high + gap
     lows[#lows + 1] = low
@@ -129,7 +129,7 @@ local function addEdges(lows, highs, low, high)
     highs[#highs + 1] = high
 end
 
--- How far a window has to move until its low or its high side is at one of the places for that side; 0 if none is near.
+-- How far a window that reaches from "low" to "high" has to move until one of these sides is at one of its places; 0 if none is near.
 local function pull(low, high, lows, highs)
     for _, edge in ipairs(lows) do if math.abs(low - edge) < snapsWithin then return edge - low end end
     for _, edge in ipairs(highs) do if math.abs(high - edge) < snapsWithin then return edge - high end end
@@ -156,7 +156,7 @@ local function settle(window)
     move(window, x, y)
 end
 
--- As the settings keep it: the middle as fractions of the screen, then width and height in units.
+-- Place and size of a window as the settings keep them: its middle as fractions of the screen, then width and height in units.
 local function describePlace(window)
     local frame = window.frame
     return ("%.4f %.4f %d %d"):format(frame.iPosX, frame.iPosY, frame.iWidth, frame.iHeight)
@@ -164,7 +164,7 @@ end
 
 -- ---- where a window opens ----
 
--- Whether a window with its middle at a place would lie on none of the others.
+-- Whether a window with its middle at x, y would lie on none of the others, which are "lying" there.
 local function isFree(window, lying, x, y)
     local halfWide, halfHigh = window.rect.size.x / 2, window.rect.size.y / 2
     for _, other in ipairs(lying) do
@@ -178,22 +178,26 @@ end
 local function fit(window, lying)
     local room, side = canvas.transform.size, sideMargin()
     local halfWide, halfHigh = window.rect.size.x / 2, window.rect.size.y / 2
-    local lowX, highX = side + halfWide, room.x - side - halfWide       -- between these its middle can be
+    -- Its middle can be between these:
+    local lowX, highX = side + halfWide, room.x - side - halfWide
     local lowY, highY = margin + halfHigh, room.y - margin - halfHigh
+    local function isInside(x, y) return x > lowX - tolerance and x < highX + tolerance and y > lowY - tolerance and y < highY + tolerance end
+
+    -- Its middle is tried at each of these columns on each of these lines: at its usual place, at the edges of the screen, and beside the others.
     local usualX = math.max(lowX, math.min(highX, window.middleX * room.x))
     local usualY = math.max(lowY, math.min(highY, window.middleY * room.y))
-    local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }     -- each x and each y that is tried for its middle
+    local columns, lines = { usualX, lowX, highX }, { usualY, lowY, highY }
     for _, other in ipairs(lying) do
         local left, bottom, right, top = edges(other)
         columns[#columns + 1], columns[#columns + 2] = left - gap - halfWide, right + gap + halfWide
         lines[#lines + 1], lines[#lines + 2] = bottom - gap - halfHigh, top + gap + halfHigh
     end
-    local bestX, bestY, least = nil, nil, math.huge
+    local bestX, bestY
+    local least = math.huge                             -- from the usual place to the best one, squared
     for _, x in ipairs(columns) do
         for _, y in ipairs(lines) do
             local away = (x - usualX) ^ 2 + (y - usualY) ^ 2
-            local isInside = x > lowX - 1 and x < highX + 1 and y > lowY - 1 and y < highY + 1
-            if away < least and isInside and isFree(window, lying, x, y) then bestX, bestY, least = x, y, away end
+            if away < least and isInside(x, y) and isFree(window, lying, x, y) then bestX, bestY, least = x, y, away end
         end
     end
     if bestX then move(window, bestX, bestY) end
@@ -210,11 +214,11 @@ local function lyingBeside(window, another)
 end
 
 -- Moves one of the others aside to make room for a window. False when that isn't enough.
-local function shift(window, lying)
+local function makeRoom(window, lying)
     for _, other in ipairs(lying) do
         local formerX, formerY = other.frame.iPosX, other.frame.iPosY
         local rest = lyingBeside(window, other)
-        if fit(window, rest) then
+        if fit(window, rest) then                       -- it would fit without the other one, which has to find another place then
             rest[#rest + 1] = window
             if fit(other, rest) then
                 other.place = describePlace(other)
@@ -245,7 +249,7 @@ local function arrange(window)
     else
         resize(window, window.width, window.height)
         local lying = lyingBeside(window)
-        while not fit(window, lying) and not shift(window, lying) do
+        while not fit(window, lying) and not makeRoom(window, lying) do
             lying[1].close()
             table.remove(lying, 1)
         end
@@ -256,8 +260,11 @@ end
 -- ---- windows ----
 
 local function make(window)
-    local parts = Asset.load("ui/window", ObjectTemplate):instantiate(screen().transform):get(UIContainer)
-    window.parts, window.group, window.frame = parts, parts.sceneObject:get(UIGroup), parts.m_Window
+    if not canvas then canvas = ui.canvas("Windows", 60, ui.phone) end
+    local parts = Asset.load("ui/window", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
+    window.parts = parts
+    window.group = parts.sceneObject:get(UIGroup)       -- lets the window fade in
+    window.frame = parts.m_Window                       -- knows place and size, and follows the player's mouse
     window.rect, window.inside = parts:GetRectTransform(0), parts:GetRectTransform(1)
     parts.sceneObject.name, window.frame.kUIName = window.name, window.name
     HUD_Helper.HUDKeepFree(window.rect)                 -- nobody's name looks out from under it
@@ -281,8 +288,9 @@ function windows.new(name, opens, build)
         name = name, build = build, width = opens.width, height = opens.height,
         middleX = opens.middleX or 0.5, middleY = opens.middleY or 0.5,
         leastWidth = opens.leastWidth or 480, leastHeight = opens.leastHeight or 360,
-        isOpen = false, hidesWorld = false,
+        isOpen = false,
     }
+    local isWorldHidden = false
 
     function window.open()
         if window.isOpen then return window.frame:OnShow() end
@@ -309,8 +317,8 @@ function windows.new(name, opens, build)
 
     -- The world isn't drawn behind a window that has faded in.
     function window.hideWorld(isHidden)
-        if isHidden == window.hidesWorld then return end
-        window.hidesWorld = isHidden
+        if isHidden == isWorldHidden then return end
+        isWorldHidden = isHidden
         if isHidden then blocks:AddUINames(window.parts.transform) else blocks:RemoveUINames(window.parts.transform) end
     end
 
@@ -338,7 +346,9 @@ function windows.close() for _, window in ipairs(all) do window.close() end end
 local function readKeys()
     local top = windows.top()
     if not top or ui.isWriting() then return end
-    if keys.went "Back" then top.leave() elseif top.readKeys then top.readKeys() elseif top.inside then focus.read(top.inside) end
+    if keys.went "Back" then top.leave()
+    elseif top.readKeys then top.readKeys()
+    elseif top.inside then focus.read(top.inside) end
 end
 
 -- When the screen is larger or smaller than before, all open windows find their places anew.

@@ -23,9 +23,9 @@ local function show(label, key)
     if type(key) == "function" then safely(key, label) else label.text = words[key] end
 end
 
--- Pages come and go with all their labels. Labels that are gone leave the list whenever it may have doubled.
+-- Pages come and go, and their labels stay among the followers. Those that are gone are looked for whenever there may be twice as many as the last time.
 local fewFollowers <const> = 200
-local mostAdded = fewFollowers                          -- followers that may come before the list is looked through again
+local mostAdded = fewFollowers                          -- so many new followers may come before the list is looked through
 local added = 0                                         -- followers that have come since the last time
 local function forgetGone()
     added = 0
@@ -48,7 +48,7 @@ function words.unfollow(label) followers[label] = nil end
 function words.choose(number)
     LanguageMain.SetLanguage(words.codes[number])
     local all = {}
-    for label, key in pairs(followers) do all[label] = key end  -- a function that is called may add followers
+    for label, key in pairs(followers) do all[label] = key end  -- a copy: a function that is called may add followers
     for label, key in pairs(all) do
         if label:alive() then show(label, key) else followers[label] = nil end
     end
