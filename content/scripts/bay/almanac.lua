@@ -6,7 +6,6 @@ local stars, guide, bag = require "bay.stars", require "bay.guide", require "bay
 
 local almanac = {}
 local window
-local parts                                             -- numbered by their kinds, as "ui/almanac.object.json" lists them
 local tabs
 local monthsTab <const> = 1                             -- numbers of the tabs
 local ticketTab <const> = 2
@@ -14,16 +13,21 @@ local skyTab <const> = 3
 
 local months = {}                                       -- what "ui/almanac.txt" says of each
 local pager                                             -- shows one page after the other
-local sheets = {}                                       -- the pages that exist, by the pager's numbers, which begin at 0
+local sheets = {}                                       -- what is on the pages that exist, by the pager's numbers, which begin at 0
 local monthList                                         -- the drop-down above the pages
+local lettersInSecond <const> = 60                      -- by which texts appear
 
 local prizes <const> = { "Snail", "Glass", "Feather", "Candle", "Cup", "Bell#C8C8D8", "Pearl", "Star" }
 local prize                                             -- the thing on the ticket
+local prizePicture
+local prizeName
 local isTaken = false                                   -- whether she has got the prize
 local eraser                                            -- what has to be scratched away
 local newButton                                         -- brings another ticket, after a pause
 local newPause                                          -- lets time pass until the button can be pressed again
 local newRing                                           -- shows how long that pause still is
+
+local zoomOfKey <const> = 0.12                          -- how much a key moves the slider of the sky, which is 1 long
 
 local secondsToRead <const> = 7                         -- the first page, before she is shown the ticket
 local readSeconds = 0
@@ -37,23 +41,24 @@ local function read()
     end
 end
 
--- Sheets are counted from 0 like the pager's pages, months from 1.
+-- Writes on a sheet what its month is called, and says. Sheets are counted from 0 like the pager's pages, months from 1.
 local function writeSheet(number)
     local sheet, month, language = sheets[number], months[number + 1], words.number()
     if not sheet then return end
     sheet.name.text = month.names[language]
-    sheet.text.sceneObject:get(TypewriterController):Play(month.texts[language], 60, nil)
+    sheet.text.sceneObject:get(TypewriterController):Play(month.texts[language], lettersInSecond, nil)
 end
 
 local function makeSheet(number)
     local month, size = months[number + 1], pager.transform.size
+    local textLeft <const> = 264                        -- units: beside the picture
+    local textWidth = size.x - textLeft - 40
     local plate = ui.plate(nil, 0, 0, size.x, size.y, "#00000000")
     local picture = ui.pin(SceneObject("Picture", plate.transform):add(Image), 48, 0, 176, 176, { 0, 0.5 })
     picture.sprite, picture.colour, picture.pointerTarget = month.picture, month.colour, false
-    local textWidth = size.x - 304
-    local name = ui.label(plate.transform, 40, 264, 56, textWidth, "#C8563C")
+    local name = ui.label(plate.transform, 40, textLeft, 56, textWidth, "#C8563C")
     name.font = Asset.load("fonts/title", Font)
-    local text = ui.label(plate.transform, 24, 264, 128, textWidth, "#1C2333")
+    local text = ui.label(plate.transform, 24, textLeft, 128, textWidth, "#1C2333")
     text.transform.size = { textWidth, size.y - 152 }
     text.sceneObject:add(TypewriterController)
     sheets[number] = { object = plate.sceneObject, name = name, text = text }
@@ -66,8 +71,9 @@ local function dropSheet(number)
     sheets[number] = nil
 end
 
-local function buildMonths()
-    pager = parts:GetUIScrollSnap(0)
+local function buildMonths(itsPager, listRect, backButton, onButton)
+    pager = itsPager
+    -- A page is needed: it gets its sheet, if it has none yet.
     pager.renderFunc = function(number)
         if not sheets[number] then
             makeSheet(number)
@@ -77,17 +83,17 @@ local function buildMonths()
     end
     pager.recoverFunc = dropSheet
     local function nameOf(number) return months[number] and months[number].names[words.number()] or "" end
-    monthList = choice.new(parts:GetRectTransform(4), nameOf, function(number) pager:GoToScreen(number - 1) end)
+    monthList = choice.new(listRect, nameOf, function(number) pager:GoToScreen(number - 1) end)
     pager:SetChangeEndEvent(function(number)
         monthList.show(#months, number + 1)
         writeSheet(number)
     end)
     pager:SetItemNum(#months)
-    parts:GetButton(0).clicked:add(function()
+    backButton.clicked:add(function()
         sounds.click()
         pager:PreviousScreen()
     end)
-    parts:GetButton(1).clicked:add(function()
+    onButton.clicked:add(function()
         sounds.click()
         pager:NextScreen()
     end)
@@ -99,11 +105,12 @@ end
 
 -- ---- the ticket ----
 
-local function writePrize() parts:GetTmpText(0).text = prize.names[words.number()] end
+local function writePrize() prizeName.text = prize.names[words.number()] end
 
 local function drawTicket()
-    prize, isTaken = bag.thing(prizes[math.random(#prizes)]), false
-    parts:GetImage(0).sprite = prize.picture
+    prize = bag.thing(prizes[math.random(#prizes)])
+    isTaken = false
+    prizePicture.sprite = prize.picture
     writePrize()
     eraser:ResetAll()
 end
@@ -115,30 +122,42 @@ local function takePrize()
     bag.take(prize.key)
 end
 
-local function buildTicket()
-    eraser, newButton = parts:GetEraseHandler(0), parts:GetButton(2)
-    newPause, newRing = newButton.sceneObject:get(UIButtonTool), parts:GetImage(1).sceneObject:get(CP_UIFillSoftController)
+local function buildTicket(newLabel)
     eraser.onEraseEnd = takePrize
-    words.follow(parts:GetTmpText(1), "newTicket")
+    words.follow(newLabel, "newTicket")
     newButton.clicked:add(function()
         sounds.click()
         drawTicket()
     end)
     drawTicket()
-    words.follow(parts:GetImage(0), writePrize)
+    words.follow(prizePicture, writePrize)              -- for as long as the picture is there
 end
 
 -- ---- the whole ----
 
+-- The parts are numbered by their kinds, as "ui/almanac.object.json" lists them.
 local function build(inside)
     read()
-    parts = Asset.load("ui/almanac", ObjectTemplate):instantiate(inside):get(UIContainer)
-    tabs = pages.new(parts:GetRectTransform(0), { "days", "ticket", "sky" }, function(number)
-        for i = 1, 3 do parts:GetRectTransform(i).sceneObject.active = i == number end
+    local parts = Asset.load("ui/almanac", ObjectTemplate):instantiate(inside):get(UIContainer)
+    local tabsRect, monthListRect = parts:GetRectTransform(0), parts:GetRectTransform(4)
+    local tabPages = { parts:GetRectTransform(1), parts:GetRectTransform(2), parts:GetRectTransform(3) }
+    tabs = pages.new(tabsRect, { "days", "ticket", "sky" }, function(number)
+        for i, page in ipairs(tabPages) do page.sceneObject.active = i == number end
     end)
-    buildMonths()
-    buildTicket()
-    stars.init(parts:GetRectTransform(6), parts:GetTmpText(2), parts:GetRectTransform(5))
+
+    local backButton, onButton = parts:GetButton(0), parts:GetButton(1)
+    buildMonths(parts:GetUIScrollSnap(0), monthListRect, backButton, onButton)
+
+    prizePicture, prizeName = parts:GetImage(0), parts:GetTmpText(0)
+    eraser = parts:GetEraseHandler(0)
+    newButton = parts:GetButton(2)
+    newPause = newButton.sceneObject:get(UIButtonTool)
+    newRing = parts:GetImage(1).sceneObject:get(CP_UIFillSoftController)
+    local newLabel = parts:GetTmpText(1)
+    buildTicket(newLabel)
+
+    local nearRect, heaven, starLabel = parts:GetRectTransform(5), parts:GetRectTransform(6), parts:GetTmpText(2)
+    stars.init(heaven, starLabel, nearRect)
     tabs.choose(monthsTab)
 end
 
@@ -155,9 +174,9 @@ local function readKeys()
     elseif tabs.number == ticketTab then
         if keys.went "Choose" then useTicket() end
     elseif isRight or keys.went "Up" then
-        stars.zoom(0.12)
+        stars.zoom(zoomOfKey)
     elseif isLeft or keys.went "Down" then
-        stars.zoom(-0.12)
+        stars.zoom(-zoomOfKey)
     end
 end
 

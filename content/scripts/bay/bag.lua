@@ -3,22 +3,35 @@ local ui, words, sounds, shells, keys = require "bay.ui", require "bay.words", r
 local windows, deeds, account = require "bay.windows", require "bay.deeds", require "bay.account"
 
 local bag = {}
--- "bay.evening" sets two functions here: bag.onTaste(key), when she tastes something, and bag.isMissed(key), whether somebody waits for that thing.
+
+-- She tastes the thing with this key. "bay.evening" puts a function of its own here, which shows it.
+function bag.onTaste(_) end
+
+-- Whether somebody misses the thing with this key: then she doesn't taste it. "bay.evening", which knows, puts its own here, too.
+function bag.isMissed(_) return false end
+
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }  -- the tabs
 local isFresh <const> = { Cup = true, Bun = true, Bread = true, Bottle = true }     -- food that one has at once, by its picture
 local cellSize <const> = 120                            -- units from one thing to the next
--- What "packed" says of a player: older games only noted that she had got something.
+-- Whoever arrives gets some things, once. How often she got them is counted like a thing, "Packed". Her deed "packed" says whether the game did count:
+-- older ones only noted that she had got them.
 local packedUncounted <const> = 1
 local packedCounted <const> = 2
 
-local things = {}                                       -- all that there are in the game, also those that she doesn't have
+-- All that there are in the game, also what she doesn't have. A thing has a "key", a "kind", a "picture" and a "colour", "names" and "texts" in all languages,
+-- and "first": how many she arrives with. Shells of the lighthouse have their number in place of picture and first: "shell".
+local things = {}
 local window
-local parts
-local grid
-local tasteButton
+local grid                                              -- shows the things of the chosen tab
 local tabs = {}
+-- Beside the grid: all about the chosen thing.
+local chosenPicture
+local chosenName
+local chosenCount                                       -- how many she has
+local chosenText
+local tasteButton
 local cells = {}                                        -- the cells of the grid that exist, by their slots
-local kind = 1                                          -- number of the chosen tab
+local chosenTab = 1                                     -- its number
 local shown = {}                                        -- the things that the chosen tab has
 local chosen                                            -- number of the chosen thing among those
 
@@ -35,19 +48,28 @@ local function loadPictures()
     return all
 end
 
+-- The picture of a thing, and the colour to give it. "Bell#C8C8D8" may have been drawn in its colour, as "BellC8C8D8"; else it is a "Bell" that gets it.
+local function pictureOf(key, drawn)
+    local name, colour = key:match "^(%a+)(#?%x*)$"
+    local inItsColour = drawn[(key:gsub("#", ""))]
+    if inItsColour or colour == "" then return inItsColour, "#FFFFFF" end
+    return drawn[name], colour
+end
+
 local function read()
     local lastKind, drawn = nil, loadPictures()
     for _, row in ipairs(Asset.rows "ui/things") do
-        lastKind = row.kind or lastKind
-        local picture, colour = (row.thing or ""):match "^(%a+)(#?%x*)$"        -- "Bell#C8C8D8": the picture of a bell, in this colour
-        local inItsColour = (row.thing or ""):gsub("#", "")
-        if colour ~= "" and drawn[inItsColour] then picture, colour = inItsColour, "" end
-        if drawn[picture] then
-            things[#things + 1] = {
-                key = row.thing, kind = lastKind, first = row.first, names = row.name, texts = row.text,
-                colour = colour ~= "" and colour or "#FFFFFF", picture = drawn[picture],
-            }
-        elseif row.thing then Log.error(("ui/things.txt:%d: nobody has drawn \"%s\""):format(row.line, row.thing)) end
+        lastKind = row.kind or lastKind                 -- the kind stands above its things
+        if row.thing then
+            local picture, colour = pictureOf(row.thing, drawn)
+            if picture then
+                things[#things + 1] = {
+                    key = row.thing, kind = lastKind, first = row.first, names = row.name, texts = row.text, picture = picture, colour = colour,
+                }
+            else
+                Log.error(("ui/things.txt:%d: nobody has drawn \"%s\""):format(row.line, row.thing))
+            end
+        end
     end
 end
 
@@ -63,7 +85,7 @@ local function readShells()
     end
 end
 
--- By its picture and colour, as in the text. One that doesn't stand there has nothing but that name.
+-- The thing with this key. One that doesn't stand in "ui/things.txt" has nothing but the key as its name.
 function bag.thing(key)
     for _, thing in ipairs(things) do if thing.key == key then return thing end end
     return { key = key, colour = "#FFFFFF", names = { key, key }, texts = { "", "" } }
@@ -91,12 +113,16 @@ function bag.pack()
     deeds.set("packed", packedCounted)
 end
 
--- A newcomer gets what one arrives with, on top of what she has found by then. How often she got it is noted like a thing, since numbers of things add up:
--- whoever began on two machines before the town had heard of either gives one back.
+local function hasArrivedOnce() return deeds.get "packed" == packedUncounted or deeds.has "Packed" == 1 end
+
+-- A newcomer gets what one arrives with, on top of what she has found by then. Whoever began on two machines, before the town had heard of either, has got it
+-- twice, since numbers of things add up: she gives one back.
 local function welcome()
     local missing = 1 - deeds.has "Packed"
     for _, thing in ipairs(things) do
-        if not thing.shell and thing.first > 0 then bag.add(thing.key, math.max(missing * thing.first, -count(thing))) end
+        if not thing.shell and thing.first > 0 then
+            bag.add(thing.key, math.max(missing * thing.first, -count(thing)))  -- gives back no more than she has
+        end
     end
     bag.add("Packed", missing)
     deeds.set("packed", packedCounted)
@@ -128,22 +154,20 @@ local function showPicture(image, thing)
     image.sprite, image.colour = thing.picture, thing.colour
 end
 
--- Whether she can have it at once, and nobody misses it.
+-- Whether she can eat or drink it at once, and nobody misses it.
 local function canTaste(thing)
     return thing.kind == "food" and isFresh[thing.key:match "^%a+"] == true and not bag.isMissed(thing.key)
 end
 
--- Writes all about the chosen thing beside the grid: its name, how many she has, and a text.
+-- Shows all about the chosen thing; nothing when there is none.
 local function tell()
     local thing, language = shown[chosen], words.number()
-    parts:GetImage(0).sceneObject.active = thing ~= nil
+    chosenPicture.sceneObject.active = thing ~= nil
     tasteButton.sceneObject.active = thing ~= nil and canTaste(thing)
-    for i = 0, 2 do parts:GetTmpText(i).text = "" end
-    if not thing then return end
-    showPicture(parts:GetImage(0), thing)
-    parts:GetTmpText(0).text = thing.names[language]
-    parts:GetTmpText(1).text = words.owned:format(count(thing))
-    parts:GetTmpText(2).text = thing.texts[language]
+    if thing then showPicture(chosenPicture, thing) end
+    chosenName.text = thing and thing.names[language] or ""
+    chosenCount.text = thing and words.owned:format(count(thing)) or ""
+    chosenText.text = thing and thing.texts[language] or ""
 end
 
 local function choose(number)
@@ -154,7 +178,7 @@ local function choose(number)
     tell()
 end
 
--- The grid asks for these three. It counts from 0.
+-- The grid calls the next three. It shows some of the things, its items, in slots, and counts both from 0.
 local function fillCell(slot, item)
     local cell, number = cells[slot], item + 1
     local thing = shown[number]
@@ -164,6 +188,7 @@ local function fillCell(slot, item)
     cell.frame.sceneObject.active = number == chosen
 end
 
+-- Only here the grid counts slots from 1.
 local function makeCells(first, last)
     local template = Asset.load("ui/bag-cell", ObjectTemplate)
     for slot = first - 1, last - 1 do
@@ -193,14 +218,16 @@ end
 local function show(number)
     local hasShells = deeds.get "shells" > 0
     local tabCount = hasShells and #kinds or #kinds - 1
-    kind, shown, chosen = (number - 1) % tabCount + 1, {}, nil
+    chosenTab = (number - 1) % tabCount + 1             -- behind the last tab comes the first
+    shown = {}
+    chosen = nil
     for _, thing in ipairs(things) do
-        local isOfKind = thing.kind == kinds[kind]
-        if kind == 1 then isOfKind = not thing.shell end
+        local isOfKind = thing.kind == kinds[chosenTab]
+        if chosenTab == 1 then isOfKind = not thing.shell end
         if isOfKind and count(thing) > 0 then shown[#shown + 1] = thing end
     end
     tabs[#kinds].button.sceneObject.active = hasShells
-    for i, tab in ipairs(tabs) do ui.mark(tab.button, tab.label, i == kind) end
+    for i, tab in ipairs(tabs) do ui.mark(tab.button, tab.label, i == chosenTab) end
     grid:ResetScrollRectPosition()
     if grid.ItemCount == #shown then grid:Refresh() else grid.ItemCount = #shown end
     if #shown > 0 then choose(1) else tell() end
@@ -208,13 +235,13 @@ end
 
 -- Something has come or gone, perhaps while the bag is open.
 local function refresh()
-    if deeds.isKnown and deeds.get "packed" ~= packedUncounted and deeds.has "Packed" ~= 1 then
+    if deeds.isKnown and not hasArrivedOnce() then
         welcome()
         bringFormer()
     end
     if not window.isOpen then return end
     local before = shown[chosen]
-    show(kind)
+    show(chosenTab)
     for number, thing in ipairs(shown) do if thing == before then choose(number) end end
 end
 
@@ -227,16 +254,20 @@ local function taste()
 end
 
 local function build(inside)
-    parts = Asset.load("ui/bag", ObjectTemplate):instantiate(inside):get(UIContainer)
+    -- The parts are numbered by their kinds, as "ui/bag.object.json" lists them.
+    local parts = Asset.load("ui/bag", ObjectTemplate):instantiate(inside):get(UIContainer)
+    local tabsRect = parts:GetRectTransform(0)
     grid = parts:GetLoopGridLayout(0)
+    chosenPicture = parts:GetImage(0)
+    chosenName, chosenCount, chosenText = parts:GetTmpText(0), parts:GetTmpText(1), parts:GetTmpText(2)
     grid.CreateChildCallback, grid.DeleteChildCallback, grid.UpdateChildCallback = makeCells, dropCells, fillCell
     for i, name in ipairs(kinds) do
-        local button = ui.button(parts:GetRectTransform(0), name, (i - 1) * 144, 0, 136, function() show(i) end)
+        local button = ui.button(tabsRect, name, (i - 1) * 144, 0, 136, function() show(i) end)
         button.transform.size = { 136, 48 }
         tabs[i] = { button = button, label = button.sceneObject:getBelow(Label) }
         tabs[i].label.fontSize = 20
     end
-    tasteButton = ui.button(parts:GetTmpText(2).transform.parent, "taste", 0, 0, 0, taste)
+    tasteButton = ui.button(chosenText.transform.parent, "taste", 0, 0, 0, taste)
     ui.pin(tasteButton, 0, 0, 248, 48, { 0, 0 })
     words.follow(parts, function() if chosen then tell() end end)
 end
@@ -257,24 +288,24 @@ end
 -- From the last full row "Down" leads to the last thing, also when there is none right below.
 local function readArrows()
     local columns = math.max(1, math.floor(grid.transform.size.x / cellSize))
-    local way = 0                                       -- how many things on
+    local way = 0                                       -- so many things on from the chosen one
     if keys.went "Right" then way = 1
     elseif keys.went "Left" then way = -1
     elseif keys.went "Down" then way = columns
     elseif keys.went "Up" then way = -columns end
+    if way == 0 then return end
     local number = chosen + way
     local isThere = number >= 1 and number <= #shown
     local isBelowLast = way == columns and chosen < #shown
-    if way == 0 then return end
     if not isThere and not isBelowLast then return end
-    choose(number)
+    choose(number)                                      -- the last one, if there are fewer
     scrollToChosen(columns)
 end
 
 local function readKeys()
     if chosen then readArrows() end
-    if keys.went "NextPage" then show(kind + 1) end
-    if keys.went "PageBefore" then show(kind - 1) end
+    if keys.went "NextPage" then show(chosenTab + 1) end
+    if keys.went "PageBefore" then show(chosenTab - 1) end
 end
 
 function bag.update()
@@ -288,7 +319,7 @@ function bag.init()
     readShells()
     -- The quests have room beside it.
     window = windows.new("bag", { width = 1080, height = 648, middleX = 0.666, middleY = 0.411, leastWidth = 1000, leastHeight = 420 }, build)
-    window.onOpen, window.readKeys = function() show(kind) end, readKeys
+    window.onOpen, window.readKeys = function() show(chosenTab) end, readKeys
     bag.toggle, bag.open, bag.window = window.toggle, window.open, window
     deeds.follow(refresh)
 end

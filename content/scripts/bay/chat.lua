@@ -5,7 +5,6 @@ local folk = require "bay.folk"
 local chat = {
     isOpen = false,                                     -- "windows.cover" and "windows.uncover" set it
     hasField = true,                                    -- one writes in the chat: Escape closes it, whatever key opens the menu
-    hasEverTried = false,                               -- whether she has tried to get in since the game began
 }
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local groups <const> = { "harbour", "crew" }
@@ -24,10 +23,11 @@ local chosen
 --     "in"           the server has let her in. Whether the line still holds at this moment says "talk.isIn()"; "lookAfterLogin" asks now and then
 --     "elsewhere"    somebody has come in from elsewhere by her name, and she has been told. She tries again only with a new signature
 local login = "out"
+local hasEverTried = false                              -- whether she has tried to get in since the game began
 local secondsBetweenLooks <const> = 5                   -- at her login, and between two tries to get in
-local me
-local getName
-local getSignature
+local me                                                -- the name by which she is in the chat, or tries to get in
+local getName                                           -- gives the name by which she has signed in; it can change
+local getSignature                                      -- gives what proves that; it changes, too
 local usedSignature                                     -- the one that she has last tried with
 local untilTry = 0                                      -- seconds
 local untilLook = 0                                     -- seconds
@@ -39,7 +39,7 @@ local lettersOfLine <const> = 80                        -- a line counts as so m
 local nearTop <const> = 20                              -- units: when no more of the text is hidden above, earlier lines are laid out, too
 local panel
 local field
-local view
+local view                                              -- scrolls the lines
 local linesLabel                                        -- has the lines
 local buttons = {}                                      -- one for each dialogue
 local firstShown = 1                                    -- number of the first line that is laid out
@@ -48,7 +48,9 @@ local lastSent = ""
 
 -- The plate that shows for some seconds what was said while the panel was closed.
 local glanceSeconds <const> = 7
-local glance                                            -- its object, its label, and how wide that can be
+local glanceBeside <const> = 16                         -- units that are free on the plate, beside its line …
+local glanceAbove <const> = 10                          -- … and above and below it
+local glance                                            -- "object": the plate; "label": its line; "wide": how wide that can be
 local glanceLeft = 0                                    -- seconds
 local isAnnounced = false                               -- whether the plate shows what the whole town shall read
 
@@ -63,7 +65,8 @@ local function plain(text) return (text:gsub("<", "<\u{2060}"):gsub("[\r\n]", " 
 -- Whoever plays without a name has a long number in its place. Names can be as long: eight Chinese letters are.
 local function nameOf(who)
     if folk.of[who] then return (folk.called(who)) end  -- without title and guild
-    if #who == 24 and not who:find "%X" then return folk.called "hero" .. " " .. who:sub(-4) end
+    local isNumber = #who == 24 and not who:find "%X"   -- only hexadecimal digits
+    if isNumber then return folk.called "hero" .. " " .. who:sub(-4) end
     return plain(who)
 end
 
@@ -134,7 +137,7 @@ local function showDialogues()
     end
 end
 
--- Only the newest are laid out, some pages of them: others may have written much. Those before come when she has scrolled up to them.
+-- Lays out another page of lines, above those that are there. The newest come first: others may have written much, and she may never scroll up to it.
 local function showMore()
     local room = lettersOfPage
     while firstShown > 1 and room > 0 do
@@ -193,13 +196,17 @@ end
 -- Shows a line on the plate. What the whole town shall read makes room for nothing else, and is there to its last word.
 local function glanceAt(text, seconds, isForAll)
     if isAnnounced and not isForAll then return end
-    isAnnounced, glanceLeft = isForAll, seconds
+    isAnnounced = isForAll
+    glanceLeft = seconds
     local line = glance.label
     local high = isForAll and line:measure(text, glance.wide).y or 28
-    line.wrap, line.transform.size = isForAll, { glance.wide, high }
+    line.wrap = isForAll
+    line.transform.size = { glance.wide, high }
     line.text = isForAll and text or cut(text)
     glance.object.active = true
-    glance.object.transform.size = { math.min(glance.wide, line:measure(line.text).x + 4) + 32, high + 20 }     -- other hints stand beside it
+    -- The plate is no wider than its line: other hints stand beside it.
+    local wide = math.min(glance.wide, line:measure(line.text).x + 4)
+    glance.object.transform.size = { wide + glanceBeside * 2, high + glanceAbove * 2 }
 end
 
 -- Hides the plate when its time is over. Films and menus cover what the whole town shall read, and its time stands still there.
@@ -224,7 +231,8 @@ function talk.on.said(message)
     if sender == me then return end
     if group then dialogueWith(sender, talk.player) end -- so that whoever spoke can be answered alone
     if chat.isOpen then return showDialogues() end
-    glanceAt(keys.sign "Chat" .. (group and titleOf(group) .. " · " or "") .. lineOf(message), glanceSeconds, sender == master)
+    local where = group and titleOf(group) .. " · " or ""
+    glanceAt(keys.sign "Chat" .. where .. lineOf(message), glanceSeconds, sender == master)
 end
 
 function talk.on.history(with, messages)
@@ -290,12 +298,12 @@ local function send()
     talk.say(chosen.with, chosen.kind, text)
 end
 
--- The button of a dialogue, by its place in the list. "showDialogues" writes on it with whom that is; "harbour" only stands there until then.
-local function makeButton(number)
-    local button = ui.button(panel:GetRectTransform(0), "harbour", 0, (number - 1) * 44, 168, function() choose(order[number]) end)
+-- The button for one dialogue of the list, by its place there.
+local function makeButton(listRect, number)
+    local button = ui.button(listRect, "harbour", 0, (number - 1) * 44, 168, function() choose(order[number]) end)
     button.transform.size = { 168, 40 }
     local buttonLabel = button.sceneObject:getBelow(Label)
-    words.unfollow(buttonLabel)
+    words.unfollow(buttonLabel)                         -- "showDialogues" writes on it with whom the dialogue is
     buttonLabel.fontSize = 18
     return { object = button.sceneObject, control = button, label = buttonLabel }
 end
@@ -303,20 +311,23 @@ end
 local function makeGlance(canvas)
     local plate = isPhone and ui.plate(canvas.transform, 24, 164, 640, 48) or ui.plate(canvas.transform, 24, -24, 720, 48, ui.ink, { 0, 0 })
     plate.pointerTarget = false
-    local wide = plate.transform.size.x - 32
-    glance = { object = plate.sceneObject, label = ui.label(plate.transform, 20, 16, 10, wide), wide = wide }
+    local wide = plate.transform.size.x - glanceBeside * 2
+    glance = { object = plate.sceneObject, label = ui.label(plate.transform, 20, glanceBeside, glanceAbove, wide), wide = wide }
     glance.label.wrap, glance.object.active = false, false
 end
 
--- "ui/chat.object.json" lists the parts of the panel. Its rectangles are 0: the buttons of the dialogues, 1: the lines, 2: the field.
+-- The parts of the panel are numbered by their kinds, as "ui/chat.object.json" lists them.
 local function build()
     local canvas = ui.canvas("Chat", 40, ui.phone)
     panel = Asset.load("ui/chat", ObjectTemplate):instantiate(canvas.transform):get(UIContainer)
     if isPhone then ui.pin(panel, 24, 16, 836, 288) end     -- the keyboard comes from below
-    view, linesLabel = panel:GetRectTransform(1).sceneObject:get(ScrollView), panel:GetTmpText(0)
-    for number = 1, mostDialogues do buttons[number] = makeButton(number) end
-    panel:GetButton(0).clicked:add(chat.leave)
-    field = ui.field(panel:GetRectTransform(2), "write", 0, 0, 588)
+    local listRect, linesRect, fieldRect = panel:GetRectTransform(0), panel:GetRectTransform(1), panel:GetRectTransform(2)
+    local closeButton = panel:GetButton(0)
+    linesLabel = panel:GetTmpText(0)
+    view = linesRect.sceneObject:get(ScrollView)
+    for number = 1, mostDialogues do buttons[number] = makeButton(listRect, number) end
+    closeButton.clicked:add(chat.leave)
+    field = ui.field(fieldRect, "write", 0, 0, 588)
     field.limit = 200
     field.ended:add(function() if Input.wentDown(Key.enter) or Input.wentDown(Key.numEnter) then send() end end)
     words.follow(panel, function() showDialogues() end)
@@ -343,11 +354,12 @@ function chat.leave()
     panel.sceneObject.active, wantsField = false, false
 end
 
--- Only a town on a server has others to talk with. Signature and name are functions: the login knows both a moment later, and both can change. A
--- signature ends, and she may sign in as somebody else.
+-- Only a town on a server has others to talk with. Signature and name are functions: the login knows both a moment later. A signature ends some time, and
+-- she may sign in as somebody else.
 function chat.init(signature, name)
     if not WorldServer.Address then return end
-    me, getName, getSignature = WorldServer.Player, name, signature
+    me = WorldServer.Player
+    getName, getSignature = name, signature
     for _, group in ipairs(groups) do dialogueWith(group, talk.group) end
     for with in Settings.getText("talks." .. me, ""):gmatch "[^\n]+" do dialogueWith(with, talk.player).isKept = true end
     chosen = order[1]
@@ -377,8 +389,10 @@ local function tryToEnter()
         login, untilTry = "out", 1
         return
     end
-    if chat.hasEverTried then talk.leave() end
-    chat.hasEverTried, usedSignature, me = true, signature, getName()
+    if hasEverTried then talk.leave() end               -- an earlier line may still be open
+    hasEverTried = true
+    usedSignature = signature
+    me = getName()
     talk.enter(me, signature)
 end
 
@@ -427,6 +441,6 @@ function chat.update(delta)
     openByKey()
 end
 
-function chat.close() if chat.hasEverTried then talk.leave() end end
+function chat.close() if hasEverTried then talk.leave() end end
 
 return chat

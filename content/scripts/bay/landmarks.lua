@@ -1,5 +1,5 @@
 -- The marks on both maps: of places, and of those who walk about. Others add them by "bay.map", which says how. While the large map is open they stand still,
--- move out of each other's way and have names; where that leads them is worked out by "bay.marks", which also says what a mark has.
+-- move out of each other's way and have names. "bay.marks" works out where all that lies, and says what a mark has.
 local words, hero, pane, marks = require "bay.words", require "bay.hero", require "bay.pane", require "bay.marks"
 
 local landmarks = {}

@@ -11,15 +11,14 @@ local ends <const> = 19.8
 -- Heights of the ground, in metres.
 local quay <const> = 1.25
 local square <const> = 4.87
--- Those who stroll do it along the quay, which lies from west to east.
+-- Those who stroll do it along the quay, which lies from west to east. They walk out to the east on one way, and back on another.
 local pace <const> = 1.1                                -- metres a second
 local west <const> = -21.5                              -- x of its ends
 local east <const> = 16.5
--- The next four are z. They walk out and back on two ways, which lie between the brink of the quay and those who stand about.
-local wayOut <const> = 1.62
-local wayBack <const> = 2.36
-local brink <const> = 0.8
-local stands <const> = 3.15
+local outZ <const> = 1.62                               -- z of the way out …
+local backZ <const> = 2.36                              -- … and of the way back
+local brinkZ <const> = 0.8                              -- who passes others goes no farther to the south: there the quay ends …
+local standersZ <const> = 3.15                          -- … and no farther to the north: there people stand about
 local legsPace <const> = 1.3                            -- metres a second for which walking legs are made
 local roomToPass <const> = 0.75                         -- metres that somebody needs beside others
 local roomForHer <const> = 1.1                          -- metres that somebody needs beside her, or she would seem to have two heads
@@ -43,13 +42,12 @@ local skins <const> = { "fair", "tan", "rosy", "brown", "dark" }
 local backs <const> = { false, "satchel_brown", false, "back-basket_straw", false, "satchel_green" }
 local tools <const> = { ["Standby Sweeping"] = "broom_wood", ["Standby Fishing"] = "rod_wood", ["Standby Hammering"] = "hammer_iron" }
 
-local places = {}                                       -- all people who can be there, and where they stand; they have a "figure" while they are there
+local people = {}                                       -- all who can be there, by their numbers; they have a "figure" while they are there
 -- Whoever is busy is asked in each frame. The others take turns: each is asked once in some frames, and walks straight on in between.
 local busy = {}                                         -- true, by the numbers of those who are
 local time = 0
 local frame = 0
 local framesBetweenTurns <const> = 8
-local turn = 0                                          -- of this frame: whoever's number leaves this remainder when it is divided by framesBetweenTurns
 
 -- Sizes, builds and paces, against those of an ordinary figure: "count" of them from the least on, each larger by a "step". The next person has the
 -- one that lies "skip" farther on.
@@ -58,12 +56,12 @@ local childSizes <const> = { least = 0.62, count = 4, step = 0.03, skip = 1 }
 local builds <const> = { least = 0.94, count = 9, step = 0.025, skip = 5 }
 local paces <const> = { least = 0.88, count = 17, step = 0.015, skip = 11 }
 
-local function measure(range, number) return range.least + number * range.skip % range.count * range.step end
+local function measure(range, number) return range.least + (number * range.skip % range.count) * range.step end
 
 -- Everybody's look follows from his number. It goes through each list in another way, so that no two people are alike.
 local function inventLook(number, act, holds)
-    local function take(list, skip) return list[number * skip % #list + 1] end      -- the next person's lies "skip" farther on
-    local function takeShared(list, count) return list[number // count % #list + 1] end     -- so many people in a row have the same
+    local function take(list, skip) return list[(number * skip) % #list + 1] end    -- the next person's lies "skip" farther on
+    local function takeShared(list, count) return list[(number // count) % #list + 1] end   -- so many people in a row have the same
     local skin, hair, dye = take(skins, 2), take(hairs, 1), takeShared(dyes, #hairs)
     local hasBroadHead, hasBeard = number % 3 == 0, number % 2 == 0     -- every third one; every other man
     local isChild = act == "Walking" and number % 5 == 2                -- every fifth number, if he strolls
@@ -84,69 +82,83 @@ local function inventLook(number, act, holds)
     return look
 end
 
--- Somebody who can be there. Face: his yaw; act: the animation that he plays; holds: what he has in his left hand; y: the quay's height if none is given.
--- Whoever strolls also gets a "way": 1 while he walks to the east, -1 to the west.
-local function add(x, z, face, act, holds, y)
-    local number = #places + 1
-    places[number] = {
-        x = x, y = y or quay, z = z, face = face, act = act, look = inventLook(number, act, holds),
+-- Adds somebody who can be there, at x and z; on the quay if no y is given. Face: his yaw; act: the animation that he plays; holds: what he has in his left
+-- hand.
+local function add(who)
+    local number = #people + 1
+    people[number] = {
+        x = who.x, y = who.y or quay, z = who.z, face = who.face, act = who.act,
+        look = inventLook(number, who.act, who.holds),
         pace = measure(paces, number), asideX = 0, asideZ = 0,
     }
-    return places[number]
+    return people[number]
 end
 
--- Two who talk with each other. Face: the yaw of the first one; holds: what the second one has in his hand.
-local function talk(x, z, face, holds, y)
-    local dx, dz = math.sin(math.rad(face)) * 0.48, math.cos(math.rad(face)) * 0.48
-    add(x - dx, z - dz, face, "Standby Talking", nil, y)
-    local bothTalk = #places % 4 == 1                   -- in every other pair
-    add(x + dx, z + dz, face + 180, bothTalk and "Standby Talking" or "Idle", holds, y)
+-- Two who talk with each other, on both sides of x and z. Face: the yaw of the first one; holds: what the second one has in his hand.
+local function talk(pair)
+    local toSecondX, toSecondZ = math.sin(math.rad(pair.face)) * 0.48, math.cos(math.rad(pair.face)) * 0.48
+    add { x = pair.x - toSecondX, z = pair.z - toSecondZ, y = pair.y, face = pair.face, act = "Standby Talking" }
+    local bothTalk = #people % 4 == 1                   -- in every other pair
+    add {
+        x = pair.x + toSecondX, z = pair.z + toSecondZ, y = pair.y, face = pair.face + 180,
+        act = bothTalk and "Standby Talking" or "Idle", holds = pair.holds,
+    }
 end
 
 -- Somebody on a stool with something to sell, and somebody who looks at it.
 local function sell(x, z, goods)
-    add(x, z, 180, "Sitting", goods)
-    add(x + 0.25, z - 1, -10, "Idle")                  -- who talks reaches out, into the face of whoever sits there
+    add { x = x, z = z, face = 180, act = "Sitting", holds = goods }
+    add { x = x + 0.25, z = z - 1, face = -10, act = "Idle" }           -- who talks reaches out, into the face of whoever sits there
 end
 
--- The z of his way. Both ways lead round the fire, and what is stacked beside the bell.
+-- The z of the way on which somebody strolls. Both ways lead round the fire, and what is stacked beside the bell.
 local function laneOf(person)
-    local lane = person.way > 0 and wayOut or wayBack
+    local lane = person.way > 0 and outZ or backZ
     local isBesideFire = person.x > -7.6 and person.x < 0.8
     return isBesideFire and lane - 0.42 or lane
 end
 
+-- Somebody who strolls. He has a "way": 1 while he walks out, to the east, and -1 while he walks back.
+local function addStroller(x, way, holds)
+    local person = add { x = x, z = 0, face = 0, act = "Walking", holds = holds }
+    person.way = way
+    person.z, person.face = laneOf(person), way * 90
+end
+
+-- Their looks follow from the order in which they are added.
 local function arrange()
     for number, x in ipairs { -20.6, -18.4, -14.2, 14.2, 16.4 } do sell(x, 4.2, number % 2 == 0 and "basket_fish" or "basket_bread") end
-    talk(-16.3, 3.45, 70)
-    talk(-12.2, 3.5, 75, "basket_bread")
-    talk(-10, 3.5, 100)
-    talk(-4.5, 3.5, 150, "basket_fish")
-    talk(4.1, 3.5, 60)
-    talk(9.3, 3.4, 95, "basket_bread")
-    talk(12.2, 3.5, 70)
-    talk(-9.5, 13.1, 80, nil, square)
-    talk(7.6, 13.2, 120, "basket_bread", square)
-    add(-7.4, 3.7, 130, "Idle", "hand-lantern_brass")   -- by the fire
-    add(-5.5, 3.85, 225, "Idle")
-    for _, x in ipairs { -17.8, -10.4, 12.6 } do add(x, 0.95, 180 + x, "Standby Fishing") end
-    add(-8, 4.25, 200, "Standby Sweeping")
-    add(10.8, 4.1, 160, "Standby Sweeping")
-    add(-19.4, 0.9, 183, "Standby Hammering", nil, 1.36)
-    local length = east - west
-    for number = 1, 12 do                               -- six walk out, six back
-        local x = west + ((number - 0.5) * length / 6) % length
+    talk { x = -16.3, z = 3.45, face = 70 }
+    talk { x = -12.2, z = 3.5, face = 75, holds = "basket_bread" }
+    talk { x = -10, z = 3.5, face = 100 }
+    talk { x = -4.5, z = 3.5, face = 150, holds = "basket_fish" }
+    talk { x = 4.1, z = 3.5, face = 60 }
+    talk { x = 9.3, z = 3.4, face = 95, holds = "basket_bread" }
+    talk { x = 12.2, z = 3.5, face = 70 }
+    talk { x = -9.5, z = 13.1, y = square, face = 80 }
+    talk { x = 7.6, z = 13.2, y = square, face = 120, holds = "basket_bread" }
+    -- Two by the fire.
+    add { x = -7.4, z = 3.7, face = 130, act = "Idle", holds = "hand-lantern_brass" }
+    add { x = -5.5, z = 3.85, face = 225, act = "Idle" }
+    -- They fish from the brink, nearly to the south, each in a direction of his own.
+    for _, x in ipairs { -17.8, -10.4, 12.6 } do add { x = x, z = 0.95, face = 180 + x, act = "Standby Fishing" } end
+    add { x = -8, z = 4.25, face = 200, act = "Standby Sweeping" }
+    add { x = 10.8, z = 4.1, face = 160, act = "Standby Sweeping" }
+    add { x = -19.4, z = 0.9, y = 1.36, face = 183, act = "Standby Hammering" }
+    -- Six walk out and six back, evenly far apart.
+    local apart = (east - west) / 6
+    for number = 1, 12 do
+        local isOnWayOut = number <= 6
+        local x = west + (isOnWayOut and number - 0.5 or number - 6.5) * apart
         local holds
         if number % 3 == 0 then holds = "basket_fish" elseif number % 4 == 1 then holds = "hand-lantern_brass" end
-        local person = add(x, 0, 0, "Walking", holds)
-        person.way = number > 6 and -1 or 1
-        person.z, person.face = laneOf(person), person.way * 90
+        addStroller(x, isOnWayOut and 1 or -1, holds)
     end
 end
 
 -- ---- they come and go ----
 
--- Whether he is near enough to be seen, and in front of the camera or just beside it.
+-- Whether the camera can see him: he is near enough, and less than about 70 degrees beside where it looks, or close to it.
 local function isSeen(person)
     local eye = Camera.main.transform
     local from, ahead = eye.position, eye.forward
@@ -198,9 +210,12 @@ local crowded <const> = {}                              -- by strip: the frame i
 local framesBetweenNotes <const> = 4                    -- while she stands; while she walks they are noted in each frame
 local noted = 0                                         -- the frame in which they were noted
 
+local firstStrip <const> = west // roomForHer - 1
+local lastStrip <const> = east // roomForHer + 1
+
 local function note(other)
     local strip = other.x // roomForHer
-    if strip < west // roomForHer - 1 or strip > east // roomForHer + 1 then return end
+    if strip < firstStrip or strip > lastStrip then return end
     local list = strips[strip]
     if not list then
         list = {}
@@ -223,29 +238,36 @@ end
 -- dx, dz: from the other one to him.
 local function passBeside(person, dx, dz, room)
     local otherZ = person.z - dz
-    local side = dz < 0 and -1 or 1
-    local widest = otherZ + side * room                 -- his z when he is right beside the other one
-    if widest < brink or widest > stands then side = -side end
-    return side * math.sqrt(room * room - dx * dx) - dz
+    local side = dz < 0 and -1 or 1                     -- 1: to the north of the other one
+    local widestZ = otherZ + side * room                -- his z when he is right beside the other one
+    if widestZ < brinkZ or widestZ > standersZ then side = -side end
+    local wantedDz = side * math.sqrt(room * room - dx * dx)            -- there he is on the circle
+    return wantedDz - dz
+end
+
+-- How far he wants to go aside for one who comes by, in metres.
+local function makeRoom(person, other)
+    local room = other == hero and roomForHer or roomToPass
+    local dx, dz = person.x - other.x, person.z - other.z
+    if dz >= room or dz <= -room then return 0, 0 end
+    local far = math.sqrt(dx * dx + dz * dz)
+    local isOnSameGround = math.abs(person.y - other.y) < 1.5
+    if far >= room or not isOnSameGround then return 0, 0 end
+    if person.way then return 0, passBeside(person, dx, dz, room) end
+    if far <= 0.01 then return 0, 0 end                 -- in the very same place no side is better
+    local push = room / far - 1
+    return dx * push, dz * push                         -- straight away from the other one
 end
 
 -- How far he wants to go aside for all who come by, in metres.
-local function findRoom(person, strip)
+local function makeRoomForAll(person, strip)
     local wantX, wantZ = 0, 0
     for beside = strip - 1, strip + 1 do
         local list = strips[beside]
-        local isAnybodyThere = list and list.frame == noted
-        for number = 1, isAnybodyThere and list.count or 0 do
-            local other = list[number]
-            local dx, dz, room = person.x - other.x, person.z - other.z, other == hero and roomForHer or roomToPass
-            if dz < room and dz > -room then
-                local far = math.sqrt(dx * dx + dz * dz)
-                local isInWay = far < room and math.abs(person.y - other.y) < 1.5
-                if isInWay and person.way then
-                    wantZ = wantZ + passBeside(person, dx, dz, room)
-                elseif isInWay and far > 0.01 then
-                    wantX, wantZ = wantX + dx * (room / far - 1), wantZ + dz * (room / far - 1)
-                end
+        if list and list.frame == noted then
+            for number = 1, list.count do
+                local x, z = makeRoom(person, list[number])
+                wantX, wantZ = wantX + x, wantZ + z
             end
         end
     end
@@ -257,7 +279,7 @@ local function stepAside(person, delta)
     local strip = person.x // roomForHer
     local wasAside = person.asideX ~= 0 or person.asideZ ~= 0
     if crowded[strip] ~= noted and not wasAside then return false end
-    local wantX, wantZ = findRoom(person, strip)
+    local wantX, wantZ = makeRoomForAll(person, strip)
     if wantX == 0 and wantZ == 0 and not wasAside then return false end
     local share = math.min(1, delta * 7)
     person.asideX, person.asideZ = person.asideX + (wantX - person.asideX) * share, person.asideZ + (wantZ - person.asideZ) * share
@@ -276,15 +298,16 @@ end
 
 local spot <const> = {}                                 -- one for all: the host copies what it gets
 
--- What somebody does in a frame in which he is asked. Lens: where the camera is.
+-- What somebody does in a frame in which he is asked. Lens: where the camera is; nobody farther from it than "inWayWithinSquared" gives way to it.
 local function live(number, person, delta, lens, inWayWithinSquared)
     person.frameLived = frame
     local secondsUntilAsked = busy[number] and delta or delta * framesBetweenTurns
     if person.way then stroll(person, delta, secondsUntilAsked) end
     local dx, dz = person.x - lens.x, person.z - lens.z
     local mayBeInWay = dx * dx + dz * dz < inWayWithinSquared
-    local wasAsked = person.figure.place ~= nil         -- each is asked once in any case: from then on he gives way at cuts, too
-    if mayBeInWay or person.figure.alpha ~= 1 or not wasAsked then person.figure:giveWay(delta, person, lens, true) end
+    local isFaded = person.figure.alpha ~= 1
+    local hasGivenWay = person.figure.place ~= nil      -- each does it once in any case: from then on he also gives way at cuts
+    if mayBeInWay or isFaded or not hasGivenWay then person.figure:giveWay(delta, person, lens, true) end
     person.head:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > namedWithin)
     local isAside = stepAside(person, delta)
     if person.way then
@@ -295,7 +318,9 @@ local function live(number, person, delta, lens, inWayWithinSquared)
     end
     if person.begins and time > person.begins then
         person.begins = nil
-        person.figure:play(person.act, person.way and pace / legsPace / person.look.size or person.pace)
+        local paceOfAct = person.pace
+        if person.way then paceOfAct = pace / legsPace / person.look.size end   -- his feet don't slide: large people take longer steps
+        person.figure:play(person.act, paceOfAct)
     end
     busy[number] = isBusy(person, delta) or nil
 end
@@ -312,7 +337,7 @@ local function isWanted(number) return number % 2 == 1 or quality.number() > 1 e
 -- Whether all who belong there can be seen.
 function market.isWhole()
     if not isOpen() then return true end
-    for number, person in ipairs(places) do
+    for number, person in ipairs(people) do
         if isWanted(number) and not (person.figure and person.figure.isReady) then return false end
     end
     return true
@@ -320,7 +345,7 @@ end
 
 -- Whoever stands about waves.
 function market.cheer()
-    for number, person in ipairs(places) do
+    for number, person in ipairs(people) do
         if person.figure and (person.act == "Idle" or person.act == "Standby Talking") then
             person.figure:play("Wave", 1, true)
             person.begins = time + secondsToWave        -- he goes on with what he did before
@@ -332,41 +357,41 @@ end
 function market.update(delta)
     time = time + delta
     frame = frame + 1
-    turn = frame % framesBetweenTurns
+    local turn = (frame - 1) % framesBetweenTurns + 1   -- number of the first one who is asked in this frame, whether he is busy or not
     noteOthers()
     local isTime = isOpen()
     local isHidden = time < secondsToSettle or arrival.veil == 1 or coast.veil == 1          -- nobody is seen coming then
     local changesLeft = isHidden and 4 or 1             -- so many come or go in a frame
     local lens = Camera.main.transform.position
     local inWayWithinSquared = figure.inWayWithinSquared(lens)
-    for number in next, busy do live(number, places[number], delta, lens, inWayWithinSquared) end
-    -- Those whose turn it is; all while nobody sees who comes and goes.
-    local first, step = turn > 0 and turn or framesBetweenTurns, framesBetweenTurns
-    if isHidden then first, step = 1, 1 end
-    for number = first, #places, step do
-        local person = places[number]
+    for number in next, busy do live(number, people[number], delta, lens, inWayWithinSquared) end
+    local first, step = turn, framesBetweenTurns        -- those whose turn it is …
+    if isHidden then first, step = 1, 1 end             -- … or all, while nobody sees who comes and goes
+    for number = first, #people, step do
+        local person = people[number]
         local belongs = isTime and isWanted(number)
         local isThere = person.figure ~= nil
+        local isHisTurn = (number - turn) % framesBetweenTurns == 0
         if belongs ~= isThere and changesLeft > 0 and (isHidden or not isSeen(person)) then
             changesLeft = changesLeft - 1
             if belongs then come(person) else go(person) end
             busy[number] = belongs or nil
-        elseif isThere and person.frameLived ~= frame and number % framesBetweenTurns == turn then
+        elseif isThere and isHisTurn and person.frameLived ~= frame then
             live(number, person, delta, lens, inWayWithinSquared)
         end
     end
 end
 
 function market.init()
-    places, busy = {}, {}
+    people, busy = {}, {}
     arrange()
 end
 
 function market.close()
-    for _, person in ipairs(places) do
+    for _, person in ipairs(people) do
         if person.figure then go(person) end
     end
-    places, busy = {}, {}
+    people, busy = {}, {}
 end
 
 return market

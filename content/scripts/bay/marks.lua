@@ -1,5 +1,5 @@
--- Where marks and their names lie on the large map, so that none hides another. Nothing is drawn here, and a zoom is in units for a metre.
---     marks.spread(all, zoom, mayJoin)                     marks in crowds move aside; else, if they may, one stands for all of them
+-- Works out where marks and their names lie on the large map, so that none hides another. "bay.landmarks" draws them there. A zoom is in units for a metre.
+--     marks.spread(all, zoom, mayJoin)                     marks in crowds move aside; if that takes them too far, one may stand for all of them
 --     local signs = marks.findSigns(all, covered, view)    where each name is, by its mark; none for those that find no room
 -- A mark has
 --     x, z                  where it is shown
@@ -13,12 +13,14 @@ local words, distance = require "bay.words", require "bay.distance"
 
 local marks = { size = 24 }                             -- units
 local crowdGap <const> = 36                             -- units between the middles of two marks
+local mostMoves <const> = 40                            -- so often all pairs are looked at, at most, until they lie apart
 local mostAside <const> = 54                            -- units from somebody's place to his mark
 local nameHeight <const> = 22                           -- units
 local nameBelow <const> = 28                            -- units from the middle of a mark down to its name
 local nameGap <const> = 5                               -- units beside a name
 local nameOrders <const> = 8                            -- orders in which names look for their places
--- Where else a name can stand: so many times its own place to the right, and so many times up.
+-- Where a name can stand, in the order in which that is tried. The first number is 1 right beside the mark to its right, and -1 to its left; the second is 0
+-- below the mark, 1 level with it and 2 above it.
 local nameSides <const> = {
     { 0, 0 }, { 1, 1 }, { -1, 1 }, { 0, 2 }, { 1, 0.4 }, { -1, 0.4 }, { 1, 1.6 }, { -1, 1.6 }, { 0.5, 0 }, { -0.5, 0 }, { 0.5, 2 }, { -0.5, 2 },
 }
@@ -27,13 +29,13 @@ local nameSides <const> = {
 
 local function isFixed(mark) return mark.goThere ~= nil and not mark.hasIcon end
 
--- Two marks that are nearer to each other than so many metres move apart. False when they needn't, or can't.
+-- Moves two marks apart that are nearer to each other than so many metres. Gives whether they have moved: some needn't, or can't.
 local function movePair(a, b, metres, number)
     local isFirstFixed, isSecondFixed = isFixed(a), isFixed(b)
     if isFirstFixed and isSecondFixed then return false end
     local dx, dz = b.x - a.x, b.z - a.z
-    if dx * dx + dz * dz >= metres * metres * 0.98 then return false end       -- nearly as far will do
-    -- From the very same place they go in a direction of their own.
+    if dx * dx + dz * dz >= metres * metres * 0.98 then return false end        -- nearly as far will do
+    -- From the very same place they go in a direction that follows from the number of the second one.
     if dx == 0 and dz == 0 then dx, dz = math.sin(number) * 0.01, math.cos(number) * 0.01 end
     local far = math.sqrt(dx * dx + dz * dz)
     local push = (metres - far) / far
@@ -44,9 +46,9 @@ local function movePair(a, b, metres, number)
     return true
 end
 
--- Until no mark lies over another one.
+-- Until no mark lies over another one, or it has been tried often enough.
 local function moveApart(all, zoom)
-    for _ = 1, 40 do
+    for _ = 1, mostMoves do
         local hasMoved = false
         for number, mark in ipairs(all) do
             for other = number + 1, #all do
@@ -117,7 +119,7 @@ local function isAnyAstray(all, zoom)
     return false
 end
 
--- Crowds are joined only where so many stand together that marks would end up elsewhere.
+-- Crowds are joined only if so many stand together that somebody's mark would end up too far from his place.
 function marks.spread(all, zoom, mayJoin)
     putBack(all)
     moveApart(all, zoom)
@@ -136,49 +138,64 @@ local function widthOf(text)
     return units
 end
 
--- One name after the other: below its mark if there is room, else beside or above it, where the edge of the map doesn't cut it. Gives their signs, and the
--- marks whose names have found no room.
+-- Areas have their middle at x and y, and are "wide" and "tall", all in units.
+local function isInView(view, x, y, wide, tall)
+    return math.abs(x - view.x) + wide / 2 <= view.wide / 2 and math.abs(y - view.y) + tall / 2 <= view.tall / 2
+end
+
+-- Whether a name there would lie over nothing else.
+local function isFree(taken, x, y, wide)
+    for _, other in ipairs(taken) do
+        local isBeside = math.abs(x - other.x) >= (wide + other.wide) / 2 + nameGap
+        if not isBeside and math.abs(y - other.y) < (nameHeight + other.tall) / 2 then return false end
+    end
+    return true
+end
+
+-- The first place round a mark with room for its name, where the edge of the map doesn't cut it; nothing if there is none. The sign also says how far the
+-- name stands from its usual place below the mark: "right" and "up".
+local function findSign(mark, taken, view)
+    local text = mark.crowdSize and words.markMany:format(mark.crowdSize) or mark.text
+    local wide = widthOf(text)
+    local usualX, usualY = mark.x * view.zoom, mark.z * view.zoom - nameBelow
+    local besideMark = (wide + marks.size) / 2 + nameGap
+    for _, side in ipairs(nameSides) do
+        local right, up = side[1] * besideMark, side[2] * nameBelow
+        local x, y = usualX + right, usualY + up
+        if isInView(view, x, y, wide, nameHeight) and isFree(taken, x, y, wide) then
+            return { text = text, x = x, y = y, wide = wide, tall = nameHeight, right = right, up = up }
+        end
+    end
+end
+
+-- Finds room for one name after the other. Gives their signs, and the marks in view whose names have found none.
 local function findRoom(all, covered, view)
-    local taken, signs, without = table.move(covered, 1, #covered, 1, {}), {}, {}
-    local function isWhole(x, y, wide, tall)
-        return math.abs(x - view.x) + wide / 2 <= view.wide / 2 and math.abs(y - view.y) + tall / 2 <= view.tall / 2
-    end
-    local function isFree(x, y, wide)
-        if not isWhole(x, y, wide, nameHeight) then return false end
-        for _, other in ipairs(taken) do
-            local isBeside = math.abs(x - other.x) >= (wide + other.wide) / 2 + nameGap
-            if not isBeside and math.abs(y - other.y) < (nameHeight + other.tall) / 2 then return false end
-        end
-        return true
-    end
+    local taken = table.move(covered, 1, #covered, 1, {})
+    local signs, without = {}, {}
     for _, mark in ipairs(all) do
-        local text = mark.crowdSize and words.markMany:format(mark.crowdSize) or mark.text
-        local markX, markY, wide = mark.x * view.zoom, mark.z * view.zoom, widthOf(text)
-        for _, side in ipairs(nameSides) do
-            local right, up = side[1] * ((wide + marks.size) / 2 + nameGap), side[2] * nameBelow
-            local x, y = markX + right, markY - nameBelow + up
-            if isFree(x, y, wide) then
-                signs[mark] = { text = text, x = x, y = y, wide = wide, tall = nameHeight, right = right, up = up }
-                taken[#taken + 1] = signs[mark]
-                break
-            end
+        local sign = findSign(mark, taken, view)
+        signs[mark] = sign
+        if sign then
+            taken[#taken + 1] = sign
+        elseif isInView(view, mark.x * view.zoom, mark.z * view.zoom, 0, 0) then
+            without[#without + 1] = mark
         end
-        if not signs[mark] and isWhole(markX, markY, 0, 0) then without[#without + 1] = mark end
     end
     return signs, without
 end
 
--- Whose name has found no room chooses first the next time. One that would still lie over another one, or over a mark, comes when one looks closer;
--- rather anybody's than that of somebody who waits for her. What is covered already, the view and the signs have their middle and their size in units; a
--- sign also says how far it stands from its usual place: "right" and "up".
+-- Tries some orders, in which those without room come first the next time, and gives the signs of the best one. Names that still lack room are seen when one
+-- looks closer. They had better be anybody's than that of a mark with an icon: there somebody waits for her.
+-- Covered: areas where no name may lie. View: the area that is seen, with its "zoom".
 function marks.findSigns(all, covered, view)
     local best, least = nil, math.huge
     for _ = 1, nameOrders do
-        local signs, nextOrder = findRoom(all, covered, view)
+        local signs, without = findRoom(all, covered, view)
         local lacks = 0
-        for _, mark in ipairs(nextOrder) do lacks = lacks + (mark.hasIcon and #all or 1) end
+        for _, mark in ipairs(without) do lacks = lacks + (mark.hasIcon and #all or 1) end
         if lacks < least then best, least = signs, lacks end
         if lacks == 0 then break end
+        local nextOrder = without
         for _, mark in ipairs(all) do
             if signs[mark] then nextOrder[#nextOrder + 1] = mark end
         end

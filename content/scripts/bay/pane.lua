@@ -40,12 +40,12 @@ local function sizeOf(picture)
     return aside * 2 * pane.zoom, up * 2 * pane.zoom
 end
 
--- Shows what x, z and zoom say. They are changed first where there would be no picture of it.
+-- Shows what x, z and zoom say. Where there is no picture of that, they are changed first.
 function pane.layOut()
     local size = rect.size
     local land = pictures.all[#pictures.all]            -- the coarsest picture has all of it
     local _, landUp = pictures.halfSize(land)
-    local leastZoom = size.y / landUp / 2               -- at which the whole land fills the pane
+    local leastZoom = size.y / landUp / 2               -- at which the land fills the pane from below to above
     pane.zoom = clamp(pane.zoom, leastZoom, math.max(mostZoom, pane.clearZoom))
     stayWithin(land, size)
     local aside, up = halfSize(size)
@@ -111,7 +111,7 @@ function pane.lookAtHer()
     end
 end
 
--- Has the picture of where she is loaded, before the map is opened.
+-- Begins to load the picture of where she is, before the map is opened.
 function pane.prepare() pictures.find(hero.x, hero.z, 0, 0, view) end
 
 -- What the pane shows, as "marks.findSigns" wants to know it.

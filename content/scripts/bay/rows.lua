@@ -1,18 +1,18 @@
 -- A long list of rows, of which only those exist that are seen:
---     local list = rows.new(above, function(row, number) row.name.text = … end, function(number) … end)      what a row shows, and its button does
+--     local list = rows.new(above, fill, press)            fill(row, number) writes what a row shows, press(number) is what its button does
 --     list.open(count)                  so many rows, from the top
 --     list.show(count)                  so many rows; it stays scrolled where it is, if there still are rows
 --     list.refresh()                    fills all rows again
 --     list.list                         the engine's own list below it
--- A row has a "picture", a "name", a "text", and a "button" on which stands what "says" has, beside a "coin" if that is shown.
--- Other lists with rows of their own: how one is made, with its "object", and what it shows
---     rows.serve(list, function() return { object = … } end, function(row, number) … end)
+-- A row has a "picture", a "name", a "text", and a "button". On the button stand a label, "says", and a "coin", which is hidden at first.
+-- For a list of the engine with rows of another kind:
+--     rows.serve(list, make, fill)      make() gives a new row, a table with its "object"; fill(row, number) as above
 local sounds = require "bay.sounds"
 
 local rows = {}
 -- The layout of "ui/row.object.json", in units. Name and text lie between the picture on the left and the button on the right.
 local leftOfText <const> = 104                          -- the picture, and what is free round it
-local besideText <const> = 264                          -- that, and 160 for the button with what is free round it
+local besideText <const> = leftOfText + 160             -- that, and the button with what is free round it
 local leastName <const> = 32                            -- height of a name on one line
 local leastRow <const> = 88                             -- height of a row that has room for its picture
 local aroundText <const> = 24                           -- free height above the name and below the text, together
@@ -41,8 +41,10 @@ function rows.serve(list, make, fill)
             list:SetChild(slot - 1, made[slot].object)
         end
         local row = made[slot]
-        shown[item], row.number, row.object.active = slot, item + 1, true
-        fill(row, item + 1)
+        shown[item] = slot
+        row.number = item + 1
+        row.object.active = true
+        fill(row, row.number)
         return slot - 1
     end
     -- An item goes out of view, or is about to be filled again.

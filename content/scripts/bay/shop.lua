@@ -11,7 +11,7 @@ local list                                              -- of "bay.rows"
 local window
 local coin                                              -- as a thing of the bag, with its picture
 
--- The button of a row has the price on it ("says"), beside a coin.
+-- Shows one of the goods. The button of its row has the price on it, beside a coin.
 local function fillRow(row, number)
     local good, language = goods[number], words.number()
     local canPay = good.price <= bag.count "Coin"
@@ -22,8 +22,9 @@ local function fillRow(row, number)
     row.says.text = words.price:format(good.price)
     row.button.interactable = canPay
     ui.mark(row.button, row.says, canPay, "#3A4563")
-    row.coin.sprite, row.coin.colour, row.coin.sceneObject.active = coin.picture, coin.colour, true
-    row.says.transform.anchoredPosition = { -16, 0 }
+    row.coin.sprite, row.coin.colour = coin.picture, coin.colour
+    row.coin.sceneObject.active = true
+    row.says.transform.anchoredPosition = { -16, 0 }    -- beside the coin
 end
 
 local function buy(number)

@@ -4,38 +4,57 @@ local sight, shop, almanac, bag = require "bay.sight", require "bay.shop", requi
 
 local stalls = {}
 
--- Whoever stands at this place can open a window. Says: what the hint there says, a key of "bay.words". Sign: another key, which hangs over the place with
--- its picture; a click on the sign leads her there, and opens the window.
-local function stand(x, y, z, says, open, sign, picture)
-    local thing = { place = { x = x, y = y, z = z }, height = 1.2, reach = sign and 1.9 or 2.5, says = function() return says end, use = open }
+-- Whoever stands at this place can open a window by the key for using things. Says: what the hint names it, a key of "bay.words".
+local function addThing(place, says, open)
+    local thing = { place = place, height = 1.2, reach = 2.5, says = function() return says end, use = open }
     things.add(thing)
-    if not sign then return thing end
-    local function visit()
-        if thing:isInReach() then return open() end
-        ways.tell(ways.follow(function() return thing.place end, thing.reach, open))
-    end
-    thing.sign = signs.at(x, y, z, sign, picture, visit, picture == "tea-1" and "Tea" or nil)
     return thing
 end
 
-function stalls.init()
-    for _, row in ipairs(Asset.rows "ui/shop") do
-        stand(row.x, row.y, row.z, "buy", function() shop.open(row.sign) end, row.sign, row.picture)
+-- Hangs a sign over such a thing. A click on the sign leads her there, and opens the window.
+local function hangSign(thing, key, picture, plays)
+    local place = thing.place
+    local function visit()
+        if thing:isInReach() then return thing.use() end
+        ways.tell(ways.follow(function() return place end, thing.reach, thing.use))
     end
+    thing.reach = 1.9                                   -- metres
+    thing.sign = signs.at(place.x, place.y, place.z, key, picture, visit, plays)
+end
 
+local function addStall(row)
+    local thing = addThing({ x = row.x, y = row.y, z = row.z }, "buy", function() shop.open(row.sign) end)
+    local steam = row.picture == "tea-1" and "Tea" or nil               -- the only picture that moves
+    hangSign(thing, row.sign, row.picture, steam)
+end
+
+-- A book on a crate.
+local function addAlmanac()
     local crate = Scene.findObject "Crate"
     local at = crate.transform.position
-    sight.addThing(stand(at.x, at.y, at.z, "leaf", almanac.open, "almanac", "star"), crate, { 0, 0.6, 0 }, { 1, 1.2, 1 })
+    local thing = addThing({ x = at.x, y = at.y, z = at.z }, "leaf", almanac.open)
+    hangSign(thing, "almanac", "star")
+    sight.addThing(thing, crate, { 0, 0.6, 0 }, { 1, 1.2, 1 })
     local book = finds.build("Book#B49AD8", crate.transform).transform
     book.localPosition, book.localEulerAngles, book.localScale = { 0.08, 0.99, -0.24 }, { -90, 160, 0 }, { 2, 2, 2 }      -- on its back
+end
 
+-- The drawers at the lighthouse, with its shells.
+local function addDrawers()
     local chest = Scene.findObject "Drawers"
-    at = chest.transform.position
-    local drawers = stand(at.x, at.y, at.z, "drawer", bag.takeShells)
+    local at = chest.transform.position
+    local drawers = addThing({ x = at.x, y = at.y, z = at.z }, "drawer", bag.takeShells)
     drawers.reach = 3.2                                 -- also from the end of the bridge
     sight.addThing(drawers, chest, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
     -- Whoever clicks on the door beside the drawers means them, too: the door has nothing else to do.
-    sight.addThing(setmetatable({}, { __index = drawers }), Scene.findObject "Lighthouse", { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
+    local door = setmetatable({}, { __index = drawers })
+    sight.addThing(door, Scene.findObject "Lighthouse", { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
+end
+
+function stalls.init()
+    for _, row in ipairs(Asset.rows "ui/shop") do addStall(row) end
+    addAlmanac()
+    addDrawers()
 end
 
 return stalls
