@@ -176,7 +176,7 @@ function screens.realName()
     end, cancel)
 end
 
--- She has agreed: a sign-in that waited for that goes on.
+-- She has agreed: a sign-in that waited for that goes on. If it is to lead her ashore, the title says so; else a sheet does.
 function screens.agreed()
     if account.isAsking and not goAshore then tell(words.asking, { { "cancel", cancel } }) else back() end
 end

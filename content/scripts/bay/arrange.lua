@@ -1,7 +1,8 @@
 -- The player puts the parts of the screen where he likes them, larger or fainter. The whole of it is one text, which friends can give each other.
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
-local arrange = { isOpen = false, isWhole = true, hasField = true }     -- hasField: "launch.lua" lets Escape leave it also while one writes
+-- IsWhole: "bay.windows" hides names meanwhile, but not what is arranged. HasField: "launch.lua" lets Escape leave it also while one writes.
+local arrange = { isOpen = false, isWhole = true, hasField = true }
 local manager = UILayoutManager.Instance
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local leastSize <const> = 0.5                           -- of a part, against the size that it is made with
@@ -89,7 +90,7 @@ local function build()
     local left, top = 0, 0
     if isPhone then left, top = 64, 56 end              -- there it stands below the bar and beside the quest
     local page = ui.plate(canvas.transform, left, top, 560, 488, ui.ink, { 0.5, 0.5 }).transform
-    arrange.inside = page
+    arrange.inside = page                               -- for "bay.windows": keys and pad choose in there
     ui.text(page, "arrange", 30, 40, 24, 480, ui.accent)
     ui.text(page, isPhone and "arrangeTouchHint" or "arrangeHint", 18, 40, 72, 480, ui.quiet)
     ui.text(page, "partSize", 22, 40, 112, 160)

@@ -160,7 +160,7 @@ local function canTaste(thing)
 end
 
 -- Shows all about the chosen thing; nothing when there is none.
-local function tell()
+local function showChosen()
     local thing, language = shown[chosen], words.number()
     chosenPicture.sceneObject.active = thing ~= nil
     tasteButton.sceneObject.active = thing ~= nil and canTaste(thing)
@@ -175,7 +175,7 @@ local function choose(number)
     chosen = math.max(1, math.min(#shown, number))
     if before then grid:RefreshAt(before - 1) end
     grid:RefreshAt(chosen - 1)
-    tell()
+    showChosen()
 end
 
 -- The grid calls the next three. It shows some of the things, its items, in slots, and counts both from 0.
@@ -230,7 +230,7 @@ local function show(number)
     for i, tab in ipairs(tabs) do ui.mark(tab.button, tab.label, i == chosenTab) end
     grid:ResetScrollRectPosition()
     if grid.ItemCount == #shown then grid:Refresh() else grid.ItemCount = #shown end
-    if #shown > 0 then choose(1) else tell() end
+    if #shown > 0 then choose(1) else showChosen() end
 end
 
 -- Something has come or gone, perhaps while the bag is open.
@@ -269,7 +269,7 @@ local function build(inside)
     end
     tasteButton = ui.button(chosenText.transform.parent, "taste", 0, 0, 0, taste)
     ui.pin(tasteButton, 0, 0, 248, 48, { 0, 0 })
-    words.follow(parts, function() if chosen then tell() end end)
+    words.follow(parts, function() if chosen then showChosen() end end)
 end
 
 -- ---- keys and pad ----
@@ -285,7 +285,6 @@ local function scrollToChosen(columns)
     end
 end
 
--- From the last full row "Down" leads to the last thing, also when there is none right below.
 local function readArrows()
     local columns = math.max(1, math.floor(grid.transform.size.x / cellSize))
     local way = 0                                       -- so many things on from the chosen one
@@ -295,10 +294,9 @@ local function readArrows()
     elseif keys.went "Up" then way = -columns end
     if way == 0 then return end
     local number = chosen + way
-    local isThere = number >= 1 and number <= #shown
-    local isBelowLast = way == columns and chosen < #shown
-    if not isThere and not isBelowLast then return end
-    choose(number)                                      -- the last one, if there are fewer
+    if way == columns and chosen < #shown then number = math.min(number, #shown) end            -- with none right below "Down" leads to the last one
+    if number < 1 or number > #shown then return end
+    choose(number)
     scrollToChosen(columns)
 end
 

@@ -7,7 +7,7 @@ local prefix <const> = "LC_NotifyId.CScriptToLua."      -- of all notices
 
 function calls.hear(notice, call) listeners[prefix .. notice] = call end
 
--- The program calls these two.
+-- The program calls these two. Before each notice it names a module, which is always the same.
 LA_LuaBridge.Instance.GetConfigEntry = function(name, number) return calls.tables[name] and calls.tables[name][number] end
 LA_LuaBridge.Instance.DoLuaLCEventImpl = function(_, notice, arguments)
     if listeners[notice] then listeners[notice](arguments[1]) end

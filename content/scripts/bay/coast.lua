@@ -83,7 +83,7 @@ end
 -- unless she changes her mind on the way. Says: the name of a line for the dark picture, in place of where she goes.
 function coast.travel(name, meanwhile, afterwards, says)
     ways.stop()
-    unseen = meanwhile or unseen
+    unseen = meanwhile or unseen                        -- without one, that of a ride which she has just given up is still called
     whenThere = afterwards
     isView = stops[name].view ~= nil
     stop = stops[name].view or stops[name]

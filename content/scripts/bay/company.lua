@@ -81,10 +81,10 @@ end
 
 -- The sum of "counts" for a view that has come round by so many degrees.
 local function faults(eye, turn, partner)
-    local nearness = walls.nearness(headOf(hero), eye.yaw + turn, eye.away)
-    local aside = eye.aside - nearness * walls.farthestAside
+    local nearness = walls.nearness(headOf(hero), eye.yaw + turn, eye.away)      -- from -1, a wall close on the left, to 1, one on the right
+    local aside = eye.aside - nearness * walls.farthestAside            -- the camera steps away from it
     local lens, yaw, pitch, away = walls.foresee(eye, eye.yaw + turn, eye.pitch, eye.away, nearness, aside)
-    if not lens then return math.huge end
+    if not lens then return math.huge end               -- there is no room for the camera
     local sum = math.abs(turn) / 180 * counts.turn
     if fades.isCovered(lens, hero) then sum = sum + counts.her end
     if fades.isCovered(lens, partner) then sum = sum + counts.him end

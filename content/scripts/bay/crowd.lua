@@ -180,8 +180,8 @@ function crowd:embody(person)
     person.figure.transform.eulerAngles = { 0, person.turn, 0 }
     person.figure:play(stateOf(person), person.pace)
     person.met = self.meet and self.meet(person)
-    local embodied = person.figure
-    embodied:whenReady(function() if person.figure == embodied then unpaint(person) end end)
+    local body = person.figure
+    body:whenReady(function() if person.figure == body then unpaint(person) end end)
 end
 
 local function dropBody(person)
@@ -217,8 +217,7 @@ end
 
 -- Hides somebody's picture far below the ground, or brings it back.
 local function hidePicture(person, isAway)
-    if not person.picture then return end
-    if not isAway and not person.isAway then return end
+    if not person.picture or isAway == person.isAway then return end
     person.isAway = isAway
     person.picture:Place(person.x, isAway and -100 or person.y, person.z, person.turn, person.size)
 end
@@ -303,21 +302,6 @@ function crowd:clear(eye)
     end
 end
 
--- How far somebody wants to step aside for her, as x and z in metres: away from the point of her way that is nearest to him.
--- X, z: where he stands, seen from her. Vx, vz: how fast she comes nearer. Reach: metres from that point up to which he steps aside.
-local function dodge(x, z, vx, vz, reach)
-    local speed = math.sqrt(vx * vx + vz * vz)
-    if speed > 0.3 then                                 -- else the nearest point is where she stands
-        local along = math.max(0, math.min(speed * secondsAhead, (x * vx + z * vz) / speed))
-        x, z = x - vx / speed * along, z - vz / speed * along           -- from now on seen from the nearest point
-    end
-    local far = math.sqrt(x * x + z * z)
-    if far >= reach then return 0, 0 end
-    if far < 0.01 then x, z, far = 0.01, 0.01, 0.0141 end               -- he stands right on her way, and any side will do
-    local share = roomToPass / far - roomToPass / reach                 -- of x and z: right beside her he makes all the room, at "reach" none
-    return x * share, z * share
-end
-
 -- Whether others hide his face, and would be taken for him if his name stood there.
 function crowd:isHidden(person, eye)
     local metresUp = person.figure:faceHeight()
@@ -348,6 +332,21 @@ local function turnToHer(person, hero, delta)
     person.figure.transform.eulerAngles = { 0, person.face, 0 }
 end
 
+-- How far somebody wants to step aside for her, as x and z in metres: away from the point of her way that is nearest to him.
+-- X, z: where he stands, seen from her. Vx, vz: how fast she comes nearer. Reach: metres from that point up to which he steps aside.
+local function dodge(x, z, vx, vz, reach)
+    local speed = math.sqrt(vx * vx + vz * vz)
+    if speed > 0.3 then                                 -- else the nearest point is where she stands
+        local along = math.max(0, math.min(speed * secondsAhead, (x * vx + z * vz) / speed))
+        x, z = x - vx / speed * along, z - vz / speed * along           -- from now on seen from the nearest point
+    end
+    local far = math.sqrt(x * x + z * z)
+    if far >= reach then return 0, 0 end
+    if far < 0.01 then x, z, far = 0.01, 0.01, 0.0141 end               -- he stands right on her way, and any side will do
+    local share = roomToPass / far - roomToPass / reach                 -- of x and z: right beside her he makes all the room, at "reach" none
+    return x * share, z * share
+end
+
 -- How many metres from his place he wants to stand, as x and z. Vx, vz: how fast she walks.
 local function findStep(person, hero, vx, vz, isLevel)
     local x, z = person.x - hero.x, person.z - hero.z
@@ -375,7 +374,7 @@ function crowd:letPass(hero, delta)
     local beside = {}                                   -- the places of those from whom she keeps off
     local before = 0                                    -- how many of them are before her
     for person in pairs(self.embodied) do
-        person.figure:giveWay(delta, person, eye, true)
+        person.figure:giveWay(delta, person, eye, true) -- to the camera: he fades while he is in its way
         if person.look then turnToHer(person, hero, delta) end
         local isLevel = math.abs(person.y - hero.y) < (person.isFirm and 0.5 or 1.5)     -- who stands on a wall only counts when she is up there, too
         local wantX, wantZ = findStep(person, hero, vx, vz, isLevel)

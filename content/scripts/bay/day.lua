@@ -177,15 +177,13 @@ local isRainHeard = false
 -- ---- whose hour and weather she has ----
 
 -- Those of the town, unless she has her own. Her hour is the town's and "hoursAhead" more; with "holdsTime" it stands still. Her weather is the
--- town's unless "keepsWeather" says that hers stays.
+-- town's unless "holdsWeather", "isDry" or "pastWeather" keeps hers.
 local town                                              -- nil before "day.follow": hour and weather are her own until then
 local hoursAhead = 0
 local holdsTime = false                                 -- her hour stays: the player wants it so, or it has to be night ("day.darken")
 local holdsWeather = false                              -- her weather stays, for the same reasons
 local isDry = false                                     -- no rain comes before the morning
 local pastWeather                                       -- the town's weather that doesn't come to her: hers stays until the town's is another one
-
-local function keepsWeather() return not town or holdsWeather or isDry or pastWeather ~= nil end
 
 -- ---- the look of an hour ----
 
@@ -344,7 +342,7 @@ local function lightGlows()
     end
 end
 
--- Windows throw light into the streets from dusk on.
+-- Windows throw light into the streets from dusk on. And the sun looks again for what lies in the shade there.
 local function lightStreets()
     streetLight.Strength = math.max(0, day.lamps - 1) * 1.25
     if math.abs(day.hour - sunViewHour) > 0.1 then      -- the sun has moved on by six minutes
@@ -366,6 +364,7 @@ end
 local function letRain()
     rain.rainMaskIntensity = weatherNow.wet
     local isWet = weatherNow.wet > 0.02
+    -- Wet ground mirrors if the sea does.
     if rain.EnableRain ~= isWet then effects:SetRain(isWet, waterMaterial:hasKeyword("_USE_WATER_REFLECTION")) end
     rain.particleNumber = math.floor(weatherNow.drops)
     if isRainHeard ~= (weatherNow.drops > 100) then     -- mist only makes the ground damp
@@ -487,7 +486,7 @@ function day.goOn(isNew)
     if isNew then day.hour = firstHour end
     isDry = not isNew and not day.isShared
     holdAsChosen()
-    if town and not day.isShared then pastWeather = town.Weather end
+    if town and not day.isShared then pastWeather = town.Weather end    -- the weather that she has now stays until the town's changes
 end
 
 function day.chooseTime(number)
@@ -548,7 +547,7 @@ end
 local function followWeather()
     if town and town.Weather ~= pastWeather then pastWeather = nil end
     isDry = isDry and (day.hour < nightEnds or day.hour > afternoon)
-    if keepsWeather() then return end
+    if not town or holdsWeather or isDry or pastWeather then return end
     if town.Weather ~= day.weather and kinds[town.Weather] then change(town.Weather) end
 end
 

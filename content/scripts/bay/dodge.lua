@@ -93,7 +93,7 @@ end
 
 function dodge.swing(delta, eye, isLed, wayAhead)
     local isUnseen = isLost(delta, eye, isLed)
-    passage.note()
+    passage.note()                                      -- where she is
     if isUnseen then passage.stop()
     else
         local turn = passage.follow(delta, eye, wayAhead)

@@ -158,7 +158,7 @@ end
 
 -- Whether what he has said is still to be read.
 local function speaks(friend)
-    local body = whereIs(friend).body
+    local body = whereIs(friend).body                   -- none while he is out of sight
     return body and body.plate.speech > 0
 end
 
@@ -287,7 +287,7 @@ end
 local function take(friend)
     bag.add(friend.wants, -1)
     account.say(words.given:format(bag.thing(friend.wants).names[words.number()]), 0.8)    -- the thanks come first
-    if unlit then showLantern(unlit, true, true) end
+    if unlit then showLantern(unlit, true, true) end    -- only one can wait until she looks there
     unlit = friend
     deeds.set("lit " .. friend.who, 1)
     lastThanked = evening.isFeast() and friend or nil
@@ -471,6 +471,7 @@ local moleWithin <const> = 14                           -- metres from where the
 
 local function isAtFeast() return distance.isWithin(hero, coast.stops.feast, moleWithin) end
 
+-- Leads: whether the player leads her now.
 function evening.update(delta, leads)
     if not windows.isWhole() then makeSounds(delta) end -- on the title the rings round a sound would hang over the roofs
     moveAll(delta)

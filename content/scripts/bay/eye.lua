@@ -84,7 +84,7 @@ function eye.trail(delta, ahead)
     eye.yaw = eye.yaw + math.max(-most, math.min(most, bearing(eye.yaw, hero.face) * 1.5)) * delta
 end
 
--- The direction from which the way counts that the player holds: it stays the same when the view comes round by itself.
+-- The yaw that counts as straight ahead for keys and stick. While the player holds one direction it stays the same, though the view comes round by itself.
 function eye.yawOfWay(right, ahead)
     local isOther = math.abs(right - heldRight) + math.abs(ahead - heldAhead) > 0.3
     if isOther then
@@ -94,7 +94,7 @@ function eye.yawOfWay(right, ahead)
     return eye.yaw - turnedMeanwhile
 end
 
--- She has come to where something is to be looked for.
+-- She has come to where something is to be looked for: the camera comes round until that place is seen beside her.
 function eye.search(place) rest.search(eye, place) end
 
 -- Turns the view when she begins, gets out somewhere or has spoken with a partner, so that nobody else is taken for her.
@@ -149,6 +149,7 @@ local radiusOfPost <const> = 0.2                        -- metres: what is no wi
 local widestTurn <const> = 130                          -- degrees
 local nearestToTwo <const> = 0.8                        -- part of the distance from which two who talk are seen: from nearer one of them isn't
 
+-- What the camera looks at from now on: her, wherever she goes, or a point that stays.
 local function lookAtHer()
     cameras:SetLuaVirtualCameraOffset(0, headHeight, 0)
     cameras:SetLuaVirtualCameraFollow(hero.transform)
@@ -225,6 +226,7 @@ function eye.isFollowing() return not eye.isGazing() and cameras:GetWhichIsLive(
 
 -- A moment leads the camera from now on; with nil, nobody but the player does. In each frame moment:lead(delta) gives x, y, z, yaw, pitch and away, or
 -- nothing while the camera stays behind her. Picture: the first one, to which the camera comes round in so many seconds; without it, it stays behind her.
+-- The point x, y, z stays that of the first picture.
 -- The camera leaves only in the next frame: names and hints of this frame are still about what was seen before.
 function eye.lead(moment, seconds, picture)
     fades.restore()
@@ -342,7 +344,7 @@ local function placeCamera(delta, isHers, x, y, z, yaw, pitch, away)
     if flight then x, y, z, yaw, pitch = fly(delta, isHers, x, y, z, yaw, pitch) end
     shown.x, shown.y, shown.z, shown.yaw, shown.pitch = x, y, z, yaw, pitch
     local aside
-    yaw, aside = walls.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)
+    yaw, aside = walls.shun(delta, Vector3(x, y, z), yaw, pitch, away, isHers and eye.aside or nil)      -- nil: in a moment no wall counts
     shown.aside = approach(shown.aside, aside, math.min(1, delta * 8))
     shown.freeMiddle = approach(shown.freeMiddle, isHers and eye.freeMiddle or 0.5, math.min(1, delta * 8))
     local angle = math.rad(yaw)
@@ -366,7 +368,8 @@ function eye.settle()
     Camera.main.sceneObject:get(CameraBrain):step()
 end
 
--- The first picture is from behind her. Where she has just got out the view stays until she walks, and from then on it no longer looks up.
+-- The first picture is from behind her, but near "hero.start" it shows the town, whichever way she looks.
+-- Where she has just got out the view stays until she walks, and from then on it no longer looks up.
 local function settleView(delta)
     if not hasBegun then
         hasBegun = true

@@ -96,7 +96,7 @@ function feast.invite(look, who, which)
     return friend
 end
 
--- Some have climbed onto the wall to see more.
+-- Some have climbed onto the wall to see more. They stand firm: nobody has room to step aside up there.
 local function fillWall()
     local x = feast.x - length / 2
     while x < feast.x + length / 2 do
@@ -139,7 +139,7 @@ end
 
 -- Those whom she knows and those who play have bodies while somebody could hear them.
 local function play(isNear)
-    if isNear then people:call(true) end
+    if isNear then people:call(true) end                -- gives bodies to all of them who have none yet
     if isNear == isPlaying then return end
     isPlaying = isNear
     local way = isNear and "Play_" or "Stop_"
@@ -177,7 +177,7 @@ local function stroll(person, delta)
     if x - feast.x > length / 2 then person.way = -1
     elseif x - feast.x < -length / 2 then person.way = 1 end
     person.turn = person.way * 90
-    if person.picture and not person.isAway then person.picture:Place(person.x, person.y, person.z, person.turn, person.size) end
+    if person.picture and not person.isAway then person.picture:Place(person.x, person.y, person.z, person.turn, person.size) end    -- else it is hidden
     if person.figure then
         person.figure.transform.position = { person.x, person.y, person.z }
         person.figure.transform.eulerAngles = { 0, person.turn, 0 }
@@ -272,7 +272,7 @@ function feast.lanterns()
     return sky
 end
 
--- From now on fewer rise.
+-- From now on fewer and fewer rise.
 function feast.release() released = Time.game end
 
 -- Whether lanterns rise. Whoever comes there, or back from the cutscene, finds some high in the air already.

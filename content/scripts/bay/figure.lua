@@ -25,27 +25,7 @@ local levelOfDetail <const> = 1
 local pace <const> = Animator.idOf("Pace")              -- the value by which animations know how fast they are
 local models <const> = PrefabType.PT_MODEL
 local groundSwitch <const> = Sound.idOf("Ground")
-local faceHeight <const> = 1.5                          -- metres from the ground, of somebody of size 1
-local headTop <const> = 1.75                            -- metres as well
-local halfWidthOfBody <const> = 0.3                     -- metres
--- Whoever is too near to the camera fills the picture, and vanishes:
-local fillsWithin <const> = 2                           -- metres from the camera
-local fillsBefore <const> = 0.5                         -- also farther off, within this part of the way from the camera to her
-local longestWayToHer <const> = 5.2                     -- metres of that way that count: when the camera is farther off, no more people vanish
--- But somebody who is hardly nearer to the camera than she stays:
-local asNearAsShe <const> = 0.3                         -- metres by which he may be nearer
-local alwaysFillsWithin <const> = 1.3                   -- metres from the camera within which he vanishes all the same
--- Whoever hides her gets thin:
-local besideSight <const> = 0.4                         -- metres to each side of the line of sight within which he hides her
-local longestSight <const> = 12                         -- metres from the camera to her: from farther off nobody gets thin
--- Whoever was in the way of the camera is seen again only so much later, and so much farther beside it: else he would flicker.
-local secondsUntilBack <const> = 0.2
-local metresUntilBack <const> = 0.08
-local alphaASecond <const> = 15                         -- how fast he fades and comes back
-local coarseStep <const> = 0.4                          -- of alpha in a frame: whoever would fade by more comes or goes at once
-local thin <const> = figure.thin
 local lastNumber = 0                                    -- that "figure.number" has given
-local yielding = {}                                     -- the keys are all figures for which "giveWay" has been called, until they are closed
 
 -- Makes a body taller or smaller, and broader or slighter; 1 is usual for both. Only the chest gets broader, without the head; a body without bones does
 -- as a whole.
@@ -98,13 +78,6 @@ local function giveBack(visual, handle)
     if handle then UT_PrefabPoolManager.Instance:DeallocByID(models, handle, false) end
 end
 
--- Gives back the body that it had before this one.
-function figure:dropFormer()
-    giveBack(self.formerVisual, self.formerHandle)
-    self.isComing = false
-    self.formerVisual, self.formerHandle = nil, nil
-end
-
 -- Gives it a body in the colour of its skin. The former body stays until the new one is seen.
 function figure:embody()
     if self.isComing then
@@ -151,17 +124,25 @@ function figure:ask(slot, name)
     if slots[slot] then self.visual:LoadPart(slots[slot], name .. ".prefab", levelOfDetail, 0) end
 end
 
+-- Gives back the body that it had before this one.
+function figure:dropFormer()
+    giveBack(self.formerVisual, self.formerHandle)
+    self.formerVisual, self.formerHandle = nil, nil
+end
+
 -- Called when all that it wears is seen.
 function figure:appear()
     self.isReady, self.isDressed = true, true
     self:tint()
     if not self.isComing then return end
+    self.isComing = false
     self:dropFormer()
     for _, call in ipairs(self.followers) do safely(call, self.visual) end
 end
 
 -- All new clothes are put on together, once the last of them has been loaded. They are seen some frames later, and the former ones until then.
 function figure:expect()
+    self.isWhole, self.isDressed = false, false
     local number = self.bodyNumber
     self.visual:RegisterAllAssetsLoadedCallback(function()
         if number ~= self.bodyNumber then return end
@@ -169,7 +150,6 @@ function figure:expect()
         self:animate()
     end)
     self.visual:RegisterAllSeenCallback(function() if number == self.bodyNumber then self:appear() end end)
-    self.isWhole, self.isDressed = false, false
 end
 
 -- Puts something on; without a name it takes off what it has there.
@@ -196,7 +176,7 @@ end
 function figure:dress(look)
     self:wear("skin", look.skin)
     for slot in pairs(slots) do
-        if slot ~= "head" then self:wear(slot, look[slot]) end
+        if slot ~= "head" then self:wear(slot, look[slot]) end          -- the head has changed with the skin
     end
 end
 
@@ -238,6 +218,27 @@ end
 -- ---- who gives way to the camera ----
 
 -- A lens is the place of the camera.
+
+local faceHeight <const> = 1.5                          -- metres from the ground, of somebody of size 1
+local headTop <const> = 1.75                            -- metres as well
+local halfWidthOfBody <const> = 0.3                     -- metres
+-- Whoever is too near to the camera fills the picture, and vanishes:
+local fillsWithin <const> = 2                           -- metres from the camera
+local fillsBefore <const> = 0.5                         -- also farther off, within this part of the way from the camera to her
+local longestWayToHer <const> = 5.2                     -- metres of that way that count: when the camera is farther off, no more people vanish
+-- But somebody who is hardly nearer to the camera than she stays:
+local asNearAsShe <const> = 0.3                         -- metres by which he may be nearer
+local alwaysFillsWithin <const> = 1.3                   -- metres from the camera within which he vanishes all the same
+-- Whoever hides her gets thin:
+local besideSight <const> = 0.4                         -- metres to each side of the line of sight within which he hides her
+local longestSight <const> = 12                         -- metres from the camera to her: from farther off nobody gets thin
+-- Whoever was in the way of the camera is seen again only so much later, and so much farther beside it: else he would flicker.
+local secondsUntilBack <const> = 0.2
+local metresUntilBack <const> = 0.08
+local alphaASecond <const> = 15                         -- how fast he fades and comes back
+local coarseStep <const> = 0.4                          -- of alpha in a frame: whoever would fade by more comes or goes at once
+local thin <const> = figure.thin
+local yielding = {}                                     -- the keys are all figures for which "giveWay" has been called, until they are closed
 
 -- Whom the player is to see: the places of her own figure, and perhaps of whoever speaks with her. Neither gives way.
 -- In a moment, such as a talk, the camera looks from a place that was chosen for it. Then there are also
@@ -300,7 +301,7 @@ function figure.isBehindHer(place, lens, metresUp, halfWidth)
     return her ~= nil and her ~= place and not shown.viewpoint and figure.covers(her, place, lens, metresUp, halfWidth)
 end
 
--- Which way the camera looks over the ground, as x and z of a metre; and how many metres the picture shows to each side, a metre ahead.
+-- Which way the camera looks over the ground, as x and z of a metre; and how many metres the picture shows to each side at the end of that metre.
 function figure.view()
     local forward = Camera.main.transform.forward
     local halfWidth = math.tan(math.rad(Camera.main.fieldOfView / 2)) * Screen.width / Screen.height       -- of the picture, a metre before the camera
@@ -313,7 +314,8 @@ function figure.inWayWithinSquared(lens)
     local mostSquared = fillsWithin * fillsWithin
     for _, other in ipairs(shown) do
         local awaySquared = (other.x - lens.x) ^ 2 + (other.z - lens.z) ^ 2
-        mostSquared = math.max(mostSquared, math.min(awaySquared, longestSight * longestSight) + besideSight * besideSight)
+        local sightSquared = math.min(awaySquared, longestSight * longestSight)
+        mostSquared = math.max(mostSquared, sightSquared + besideSight * besideSight)  -- of a place beside the far end of the line of sight
     end
     if not shown.viewpoint then return mostSquared end
     return (math.sqrt(mostSquared) + distance.between(shown.viewpoint, lens)) ^ 2
@@ -364,6 +366,7 @@ local function updatePlate(self, place, lens)
 end
 
 -- Notes how it is in the way of the camera. "isClose": it fills the picture. "isInWay": it does that, or hides somebody whom the player is to see.
+-- "secondsFree": since it was in the way last, as "findAlpha" counts them; nil if it wasn't yet.
 local function noteInWay(self, place, lens, fadesForHer)
     local isLookedAt = place == shown[1] or place == shown[2] or place == shown.beside
     if shown.viewpoint and isLookedAt then              -- the camera may pass right by him on its way to the viewpoint
@@ -378,7 +381,7 @@ local function noteInWay(self, place, lens, fadesForHer)
     if fadesForHer and not self.isClose then self.isInWay = figure.isBefore(place, lens, margin) end
 end
 
--- Which alpha it is to have. "secondsFree": since it was in the way last. "leastAlpha": what it was to have then.
+-- Which alpha it is to have. "leastAlpha": what it was to have when it was in the way last.
 local function findAlpha(self, delta)
     if self.isInWay then
         self.secondsFree = 0
@@ -442,7 +445,7 @@ function figure:disembody()
     giveBack(self.visual, self.handle)
     self:dropFormer()
     self.visual, self.handle = nil, nil
-    self.isWhole, self.isReady = false, false
+    self.isComing, self.isWhole, self.isReady = false, false, false
     self.bodyNumber = 0
 end
 

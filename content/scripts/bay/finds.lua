@@ -26,7 +26,8 @@ function finds.show(key, x, y, z, wide, up)
     local picture = object:add(DropObjRender)
     local r, g, b = thing.colour:match "#(%x%x)(%x%x)(%x%x)"
     picture:Build(thing.picture, Colour(tonumber(r, 16) / 255, tonumber(g, 16) / 255, tonumber(b, 16) / 255), Vector3(wide, wide, wide))
-    shown[picture] = { x = x, y = y, z = z, isAway = not RD_Utils.RegisterExtraRender(picture) }
+    local isDrawn = RD_Utils.RegisterExtraRender(picture)       -- false while there is no room for one more
+    shown[picture] = { x = x, y = y, z = z, isAway = not isDrawn }
     return picture
 end
 
@@ -55,7 +56,7 @@ local palm <const> = { 0, 0, 0.025 }                    -- where a thing lies in
 local leans <const> = { Flower = 24 }                   -- degrees, where others are held upright
 local held                                              -- what she holds up
 local secondsLeft                                       -- until she lets it go
-local isStill                                           -- whether she has come to a stand with it
+local hasStopped                                        -- whether she has come to a stand with it: she may have come running
 
 -- Makes a solid thing; its first material has the colour of that thing.
 function finds.build(key, parent)
@@ -70,16 +71,16 @@ function finds.hold(key, seconds)
     if held then held:destroy() end
     local grip = hero.figure:grip()
     held = finds.build(key, grip or hero.transform)
-    secondsLeft, isStill = seconds, false
+    secondsLeft, hasStopped = seconds, false
     held.transform.localPosition = grip and palm or { 0, 1.9, 0 }               -- over her head, as long as she has no hand yet
 end
 
 -- Keeps what she holds up upright, however she moves her hand, and takes it away after its time or when she walks on.
 local function carry(delta)
-    isStill = isStill or hero.speed <= 0.5
+    hasStopped = hasStopped or hero.speed <= 0.5
     secondsLeft = secondsLeft - delta
     held.transform.eulerAngles = { 0, hero.face, leans[held.name:match "^%a+"] or 0 }
-    local walksOn = isStill and hero.speed > 0.5
+    local walksOn = hasStopped and hero.speed > 0.5
     if secondsLeft > 0 and not walksOn and not coast.isAway() then return end
     held:destroy()
     held = nil
@@ -217,7 +218,7 @@ function finds.update(delta)
     frame = frame + 1
     if frame % framesBetweenLooks ~= 0 then return end
     choosePictures()
-    if not windows.isWhole() then pickUp() end          -- else she hasn't come ashore yet
+    if not windows.isWhole() then pickUp() end          -- on the title she hasn't come ashore yet
 end
 
 return finds

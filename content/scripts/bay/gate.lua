@@ -33,7 +33,7 @@ function gate.init()
     function thing:says() return self.wants == 0 and "lower" or "raise" end
     function thing:use()
         self.wants = 1 - self.wants
-        things.onDoor(self.number, self.wants == 1)
+        things.onDoor(self.number, self.wants == 1)     -- for the town it is a door, which counts as open while the beam is down
     end
     -- Returns whether the beam still moves.
     function thing:update(delta)

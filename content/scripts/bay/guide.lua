@@ -27,7 +27,7 @@ end
 
 function guide.open(shown, key)
     if not canvas then build() end
-    windows.cover(guide)
+    windows.cover(guide)                                -- this sets "guide.isOpen", and "windows.uncover" takes it back
     element = shown
     guide.isUsed = false
     canvas.sceneObject.active = true

@@ -153,7 +153,7 @@ function hero.watch(place) hero.watched = place end
 -- What she does while she stands, instead of resting: "Aim", "Throw", or nothing.
 function hero.pose(act) hero.act = act end
 
--- She talks with whoever is at that place: she may come nearer to him than to others.
+-- She talks with whoever is at that place, and keeps farther from him than from others.
 function hero.talkWith(place) hero.partner = place end
 
 -- Another figure plays her part, as in a cutscene.
@@ -183,7 +183,7 @@ function hero.wave(place, secondsHeld, act)
     wavedAt = place
     hero.watched = nil
     local usual = secondsHeld and "Show" or "Wave"
-    hero.figure:play(act or usual, 1, not secondsHeld)
+    hero.figure:play(act or usual, 1, not secondsHeld)  -- a wave is played once, anything else until the seconds are over
 end
 
 -- How much of her is seen, from 0 to 1: a camera that is close behind her sees through her. While she is away, another figure plays her part.
@@ -354,8 +354,8 @@ local function bend(stepX, stepZ, angle)
     local y = trueHeight()
     local dx, dz = ground.slide(hero.x, y, hero.z, bentX * cos, bentZ * cos)            -- the farther aside, the shorter
     local x, z = hero.x + dx, hero.z + dz
-    local floor, _, isFace = ground.below(x, y + ground.step, z, 60)
-    local isOffEdge = floor and (isFace or floor < y - ground.step)
+    local floor, _, isWall = ground.below(x, y + ground.step, z, 60)
+    local isOffEdge = floor and (isWall or floor < y - ground.step)
     if isOffEdge and vy == 0 then
         x, z = overEdge(x, z)
         floor = x and ground.below(x, y + ground.step, z, 60)
@@ -410,8 +410,8 @@ local heightOfStair <const> = 0.4                       -- metres, at the most
 local function rise(floor)
     if hero.speed < 0.5 then return floor end
     local seconds = stride / math.max(0.1, math.sqrt(vx * vx + vz * vz))        -- until she is a stride farther
-    local stair, _, isFace = ground.below(hero.x + vx * seconds, floor + heightOfStair, hero.z + vz * seconds, heightOfStair)
-    return stair and not isFace and stair or floor
+    local stair, _, isWall = ground.below(hero.x + vx * seconds, floor + heightOfStair, hero.z + vz * seconds, heightOfStair)
+    return stair and not isWall and stair or floor
 end
 
 -- Notes where she stands as the last dry place, if a way leads on from there; or else the way off what is too narrow for that.

@@ -178,7 +178,7 @@ function hud.init()
     hud.update()
 end
 
--- The bar is there when there is a pointer to use it with.
+-- All hides below whatever covers the whole screen, and the bar is only there when there is a pointer to use it with.
 function hud.update()
     if evening.isHere ~= wasHere or coast.nearest(hero) ~= placeOfNote then refresh() end
     local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen

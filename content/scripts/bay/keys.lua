@@ -17,12 +17,12 @@ local actions <const> = {
 }
 local input                                             -- of the host: it knows which keys the actions have
 local stick                                             -- gives the way to go: see "keys.init"
+local isMenuDue = false                                 -- the player has asked for the menu, which waits until the view is free
 
 -- By the names of the actions:
 local beganFrames = {}                                  -- the frame in which each began the last time,
 local endedFrames = {}                                  -- and in which it ended
 local isOnScreen = {}                                   -- whether a button on the screen holds it
-local isMenuDue = false                                 -- the player has asked for the menu, which waits until the view is free
 -- These actions have fixed keys, such as the arrows. True: the player has given the key to another action. It then does only that, and turns neither the
 -- view nor a page; in menus arrows still choose.
 local isGivenAway <const> = { Up = false, Down = false, Left = false, Right = false, NextPage = false, Tools = false }
@@ -47,7 +47,7 @@ local notchesByPinch <const> = 12                       -- of a wheel: for so ma
 -- A pad has other buttons for these actions.
 local function hasOtherUse(name) return isGivenAway[name] and not Input.usesPad end
 
--- Whether an action began in this frame.
+-- Whether an action began in this frame. A menu that is due begins as soon as the view is free.
 function keys.went(name)
     if name == "Menu" and isMenuDue and not eye.isHeld() then
         beganFrames.Menu = Time.frame
@@ -61,9 +61,14 @@ function keys.ended(name) return endedFrames[name] == Time.frame end
 
 function keys.isDown(name) return isOnScreen[name] or input:GetInputKey(name) end
 
--- A button on the screen goes down. The one for the menu also ends a talk; and while a lantern is lit, the menu waits until the player has seen it burn.
+-- A button on the screen goes down. The one for the menu ends a talk, and the menu opens in the same frame. But "launch" opens none while a lantern is being
+-- lit: then the menu is due, and "keys.went" tells of it again as soon as the player has seen the lantern burn.
 function keys.press(name)
-    isMenuDue = name == "Menu" and eye.goOn() and eye.isHeld()
+    isMenuDue = false                                   -- another button calls off a menu that waits
+    if name == "Menu" then
+        local hadMoment = eye.goOn()                    -- such as a talk
+        isMenuDue = hadMoment and eye.isHeld()
+    end
     beganFrames[name], isOnScreen[name] = Time.frame, true
 end
 
@@ -140,8 +145,6 @@ local function readTilt(leads)
 end
 
 local function tellFollowers()
-    isRenamed = false
-    for name in pairs(isGivenAway) do isGivenAway[name] = input:IsGivenAway(name) end
     for label, show in pairs(followers) do
         if label:alive() then safely(show, label) else followers[label] = nil end
     end
@@ -154,7 +157,11 @@ function keys.update(delta, leads)
     Cursor.locked = leads and not LC_OnHookHelper.IsMobile() and (not keys.isPointing or keys.isDown "Look")
     if leads then turnView(delta) end
     readTilt(leads)
-    if isRenamed then tellFollowers() end
+    if isRenamed then
+        isRenamed = false
+        for name in pairs(isGivenAway) do isGivenAway[name] = input:IsGivenAway(name) end
+        tellFollowers()
+    end
 end
 
 -- ---- what the player has chosen ----
@@ -181,6 +188,7 @@ function keys.init()
     input = InputSystemManager.Instance
     stick = stick or SceneObject("Way to go"):add(MyJoyStick)
     for _, name in ipairs(actions) do
+        -- Blocked: a tool for testers keeps the keys for itself, by "LC_WorldManager.SetInputBlock".
         input:AddInputAction(name, InputEventType.Start, function(isBlocked) if not isBlocked then beganFrames[name] = Time.frame end end)
         input:AddInputAction(name, InputEventType.Canceled, function() endedFrames[name] = Time.frame end)
         input:AddKeyCodeChangeAction(name, function() isRenamed = true end)

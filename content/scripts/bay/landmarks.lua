@@ -34,7 +34,7 @@ function landmarks.add(name, x, z, icon, goThere)
     local id = objects:AddObj(MapObjType.TrsDoor, 0, x, z, icon)
     objects:SetObjUltraVision(id, true)                 -- while it is far it stays at the edge of the small map
     turnIcon(id)
-    local isSomebody = type(name) == "function"
+    local isSomebody = type(name) == "function"         -- else it is a key of "words"
     local place = { id = id, x = x, z = z, goThere = goThere, isSomebody = isSomebody, hasIcon = icon ~= nil }
     places[id] = place
     function place.alive() return places[id] == place end   -- for "words.follow"
@@ -90,7 +90,7 @@ local function forgetCrowd(mark)
     mark.crowdSize, mark.isHidden = nil, nil
 end
 
--- His mark stands still where he is now, or goes with him again. One who hasn't come yet has no place.
+-- His mark stands still where he is now, or goes with him again. One who has gone has no place.
 local function holdPerson(person)
     local isThere = person.transform:alive()
     local place = isThere and person.transform.position or nil
@@ -134,7 +134,8 @@ local function spread()
     end
     all[#all + 1] = { id = 0, x = hero.x, z = hero.z, goThere = true }          -- her arrow: it doesn't move aside, as if it were a place
     table.sort(all, function(a, b) return a.id < b.id end)
-    marks.spread(all, pane.zoom, pane.zoom < pane.clearZoom)
+    local mayJoin = pane.zoom < pane.clearZoom          -- from so far away one mark may stand for a crowd
+    marks.spread(all, pane.zoom, mayJoin)
     for _, place in pairs(places) do show(place) end
     for _, person in pairs(people) do
         local twin = person.twin
@@ -148,10 +149,10 @@ end
 
 -- ---- names ----
 
--- One who hasn't come yet has no place.
+-- One who has gone has no place.
 local function isShown(mark) return mark.x ~= nil and not mark.isHidden end
 
--- What is to have a name, in the order in which names get room: places as they were added, then people, unless a place has the same name.
+-- What is to have a name, in the order in which names get room: places as they were added, then people, the latest first, unless a place has the same name.
 local function findNamed()
     local named, isTaken = {}, {}
     for _, place in pairs(places) do

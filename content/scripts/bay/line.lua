@@ -58,7 +58,7 @@ local function tell(why)
     if why == told then return end
     told = why
     notice.sceneObject.active = why ~= nil
-    account.setOut(staysOut[why], why == "Refused")
+    account.setOut(staysOut[why], why == "Refused")     -- that is because of her sign-in
     things.mute(staysOut[why])                          -- the key "Use" brings her back now, and does nothing else
     if staysOut[why] then chat.leave() end              -- there that key would be a letter
     writeNotice()
@@ -110,7 +110,7 @@ function line.update(delta, leads)
         hangsAt = place
         notice.transform.anchoredPosition = { 0, -place }
     end
-    if not plate then return watchDisk(delta, leads) end
+    if not plate then return watchDisk(delta, leads) end            -- she is in a town of her own
     local how, milliseconds = people.line()
     awaySeconds = how == "In" and 0 or awaySeconds + delta
     local isNews = staysOut[how] or awaySeconds > patience

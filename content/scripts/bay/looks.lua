@@ -23,15 +23,28 @@ function looks.usual()
     }
 end
 
--- The look in a text such as "skin=tan hat=cap_red". In this form the town keeps looks, and sends them to other players. What isn't in the wardrobe
--- doesn't count.
+-- The wardrobe beside the mirror: all that she can wear, by the slot of her look; false leaves the slot empty.
+looks.wardrobe = {
+    skin = { "fair", "rosy", "tan", "brown", "dark" },
+    hair = {
+        "hair-fringe_brown", "hair-fringe_black", "hair-knot_black", "hair-knot_red", "hair-tail_blond",
+        "hair-tail_brown", "hair-long_red", "hair-long_black", "hair-long_grey",
+    },
+    hat = { false, "straw-hat_red", "straw-hat_blue", "cap_navy", "cap_red", "scarf_white", "scarf_rose" },
+    top = { "vest_teal", "vest_plum", "shirt_mustard", "shirt_navy", "sailor-jacket_navy", "sailor-jacket_rust", "coat_rust", "coat_green", "coat_slate" },
+    legs = { "trousers_brown", "trousers_cream", "trousers_slate", "skirt_rust", "skirt_blue", "skirt_green" },
+    over = { false, "neckerchief_red", "neckerchief_yellow", "neckerchief_blue", "apron_white", "apron_brown" },
+}
+
+-- The look in a text such as "skin=tan hat=cap_red". In this form the town keeps looks, and sends them to other players. What the text
+-- leaves out she doesn't wear, if that slot may be empty. Else, and for a name that isn't in the wardrobe, the slot is as usual.
 function looks.read(text)
     local look = looks.usual()
     if text ~= "" then
         for slot, choice in pairs(looks.wardrobe) do
-            local worn = text:match("%f[%a]" .. slot .. "=(%S+)") or false      -- false: nothing, as in the wardrobe
+            local wanted = text:match("%f[%a]" .. slot .. "=(%S+)") or false    -- false: nothing, as in the wardrobe
             for _, name in ipairs(choice) do
-                if name == worn then look[slot] = worn or nil end
+                if name == wanted then look[slot] = name or nil end
             end
         end
     end
@@ -72,18 +85,5 @@ function looks.recallFormer()
         if chosen ~= "-" then looks.keep(slot, chosen ~= "" and chosen) end
     end
 end
-
--- The wardrobe beside the mirror: all that she can wear, by the slot of her look; false leaves the slot empty.
-looks.wardrobe = {
-    skin = { "fair", "rosy", "tan", "brown", "dark" },
-    hair = {
-        "hair-fringe_brown", "hair-fringe_black", "hair-knot_black", "hair-knot_red", "hair-tail_blond",
-        "hair-tail_brown", "hair-long_red", "hair-long_black", "hair-long_grey",
-    },
-    hat = { false, "straw-hat_red", "straw-hat_blue", "cap_navy", "cap_red", "scarf_white", "scarf_rose" },
-    top = { "vest_teal", "vest_plum", "shirt_mustard", "shirt_navy", "sailor-jacket_navy", "sailor-jacket_rust", "coat_rust", "coat_green", "coat_slate" },
-    legs = { "trousers_brown", "trousers_cream", "trousers_slate", "skirt_rust", "skirt_blue", "skirt_green" },
-    over = { false, "neckerchief_red", "neckerchief_yellow", "neckerchief_blue", "apron_white", "apron_brown" },
-}
 
 return looks

@@ -116,8 +116,8 @@ local function describePointed()
     return isPerson and words.goTo:format(pointed.text) or pointed.text
 end
 
--- The line above the map: what a click would do, else how the map is used with whatever the player has in her hands.
-local function writeNote()
+-- Pads and keys get the crosshair. The line above the map says what a click would do, else how the map is used with what the player has in her hands.
+local function showHelp()
     crosshair.sceneObject.active = Input.usesPad or isByKeys
     local hand = ""
     if isPhone then hand = "Touch" elseif Input.usesPad then hand = "Pad" elseif isByKeys then hand = "Keys" end
@@ -186,7 +186,7 @@ local function build()
     pane.init(largeView, paneRect, scroll)
     listenToPointer(paneRect)
     largeView:SetNodeInfo(arrow, move)
-    keys.follow(note, writeNote)
+    keys.follow(note, showHelp)
     page.active = false
 end
 
@@ -208,7 +208,7 @@ function map.open()
     landmarks.forgetGone()
     landmarks.hold(true)
     pane.lookAtHer()
-    writeNote()
+    showHelp()
     pane.layOut()
     landmarks.writeNames()
     largeView:SetActive(true)
@@ -230,7 +230,7 @@ local function point()
     if isByMouse and pane.has(mouse) then mark = landmarks.at(pane.worldAt(mouse), false) end
     if mark == pointed then return end
     pointed = mark
-    writeNote()
+    showHelp()
 end
 
 -- ---- wheel, keys and pad ----
@@ -247,7 +247,7 @@ local function noteKeys(isKeyDown)
     local byKeys = not Input.usesPad and (isKeyDown or isStillByKeys)
     if byKeys == isByKeys then return end
     isByKeys = byKeys
-    writeNote()
+    showHelp()
 end
 
 -- Arrows and left stick move the map. The right stick zooms, and so do the keys by which she walks, unless those are the arrows.

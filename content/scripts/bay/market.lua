@@ -172,12 +172,12 @@ local function come(person)
     person.figure = figure.make(person.look)
     person.begins = time + math.random() * secondsToSettle              -- when he begins to do what he does there
     person.figure.transform.position, person.figure.transform.eulerAngles = { person.x, person.y, person.z }, { 0, person.face, 0 }
-    person.head = plates.face(person.figure.object, looks.height(person.look))
+    person.plate = plates.face(person.figure.object, looks.height(person.look))      -- an empty one: it keeps the names of others off his face
     person.mover = person.way and person.figure.object:add(AutoSmoothPosition)
 end
 
 local function go(person)
-    person.head:close()
+    person.plate:close()
     person.figure:close()
     person.figure = nil
 end
@@ -308,7 +308,7 @@ local function live(number, person, delta, lens, inWayWithinSquared)
     local isFaded = person.figure.alpha ~= 1
     local hasGivenWay = person.figure.place ~= nil      -- each does it once in any case: from then on he also gives way at cuts
     if mayBeInWay or isFaded or not hasGivenWay then person.figure:giveWay(delta, person, lens, true) end
-    person.head:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > namedWithin)
+    person.plate:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > namedWithin)
     local isAside = stepAside(person, delta)
     if person.way then
         person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, secondsUntilAsked)

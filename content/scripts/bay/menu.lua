@@ -6,7 +6,8 @@ local windows, coast, evening, tasks = require "bay.windows", require "bay.coast
 local hero = require "bay.hero"
 local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac", require "bay.map", require "bay.deeds", require "bay.chat"
 
-local menu = { isOpen = false, isWhole = true }         -- page: the name of the one that is shown
+-- IsWhole: tells "bay.windows" to hide names, small map and bar meanwhile. Page: the name of the one that is shown.
+local menu = { isOpen = false, isWhole = true }
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local secondsToOpen <const> = 0.15
 local nearPlace <const> = 150                           -- metres from a place where she counts as being there
@@ -57,7 +58,7 @@ function show(name)
     menu.page = name
     shown = name and pages[name]
     age = 0
-    menu.inside = shown and shown.transform
+    menu.inside = shown and shown.transform             -- for "bay.windows": keys and pad choose in there
     still.active = name == "pause" or name == "places" or name == "anew"    -- behind the settings one sees what they change
     focus.forget()
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
@@ -130,13 +131,13 @@ local function addRole(page)
         wait(false)
         show("title")
     end
-    local function isWanted()                           -- asked once, when all is loaded
+    local function whenLoaded()                         -- returns whether she is still there to see it
         wait(false)
         return menu.page == "title"
     end
     button = addButton(page, 2, "role", function()
         wait(true)
-        roles.open(canvas, menu.showSheet, whenClosed, isWanted)
+        roles.open(canvas, menu.showSheet, whenClosed, whenLoaded)
     end)
     label = button.sceneObject:getBelow(Label)          -- not to be found while the page is away
 end

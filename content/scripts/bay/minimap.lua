@@ -10,7 +10,7 @@ local parts                                             -- numbered as "ui/maps/
 local turningPart                                       -- the picture and its marks
 local drawn <const> = {}                                -- where she was when it was drawn last, and the yaw of the view; without yaw it is drawn anew
 
--- Draws it where that has changed since the last frame. Icons stay upright on both maps, and the large one doesn't turn.
+-- Draws it when that has changed since the last frame. Both maps share their icons, which stay upright on the one that is seen: the large one doesn't turn.
 function minimap.draw(isLargeOpen)
     if drawn.yaw == eye.yaw and drawn.x == hero.x and drawn.z == hero.z and drawn.isLargeOpen == isLargeOpen then return end
     drawn.yaw, drawn.x, drawn.z, drawn.isLargeOpen = eye.yaw, hero.x, hero.z, isLargeOpen

@@ -95,7 +95,8 @@ function mirror.open()
     windows.cover(mirror)
     page.active = true
     local yaw = glassYaw + degreesAside
-    if not hero.stand(standPlace.x, hero.y, standPlace.z, yaw - 180) then hero.turnTo(yaw - 180) end
+    local isBeforeGlass = hero.stand(standPlace.x, hero.y, standPlace.z, yaw - 180)
+    if not isBeforeGlass then hero.turnTo(yaw - 180) end
     eye.hold { yaw = yaw, pitch = 5, away = metresToCamera, aside = ui.phone and -0.45 or -0.3 }
     figure.keepSeen(hero, nil, view.lensAt(Vector3(hero.x, hero.y, hero.z), yaw, 0, metresToCamera), nil, aloneWithin)
 end

@@ -50,7 +50,8 @@ local function goBack(self) eye.comeBack(self.isFar and 0 or secondsToGoBack) en
 
 -- A click ends a moment at once; but while a lantern is lit, only as soon as the player has seen it burn.
 function moment:goOn()
-    if self:isHeld() and not self.ahead then self.seconds = self.secondsHeld else goBack(self) end
+    local isOfFind = self.ahead ~= nil                  -- she is held then, too, but there is no lantern
+    if self:isHeld() and not isOfFind then self.seconds = self.secondsHeld else goBack(self) end
     return true
 end
 

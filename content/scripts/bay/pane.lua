@@ -94,7 +94,7 @@ function pane.zoomBy(factor, screen)
     pane.layOut()
 end
 
--- Her place comes into the middle. But near the edge of the finest picture that has her the pane stays within that picture, since beyond it all is coarser.
+-- At the next "pane.layOut" her place is in the middle, or near it: the pane stays within the finest picture that has her, since beyond it all is coarser.
 function pane.lookAtHer()
     local clearZoom = coast.nearest(hero) == "feast" and feastZoom or usualZoom
     if clearZoom ~= pane.clearZoom then pane.clearZoom, pane.zoom = clearZoom, clearZoom end

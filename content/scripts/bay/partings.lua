@@ -30,7 +30,7 @@ function partings.hasSpoken(thing) return thing.plate ~= nil and thing.plate == 
 -- Whether he speaks to her now.
 function partings.isSpeaking(thing) return partings.hasSpoken(thing) and isAnybodySpeaking() end
 
--- Whether the last talk was with him, and he has said all. Whoever has news for her, such as what he misses, begins another talk at once.
+-- Whether her talk is with him, or the last one was. Not if he has news for her, such as what he misses: then the key begins another talk at once.
 local function isPartner(thing) return partings.hasSpoken(thing) and not thing.comesFirst end
 
 function partings.listen(plate)

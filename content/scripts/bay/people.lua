@@ -94,7 +94,8 @@ local function stepAside()
         local dx, dz = ground.slide(hero.x, hero.y, hero.z, math.sin(angle) * far, math.cos(angle) * far)
         local x, z = hero.x + dx, hero.z + dz
         local isWalkable = isFree(x, z) and TqSpace.IsWalkable(Vector3(x, hero.y, z))         -- not on a crate
-        if isWalkable and hero.stand(x, hero.y, z, hero.face) then return end
+        local hasMoved = isWalkable and hero.stand(x, hero.y, z, hero.face)
+        if hasMoved then return end
     end
 end
 
@@ -134,8 +135,8 @@ end
 
 -- ---- who comes and who goes ----
 
--- Tells "bay.hero" where others are. She walks round whoever lives here. Past other players she can squeeze, on a narrow pier too, but doesn't stay in
--- their place.
+-- Tells "bay.hero" where others are. She walks round whoever lives here. Past other players, whose places say "givesWay", she can squeeze, on a narrow
+-- pier too, but doesn't stay there.
 local function keepApart()
     local others = {}
     for _, body in pairs(inSight) do others[#others + 1] = body.place end

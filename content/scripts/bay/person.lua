@@ -255,7 +255,7 @@ end
 function person:moveMount(delta)
     self.turned = approach(self.turned, self.plate.speech > 0 and self.turnsAway or 0, delta * 4)
     local tilt = approach(self.tilt, self.slope, delta * 8)
-    if tilt ~= self.tilt and self.figure:lean(tilt) then self.tilt = tilt end
+    if tilt ~= self.tilt and self.figure:lean(tilt) then self.tilt = tilt end       -- it can't lean until mount and rider are loaded
     return self.turned ~= 0 or self.tilt ~= self.slope
 end
 

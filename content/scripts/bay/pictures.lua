@@ -19,19 +19,22 @@ function pictures.halfSize(picture)
 end
 
 -- The finest picture that has all round a place, so many metres to the side and up. If none has, it is the coarsest, which has all the land.
--- With a view this has it loaded. Until then it gives the finest of those that are loaded, if there is one, and true: the right one is still awaited.
+-- For a view the picture has to be loaded, which begins here. While it is on its way this gives the finest coarser one that is there already, or else the
+-- right one all the same, and true: ask again.
 function pictures.find(x, z, aside, up, view)
-    local wanted
+    local awaited                                       -- the right picture, while it is on its way
     for _, picture in ipairs(pictures.all) do
         local place = picture.CameraPos
         local mostAside, mostUp = pictures.halfSize(picture)
         local hasAll = math.abs(x - place.x) + aside <= mostAside and math.abs(z - place.z) + up <= mostUp
         if hasAll or picture == pictures.all[#pictures.all] then
-            if not view or view:Fetch(picture.Image) then return picture, wanted ~= nil end
-            wanted = wanted or picture
+            local isReady = not view or view:Fetch(picture.Image)       -- "Fetch" also begins to load it
+            local isFinerAwaited = awaited ~= nil
+            if isReady then return picture, isFinerAwaited end
+            awaited = awaited or picture
         end
     end
-    return wanted, true
+    return awaited, true
 end
 
 -- A view shows this picture from now on, and knows the camera that has taken it.

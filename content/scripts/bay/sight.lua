@@ -11,9 +11,9 @@ local fading = turns.new(4)                             -- people: where nobody 
 local bodies = {}                                       -- all people who can be pointed at, by their numbers
 local usable = {}                                       -- doors and other things that one uses, by their numbers
 local inWay = {}                                        -- the numbers of those who stand in the way of the camera
--- All that can be pointed at, each with the box in which it is drawn, in metres: "at" is the middle of its foot, "tall" its height, "side" and "deep"
--- half its width and depth. "turn" says which way it faces, in degrees; without one it is equally broad from everywhere.
--- Only people have a "plate", with their name.
+-- All that can be pointed at: people, who alone have a "plate" with their name, and things. targets[thing] is the box in which it is drawn, in metres:
+-- "at" is the middle of its foot, "tall" its height, "side" and "deep" half its width and depth. "turn" says which way it faces, in degrees; without one
+-- it is equally broad from everywhere.
 local targets = {}
 local hovered                                           -- whom or what the mouse is over
 local picked                                            -- what the mouse means, also beside what is drawn
@@ -163,7 +163,7 @@ local function pick(at)
                 if isNamed then gap = math.min(gap, 0.01) end                   -- after all that is drawn there, and before all that is only near
                 local metres, rank = gap * pixelThere, math.huge
                 if gap == 0 then rank = ahead + (thing.use and 0 or metresBehind)
-                elseif gap < reach and (isFinger or metres < metresBeside) then rank = farthest + metres end
+                elseif gap < reach and (isFinger or metres < metresBeside) then rank = farthest + metres end    -- after all that is drawn there
                 if rank < lowestRank and not isCovered(from, target) then best, lowestRank = thing, rank end
             end
         end
@@ -319,7 +319,7 @@ local function outlinePointed()
     local isLined = thing and thing.figure and thing.figure:isVisible() and thing.plate.speech <= 0       -- no glow over a face that speaks
     outline(isLined and thing.figure or nil)
     local standsBefore = isLined and fromView(hero) < fromView(thing.place) or false
-    quality.cover(standsBefore)
+    quality.cover(standsBefore)                         -- then the outline is drawn behind her
 end
 
 -- ---- what lies under the mouse ----
@@ -401,7 +401,8 @@ local function isPerson() return hovered and hovered.plate end
 local function tell()
     local at = Input.mousePosition
     noteLaidAside()
-    if not notePress() and not isDue(at) then return end
+    local isPress = notePress()
+    if not isPress and not isDue(at) then return end
     pointed, seenFrom, looked = at, view, Time.game
     look(at)
     sign.set(signText())

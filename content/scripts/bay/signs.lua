@@ -32,7 +32,7 @@ function sign:write()
     if self.id then panels.SetText(self.id, textSlot, words[self.key]) end
 end
 
--- Shows the sign. False while there is no room for another one.
+-- Shows the sign, unless it is closed. False while there is no room for another one: then it has to wait.
 function sign:hang()
     if self.isClosed then return true end
     local id = panels.AddMeshUI(self.place, kind)
@@ -52,7 +52,7 @@ function signs.init()
     panels.InitMeshuiMgr(function(id)
         local hung = byId[id]
         if not hung or not hung.isSeen then return end  -- nobody means what she doesn't see
-        sight.take()
+        sight.take()                                    -- the tap is for the sign alone: she doesn't walk to what lies behind it
         hung.tapped()
     end)
     panels.SetScene3DMode(true)
@@ -114,7 +114,11 @@ function signs.update(delta)
     for _, hung in pairs(byId) do
         if hung.lies then hung:hover(delta) end
     end
-    while #waiting > 0 and panels.IsReady() and waiting[#waiting]:hang() do waiting[#waiting] = nil end
+    while #waiting > 0 and panels.IsReady() do
+        local isDone = waiting[#waiting]:hang()
+        if not isDone then return end
+        waiting[#waiting] = nil
+    end
 end
 
 function signs.close()

@@ -6,7 +6,7 @@ local stalls = {}
 
 -- Whoever stands at this place can open a window by the key for using things. Says: what the hint names it, a key of "bay.words".
 local function addThing(place, says, open)
-    local thing = { place = place, height = 1.2, reach = 2.5, says = function() return says end, use = open }
+    local thing = { place = place, height = 1.2, reach = 1.9, says = function() return says end, use = open }
     things.add(thing)
     return thing
 end
@@ -18,7 +18,6 @@ local function hangSign(thing, key, picture, plays)
         if thing:isInReach() then return thing.use() end
         ways.tell(ways.follow(function() return place end, thing.reach, thing.use))
     end
-    thing.reach = 1.9                                   -- metres
     thing.sign = signs.at(place.x, place.y, place.z, key, picture, visit, plays)
 end
 

@@ -78,27 +78,27 @@ local function fillTask(row, task)
 end
 
 local function fill(row, number)
-    local task = shown[number]
-    if task == feast then
+    local item = shown[number]
+    if item == feast then
         fillEvening(row, words.toBoat)
-    elseif task == toAsk then
+    elseif item == toAsk then
         local friend = evening.next()
         fillEvening(row, friend and words.goTo:format(folk.short(friend)) or "")
-    elseif task.wants then
-        fillWish(row, task)
+    elseif item.wants then                              -- somebody who misses something
+        fillWish(row, item)
     else
-        fillTask(row, task)
+        fillTask(row, item)
     end
 end
 
 -- To whoever wants it, wherever he walks, or where it is to be looked for.
 local function go(number)
-    local task = shown[number]
+    local item = shown[number]
     windows.close()
-    if task == feast then ways.tell(evening.goToPier())
-    elseif task == toAsk then ways.tell(evening.visit(evening.next()))
-    elseif task.wants then ways.tell(evening.pursue(task))
-    else ways.tell(evening.visit(task.friend)) end
+    if item == feast then ways.tell(evening.goToPier())
+    elseif item == toAsk then ways.tell(evening.visit(evening.next()))
+    elseif item.wants then ways.tell(evening.pursue(item))
+    else ways.tell(evening.visit(item.friend)) end
 end
 
 -- Puts a list in order: what is in the window already keeps its place, and what is new comes after it.
@@ -159,26 +159,25 @@ function tasks.ask(who)
 end
 
 local asksNext = {}                                     -- who asks for something small the next time, since he has spoken of his lantern last
-local thanked = {}                                      -- when somebody has thanked her last
-local secondsOfPeace <const> = 90                       -- after thanks, in which he wants nothing else
+local lastNews = {}                                     -- when somebody had news for her last, or thanked her
+local secondsOfPeace <const> = 90                       -- after that, in which he wants nothing else
 
 -- What he says to her, wherever they meet: what he misses comes first, then what she has for him, and what he tells of the feast goes with that. Whose lantern
--- burns asks for smaller things every other time, but not as a guest of the feast, nor soon after he or his friend has thanked her.
+-- burns asks for smaller things every other time, but not as a guest of the feast, nor soon after he has had news or thanked her.
 function tasks.greet(who, isGuest)
     local hasNews = evening.hasNews(who)
-    local isAtPeace = Time.game - (thanked[who] or -math.huge) < secondsOfPeace
-    local thanks = (evening.isOver() or not hasNews) and take(who)
-    local says
+    local isAtPeace = Time.game - (lastNews[who] or -math.huge) < secondsOfPeace
+    local isHisTurn = asksNext[who] and not hasNews and not isAtPeace           -- to ask for something small
+    local thanks, says
+    if evening.isOver() or not hasNews then thanks = take(who) end
     if hasNews then
         says = evening.greet(who)
         if thanks then says = thanks .. " " .. says end
     else
-        local mayAsk = asksNext[who] and not isAtPeace and not isGuest
-        says = thanks or (mayAsk and tasks.ask(who)) or evening.greet(who)
+        says = thanks or (isHisTurn and not isGuest and tasks.ask(who)) or evening.greet(who)
     end
-    if hasNews or thanks then thanked[who] = Time.game end
-    local wasHisTurn = asksNext[who] and not hasNews and not isAtPeace          -- to ask for something small
-    asksNext[who] = not wasHisTurn and evening.isLit(who)
+    if hasNews or thanks then lastNews[who] = Time.game end
+    asksNext[who] = not isHisTurn and evening.isLit(who)
     return says
 end
 

@@ -18,7 +18,7 @@ local formerEnded = 0                                   -- the time at which it 
 
 local framesBetweenLooks <const> = 4                    -- in so many frames it is found out once what is nearest
 local frame = 0
-local lively = turns.new(framesBetweenLooks)            -- those with an "update": it tells whether they need the next frame, too
+local lively = turns.new(framesBetweenLooks)            -- those with an "update": it is called in each frame while it returns true, else once in so many
 
 function things.mute(isMute) things.isMute = isMute end
 
@@ -196,7 +196,7 @@ end
 --     height          metres
 -- and may have
 --     comesFirst      whether the key is for it before all else there, as for somebody who has news
---     update          a function of the seconds that have passed; it returns whether it is to be called in the next frame, too
+--     update          a function of the seconds that have passed; it returns whether it is to be called in the next frame, too, or some frames later
 --     transform       what is seen of it
 --     sign            of "bay.signs", over it
 --     number          if it is a door
@@ -234,7 +234,7 @@ local function findMeant()
     return nearest
 end
 
--- In a talk the key ends it. Where nothing is to be used she goes to what the pointer is over.
+-- In a talk the key ends it; a press that comes just too late for that does nothing. Where nothing is to be used she goes to what the pointer is over.
 function things.use()
     if eye.isListening then return partings.endTalk() end
     local thing = findMeant()
@@ -394,7 +394,7 @@ function things.update(delta, isPlaying)
     if frame % framesBetweenLooks == 0 then findNearest() end
     handOver(before)
     local shown = findShown(isPlaying)
-    partings.offer(isPlaying, shown)
+    partings.offer(isPlaying, shown)                    -- finds out whether the key says goodbye instead
     sight.hint(shown)
     -- Whoever would answer now glows; less by night, when as much light would make a ghost of him.
     local glow = 0.3 / (1 + 3 * math.max(0, day.lamps - 0.8))
@@ -418,7 +418,7 @@ function things.follow()
     if hint.text == "" then return end
     if partings.canLeave() and eye.isListening then return putLowInMiddle() end
     if not nearest then return end
-    eye.settle()
+    eye.settle()                                        -- the camera goes to its place of this frame now: else the hint would lag behind
     local isSeen, at = findInPicture(nearest)
     if isSeen then
         local x = Camera.main:worldToScreen({ at.x, at.y, at.z }).x

@@ -44,8 +44,8 @@ end
 
 -- How many of a kind are in use, by the numbers that the table of figures has for them. None waits in a pool: a figure is made for whoever comes.
 local counts <const> = {
-    [2] = function() return people.count(false) end,
-    [3] = function() return people.count(true) + 1 end,
+    [2] = function() return people.count(false) end,    -- those who live here
+    [3] = function() return people.count(true) + 1 end, -- players, and she is one
     [20] = feast.people,
 }
 function GetUnitNowCount(kind) return counts[kind] and counts[kind]() or 0 end
@@ -108,14 +108,15 @@ end
 
 -- ---- the panels ----
 
--- Opens or closes all panels at once; those that are there already only come back. Log and figures may be open from before a restart.
+-- Opens or closes all panels at once; those that are there already only come back. Log and figures may be open from before a restart;
+-- the calls for these two also close them.
 function tools.switch()
     tools.isOpen = not tools.isOpen
     if ConsolePanel.IsOpen() ~= tools.isOpen then GMCallback.ShowLogPanel() end
     if GMProfilerPanel.IsOpen() ~= tools.isOpen then GMCallback.OpenProfilerPanel() end
     if not isFilled then
         isFilled = true
-        return commands.fill()
+        return commands.fill()                          -- and the board is shown
     end
     if tools.isOpen then GMPanel.Instance:Show(nil) else GMPanel.Instance:Hide() end
 end

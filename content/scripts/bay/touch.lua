@@ -24,7 +24,7 @@ end
 local function makeStick()
     local area = ui.pin(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })    -- beside this area a finger turns the view
     area.colour = "#00000000"
-    local trigger = area.sceneObject:add(PointerTrigger)    -- first, so that it hears of a tap before the stick, which looks whether somebody stands there
+    local trigger = area.sceneObject:add(PointerTrigger)    -- before the stick, which then looks for a sign there: "bay.signs" takes such a tap back
     trigger:on(PointerEventKind.up):add(function(event)
         if keys.leads and not Pointer.hasMoved(event) then sight.tap(event.position) end
     end)
@@ -50,6 +50,7 @@ local function makeButton(text, x, y, size, action)
     trigger:on(PointerEventKind.down):add(function() if not arrange.isOpen then keys.press(action) end end)     -- at once, not when the finger goes
     trigger:on(PointerEventKind.up):add(function(event)
         keys.release(action)
+        -- While there is nothing to use, a tap means whom or what is seen behind the button.
         if action == "Use" and keys.leads and not things.canUse() and not Pointer.hasMoved(event) then sight.tapThrough(event.position) end
     end)
     trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)  -- the thumb that holds it aims, too

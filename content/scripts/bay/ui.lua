@@ -85,10 +85,6 @@ function ui.label(above, size, x, y, width, colour, align, corner)
     return ui.pin(label, x, y, width, size * 1.4, corner)       -- high enough for one line
 end
 
--- A sign that would lie on her goes down from its thing to her feet: all the way (1) behind her middle, not at all (0) where it lies beside her.
--- "aside" is 0 at her middle and 1 beside her; on the last quarter between them the sign comes up little by little.
-local function shareOfDrop(aside) return math.max(0, math.min(1, (1 - aside) / 0.25)) end
-
 -- A dark plate with a text, for something in the world. It is as large as the text, which has lines of at most "widest" units.
 function ui.sign(above, fontSize, widest)
     local plate = ui.plate(above, 0, 0, 0, 0, ui.ink, { 0, 0 })
@@ -145,13 +141,15 @@ function ui.sign(above, fontSize, widest)
         local camera, size, scale = Camera.main, plate.transform.size, plate.transform.worldScale
         local foot, herFoot = camera:worldToScreen(place), camera:worldToScreen(her)
         local herSide = camera:worldToScreen(her + camera.transform.right * halfHerWidth)
-        local aside = math.abs(foot.x - herFoot.x)                          -- pixels from her middle to that of the sign …
-        local besideHer = herSide.x - herFoot.x + size.x * scale.x / 2      -- … and as many as it takes not to lie on her
-        local drop = math.max(0, foot.y - herFoot.y) * shareOfDrop(aside / besideHer)
+        local apart = math.abs(foot.x - herFoot.x)                          -- pixels from her middle to that of the sign …
+        local apartBesideHer = herSide.x - herFoot.x + size.x * scale.x / 2 -- … and as many as it takes not to lie on her
+        local onHer = 1 - apart / apartBesideHer        -- how much the sign would lie on her: 1 at her middle, 0 or less beside her
+        local partOfDrop = math.max(0, math.min(1, onHer / 0.25))           -- from a quarter on all the way down to her feet, before that little by little
+        local drop = math.max(0, foot.y - herFoot.y) * partOfDrop
         local y = foot.y - drop - size.y * scale.y
         if y < lowest and tall < smallThing then y = camera:worldToScreen(place + Vector3(0, tall, 0)).y end
         sign.at(foot.x, math.max(lowest, y))
-        wayOut = HUD_Helper.HUDWayOut(plate.transform, wayOut)
+        wayOut = HUD_Helper.HUDWayOut(plate.transform, wayOut)              -- told its last answer, it keeps the sign on that side if it can
         local now = plate.transform.position
         sign.at(now.x + wayOut.x, now.y + wayOut.y)
     end

@@ -143,7 +143,7 @@ local flattest <const> = 0.6                            -- how far up a wall fac
 local radiusOfSmall <const> = 2                         -- metres from the middle of a small thing to its sides
 local fillsWithin <const> = 3                           -- metres from which a house fills the picture
 
--- Whether something that can be used is at a place, or the thing that it lies on. "bay.things" puts its own function here.
+-- Whether what stands at a place has to stay in the picture, such as what belongs to a thing that can be used. "bay.things" puts its own function here.
 function view.isOfUse() return false end
 
 local function isSmall(collider)

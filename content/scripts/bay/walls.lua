@@ -1,8 +1,8 @@
 -- A wall that runs along the view would cover half of the picture: the camera steps away from the wall, and looks more to what is open.
 --     yaw, aside = walls.shun(delta, target, yaw, pitch, away, aside)
 --                                       in each frame: changes the direction of the camera, and how many metres to the right of her it is.
---                                       No wall counts while the player looks past her shoulder, with another "aside" than 0; nor in a moment, where it is nil.
---                                       Target: the point at which the camera looks
+--                                       Target: the point at which the camera looks. Walls count only while "aside" is 0: it is another number while the
+--                                       player looks past her shoulder, and nil while one of "bay.moments" leads the camera
 -- These tell what would be if the camera looked another way:
 --     walls.nearness(target, yaw, away)
 --                                       how near walls stand beside the way to the camera: from -1, close on the left, to 1, close on the right
@@ -38,12 +38,12 @@ end
 function walls.foresee(eye, yaw, pitch, away, nearness, aside)
     local target = view.headOf(hero) + view.right(yaw) * aside
     yaw = yaw - nearness * mostTurned
-    local rise, hasRoom = height.find(target, yaw, pitch, away, true)
+    local rise, hasRoom = height.find(target, yaw, pitch, away, true)   -- true: she has to be in sight
     if not hasRoom then return nil end
     away = height.room(target, yaw, pitch, rise, away)
     pitch = pitch + rise
     local lens = view.lensAt(target, yaw, pitch, away)
-    local pastWindows = view.turnPast(view.halfPicture, eye.freeMiddle)         -- degrees
+    local pastWindows = view.turnPast(view.halfPicture, eye.freeMiddle)         -- degrees: no open panel covers her
     return lens, yaw + pastWindows, pitch, away
 end
 
@@ -70,11 +70,12 @@ function walls.shun(delta, target, yaw, pitch, away, aside)
         mostAside = math.min(walls.farthestAside, roomBehind(target, yaw, pitch, away) * mostOfRoom)
         isNarrow = asideNow ~= 0 and isNarrower(target, yaw, pitch, away, asideNow)
     end
+    local isMoment = aside == nil
     local wanted = aside == 0 and nearness or 0
-    local speed = aside and 2.5 or 8                    -- a moment soon has its own view
+    local speed = isMoment and 8 or 2.5                 -- a moment soon has its own view
     walls.givenWay = walls.givenWay + (wanted - walls.givenWay) * math.min(1, delta * speed)
     if math.abs(wanted - walls.givenWay) < 0.001 then walls.givenWay = wanted end
-    asideNow = aside and aside - walls.givenWay * mostAside or 0
+    asideNow = isMoment and 0 or aside - walls.givenWay * mostAside
     return yaw - walls.givenWay * mostTurned, isNarrow and 0 or asideNow
 end
 

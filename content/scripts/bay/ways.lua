@@ -156,7 +156,7 @@ local function setGoal(place)
     return true
 end
 
--- Sets out to a place; false when no way leads there. Where no way even begins, as below a wall or on a rock, she is fetched.
+-- Sets out to a place; false when no way leads there. Where no way even begins, as below a wall or on a rock, she is brought back to where one does.
 local function setOut(place)
     if setGoal(place) then return true end
     if beginning() then return false end
@@ -242,7 +242,7 @@ local function isNearEnough(to)
     return farFrom(to) < guest.within + (isContent and contentWithin or 0)
 end
 
--- She has come to her guest, and calls once she has come to rest.
+-- She has come to her guest, and calls once she has come to rest. Leads: whether the player leads her now, and no window is open.
 local function meet(to, leads)
     dropWay()
     if hero.speed > 0.5 or not leads then               -- she still runs, or the player reads something
@@ -256,15 +256,14 @@ local function meet(to, leads)
     if call then call() end
 end
 
--- Whether she gives up, with so many metres before her: when she has come no nearer for too long.
-local function givesUp(metres)
+-- Notes how near she has come, and for how long she may come no nearer. Metres: so many are still before her.
+local function noteProgress(metres)
     if metres < nearestToEnd - 0.5 then
         nearestToEnd = metres
         secondsWaited = 0
         patience = leastPatience
     end
     patience = math.max(patience, leastPatience + (metres - nearestToEnd) / pace)            -- she may have to go round
-    return secondsWaited > patience
 end
 
 function ways.update(delta, leads)
@@ -276,7 +275,8 @@ function ways.update(delta, leads)
     if guest and isNearEnough(to) then return meet(to, leads) end
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks
-    if givesUp(goal and metresLeft() or farFrom(to)) then return ways.stop() end
+    noteProgress(goal and metresLeft() or farFrom(to))
+    if secondsWaited > patience then return ways.stop() end             -- she gives up
     if not guest then return end
     if to.body then to.body:askToWait() end
     -- He has hardly moved, and the way still leads to him. Led anew too often, she has no time to go round whoever stands in her way.

@@ -216,7 +216,6 @@ end
 -- Moves one of the others aside to make room for a window. False when that isn't enough.
 local function makeRoom(window, lying)
     for _, other in ipairs(lying) do
-        local formerX, formerY = other.frame.iPosX, other.frame.iPosY
         local rest = lyingBeside(window, other)
         if fit(window, rest) then                       -- it would fit without the other one, which has to find another place then
             rest[#rest + 1] = window
@@ -224,7 +223,6 @@ local function makeRoom(window, lying)
                 other.place = describePlace(other)
                 return true
             end
-            other.frame:SetInitPos(formerX, formerY)
         end
     end
     return false
@@ -293,7 +291,7 @@ function windows.new(name, opens, build)
     local isWorldHidden = false
 
     function window.open()
-        if window.isOpen then return window.frame:OnShow() end
+        if window.isOpen then return window.frame:OnShow() end          -- it comes to the front
         if window.parts then arrange(window) else make(window) end
         windows.cover(window)
         eye.goOn()                                      -- to her, if somebody was looked at

@@ -1,7 +1,8 @@
 -- Localisation: the texts of "ui/words.txt" in the language of the player.
 --     words.start                       the text in the present language
 --     words.follow(label, "start")      a label that changes with the language
---     words.follow(list, show)          calls show(list) now and with each language
+--     words.follow(list, show)          calls show(list) now and with each language, for as long as list:alive()
+-- No text can have the name of something that stands in this table, such as "number" or "choose": scripts would get that in its place.
 local safely = require "safely"
 
 -- The languages: as the player reads them, and as the program and the publisher's services call them.
