@@ -43,6 +43,15 @@ public sealed class NeighbourTests : IDisposable {
         Assert.True(Until(static () => Scene.FindAll<RD_VisibleBase>().Any(static one =>
             one.Transform.Position.X is > 1.9f and < 2.1f && one.SceneObject.Name.Contains("dark"))),
             "he has another skin");
+
+        // On stairs his game tells the height of the next step, until he stands.
+        const string Jonas = "(function() for _, at in ipairs(require('bay.hero').others) do if at.body.isPlayer then return at.body end end end)()";
+        Assert.True(App.RunUntil(() => {
+            jonas.Update(0.02f, 2, 1.55f, -9, 0, 1);
+            return Ask($"{Jonas}.lift < -0.1") is true;
+        }), "he climbs in the air");
+        Assert.True(Until(static () => Ask($"{Jonas}.goal.townY < 1.4 and not {Jonas}.isMoving") is true), "he never stands");
+        Assert.InRange(Convert.ToSingle(Ask($"{Jonas}.figure.transform.position.y")), 1.3f, 1.4f);
         jonas.Close();
         run.End();
         Assert.DoesNotContain(run.Errors, static error => !error.Contains("worker group"));            // two games in one process share these

@@ -217,7 +217,9 @@ function person:follow(speed)
     local neighbour, goal = self.neighbour, self.goal
     local x, y, z = neighbour.X, neighbour.Y, neighbour.Z
     if x == goal.x and y == goal.townY and z == goal.z then return end
-    if speed > walksFrom or not self.isPlayer then self:tread(x, y, z) end
+    local isPlayerAtRest = self.isPlayer and speed <= walksFrom
+    if isPlayerAtRest then self.lift = 0                -- her game tells how high she really is, also in a jump
+    else self:tread(x, y, z) end
     goal.x, goal.y, goal.z = x, y + self.lift, z
     goal.townY = y
     if self.look.mount then self.slope, goal.y = slopeBelow(x, goal.y, z, neighbour.Face) end
