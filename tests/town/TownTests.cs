@@ -798,6 +798,24 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    [Fact]
+    public void Without_the_raft_the_title_goes_on() {
+        run.Start();
+        Do("""
+            usualLoad, answer = Scene.load, nil
+            Scene.load = function() return { progress = 0, error = "gone", completed = { add = function(_, call) answer = call end } } end
+            """);
+        App.RunFrames(30);
+        Click("Who comes ashore");
+        Assert.Null(Find("Who comes ashore"));          // it says how far the loading is
+        Do("answer() Scene.load = usualLoad");
+        App.RunFrames(30);
+        Click("Who comes ashore");
+        Until("roles.isOpen", "the raft is shown when it can be loaded after all");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static Label? Find(string text) => Scene.FindAll<Label>().Find(label => label.SceneObject.ActiveInTree && label.Text == text);
 
     static Vector2 Click(string text) {

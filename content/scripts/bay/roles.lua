@@ -142,6 +142,11 @@ function roles.open(canvas, showSheet, whenDone, isWanted)
     loading = loading or Scene.load("roles", SceneMode.add)
     if not loading then return whenClosed() end         -- there is no such scene, and the log says why
     loading.completed:add(function()
+        if loading.error then                           -- the log has it; another click tries again
+            loading = nil
+            if isWanted() then whenClosed() end
+            return
+        end
         placeFigures()
         for _, guest in ipairs(figures) do
             guest:whenReady(function()
