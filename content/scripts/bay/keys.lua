@@ -35,11 +35,13 @@ local tiltsFrom <const> = 0.6                           -- of the way of a pad's
 local tilted                                            -- the arrow that the stick became in this frame
 local wasTilted = false
 
--- How far the view turns, aside and up: for a unit of the mouse, and for a second of stick or arrows.
+-- How far the view turns, aside and up: for a unit of the mouse, and for a second of a pad's stick or of arrows, which can't be tilted just a little.
 local degreesByMouse <const> = 0.16
 local degreesUpByMouse <const> = 0.12
-local degreesBySecond <const> = 140
-local degreesUpBySecond <const> = 90
+local degreesByStick <const> = 140
+local degreesUpByStick <const> = 90
+local degreesByArrow <const> = 100
+local degreesUpByArrow <const> = 64
 local notchesByPinch <const> = 12                       -- of a wheel: for so many count two fingers that move apart by the height of the screen
 
 -- ---- actions ----
@@ -122,14 +124,14 @@ local function turnView(delta)
     local pad, right, up = Input.rightStick, keys.arrows()
     if hasOtherUse "Left" or hasOtherUse "Right" then right = 0 end
     if hasOtherUse "Up" or hasOtherUse "Down" then up = 0 end
-    local byStick, upByStick = (pad.x + right) * degreesBySecond * delta, (pad.y + up) * degreesUpBySecond * delta
+    local bySecond, upBySecond = pad.x * degreesByStick + right * degreesByArrow, pad.y * degreesUpByStick + up * degreesUpByArrow
     local byMouse, upByMouse = 0, 0
     if Cursor.locked then
         local mouse = Input.mouseMovement
         byMouse, upByMouse = mouse.x * degreesByMouse, mouse.y * degreesUpByMouse
     end
     local closer = MyInput.IsHoveringUI(nil) and 0 or Input.wheel.y
-    eye.turn(byMouse + byStick, upByMouse + upByStick, closer)
+    eye.turn(byMouse + bySecond * delta, upByMouse + upBySecond * delta, closer)
 end
 
 -- In menus the stick of a pad is an arrow, once each time that it is tilted.
