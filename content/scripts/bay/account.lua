@@ -206,7 +206,11 @@ local function byName()
             if name.text == "" or password.text == "" then return end
             ask(function(platform) platform:StartAccountLogin(name.text, password.text) end)
         end, true)
-        ui.button(above, "back", 48, 464, 464, open)
+        ui.button(above, "back", 48, 464, 464, function()
+            account.isAsking = false                    -- else the end of the sign-in would lead to the title
+            AccountDesk.Cancel()
+            open()
+        end)
     end, cancel)
 end
 

@@ -37,7 +37,7 @@ local isGroundThere = false
 local secondsThere                                      -- since the ground has come
 local secondsDark = 0                                   -- that the picture stays dark at least, after the ground has come
 local placeBefore                                       -- where she was, in case that she can't stand there
-local unseen                                            -- a function for what else shall happen while the picture is dark
+local unseen = {}                                       -- functions for what else shall happen while the picture is dark
 local whenThere                                         -- a function for what she does as soon as she has arrived
 
 local isOpen                                            -- whether the coast is there, or is known not to come
@@ -83,7 +83,7 @@ end
 -- unless she changes her mind on the way. Says: the name of a line for the dark picture, in place of where she goes.
 function coast.travel(name, meanwhile, afterwards, says)
     ways.stop()
-    unseen = meanwhile or unseen                        -- without one, that of a ride which she has just given up is still called
+    unseen[#unseen + 1] = meanwhile                     -- those of rides which she has just given up are still called, too
     whenThere = afterwards
     isView = stops[name].view ~= nil
     stop = stops[name].view or stops[name]
@@ -146,9 +146,9 @@ local function leave(delta)
     if coast.veil < 1 or not isOpen then return end
     hasLeft, isGroundThere = true, false
     local place = stop
-    local work = unseen
-    unseen = nil
-    if work then work() end
+    local calls = unseen
+    unseen = {}
+    for _, call in ipairs(calls) do call() end
     if hero.x ~= place.x or hero.z ~= place.z then putThere() end
     streams.WaitForPlace(function()
         if stop ~= place then return end                -- she has changed her mind

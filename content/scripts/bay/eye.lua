@@ -199,8 +199,8 @@ local function goTo(seconds, picture)
     end
     cameras:TransitionLuaVirtualCamera(0)
     fades.cut()
-    if not leader then return lookAtHer() end
     shown.away = picture.away
+    if not leader then return lookAtHer() end
     lookAt(picture.x, picture.y, picture.z)
 end
 

@@ -318,7 +318,7 @@ function figure.inWayWithinSquared(lens)
         mostSquared = math.max(mostSquared, sightSquared + besideSight * besideSight)  -- of a place beside the far end of the line of sight
     end
     if not shown.viewpoint then return mostSquared end
-    return (math.sqrt(mostSquared) + distance.between(shown.viewpoint, lens)) ^ 2
+    return (math.sqrt(mostSquared) + (shown.alone or 0) + distance.between(shown.viewpoint, lens)) ^ 2
 end
 
 -- Metres that the player keeps from the middle of this figure: whoever rides or sits turns to her, with all that reaches out before him.

@@ -104,9 +104,10 @@ end
 local function lay(key, x, z, low, high)
     local y = ground.below(x, high + 1, z, high - low + 1)
     if not y or y < low then return false end
-    local wide = sizes[key] or usualSize
+    local kind = key:match "^%a+"                       -- without its colour
+    local wide = sizes[kind] or usualSize
     local find = { name = key, x = x, y = y, z = z }
-    if upright[key:match "^%a+"] then
+    if upright[kind] then
         find.body = finds.build(key)
         local anyTurn = x * 90                          -- the same each evening
         find.body.transform.position, find.body.transform.eulerAngles = { x, y, z }, { 0, anyTurn, 0 }

@@ -132,7 +132,7 @@ function focus.forget() if frame and frame:alive() then frame.sceneObject.active
 
 -- Once a frame, with the transform above all that can be chosen.
 function focus.read(above)
-    if Input.mouseMovement.x ~= 0 then focus.forget() end
+    if Input.mouseMovement:length() > 0 then focus.forget() end
     if findFramed(above) then stay(above) end
     for name, way in pairs(ways) do if keys.went(name) then go(above, way) end end
     if not keys.went "Choose" then return end

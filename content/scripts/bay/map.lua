@@ -243,7 +243,7 @@ end
 
 -- Keys have a crosshair as soon as one is down, until the mouse moves.
 local function noteKeys(isKeyDown)
-    local isStillByKeys = isByKeys and Input.mouseMovement.x == 0
+    local isStillByKeys = isByKeys and Input.mouseMovement:length() == 0
     local byKeys = not Input.usesPad and (isKeyDown or isStillByKeys)
     if byKeys == isByKeys then return end
     isByKeys = byKeys

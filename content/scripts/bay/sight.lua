@@ -199,16 +199,15 @@ end
 
 local function isThere(last, at) return math.abs(at.x - last.x) + math.abs(at.y - last.y) < Screen.height * handRests end
 
--- Whether the mouse was over somebody or something there, less than so many seconds ago.
-local function wasThere(last, at, seconds) return isThere(last, at) and Time.game - last.seen < seconds end
+-- Whether the mouse was over somebody or something there, less than so many seconds ago, who can still be pointed at.
+local function wasThere(last, at, seconds) return isThere(last, at) and Time.game - last.seen < seconds and targets[last.thing] ~= nil end
 
 -- Whom or what the player means at a place on the screen: what is there now, or what was there a moment ago.
 local function findMeant(at)
     local thing = pick(at)
     if thing and thing.plate then                       -- a person is there now
         local seconds = math.max(secondsAfterCovering, 2 * Time.delta)          -- at least two frames, however long they are
-        local isThingMeant = wasThere(lastThing, at, seconds) and targets[lastThing.thing]
-        return isThingMeant and lastThing.thing or thing
+        return wasThere(lastThing, at, seconds) and lastThing.thing or thing
     end
     local seconds = thing and secondsAfterUncovering or secondsAfterLeaving
     return wasThere(lastPerson, at, seconds) and lastPerson.thing or thing
@@ -335,7 +334,7 @@ function sight.hint(thing) sight.next = thing end
 local function noteLaidAside()
     local right, ahead = keys.way()
     local usesKeys = right ~= 0 or ahead ~= 0
-    isLaidAside = Input.mouseMovement.x == 0 and (isLaidAside or usesKeys)
+    isLaidAside = Input.mouseMovement:length() == 0 and (isLaidAside or usesKeys)
 end
 
 -- Notes what lies under the mouse when its button goes down. Returns whether it has gone down in this frame.

@@ -32,8 +32,9 @@ function sign:write()
     if self.id then panels.SetText(self.id, textSlot, words[self.key]) end
 end
 
--- Shows the sign, unless it is closed. False while there is no room for another one: then it has to wait.
+-- Shows the sign, unless it is closed or its place has gone. False while there is no room for another one: then it has to wait.
 function sign:hang()
+    if not self.place:alive() then self:close() end
     if self.isClosed then return true end
     local id = panels.AddMeshUI(self.place, kind)
     if id < 0 then return false end
@@ -84,6 +85,7 @@ function sign:close()
         byId[self.id] = nil
     end
     self.id, self.isClosed = nil, true
+    if self.lies and self.place:alive() then self.place.sceneObject:destroy() end           -- "signs.at" has made it
 end
 
 -- Comes nearer to the height at which it is to hang.

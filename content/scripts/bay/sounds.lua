@@ -10,7 +10,10 @@ local grass <const> = Sound.idOf("Grass")
 local wood <const> = Sound.idOf("Wood")
 local sand <const> = Sound.idOf("Sand")
 local water <const> = Sound.idOf("Water")
-local planks <const> = { Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true, Bridge = true }
+local planks <const> = {
+    Pier = true, ["Pier end"] = true, ["Tea house"] = true, Barrel = true, Crate = true, Bridge = true,
+    ["Boat 1"] = true, ["Boat 2"] = true, ["Boat 3"] = true, Ferry = true, ["Sailing boat"] = true, ["Sailing boat 2"] = true,
+}
 local coast <const> = "PooledColliderObject"            -- the name of all ground of the coast
 -- Heights in metres:
 local waterline <const> = 0.15                          -- below it feet are in the water,
