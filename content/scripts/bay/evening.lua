@@ -401,7 +401,8 @@ function evening.travel(place, afterwards)
         account.say(words.feastWaits:format(#wishes - countLit()))
         return
     end
-    local whenDark = isToFeast and not evening.isOver() and function() day.clear(true) end
+    local whenDark
+    if isToFeast and not evening.isOver() then whenDark = function() day.clear(true) end end
     local isHomeward = not isToFeast and coast.nearest(hero) == "feast"         -- the dark picture says then that all go home when she does
     coast.travel(place, whenDark, afterwards, isHomeward and "homeward" or nil)
     return true
