@@ -161,7 +161,7 @@ function hero.onPlunge() require "bay.account".say(words.wet, secondsInSea) end
 require "bay.map".reach = evening.reach
 
 -- What covers the game, for "bay.windows", while she looks at the lights of the town. Escape ends that.
-local lights <const> = { isWhole = true, leave = eye.goOn }
+local lights <const> = { hidesSigns = true, leave = eye.goOn }
 local secondsOfLights <const> = 7
 
 -- Once the last lantern burns she sees all the lights of the town from the water, wherever she stands. The bell rings, and whoever is in sight waves.

@@ -170,6 +170,7 @@ public sealed class EveningTests : IDisposable {
             string isThere = $"not coast.isAway() and ({at}.x - hero.x) ^ 2 + ({at}.z - hero.z) ^ 2 < 2.5 ^ 2";
             Assert.True(App.RunUntil(() => Is(isThere)), $"to the {who} she comes no nearer than {Hero}");
         }
+        Until("evening.guests.neighbour.body.plate.speech > 0", "she is greeted at the feast, too");
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -73,7 +73,7 @@ end
 function account.say(text, wait, seconds)
     if text == "" then return end
     if not plate then buildPlate() end
-    plateText.text, isOfGame = text, not windows.isWhole()
+    plateText.text, isOfGame = text, not windows.hidesSigns()
     plateSeconds = seconds or secondsToRead
     untilGone = plateSeconds + (wait or 0)
     local width = plateText:measure(text, 1200).x
@@ -105,7 +105,7 @@ end
 
 function account.update(delta)
     if not untilGone then return end
-    local isCovered = isOfGame and windows.isWhole()
+    local isCovered = isOfGame and windows.hidesSigns()
     untilGone = isCovered and 0 or untilGone - delta
     placePlate()
     plate.sceneObject.active = untilGone > 0 and untilGone <= plateSeconds

@@ -2,7 +2,7 @@
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
 -- IsWhole: "bay.windows" hides names meanwhile, but not what is arranged. HasField: "launch.lua" lets Escape leave it also while one writes.
-local arrange = { isOpen = false, isWhole = true, hasField = true }
+local arrange = { isOpen = false, hidesSigns = true, hasField = true }
 local manager = UILayoutManager.Instance
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local leastSize <const> = 0.5                           -- of a part, against the size that it is made with

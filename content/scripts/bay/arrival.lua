@@ -8,7 +8,7 @@ local keys, calls, windows, deeds = require "bay.keys", require "bay.calls", req
 local cutscenes <const> = TL_Manager.Instance
 local arrival = {
     isOpen = false,                                     -- whether a cutscene plays or loads: "windows.cover" and "windows.uncover" set it
-    isWhole = true,                                     -- tells "bay.windows" to hide names, small map and bar meanwhile
+    hidesSigns = true,                                  -- names, small map and bar: "bay.windows" hides them meanwhile
     isAwaited = false,                                  -- whether her arrival still loads: the camera stays at the title until then
     veil = 0,                                           -- how much of the picture is hidden
 }

@@ -70,9 +70,8 @@ function binding.make(above, back)
     -- Two options: the mouse points, or it turns the view. The function gets their number from 1; "value" counts them from 0.
     local mouse = ui.choice(page, 264, 604, 320, {}, 1, function(number) keys.point(number == 1) end)
     words.follow(mouse, function(list)
-        local chosen = keys.isPointing and 0 or 1
         list:setOptions { words.points, words.turns }
-        list.value = chosen
+        list.value = keys.isPointing and 0 or 1
     end)
     ui.button(page, "back", 48, 692, 200, back)
     ui.button(page, "first", 264, 692, 208, function()  -- all gets as it was at first

@@ -212,7 +212,7 @@ end
 -- Hides the plate when its time is over. Films and menus cover what the whole town shall read, and its time stands still there.
 local function countGlance(delta)
     if not glance.object.active then return end
-    if isAnnounced and windows.isWhole() then return end
+    if isAnnounced and windows.hidesSigns() then return end
     glanceLeft = glanceLeft - delta
     glance.object.active = glanceLeft > 0
     isAnnounced = isAnnounced and glanceLeft > 0

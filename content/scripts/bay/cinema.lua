@@ -3,7 +3,7 @@ local ui, windows = require "bay.ui", require "bay.windows"
 
 local cinema = {
     isOpen = false,                                     -- set by "windows.cover" and "windows.uncover"
-    isWhole = true,                                     -- tells "bay.windows" to hide names, small map and bar meanwhile
+    hidesSigns = true,                                  -- names, small map and bar: "bay.windows" hides them meanwhile
     onClose = nil,                                      -- called when the panel closes: "showcase/film.lua" sets it
 }
 local panel                                             -- "canvas" and "controls", once it is built

@@ -32,7 +32,7 @@ local hereSoon = Vector3(0, 0, 0)                       -- the ground round this
 -- A ride: the picture gets dark, she is put there, the ground comes, and she arrives.
 local stop                                              -- where she is going: one of "stops", a view, or where she was last time
 local isView = false                                    -- whether that is a view
-local hasLeft = false                                   -- whether the picture is dark, and she has been put there
+local isGroundAsked = false                             -- whether the ground there has been asked for: once the picture is dark
 local isGroundThere = false
 local secondsThere                                      -- since the ground has come
 local secondsDark = 0                                   -- that the picture stays dark at least, after the ground has come
@@ -41,7 +41,7 @@ local unseen = {}                                       -- functions for what el
 local whenThere                                         -- a function for what she does as soon as she has arrived
 
 local isOpen                                            -- whether the coast is there, or is known not to come
-local afterDark                                         -- from coast.darken: is called once the picture is dark
+local afterDark                                         -- from coast.darken: called in each frame from then on that the picture is dark
 -- From towers and hills all of the ground is seen, up to the horizon.
 local looksFarAbove <const> = 40                        -- metres over the sea
 local looksNearBelow <const> = 30                       -- lower, so that it doesn't change to and fro
@@ -87,7 +87,7 @@ function coast.travel(name, meanwhile, afterwards, says)
     whenThere = afterwards
     isView = stops[name].view ~= nil
     stop = stops[name].view or stops[name]
-    hasLeft, isGroundThere = false, false
+    isGroundAsked, isGroundThere = false, false
     coast.goal = says or name
     secondsDark = says and secondsToRead or 0
 end
@@ -116,7 +116,7 @@ function coast.comeBack(x, y, z, face)
     stop = { x = x, y = y, z = z, face = face }
     isView = false
     whenThere = nil
-    hasLeft, isGroundThere = false, false
+    isGroundAsked, isGroundThere = false, false
     coast.veil = 1
     putThere()
 end
@@ -144,12 +144,13 @@ function coast.isOpen() return isOpen end
 local function leave(delta)
     coast.veil = math.min(1, coast.veil + delta / secondsOfFade)
     if coast.veil < 1 or not isOpen then return end
-    hasLeft, isGroundThere = true, false
+    isGroundAsked, isGroundThere = true, false
     local place = stop
     local calls = unseen
     unseen = {}
     for _, call in ipairs(calls) do call() end
-    if hero.x ~= place.x or hero.z ~= place.z then putThere() end
+    local isThere = hero.x == place.x and hero.z == place.z              -- after "comeBack" she is
+    if not isThere then putThere() end
     streams.WaitForPlace(function()
         if stop ~= place then return end                -- she has changed her mind
         isGroundThere = true
@@ -165,17 +166,18 @@ end
 
 -- The ground can be touched a moment after it is seen: this is tried in each frame until then.
 local function tryToStand(delta)
-    local floor = findFloor()
     secondsThere = secondsThere + math.min(delta, 0.1)  -- a machine that is slow has fewer chances in a second
     if secondsThere < secondsDark then return end
     if not coast.areAllThere() and secondsThere < waitForPeople then return end
+    local floor = findFloor()
     if floor and hero.stand(stop.x, floor, stop.z, stop.face) then
         arrive()
         local call = whenThere
         whenThere = nil
         if call then call() end
     elseif secondsThere > longestWait then
-        hero.put(placeBefore.x, placeBefore.y, placeBefore.z)
+        local back = placeBefore or hero                -- a ride to where she stood already
+        hero.put(back.x, back.y, back.z)
         arrive()
     end
 end
@@ -187,7 +189,7 @@ function coast.update(delta)
         return
     end
     if stop then
-        if not hasLeft then leave(delta)
+        if not isGroundAsked then leave(delta)
         elseif isGroundThere then tryToStand(delta) end
         return
     end

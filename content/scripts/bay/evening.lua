@@ -474,7 +474,7 @@ local function isAtFeast() return distance.isWithin(hero, coast.stops.feast, mol
 
 -- Leads: whether the player leads her now.
 function evening.update(delta, leads)
-    if not windows.isWhole() then makeSounds(delta) end -- on the title the rings round a sound would hang over the roofs
+    if not windows.hidesSigns() then makeSounds(delta) end -- on the title the rings round a sound would hang over the roofs
     moveAll(delta)
     evening.isHere = sought ~= nil and sought.thing ~= nil and isNearHisThing(sought)
     if leads and not evening.isOver() and isAtFeast() and evening.isFeast() then

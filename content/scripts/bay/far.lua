@@ -64,7 +64,7 @@ local function ask(store)
     end)
 end
 
-local all <const> = turns.new(8)
+local all <const> = turns.new(8)                        -- they take turns, over eight frames
 for _, store in ipairs(stores) do all:add(store) end
 
 -- Asks for a store when she is near, and lets it grow when it has come. Gives whether it still grows.

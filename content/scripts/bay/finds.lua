@@ -62,7 +62,7 @@ local hasStopped                                        -- whether she has come 
 function finds.build(key, parent)
     local thing, object = bag.thing(key), SceneObject(key, parent)
     local renderer = object:add(MeshRenderer)
-    renderer.mesh, renderer.materials = Asset.load("people/found/" .. thing.key:match "^%a+":lower(), Mesh), { painted, painted }
+    renderer.mesh, renderer.materials = Asset.load("people/found/" .. thing.key:match("^%a+"):lower(), Mesh), { painted, painted }
     renderer:ownMaterial(0):setColour("_Color", thing.colour)
     return object
 end
@@ -219,7 +219,7 @@ function finds.update(delta)
     frame = frame + 1
     if frame % framesBetweenLooks ~= 0 then return end
     choosePictures()
-    if not windows.isWhole() then pickUp() end          -- on the title she hasn't come ashore yet
+    if not windows.hidesSigns() then pickUp() end          -- on the title she hasn't come ashore yet
 end
 
 return finds

@@ -1,5 +1,5 @@
 -- The barrier before the bridge to the headland. While it is down nobody passes, and all ways lead elsewhere.
--- The town lets it rise again once nobody is near: "people/doors.txt".
+-- The town lets it rise again once nobody is near, and "things.recall" tells it so: "people/doors.txt".
 local things, ways, sight = require "bay.things", require "bay.ways", require "bay.sight"
 
 local gate = {}

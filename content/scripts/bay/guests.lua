@@ -1,4 +1,4 @@
--- Whoever is at the feast can be greeted. Those whom she knows and those who play say something; all others wave.
+-- Whoever is at the feast can be greeted. Those whom she knows and the musicians say something; all others wave.
 --     feast.init(guests.meet)           calls guests.meet(person) for each who gets a body, and closes the guest that it returns when he loses the body
 -- A person is what "bay.crowd" has of somebody; a guest is a thing of "bay.things", which can be used.
 local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
@@ -18,26 +18,30 @@ function guest:isInReach() return distance.isWithin(self.place, hero, self.reach
 
 -- She says goodbye to him if he speaks, else hello.
 function guest:use()
-    if partings.leave(self) then return end
-    hero.wave(self.place)
+    if not partings.leave(self) then self:greet() end
+end
+
+-- Also called when she has come to him to greet him, even if he still speaks.
+function guest:greet()
+    hero.wave(self.person)
     sounds.greet(self.figure.object, self.figure.id % 11 / 10)          -- with any voice, from 0 to 1, that stays the same
     if self.plate then
-        local text = tasks.greet(self.place.who, true) or words.bandSays                -- true: he is a guest of the feast
+        local text = tasks.greet(self.person.who, true) or words.bandSays                -- true: he is a guest of the feast
         local seconds = plates.timeFor(text)
         partings.listen(self.plate)
-        moments.listen(self.place, seconds + 0.2)
+        moments.listen(self.person, seconds + 0.2)
         self.plate:say(text, seconds)
-    elseif self.place.act == "idle" then
-        self.place.act = "wave"                         -- from now on, as so many there do
-        self.figure:play("Wave", self.place.pace)
+    elseif self.person.act == "idle" then
+        self.person.act = "wave"                        -- from now on, as so many there do
+        self.figure:play("Wave", self.person.pace)
     end
 end
 
 function guest:close()
     sight.removeThing(self)
     if not self.plate then return end
-    self.place.body = nil
-    people.attend(self.place.who, self.place.which, nil)
+    self.person.body = nil
+    people.attend(self.person.who, self.person.which, nil)
     things.remove(self)
     if self.plate:alive() then self.plate:close() end
 end
@@ -47,11 +51,15 @@ local partOfHeight <const> = 0.93                       -- how tall it is, as a 
 local widthOfStranger <const> = 0.5                     -- metres, of somebody of size 1
 local widthOfFriend <const> = 0.55                      -- metres as well: whom she knows is a little easier to hit
 
--- Only those whom she knows and those who play have a name: "person.who".
+-- Only those whom she knows and the musicians have a name: "person.who".
 function guests.meet(person)
     local look = person.figure.look
     local size, height = look.size or 1, looks.height(look)
-    local self = setmetatable({ place = person, figure = person.figure, height = height, reach = 3.2 }, guest)
+    local self = setmetatable({
+        person = person,
+        place = person,                                 -- where he is, for "bay.things" and "bay.sight": a person has x, y and z
+        figure = person.figure, height = height, reach = 3.2,
+    }, guest)
     if person.who then
         self.plate = plates.add(person.figure.object, height, person.who, person.which)
         person.figure.plate = self.plate

@@ -181,7 +181,7 @@ end
 -- All hides below whatever covers the whole screen, and the bar is only there when there is a pointer to use it with.
 function hud.update()
     if evening.isHere ~= wasHere or coast.nearest(hero) ~= placeOfNote then refresh() end
-    local isSeen, hasPointer = arrange.isOpen or not windows.isWhole(), windows.isOpen or arrange.isOpen
+    local isSeen, hasPointer = arrange.isOpen or not windows.hidesSigns(), windows.isOpen or arrange.isOpen
     canvas.sceneObject.active, looseCanvas.sceneObject.active = isSeen, isSeen and hasPointer
     bar.sceneObject.active = hasPointer
     for name, tab in pairs(tabs) do

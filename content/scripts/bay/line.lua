@@ -105,7 +105,7 @@ function line.init()
 end
 
 function line.update(delta, leads)
-    local place = windows.isWhole() and high or low
+    local place = windows.hidesSigns() and high or low
     if hangsAt ~= place then
         hangsAt = place
         notice.transform.anchoredPosition = { 0, -place }
@@ -116,7 +116,7 @@ function line.update(delta, leads)
     local isNews = staysOut[how] or awaySeconds > patience
     tell(isNews and coast.isOpen() and how or nil)      -- before the title nobody can do anything about it
     if staysOut[how] and keys.went "Use" then comeBack() end
-    plate.sceneObject.active = shownTime ~= nil and not staysOut[told] and not windows.isWhole()   -- neither over films nor over menus
+    plate.sceneObject.active = shownTime ~= nil and not staysOut[told] and not windows.hidesSigns()   -- neither over films nor over menus
     untilLook = untilLook - delta
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks

@@ -16,7 +16,7 @@ local landmarks, waymarks = require "bay.landmarks", require "bay.waymarks"
 
 local map = {
     isOpen = false,                                     -- "windows.cover" and "windows.uncover" set it
-    isWhole = true,                                     -- it covers the whole screen
+    hidesSigns = true,                                  -- it covers the whole screen
     add = landmarks.add, move = landmarks.move, remove = landmarks.remove,
     follow = landmarks.follow, call = landmarks.call, draw = landmarks.draw,
 }
@@ -300,11 +300,11 @@ function map.update(delta)
         if map.isOpen then map.leave() elseif windows.mayOpen() then map.open() end
     end
     -- Menus that cover the whole screen hide the small map. At the start they don't, behind the dark picture: so the pictures of the map get loaded.
-    local isCovered = windows.isWhole() and coast.isOpen()
+    local isCovered = windows.hidesSigns() and coast.isOpen()
     minimap.show(arrange.isOpen or not isCovered)
     if Time.frame % framesBetweenLooks == 0 then
         landmarks.forgetGone()
-        if coast.isOpen() and not windows.isWhole() then prepare() end
+        if coast.isOpen() and not windows.hidesSigns() then prepare() end
     end
     waymarks.update()
     minimap.draw(map.isOpen)

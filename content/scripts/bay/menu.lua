@@ -7,7 +7,7 @@ local hero = require "bay.hero"
 local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac", require "bay.map", require "bay.deeds", require "bay.chat"
 
 -- IsWhole: tells "bay.windows" to hide names, small map and bar meanwhile. Page: the name of the one that is shown.
-local menu = { isOpen = false, isWhole = true }
+local menu = { isOpen = false, hidesSigns = true }
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local secondsToOpen <const> = 0.15
 local nearPlace <const> = 150                           -- metres from a place where she counts as being there

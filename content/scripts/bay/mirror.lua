@@ -6,7 +6,7 @@ local figure, view, quality = require "bay.figure", require "bay.view", require 
 
 local mirror = {
     isOpen = false,                                     -- set by "windows.cover" and "windows.uncover"
-    isWhole = true,                                     -- tells "bay.windows" to hide names, small map and bar meanwhile
+    hidesSigns = true,                                  -- names, small map and bar: "bay.windows" hides them meanwhile
 }
 local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }   -- what can be chosen
 local metresBefore <const> = 4                          -- from the glass to where she stands

@@ -205,7 +205,7 @@ end
 
 -- No plates lie over a menu or the map, not even in the picture in which it opens, nor over a lantern that is shown on its own. The signs over places
 -- go with them.
-function plates.follow() LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.isWhole() and not eye.isElsewhere() end
+function plates.follow() LC_WorldManager.Instance.m_kUIHUDNode.sceneObject.active = not windows.hidesSigns() and not eye.isElsewhere() end
 
 function plates.close()
     for open in pairs(all) do open:close() end

@@ -2,7 +2,7 @@
 --     windows.cover(mirror)             from now on the mirror covers the game. Escape calls mirror.leave()
 --     windows.uncover(mirror)           and no longer
 --     mirror.isOpen                     which of both holds
---     mirror.isWhole                    set it if the mirror also hides names, small map and bar
+--     mirror.hidesSigns                 set it if the mirror also hides names, small map and bar
 --     mirror.inside                     a transform: keys and pad choose among what can be tapped below it …
 --     mirror.readKeys                   … or this function reads them, if it is set
 -- Windows are covers that a player moves, resizes and raises as he likes. Each remembers its place.
@@ -63,8 +63,8 @@ function windows.mayOpen()
 end
 
 -- Whether names, small map and bar are hidden.
-function windows.isWhole()
-    for _, cover in ipairs(covers) do if cover.isWhole then return true end end
+function windows.hidesSigns()
+    for _, cover in ipairs(covers) do if cover.hidesSigns then return true end end
     return false
 end
 
