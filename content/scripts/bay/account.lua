@@ -18,6 +18,7 @@ local crowded <const> = 503
 
 local canvas
 local menu                                              -- what this script may do with the menu: "forAccount" in "bay.menu"
+local isSigningIn = false                               -- a sign-in that began here hasn't ended yet
 local goAshore                                          -- called after a sign-in with which she goes ashore; nil during others
 local isOut = false                                     -- the town doesn't let her in …
 local isDoubted = false                                 -- … since it doesn't take her sign-in any more
@@ -42,7 +43,7 @@ end
 
 function account.status()
     if not AccountDesk.IsOpen then return WorldServer.Address and words.noAccount or words.alone end
-    if account.isAsking then return words.asking end
+    if isSigningIn then return words.asking end
     if account.name == "" then return words.nobody end
     return (isDoubted and words.oldSignIn or words.signedIn):format(account.name)
 end
@@ -178,7 +179,7 @@ end
 
 -- She has agreed: a sign-in that waited for that goes on. If it is to lead her ashore, the title says so; else a sheet does.
 function screens.agreed()
-    if account.isAsking and not goAshore then tell(words.asking, { { "cancel", cancel } }) else back() end
+    if isSigningIn and not goAshore then tell(words.asking, { { "cancel", cancel } }) else back() end
 end
 
 function screens.exit(text) tell(text ~= "" and text or words.mustLeave, { { "leave", App.quit } }, true) end
@@ -189,9 +190,9 @@ screens.message, screens.remaining = account.say, account.say
 -- ---- signing in ----
 
 -- Begins a sign-in: how(platform) starts it. After a success goNext() is called, or else she is back where she was.
-local function ask(how, goNext)
+local function signIn(how, goNext)
     AccountDesk.Cancel()                                -- also what another script has begun: its end would pass for our answer
-    account.isAsking, goAshore = true, goNext
+    isSigningIn, goAshore = true, goNext
     refresh()
     how(QorvSDKUtil.Instance)
 end
@@ -204,10 +205,10 @@ local function byName()
         name.limit, password.isPassword = 24, true
         ui.button(above, "signIn", 48, 392, 464, function()
             if name.text == "" or password.text == "" then return end
-            ask(function(platform) platform:StartAccountLogin(name.text, password.text) end)
+            signIn(function(platform) platform:StartAccountLogin(name.text, password.text) end)
         end, true)
         ui.button(above, "back", 48, 464, 464, function()
-            account.isAsking = false                    -- else the end of the sign-in would lead to the title
+            isSigningIn = false                         -- else the end of the sign-in would lead to the title
             AccountDesk.Cancel()
             open()
         end)
@@ -217,8 +218,8 @@ end
 -- Goes ashore, with whoever was there last or else as a guest.
 function account.play(go)
     if not AccountDesk.IsOpen then return go() end
-    if account.isAsking then return end
-    ask(function(platform) platform:StartLogin(guest, true) end, go)
+    if isSigningIn then return end
+    signIn(function(platform) platform:StartLogin(guest, true) end, go)
 end
 
 function account.follow(call) followers[#followers + 1] = call end
@@ -252,8 +253,8 @@ end
 GameLogic = GameLogic or {}
 
 function GameLogic.LoginCallBack(info)
-    local go, isOurs = goAshore, account.isAsking
-    goAshore, account.isAsking = nil, false
+    local go, isOurs = goAshore, isSigningIn
+    goAshore, isSigningIn = nil, false
     if info.isSuccess then account.name = info.name end
     if isOurs then                                      -- else the script that asked says what follows
         if info.isSuccess then tellSuccess(info.name, go) else tellFailure(info.code, go) end
@@ -275,8 +276,11 @@ function GameLogic.LogoutCallBack()
 end
 
 function GameLogic.AccountScreen(what, text)
-    if not canvas then early = function() GameLogic.AccountScreen(what, text) end
-    elseif screens[what] then screens[what](text) end
+    if not canvas then
+        early = function() GameLogic.AccountScreen(what, text) end
+    elseif screens[what] then
+        screens[what](text)
+    end
 end
 
 -- ---- the panel ----
@@ -311,7 +315,7 @@ function open()
         button("byName", byName, not isIn)
         for _, player in ipairs(others) do
             button(function(label) label.text = words.switch:format(player.name) end, function()
-                ask(function(platform) platform:LoginWithToken(player.token) end)
+                signIn(function(platform) platform:LoginWithToken(player.token) end)
             end)
         end
         if isIn then

@@ -71,7 +71,7 @@ local function dropSheet(number)
     sheets[number] = nil
 end
 
-local function buildMonths(itsPager, listRect, backButton, onButton)
+local function buildMonths(itsPager, listRect, backButton, nextButton)
     pager = itsPager
     -- A page is needed: it gets its sheet, if it has none yet.
     pager.renderFunc = function(number)
@@ -93,7 +93,7 @@ local function buildMonths(itsPager, listRect, backButton, onButton)
         sounds.click()
         pager:PreviousScreen()
     end)
-    onButton.clicked:add(function()
+    nextButton.clicked:add(function()
         sounds.click()
         pager:NextScreen()
     end)
@@ -145,8 +145,8 @@ local function build(inside)
         for i, page in ipairs(tabPages) do page.sceneObject.active = i == number end
     end)
 
-    local backButton, onButton = parts:GetButton(0), parts:GetButton(1)
-    buildMonths(parts:GetUIScrollSnap(0), monthListRect, backButton, onButton)
+    local backButton, nextButton = parts:GetButton(0), parts:GetButton(1)
+    buildMonths(parts:GetUIScrollSnap(0), monthListRect, backButton, nextButton)
 
     prizePicture, prizeName = parts:GetImage(0), parts:GetTmpText(0)
     eraser = parts:GetEraseHandler(0)

@@ -1,7 +1,7 @@
 -- The player puts the parts of the screen where he likes them, larger or fainter. The whole of it is one text, which friends can give each other.
 local ui, words, windows = require "bay.ui", require "bay.words", require "bay.windows"
 
--- IsWhole: "bay.windows" hides names meanwhile, but not what is arranged. HasField: "launch.lua" lets Escape leave it also while one writes.
+-- HidesSigns: "bay.windows" hides names meanwhile, but not what is arranged. HasField: "launch.lua" lets Escape leave it also while one writes.
 local arrange = { isOpen = false, hidesSigns = true, hasField = true }
 local manager = UILayoutManager.Instance
 local isPhone <const> = LC_OnHookHelper.IsMobile()
@@ -143,7 +143,7 @@ function arrange.open(next)
     choose(nil)
 end
 
--- The field follows what the player changes. The settings have the arrangement that was kept last.
+-- The field follows what the player changes. That keeps nothing yet: only save() writes to the settings.
 function arrange.update()
     if not arrange.isOpen then return end
     if not chosen then listen() end                     -- the parts are there a moment later than this page

@@ -175,7 +175,7 @@ end
 -- The game ends in the middle of a cutscene: "whenOver" isn't called any more.
 function arrival.close()
     if not arrival.isOpen then return end
-    windows.uncover(arrival)
+    windows.uncover(arrival)                            -- not open any more: "finish", which "Stop" may call, does nothing
     cutscenes:Stop(id)
     if guest then guest:close() end
 end

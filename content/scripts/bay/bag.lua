@@ -11,7 +11,7 @@ function bag.onTaste(_) end
 function bag.isMissed(_) return false end
 
 local kinds <const> = { "all", "sea", "food", "tools", "keepsakes", "shells" }  -- the tabs
-local isFresh <const> = { Cup = true, Bun = true, Bread = true, Bottle = true }     -- food that one has at once, by its picture
+local isFresh <const> = { Cup = true, Bun = true, Bread = true, Bottle = true }     -- food that one can eat or drink at once, by its picture
 local cellSize <const> = 120                            -- units from one thing to the next
 -- Whoever arrives gets some things, once. How often she got them is counted like a thing, "Packed". Her deed "packed" says whether the game did count:
 -- older ones only noted that she had got them.
@@ -233,7 +233,7 @@ local function show(number)
     if #shown > 0 then choose(1) else showChosen() end
 end
 
--- Something has come or gone, perhaps while the bag is open.
+-- Her deeds have changed: the town may have told only now that she is new, or things have come or gone while the bag is open.
 local function refresh()
     if deeds.isKnown and not hasArrivedOnce() then
         welcome()

@@ -31,7 +31,7 @@ local getSignature                                      -- gives what proves tha
 local usedSignature                                     -- the one that she has last tried with
 local untilTry = 0                                      -- seconds
 local untilLook = 0                                     -- seconds
-local hasGreeted = false
+local hasToldKey = false                                -- whether the plate has said which key opens the chat
 
 -- The panel.
 local lettersOfPage <const> = 1800                      -- so many are laid out at once
@@ -222,8 +222,8 @@ end
 
 function talk.on.said(message)
     local sender, receiver = message.sender_id, message.receive_id
-    local group = dialogues[receiver]                   -- none if it was said in private
-    if group and group.kind ~= talk.group then group = nil end
+    local group = dialogues[receiver]
+    if group and group.kind ~= talk.group then group = nil end          -- it was said in private
     local partner = sender == me and receiver or sender -- with whom she talks, if it is private
     local dialogue = group or dialogueWith(partner, talk.player)
     add(dialogue, lineOf(message), message.message_id)
@@ -330,7 +330,7 @@ local function build()
     field = ui.field(fieldRect, "write", 0, 0, 588)
     field.limit = 200
     field.ended:add(function() if Input.wentDown(Key.enter) or Input.wentDown(Key.numEnter) then send() end end)
-    words.follow(panel, function() showDialogues() end)
+    words.follow(panel, showDialogues)
     panel.sceneObject.active = false
     makeGlance(canvas)
 end
@@ -428,8 +428,8 @@ end
 function chat.update(delta)
     if not panel then return end
     followLogin(delta)
-    if not hasGreeted and keys.leads and hasEntered() then  -- as soon as she is ashore
-        hasGreeted = true
+    if not hasToldKey and keys.leads and hasEntered() then  -- as soon as she is ashore
+        hasToldKey = true
         glanceAt(keys.sign "Chat" .. words.chatHint, glanceSeconds * 2)
     end
     countGlance(delta)

@@ -57,7 +57,7 @@ function coast.init()
     if not Scene.findObject "SplashScreen" then         -- after a restart nothing else hides a town without land
         coast.veil, coast.goal = 1, "inSight"
     end
-    coast.update(0)
+    coast.update(0)                                     -- notes where she is, for what comes first
     streams.InitDelegate()
     streams.CustomTracePosition = function() return hereNow end
     streams.m_kOnSceneLoadingMarkComplete = open

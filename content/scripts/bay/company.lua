@@ -92,7 +92,7 @@ local function faults(eye, turn, partner)
     local offMiddle = bearing(yaw, math.deg(math.atan(partner.x - lens.x, partner.z - lens.z)))         -- where he is seen, in degrees
     if math.abs(offMiddle) > edgeOfPicture then sum = sum + counts.outside end
     local filled = view.filled(lens, yaw, pitch, away * view.keptFree)
-    local tooNear = math.max(0, math.min(eye.away, awayInCrowd) - away)
+    local tooNear = math.max(0, math.min(eye.away, awayInCrowd) - away)         -- metres: from as near as in a crowd she is still seen well
     return sum + math.max(0, filled - view.hardlyFilled) * counts.filled + tooNear * counts.metre
 end
 

@@ -81,7 +81,7 @@ local stepSpeed <const> = 2.6                           -- metres a second
 local noticesWithin <const> = 4                         -- metres from her: nobody who is farther away steps aside
 -- Metres from her up to which people in a crowd step aside: the farther away, the less, so that nobody steps into others.
 local yieldsWithin <const> = 2.5
-local tightWithin <const> = 1.2                         -- metres from her within which somebody slows her down
+local tightWithin <const> = 1.2                         -- metres from her: she keeps off whoever is nearer, and is slower if he is before her
 local strollSpeed <const> = 1.2                         -- metres a second, of those who walk about
 
 local function sheet(name) return Asset.load("crowd/" .. name, Texture2D) end
@@ -352,7 +352,8 @@ local function findStep(person, hero, vx, vz, isLevel)
     local x, z = person.x - hero.x, person.z - hero.z
     if person.isFirm or not isLevel or x * x + z * z >= noticesWithin * noticesWithin then return 0, 0 end
     local ownSpeed = (person.way or 0) * strollSpeed    -- along x
-    return dodge(x, z, vx - ownSpeed, vz, person.look and roomToPass or yieldsWithin)
+    local reach = person.look and roomToPass or yieldsWithin            -- whom she knows only makes the room that she needs
+    return dodge(x, z, vx - ownSpeed, vz, reach)
 end
 
 -- Takes him a little nearer to where he wants to stand.

@@ -457,7 +457,7 @@ function day.follow(world)
     hoursAhead = day.hour - world.Hour
     if day.isShared then
         hoursAhead = 0
-        day.hold()
+        day.hold("passes", "changes")
     end
 end
 
@@ -566,7 +566,7 @@ end
 
 function day.update(delta)
     hearThunder(delta)
-    if Time.frame <= beganFrame + 2 then laySnow() end  -- a new scene begins without snow
+    if Time.frame <= beganFrame + 2 then laySnow() end  -- again: a new scene has taken the snow away
     snow.isSnow = kinds[day.weather].snow > 0
     if town and not holdsTime then day.hour = (town.Hour + hoursAhead) % 24 end
     untilChange = untilChange - delta

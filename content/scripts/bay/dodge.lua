@@ -67,6 +67,7 @@ local function findCutOff(delta, eye, isLed)
 end
 
 -- The nearest yaw from which there is room. If the player has turned the view, the camera goes on that way, all round if it must.
+-- IsHers: the target is her head as it is now, and not where that is about to be.
 local function findSide(eye, target, isHers)
     local farthest = dodge.turned == 0 and 160 or 340   -- degrees
     for off = 20, farthest, 20 do

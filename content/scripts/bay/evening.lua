@@ -7,7 +7,7 @@
 --     evening.moods.angler              what shows over his head
 --     evening.places.angler             where he is, if he is in sight; "evening.keepPlace" says so
 --     evening.eager.angler              whether he has something to ask, or she has what he misses: he comes before others who stand about
---     evening.next()                    who still misses something and hasn't been met, once nobody waits for her; not at the start, when all are
+--     evening.next()                    who still misses something and hasn't been met, once nobody waits for her; nobody before the first lantern burns
 --     evening.goal()                    what she looks for and where, how many lanterns burn, and of how many; no text once the feast has been
 --     evening.isEve                     whether all lanterns burn and she hasn't been at the feast yet
 --     evening.isHere                    whether she has come near to what she looks for
@@ -41,15 +41,15 @@ local function hasAsked(friend) return askNumber(friend) > 0 end
 local function isLit(friend) return deeds.get("lit " .. friend.who) > 0 end
 local function hasHisThing(friend) return bag.count(friend.wants) > 0 end
 
+-- Whether he still waits for what he misses.
+local function misses(friend) return friend.wants ~= nil and not isLit(friend) end
+
 -- He counts as the one who has asked last: what he misses comes before all else that she looks for.
 local function putFirst(friend)
     local last = 0
     for _, other in ipairs(wishes) do last = math.max(last, askNumber(other)) end
     deeds.set("asked " .. friend.who, last + 1)
 end
-
--- Whether he still waits for what he misses.
-local function misses(friend) return friend.wants ~= nil and not isLit(friend) end
 
 -- Whom the player picks out of the quests or on a map comes before all others, until his lantern burns.
 local function choose(friend)
@@ -156,12 +156,6 @@ function evening.reach(at, go)
     return evening.travel(stop, go)
 end
 
--- Whether what he has said is still to be read.
-local function speaks(friend)
-    local body = whereIs(friend).body                   -- none while he is out of sight
-    return body and body.plate.speech > 0
-end
-
 local besideWithin <const> = 6                          -- metres from its owner, where both are in one picture
 
 function evening.lantern(who)
@@ -250,9 +244,9 @@ end
 local function refreshWishes()
     markFeast()
     for _, friend in ipairs(wishes) do
-        local lies = not isLit(friend) and not hasHisThing(friend)
-        if lies and not friend.thing then lay(friend)
-        elseif not lies and friend.thing then takeAway(friend) end
+        local isToFind = not isLit(friend) and not hasHisThing(friend)
+        if isToFind and not friend.thing then lay(friend)
+        elseif not isToFind and friend.thing then takeAway(friend) end
         if friend ~= unlit then showLantern(friend, isLit(friend)) end
         mark(friend, hasAsked(friend) and not isLit(friend))
         evening.eager[friend.who] = not evening.isOver() and evening.hasNews(friend.who)
@@ -414,7 +408,7 @@ function evening.called(place)
     return words[place]
 end
 
--- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if she leaves before.
+-- Everything as on the first evening, but for what she has learned: all of it once the picture is dark, or nothing if the player ends the game before.
 function evening.anew()
     coast.travel("town", function()
         lastThanked, unlit = nil, nil
@@ -471,6 +465,12 @@ end
 local moleWithin <const> = 14                           -- metres from where the boat lands
 
 local function isAtFeast() return distance.isWithin(hero, coast.stops.feast, moleWithin) end
+
+-- Whether what he has said is still to be read.
+local function speaks(friend)
+    local body = whereIs(friend).body                   -- none while he is out of sight
+    return body and body.plate.speech > 0
+end
 
 -- Leads: whether the player leads her now.
 function evening.update(delta, leads)

@@ -214,18 +214,18 @@ local function fly(delta, isHers, x, y, z, yaw, pitch)
     if flight or not isHers then lookAt(x, y, z)
     else
         lookAtHer()
-        figure.allGiveWay(Camera.main.transform.position)       -- who stood before the camera is back when it is
+        figure.allGiveWay(Camera.main.transform.position)       -- whoever had to vanish for the moment is seen again at once
     end
     return x, y, z, yaw, pitch
 end
 
 -- ---- who leads ----
 
--- Whether the picture is that of the camera behind her: then a moment may lead it.
+-- Whether the picture is that of the camera which follows her, also while a talk leads that: then a moment may begin.
 function eye.isFollowing() return not eye.isGazing() and cameras:GetWhichIsLive() == CA_VirtualCameraNode.enumVirtualCamera.VC_LUA end
 
 -- A moment leads the camera from now on; with nil, nobody but the player does. In each frame moment:lead(delta) gives x, y, z, yaw, pitch and away, or
--- nothing while the camera stays behind her. Picture: the first one, to which the camera comes round in so many seconds; without it, it stays behind her.
+-- nothing while the camera stays behind her. Picture: the first one, to which the camera comes round in so many seconds; without one, it stays behind her.
 -- The point x, y, z stays that of the first picture.
 -- The camera leaves only in the next frame: names and hints of this frame are still about what was seen before.
 function eye.lead(moment, seconds, picture)
@@ -302,7 +302,7 @@ end
 local function followHer(delta, follows)
     if follows then
         eye.untouched = eye.untouched + delta
-        local isLed = secondsAlone == 0 and hero.speed > 0.5             -- the player makes her walk
+        local isLed = secondsAlone == 0 and hero.speed > 0.5             -- the player makes her walk, or turns the view while she finds her way alone
         local turn, isCut = dodge.swing(delta, eye, isLed, wayAhead)
         if isCut then eye.cut() end
         eye.yaw = eye.yaw + turn

@@ -24,7 +24,7 @@ local heardWithin <const> = 70                          -- metres from those who
 local people                                            -- the crowd, while anybody is there
 
 -- Metres from the way between the landing and the stage.
-local function metresToFloor(x, z)
+local function metresToWay(x, z)
     local wayX, wayZ = stage.x - landing.x, stage.z - landing.z
     -- How far along the way the nearest point lies: 0 at the landing, 1 at the stage.
     local along = math.max(0, math.min(1, ((x - landing.x) * wayX + (z - landing.z) * wayZ) / (wayX * wayX + wayZ * wayZ)))
@@ -53,7 +53,7 @@ end
 -- Where the boat puts in nobody stands, nor where some dance.
 local function isKeptFree(x, z)
     local isAtLanding = ((x - landing.x) / landingWidth) ^ 2 + ((z - landing.z) / landingDepth) ^ 2 < 1
-    return isAtLanding or metresToFloor(x, z) < floorWithin
+    return isAtLanding or metresToWay(x, z) < floorWithin
 end
 
 -- They stand in groups, and few between those: else they would look like a wall from the town.
@@ -166,8 +166,8 @@ end
 
 local function stroll(person, delta)
     local x = person.x + person.way * strollSpeed * delta
-    local toDancers = metresToFloor(x, person.z)
-    if toDancers < floorWithin * 2 and toDancers < metresToFloor(person.x, person.z) then            -- nobody walks between her and those who play
+    local toWay = metresToWay(x, person.z)
+    if toWay < floorWithin * 2 and toWay < metresToWay(person.x, person.z) then     -- nobody walks between her and those who play
         person.way = -person.way
         return
     end
@@ -275,7 +275,7 @@ end
 -- From now on fewer and fewer rise.
 function feast.release() released = Time.game end
 
--- Whether lanterns rise. Whoever comes there, or back from the cutscene, finds some high in the air already.
+-- Lets lanterns rise, or no more of them. Whoever comes there, or back from the cutscene, finds some high in the air already.
 function feast.glow(isLit)
     if isLit and not flames then
         if not sky or not sky:alive() then makeSky() end

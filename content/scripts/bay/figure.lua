@@ -240,7 +240,8 @@ local coarseStep <const> = 0.4                          -- of alpha in a frame: 
 local thin <const> = figure.thin
 local yielding = {}                                     -- the keys are all figures for which "giveWay" has been called, until they are closed
 
--- Whom the player is to see: the places of her own figure, and perhaps of whoever speaks with her. Neither gives way.
+-- Whom the player is to see: the places of her own figure, and perhaps of whoever speaks with her. Neither gives way. Her place says "isAway" while another
+-- figure plays her part: then nobody can hide her.
 -- In a moment, such as a talk, the camera looks from a place that was chosen for it. Then there are also
 --     viewpoint    that place: nobody is seen right before it, or between it and those two
 --     beside       the place of somebody who belongs to the second one, and doesn't give way either
@@ -356,7 +357,8 @@ local function isTooClose(place, lens, margin)
     return second ~= nil and isAmong(place, viewpoint, first, second)
 end
 
--- A name isn't seen without its figure, or where it would lie on somebody else. Words that are spoken may lie there.
+-- A name isn't seen without its figure, or where it would lie on somebody else: on her, or on others in a crowd, which "bay.crowd" notes as "isCovered".
+-- Words that are spoken may lie there.
 local function updatePlate(self, place, lens)
     local plate = self.plate
     if not plate then return end

@@ -12,9 +12,8 @@ local finds = {}
 
 -- ---- pictures ----
 
-local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
-local shown = {}                                        -- the place of each picture; "isAway" while the picture isn't drawn
-local seenWithin <const> = 150                          -- metres from the camera: no more than 80 are drawn at a time
+local shown = {}                                        -- the place of each picture; "isDrawn" says whether the picture is drawn now
+local seenWithin <const> = 150                          -- metres from the camera: there is room for no more than 80 pictures at a time
 -- A picture can hide her from the camera only if it stands
 local metresUp <const> = 0.5                            -- higher than this above her feet,
 local hidesWithin <const> = 12                          -- and within so many metres of the camera
@@ -27,7 +26,7 @@ function finds.show(key, x, y, z, wide, up)
     local r, g, b = thing.colour:match "#(%x%x)(%x%x)(%x%x)"
     picture:Build(thing.picture, Colour(tonumber(r, 16) / 255, tonumber(g, 16) / 255, tonumber(b, 16) / 255), Vector3(wide, wide, wide))
     local isDrawn = RD_Utils.RegisterExtraRender(picture)       -- false while there is no room for one more
-    shown[picture] = { x = x, y = y, z = z, isAway = not isDrawn }
+    shown[picture] = { x = x, y = y, z = z, isDrawn = isDrawn }
     return picture
 end
 
@@ -43,9 +42,9 @@ local function choosePictures()
     for picture, place in pairs(shown) do
         local squared = (place.x - lens.x) ^ 2 + (place.z - lens.z) ^ 2         -- how far it is, in metres squared
         local canHideHer = place.y - hero.y > metresUp and squared < hidesWithin ^ 2
-        local isAway = squared > seenWithin ^ 2 or (canHideHer and figure.isBefore(place, lens))
-        if isAway and not place.isAway then place.isAway = RD_Utils.UnRegisterExtraRender(picture)
-        elseif place.isAway and not isAway then place.isAway = not RD_Utils.RegisterExtraRender(picture) end
+        local isWanted = squared <= seenWithin ^ 2 and not (canHideHer and figure.isBefore(place, lens))
+        if isWanted and not place.isDrawn then place.isDrawn = RD_Utils.RegisterExtraRender(picture)
+        elseif place.isDrawn and not isWanted then place.isDrawn = not RD_Utils.UnRegisterExtraRender(picture) end
     end
 end
 
@@ -93,6 +92,7 @@ local lying = {}                                        -- all that lies about n
 local usualSize <const> = 0.34                          -- metres
 local sizes <const> = { Feather = 0.25 }                -- metres: what would be too large in the usual size
 local upright <const> = { Mushroom = true, Pearl = true }                 -- others lie flat
+local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
 
 -- Which way a picture looks that lies flat on the ground: as the ground does, but over a gap between planks straight up.
 local function upFrom(x, y, z)
@@ -133,7 +133,8 @@ local function layOut(heap)
     heap.round = heap.round + 1
     while heap.count > 0 and away < heap.far do
         local x, z = stop.x + math.sin(heap.angle) * away, stop.z + math.cos(heap.angle) * away
-        if TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high) then heap.count = heap.count - 1 end
+        local isLaid = TqSpace.IsWalkable(x, z) and lay(heap.thing, x, z, heap.low, heap.high)
+        if isLaid then heap.count = heap.count - 1 end
         heap.angle = heap.angle + radiansToNext
         away = away + metresToNext * heap.far / 60
     end
@@ -189,9 +190,10 @@ local function layOutHere(delta)
     if untilRound > 0 or coast.isAway() then return end
     untilRound = 1
     for number = #heaps, 1, -1 do
-        local stop = coast.stops[heaps[number].place]
-        local isHere = distance.isWithin(stop, hero, laidOutWithin)
-        if isHere and layOut(heaps[number]) then table.remove(heaps, number) end
+        local heap = heaps[number]
+        local isHere = distance.isWithin(coast.stops[heap.place], hero, laidOutWithin)
+        local isFinished = isHere and layOut(heap)
+        if isFinished then table.remove(heaps, number) end
     end
 end
 

@@ -70,7 +70,7 @@ end
 
 -- ---- walls ----
 
--- Her body, from what is too high for a foot up to the chest. Where something has come too close to that, only her very middle counts.
+-- Her body, from what is too high for a foot up to the chest.
 local middle <const> = 1                                -- metres from her feet up to the middle of her body
 local halfWidth <const> = 0.25                          -- metres from that middle to her sides
 local body <const> = Probe(Vector3(0, 0.25, 0), halfWidth, Quaternion(0, 0, 0, 1))      -- upright, with round ends

@@ -5,6 +5,7 @@ local ui, words, windows, keys = require "bay.ui", require "bay.words", require 
 local guide = { isOpen = false }
 local canvas, cover, plate, text
 local element                                           -- the one that is shown
+local isUsed                                            -- whether it has been clicked since
 
 local function build()
     canvas = ui.canvas("Guide", 20000, ui.phone)        -- over all windows
@@ -13,10 +14,10 @@ local function build()
     image.transform.sizeDelta, image.colour, image.material = { 0, 0 }, "#0A0E1A99", Asset.load("ui/guide", Material)
     cover = image.sceneObject:add(GuideMaskRaycastFilter)
     cover.canvasRect = canvas.transform
-    -- Whether the cover takes a click at a point of the screen. In the hole it doesn't: there a click uses the element.
+    -- Whether the cover takes a click at a point of the screen. In the hole it doesn't: there a click uses the element, which is noted here.
     cover.m_kRaycastLocationValidEvent = function(point, camera)
         local isOutside = not cover:IsRectangleContainsScreenPoint(element, point, camera)
-        if not isOutside and Input.wentUp(Key.mouseLeft) then guide.isUsed = true end
+        if not isOutside and Input.wentUp(Key.mouseLeft) then isUsed = true end
         return isOutside
     end
     cover.m_kPointerClickEvent = function() guide.leave() end
@@ -29,7 +30,7 @@ function guide.open(shown, key)
     if not canvas then build() end
     windows.cover(guide)                                -- this sets "guide.isOpen", and "windows.uncover" takes it back
     element = shown
-    guide.isUsed = false
+    isUsed = false
     canvas.sceneObject.active = true
     words.follow(text, key)
     cover:InitGuideView(element, 16, 16, 8, false)      -- the hole is 16 units wider and higher than the element, and not round
@@ -46,7 +47,7 @@ function guide.readKeys() if keys.went "Choose" then guide.leave() end end
 -- Hole and text follow the element. The guide closes when the element is gone, or was used.
 function guide.update()
     if not guide.isOpen then return end
-    if guide.isUsed or not element:alive() or not element.sceneObject.activeInTree then return guide.leave() end
+    if isUsed or not element:alive() or not element.sceneObject.activeInTree then return guide.leave() end
     cover:RefreshGuideView(element)
     local corner, scale = element.position, canvas.scale    -- the upper left one in pixels, and how many pixels a unit has
     local left, top = corner.x / scale, canvas.transform.size.y - corner.y / scale

@@ -140,7 +140,7 @@ function hero.leaveTitle()
     placeFigure()
 end
 
--- Whether she is farther than so many metres from where she began.
+-- Whether she is farther than so many metres from "hero.start", wherever she began.
 function hero.hasLeft(metres) return not distance.isWithin(hero, start, metres) end
 
 -- ---- what others want of her ----
@@ -298,7 +298,7 @@ local function inland(x, z)
     local y = trueHeight() + ground.step
     local backX, backZ = 0, 0
     for _, corner in ipairs(corners) do
-        local floor = ground.below(x + corner[1], y, z + corner[2], 60, true)
+        local floor = ground.below(x + corner[1], y, z + corner[2], 60, true)           -- true: without boats
         if floor and floor < 0 and floorBelow - floor > heightOfEdge then backX, backZ = backX - corner[1], backZ - corner[2] end
     end
     return backX, backZ, backX ~= 0 or backZ ~= 0
@@ -480,17 +480,16 @@ local function canLeave()
     return false
 end
 
--- Whether she has tried in vain to get out of the water, as below a quay or between steep banks. Then she is fetched.
-local function isCaught(delta, wantX, wantZ)
+-- Brings her back once she has tried in vain to get out of the water, as below a quay or between steep banks.
+local function fetchIfCaught(delta, wantX, wantZ)
     if hero.y > 0 or secondsInSea or hero.speed > 0.5 then secondsCaught = 0
     elseif wantX ~= 0 or wantZ ~= 0 then
         secondsCaught = secondsCaught + delta
         if secondsCaught > 1 then
             secondsCaught = -2                          -- it takes three seconds until a way out is looked for again
-            return not canLeave()
+            if not canLeave() then hero.fetch() end
         end
     end
-    return false
 end
 
 -- Turns her towards a direction, by a part of the angle that is left.
@@ -581,7 +580,7 @@ function hero.move(delta, wantX, wantZ, isSlow, wantsJump, isFast)
         local metres = math.sqrt((hero.x - fromX) ^ 2 + (hero.z - fromZ) ^ 2)
         hero.speed = math.min(math.sqrt(vx * vx + vz * vz), metres / math.min(delta, longestFrame))
     end
-    if isCaught(delta, wantX, wantZ) then secondsInSea = 0 end
+    fetchIfCaught(delta, wantX, wantZ)
     dare(delta, want, wantsJump)
     moveLegs(delta)
     waveOn(delta)

@@ -113,10 +113,10 @@ end
 
 -- What she is looking for, and how much of it she has; without it the note says only how the evening is.
 local function writeNote()
-    local name, has, all = evening.goal()
-    if not name and tasks.isAsked() then name, has, all = tasks.next() end  -- the evening has ended
+    local goal, has, all = evening.goal()
+    if not goal and tasks.isAsked() then goal, has, all = tasks.next() end  -- the evening has ended
     local layout, countWidth = plain, 0
-    if name then
+    if goal then
         noteCount.text = ("%d / %d"):format(has, all)
         layout, countWidth = counted, noteCount:measure(noteCount.text, 72).x
         showDots(has, all)
@@ -126,7 +126,7 @@ local function writeNote()
     end
     local others = #evening.wants() - 1                 -- the note tells one of them
     local more = others > 0 and ("\n<color=%s>%s%s</color>"):format(ui.quiet, keys.sign "Quests", words.othersWait:format(others)) or ""
-    noteText.text = (name or evening.rest()) .. more
+    noteText.text = (goal or evening.rest()) .. more
     local wide, tall = fit(noteText, layout.widestText - countWidth)
     note.sizeDelta = { noteWidth, math.max(layout.leastHeight, layout.aroundText + tall) }
     -- The text is stretched over the note: it is told how far its middle is from that of the note, and how much wider and higher it is.
@@ -181,7 +181,8 @@ end
 -- All hides below whatever covers the whole screen, and the bar is only there when there is a pointer to use it with.
 function hud.update()
     if evening.isHere ~= wasHere or coast.nearest(hero) ~= placeOfNote then refresh() end
-    local isSeen, hasPointer = arrange.isOpen or not windows.hidesSigns(), windows.isOpen or arrange.isOpen
+    local isSeen = arrange.isOpen or not windows.hidesSigns()
+    local hasPointer = arrange.isOpen or windows.isOpen
     canvas.sceneObject.active, looseCanvas.sceneObject.active = isSeen, isSeen and hasPointer
     bar.sceneObject.active = hasPointer
     for name, tab in pairs(tabs) do

@@ -132,7 +132,7 @@ local function spread()
         person.twin = person.name and placeByName[person.name()]
         if person.x and not person.twin then all[#all + 1] = person end
     end
-    all[#all + 1] = { id = 0, x = hero.x, z = hero.z, goThere = true }          -- her arrow: it doesn't move aside, as if it were a place
+    all[#all + 1] = { id = 0, x = hero.x, z = hero.z, goThere = true }          -- her arrow: it stays, like a place without an icon
     table.sort(all, function(a, b) return a.id < b.id end)
     local mayJoin = pane.zoom < pane.clearZoom          -- from so far away one mark may stand for a crowd
     marks.spread(all, pane.zoom, mayJoin)

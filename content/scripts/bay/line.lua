@@ -24,7 +24,7 @@ local high <const> = 24                                 -- … or above menus
 local notice
 local text
 local hangsAt = low
-local told                                              -- why she isn't in, as the notice says; nothing when she is
+local told                                              -- what the notice is about, as "people.line" calls it, such as why she isn't in; nil without a notice
 local awaySeconds = 0
 local secondsToRead <const> = 10                        -- in a town of her own the notice goes by itself: she can't change what it says
 local readSeconds = 0                                   -- for which it has been seen while she could be led

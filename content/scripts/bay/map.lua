@@ -38,7 +38,7 @@ local zoomOfSecond <const> = 4                          -- how much stick and ke
 local pinchDoublings <const> = 3                        -- so often the zoom doubles when two fingers move apart by the height of the screen
 local speed <const> = 700                               -- units a second, by which stick and keys move the map
 local isByKeys = false                                  -- whether keys move the map, and no mouse
-local isChosen = false                                  -- whether the button or key that chooses went down after it was opened
+local hasPressedChoose = false                          -- since it was opened; before that the key or button may be down already
 local isDragged = false                                 -- whether the pointer that is down has moved the map: it means no place to go to
 local pointed                                           -- the mark under the mouse
 
@@ -203,7 +203,7 @@ function map.open()
     windows.cover(map)
     page.active, still.active = true, true
     age = 0
-    isChosen, isByKeys = false, false
+    hasPressedChoose, isByKeys = false, false
     pointed = nil
     landmarks.forgetGone()
     landmarks.hold(true)
@@ -267,8 +267,8 @@ end
 -- She goes to what is in the crosshair once the key is up again: while it is down she would jump.
 local function chooseByKeys()
     if not crosshair.sceneObject.active then return end
-    if keys.went "Choose" then isChosen = true end
-    if isChosen and keys.ended "Choose" then go(crosshair.position) end
+    if keys.went "Choose" then hasPressedChoose = true end
+    if hasPressedChoose and keys.ended "Choose" then go(crosshair.position) end
 end
 
 -- ---- in each frame ----

@@ -186,7 +186,7 @@ end
 
 local turned <const> = { 0, 0, 0 }                      -- one for all: the host copies what it gets
 
--- At the end of the quay everybody turns, and goes back on the other way.
+-- Moves his place to where he will be when he is asked next; his figure glides there. At the end of the quay he turns, and goes back on the other way.
 local function stroll(person, delta, secondsUntilAsked)
     person.x = person.x + person.way * pace * secondsUntilAsked
     if person.x > east then person.way = -1

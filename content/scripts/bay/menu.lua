@@ -6,7 +6,7 @@ local windows, coast, evening, tasks = require "bay.windows", require "bay.coast
 local hero = require "bay.hero"
 local shop, almanac, map, deeds, chat = require "bay.shop", require "bay.almanac", require "bay.map", require "bay.deeds", require "bay.chat"
 
--- IsWhole: tells "bay.windows" to hide names, small map and bar meanwhile. Page: the name of the one that is shown.
+-- HidesSigns: tells "bay.windows" to hide names, small map and bar meanwhile. Page: the name of the one that is shown.
 local menu = { isOpen = false, hidesSigns = true }
 local isPhone <const> = LC_OnHookHelper.IsMobile()
 local secondsToOpen <const> = 0.15

@@ -8,7 +8,7 @@ local half <const> = 106                                -- units from its middle
 local view                                              -- draws it, as one of the program's views of maps
 local parts                                             -- numbered as "ui/maps/small.object.json" lists them
 local turningPart                                       -- the picture and its marks
-local drawn <const> = {}                                -- where she was when it was drawn last, and the yaw of the view; without yaw it is drawn anew
+local drawn <const> = {}                                -- where she was when it was drawn last, and the yaw of the camera; without yaw it is drawn anew
 
 -- Draws it when that has changed since the last frame. Both maps share their icons, which stay upright on the one that is seen: the large one doesn't turn.
 function minimap.draw(isLargeOpen)
@@ -37,7 +37,7 @@ function minimap.init(itsView, openLarge)
     arrange.add("map", parts)
     turningPart = parts:GetRectTransform(0)
     local arrow = parts:GetRectTransform(1)
-    view:SetNodeInfo(arrow, nil)
+    view:SetNodeInfo(arrow, nil)                        -- the program turns the arrow as she turns, and moves no other part
     parts.sceneObject:add(PointerTrigger):on(PointerEventKind.click):add(function() if not arrange.isOpen then openLarge() end end)
     MUIBlockMgr.Instance:AddBlockCheckTransform(parts.transform:find "Window")      -- its pictures aren't drawn while they lie behind a window
 end

@@ -95,7 +95,7 @@ function person:askToWait() self.world:Approach(self.neighbour) end
 
 -- The key was pressed, or he was clicked. While he speaks she says goodbye, else hello.
 function person:use()
-    if evening.owesLight() and eye.isListening then return eye.goOn() end               -- whoever has thanked her gets his lantern lit first
+    if evening.owesLight() and eye.isListening then return eye.goOn() end               -- only ends the thanks: the lantern is lit before anybody speaks
     if not partings.leave(self) then self:greet() end
 end
 
@@ -156,14 +156,15 @@ end
 function person:update(delta)
     local neighbour = self.neighbour
     local wasPausing = self.secondsOfPause > 0
-    local knownChange = self.lastChange
     self.comesFirst = evening.eager[self.who]
     self.plate.wish = evening.moods[self.who]
     self.secondsOfPause = math.max(0, self.secondsOfPause - delta)
     local isOff = self:isOffWork()
     self:holdTool(isOff)
-    self.lastChange = neighbour.Changes                 -- another number whenever he has moved or turned
-    if self.lastChange == knownChange and not wasPausing and not self.isMoving then return self.isNear end
+    local changes = neighbour.Changes                   -- another number whenever he has moved or turned
+    local hasChanged = changes ~= self.lastChanges
+    self.lastChanges = changes
+    if not hasChanged and not wasPausing and not self.isMoving then return self.isNear end
     local speed = neighbour.Speed
     self:moveLegs(speed, isOff)
     self:follow(speed)
@@ -217,9 +218,9 @@ function person:follow(speed)
     local neighbour, goal = self.neighbour, self.goal
     local x, y, z = neighbour.X, neighbour.Y, neighbour.Z
     if x == goal.x and y == goal.townY and z == goal.z then return end
+    -- Another player's game tells how high she is, also in a jump. Only while she climbs stairs it tells the height of the next step already.
     local isPlayerAtRest = self.isPlayer and speed <= walksFrom
-    if isPlayerAtRest then self.lift = 0                -- her game tells how high she really is, also in a jump
-    else self:tread(x, y, z) end
+    if isPlayerAtRest then self.lift = 0 else self:tread(x, y, z) end
     goal.x, goal.y, goal.z = x, y + self.lift, z
     goal.townY = y
     if self.look.mount then self.slope, goal.y = slopeBelow(x, goal.y, z, neighbour.Face) end

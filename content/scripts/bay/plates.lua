@@ -4,7 +4,7 @@
 --     plate:feel "heart"
 --     plate:close()
 --     plate.wish = "ask"                stays over the head whenever nothing else does
---     plates.face(object, 1.95)         for somebody without a name: no other one lies on his face
+--     plates.face(object, 1.95)         for somebody without a name: an empty one, which keeps the names of others off his face
 -- Who is called what stands in "people/town.txt", in all languages.
 local words, windows, hero, folk, turns = require "bay.words", require "bay.windows", require "bay.hero", require "bay.folk", require "bay.turns"
 local eye, looks, distance = require "bay.eye", require "bay.looks", require "bay.distance"
@@ -67,12 +67,13 @@ function plates.init()
     plates.add(hero.figure.object, looks.grown, "hero", 1, true)
 end
 
-function plates.add(object, height, who, which, isPlayer)
-    local new = hang(object, height, isPlayer and ERoleType.Player or ERoleType.Other)
+-- IsHers: it hovers over the player's own figure; that of another player is like all others.
+function plates.add(object, height, who, which, isHers)
+    local new = hang(object, height, isHers and ERoleType.Player or ERoleType.Other)
     new.who, new.which = who, which
-    new.showsName = not isPlayer                        -- she knows her name, and would like to see who stands before her
-    new.canBeHit = not isPlayer                         -- by what flies through the place where he stands
-    if isPlayer then new:showName(false) end
+    new.showsName = not isHers                          -- she knows her name, and would like to see who stands before her
+    new.canBeHit = not isHers                           -- by what flies through the place where he stands
+    if isHers then new:showName(false) end
     return words.follow(new, plate.write)
 end
 

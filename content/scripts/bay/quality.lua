@@ -87,7 +87,7 @@ function quality.cover(isBefore) feature("PlayerBeforeOutline").active = isBefor
 -- Whether the world looks as if somebody had gone over it with a pen. What the player chooses is kept.
 function quality.isDrawn() return Settings.getInt("ink", 0) == 1 end
 
--- When the grass is drawn in a frame: with lines after them, or each blade would have a line.
+-- When the grass is drawn in a frame. If there are such lines, it comes after them, or each blade would have one.
 local afterSolid <const> = 300
 local afterLines <const> = 445
 

@@ -46,7 +46,7 @@ local tooFull <const> = 0.18                            -- part of the picture: 
 local function filledAfter(change, eye, pitch, away)
     local yaw = eye.yaw + change.turn
     local lens, seenYaw, seenPitch, metres = walls.foresee(eye, yaw, pitch + change.higher, away - change.nearer, walls.givenWay, eye.shown.aside)
-    if not lens then return 1 end
+    if not lens then return 1 end                       -- there is no room for the camera
     local part = view.filled(lens, seenYaw, seenPitch, metres * view.keptFree)
     return fades.isHiddenFrom(lens) and part + 1 or part
 end
@@ -88,7 +88,7 @@ function rest.settle(delta, eye, pitch, away, isStill)
     if eye.freeMiddle ~= freeMiddle then                -- windows cover another part of the picture now
         freeMiddle = eye.freeMiddle
         tries = 0
-        if hero.watched then rest.search(eye, hero.watched) end
+        if hero.watched then rest.search(eye, hero.watched) end         -- what she looks for: it is to be seen in that part, too
     end
     if not distance.isWithin(hero, here, 0.3) then
         here.x, here.z = hero.x, hero.z
@@ -102,7 +102,8 @@ function rest.settle(delta, eye, pitch, away, isStill)
     higher = higher + (wanted.higher - higher) * part
     local isThere = math.abs(wanted.nearer - nearer) + math.abs(wanted.higher - higher) < 0.01
     if isThere then nearer, higher = wanted.nearer, wanted.higher end
-    return pitch + higher, math.max(math.min(away, enoughRoom), away - nearer)
+    local nearest = math.min(away, enoughRoom)          -- metres: a camera that is nearer already stays there
+    return pitch + higher, math.max(nearest, away - nearer)
 end
 
 -- ---- what she looks for ----

@@ -20,7 +20,7 @@ local brightest <const> = 2.5                           -- how bright the light 
 local secondsToFade <const> = 1.6                       -- in which the others go
 local stepForward <const> = 0.75                        -- metres that who is chosen stands before the others
 -- What the five wear. One of them gets what the player wears.
-local guests <const> = {
+local outfits <const> = {
     { skin = "tan", hair = "hair-long_black", hat = "straw-hat_red", top = "shirt_mustard", legs = "skirt_blue" },
     { skin = "dark", hair = "hair-fringe_black", top = "sailor-jacket_navy", legs = "trousers_cream", over = "neckerchief_yellow" },
     { skin = "rosy", hair = "hair-fringe_brown", top = "vest_teal", legs = "trousers_brown", over = "neckerchief_red" },
@@ -32,7 +32,7 @@ local chosen = 3                                        -- the number of the one
 
 -- The scene with the raft:
 local loading                                           -- its loading, as soon as somebody has asked for it; also when it is done
-local missing = #guests                                 -- how many figures can't be seen yet
+local missing = #outfits                                -- how many figures can't be seen yet
 local manager                                           -- the component that shows the raft, its film and the welcome
 local places                                            -- a transform with a child for each of the five, where he stands
 local figures = {}                                      -- of the five
@@ -50,7 +50,7 @@ local whenClosed                                        -- called when the page 
 
 local function chooseRole(number)
     if isWelcoming then return end
-    chosen = (number - 1) % #guests + 1
+    chosen = (number - 1) % #outfits + 1
     warning.active = chosen ~= herself and looks.isChosen()
     figures[chosen]:play("Wave", 1, true)
 end
@@ -58,7 +58,7 @@ end
 -- The number of the one whose look has most in common with the wanted one.
 local function findMostAlike(wanted)
     local best, most = nil, -1
-    for number, look in ipairs(guests) do
+    for number, look in ipairs(outfits) do
         local same = 0                                  -- how many slots have the same in both looks
         for slot in pairs(looks.wardrobe) do if look[slot] == wanted[slot] then same = same + 1 end end
         if same > most then best, most = number, same end
@@ -69,8 +69,8 @@ end
 -- One of the five gets the player's look: the one whom she chose the last time, whatever she wears by now; the first time, the one most like her.
 local function joinThem()
     local mine, lastChosen = looks.mine(), deeds.get "role"
-    herself = guests[lastChosen] and lastChosen or findMostAlike(mine)
-    guests[herself] = mine
+    herself = outfits[lastChosen] and lastChosen or findMostAlike(mine)
+    outfits[herself] = mine
     chosen = herself
     if figures[herself] then figures[herself]:dress(mine) end
 end
@@ -89,7 +89,7 @@ end
 local function become()
     if isWelcoming then return end
     isWelcoming, sheet.active = true, false
-    for slot in pairs(looks.wardrobe) do looks.keep(slot, guests[chosen][slot]) end
+    for slot in pairs(looks.wardrobe) do looks.keep(slot, outfits[chosen][slot]) end
     deeds.set("role", chosen)
     hero.figure:dress(looks.mine())                     -- already now: it takes a moment until her figure on the pier has it on
     figures[chosen]:play("Wave", 1, true)
@@ -105,7 +105,7 @@ local function placeFigures()
     places, welcome = root:find("Places"), root:find("Welcome").sceneObject
     glow = welcome:getBelow(Light, true)
     manager:SetDisplayTargetToMesh(root:find("Screen/Cloth").sceneObject)
-    for number, look in ipairs(guests) do
+    for number, look in ipairs(outfits) do
         local withHead = { head = "head_" .. look.skin }
         for slot, name in pairs(look) do withHead[slot] = name end
         local guest = figure.make(withHead)
@@ -158,7 +158,7 @@ function roles.open(canvas, showSheet, whenDone, isWanted)
 end
 
 -- How much has been loaded, from 0 to 1: one half is for the scene, the other for the figures.
-function roles.part() return loading and (loading.progress + 1 - missing / #guests) / 2 or 0 end
+function roles.part() return loading and (loading.progress + 1 - missing / #outfits) / 2 or 0 end
 
 function roles.close() if roles.isOpen then manager:StopVideo() end end
 

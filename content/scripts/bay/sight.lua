@@ -15,8 +15,8 @@ local inWay = {}                                        -- the numbers of those 
 -- "at" is the middle of its foot, "tall" its height, "side" and "deep" half its width and depth. "turn" says which way it faces, in degrees; without one
 -- it is equally broad from everywhere.
 local targets = {}
-local hovered                                           -- whom or what the mouse is over
-local picked                                            -- what the mouse means, also beside what is drawn
+local picked                                            -- whom or what the mouse means, also beside what is drawn
+local hovered                                           -- the same, if a ray from the mouse hits it: sign and outline are about that
 local sign
 local farthest <const> = 60                             -- metres: whoever is farther off isn't pointed at
 
@@ -83,7 +83,7 @@ end
 -- ---- who fades ----
 
 local view                                              -- where the camera is
-local frameTime                                         -- seconds
+local frameTime                                         -- seconds: by so much he fades, however long ago his last turn was
 
 local function fade(body)
     body.figure:giveWay(frameTime, body.place, view, inWay[body.id] or eye.isListening)
@@ -256,7 +256,7 @@ function sight.meet(thing)
     end
     local function where() return targets[thing] and thing.place end
     local function arrive()
-        if thing.greet then thing:greet() else thing:use() end
+        if thing.greet then thing:greet() else thing:use() end          -- "use" would say goodbye to somebody who still speaks
     end
     ways.tell(ways.follow(where, thing.reach * 0.8, arrive))
 end
@@ -372,7 +372,7 @@ local function look(at)
         local last = picked.plate and lastPerson or lastThing
         last.thing, last.x, last.y, last.seen = picked, at.x, at.y, Time.game
     end
-    MyInput.InputBase_On_Hover()                        -- calls "hover", which sets "hovered"
+    MyInput.InputBase_On_Hover()                        -- sends the ray, and calls "typeOf" and "hover", which sets "hovered"
     local hasGivenWay = hovered and hovered.figure and not hovered.figure:isVisible()
     if not MyInput.m_bIsHoverOnUnit or hasGivenWay then hovered = nil end            -- only ground or sky is there, or somebody who has faded
 end

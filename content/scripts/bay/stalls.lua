@@ -46,7 +46,7 @@ local function addDrawers()
     drawers.reach = 3.2                                 -- also from the end of the bridge
     sight.addThing(drawers, chest, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
     -- Whoever clicks on the door beside the drawers means them, too: the door has nothing else to do.
-    local door = setmetatable({}, { __index = drawers })
+    local door = setmetatable({}, { __index = drawers })                -- a thing of its own: "bay.sight" has one box for each
     sight.addThing(door, Scene.findObject "Lighthouse", { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
 end
 

@@ -8,12 +8,12 @@ local smallFigureSize <const> = 150                     -- … and among all oth
 local secondsToFade <const> = 0.35
 local lettersPerSecond <const> = 40                     -- while it is written what is seen
 
--- Numbers of the layers in "layers"; the map's own begin at 0.
+-- Numbers of the layers in "layers"; for "map" they begin at 0.
 local allLayer <const> = 1
 local figureLayer <const> = 2
 local starLayer <const> = 3
 
-local map
+local map                                               -- the part of the program that moves the layers, and goes from one to the next
 local layers
 local typewriter                                        -- says what is seen
 local slider

@@ -48,8 +48,8 @@ local function handPlace()
     return grip and grip.position or Vector3(hero.x, hero.y + 1.4, hero.z)
 end
 
--- How steeply a stone has to fly, in radians, to hit something so many metres away and so many higher. Of the two throws that do it is the flatter one;
--- where none does, she throws as far as she can.
+-- How steeply a stone has to fly, in radians, to hit something so many metres away and so many higher. Two throws do that, and this is the flatter
+-- one; where none does, she throws as far as she can.
 local function steepness(far, higher)
     local underRoot = speed ^ 4 - gravity * (gravity * far * far + 2 * higher * speed * speed)
     if underRoot <= 0 then return math.pi / 4 end

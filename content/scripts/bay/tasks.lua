@@ -151,7 +151,7 @@ end
 function tasks.ask(who)
     for number, task in ipairs(all) do
         if task.friend.who == who and not isDone(task) then
-            deeds.set("small", number)
+            deeds.set("small", number)                  -- the one that she was asked for last
             deeds.set(askedDeed(task), 1)
             return task.texts[words.number()]
         end
@@ -162,14 +162,15 @@ local asksNext = {}                                     -- who asks for somethin
 local lastNews = {}                                     -- when somebody had news for her last, or thanked her
 local secondsOfPeace <const> = 90                       -- after that, in which he wants nothing else
 
--- What he says to her, wherever they meet: what he misses comes first, then what she has for him, and what he tells of the feast goes with that. Whose lantern
--- burns asks for smaller things every other time, but not as a guest of the feast, nor soon after he has had news or thanked her.
+-- What he says to her, wherever they meet. What he misses comes alone. Else he takes what she has for a task of his, and may tell of the feast, too.
+-- Whose lantern burns asks for smaller things every other time, but not as a guest of the feast, nor soon after he has had news or thanked her.
 function tasks.greet(who, isGuest)
     local hasNews = evening.hasNews(who)
+    local isAboutWish = hasNews and not evening.isOver()                        -- once the feast has been, his news is what he tells of it
     local isAtPeace = Time.game - (lastNews[who] or -math.huge) < secondsOfPeace
     local isHisTurn = asksNext[who] and not hasNews and not isAtPeace           -- to ask for something small
     local thanks, says
-    if evening.isOver() or not hasNews then thanks = take(who) end
+    if not isAboutWish then thanks = take(who) end
     if hasNews then
         says = evening.greet(who)
         if thanks then says = thanks .. " " .. says end
@@ -181,12 +182,12 @@ function tasks.greet(who, isGuest)
     return says
 end
 
--- The evening is over: there is nothing small to do either, until somebody asks her for it.
-function tasks.rest() deeds.set("small", 0) end
-
 -- The task that she was asked for last: the deed "small" keeps its number, or 0.
 local function askedLast() return all[deeds.get "small"] end
 function tasks.isAsked() return askedLast() ~= nil and not isDone(askedLast()) end
+
+-- The evening is over: there is nothing small to do either, until somebody asks her for it.
+function tasks.rest() deeds.set("small", 0) end
 
 -- What she was asked for last, or else the first task that is still to be done. Returns its name, how many she has, and how many are wanted.
 function tasks.next()

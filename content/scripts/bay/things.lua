@@ -263,7 +263,7 @@ local function isBehindWall(thing)
     return thing.figure and ground.hides(Vector3(hero.x, hero.y + heightOfFace, hero.z), Vector3(at.x, at.y + heightOfFace, at.z))
 end
 
--- Returns whether the player sees a thing, and where its foot is drawn: a boat lies beside the place where one gets in.
+-- Notes whether the player sees a thing: "isInView". Returns that, and where its foot is drawn: a boat lies beside the place where one gets in.
 local function findInPicture(thing)
     local at, tall, isHidden = sight.find(thing)
     if not isHidden and (not thing.figure or thing.figure:isVisible()) then thing.seen = Time.game end
@@ -302,7 +302,7 @@ local function shareOf(thing)
     return thing.plate and shareOfPerson or 1
 end
 
--- Whether the hint stays with what it is about, though somebody may walk by: until that has been done, she goes on or the player looks round.
+-- Whether the hint stays with what it is about, though somebody may walk by: until she has used or greeted that, she goes on or the player looks round.
 local function staysHinted()
     local isDone = nearest and (nearest == usedLast or partings.hasSpoken(nearest))
     return not isDone and hero.speed < 0.5 and eye.untouched > 0.5
@@ -380,7 +380,7 @@ end
 
 -- The text of the hint.
 local function hintText(shown)
-    if things.isMute and not ui.phone then return "" end
+    if things.isMute and not ui.phone then return "" end        -- on a phone the hint names no key, and is tapped
     if partings.canLeave() then return keys.sign "Use" .. words.goodbye end
     if not shown then return "" end
     return keys.sign "Use" .. (shown.plate and words.greetWhom:format(shown.plate:name()) or words[shown:says()])

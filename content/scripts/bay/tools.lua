@@ -67,7 +67,8 @@ LC_NpcDialogHelper = { TriggerDialog = function(number) if not people.talk(numbe
 LC_BecomeStrongerHelper = {}
 function LC_BecomeStrongerHelper:ShowPowerDetail() print("She has " .. bag.tell()) end
 
--- A command that switches a weather on or off. It asks "bay.day", which would take back at once what somebody else switches.
+-- A command that switches a weather on or off; what it returns stands in the log. It asks "bay.day", which would take back at once what somebody else
+-- switches.
 local function weather(kind)
     return function(isOn)
         if day.isShared then return "Where others are, everybody has the same weather" end
@@ -88,7 +89,7 @@ function services.NW_NetworkManager.SendMessageToGameServer(key, value)
 end
 
 function services.NW_NetworkManager.SendReconnectReq()
-    local server = NW_VUVNetworkManager.Instance:GetGameServerAddress()     -- it counts as connected until it has tried
+    local server = NW_VUVNetworkManager.Instance:GetGameServerAddress()     -- "IsConnected" is true even before the first try
     if server and #server > 0 then NW_VUVNetworkManager.Instance:ReConnected() else print "The game isn't connected to a server" end
 end
 

@@ -24,7 +24,8 @@ end
 local function makeStick()
     local area = ui.pin(SceneObject("Stick", room):add(Image), 0, 0, 520, 500, { 0, 0 })    -- beside this area a finger turns the view
     area.colour = "#00000000"
-    local trigger = area.sceneObject:add(PointerTrigger)    -- before the stick, which then looks for a sign there: "bay.signs" takes such a tap back
+    -- This comes before the stick: "bay.sight" gets a tap first. Then the stick looks for a sign there, and a sign that is hit takes the tap back.
+    local trigger = area.sceneObject:add(PointerTrigger)
     trigger:on(PointerEventKind.up):add(function(event)
         if keys.leads and not Pointer.hasMoved(event) then sight.tap(event.position) end
     end)

@@ -53,7 +53,9 @@ function turns:each(delta, step)
         if one and not busy[one] then
             local passed = time - called[one]
             called[one] = time
-            if step(one, passed) and called[one] then busy[one] = frame end
+            local isBusy = step(one, passed)
+            local isRemoved = not called[one]           -- the step may have done that
+            if isBusy and not isRemoved then busy[one] = frame end
         end
     end
 

@@ -3,8 +3,6 @@
 local words, sounds = require "bay.words", require "bay.sounds"
 
 local isPhone <const> = LC_OnHookHelper.IsMobile()
-local smallThing <const> = 1                            -- metres; a sign would hide what is less tall
-local halfHerWidth <const> = 0.35                       -- metres
 local leastWidth <const> = 1296                         -- units that fit on the screen at the least: in a narrow window all becomes smaller
 
 local ui = {
@@ -84,6 +82,9 @@ function ui.label(above, size, x, y, width, colour, align, corner)
     label.pointerTarget = false
     return ui.pin(label, x, y, width, size * 1.4, corner)       -- high enough for one line
 end
+
+local smallThing <const> = 1                            -- metres: a sign would hide what is less tall
+local halfHerWidth <const> = 0.35                       -- metres
 
 -- A dark plate with a text, for something in the world. It is as large as the text, which has lines of at most "widest" units.
 function ui.sign(above, fontSize, widest)

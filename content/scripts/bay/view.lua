@@ -77,7 +77,7 @@ function view.roomBehind(target, yaw, pitch, away) return room(target, view.towa
 function view.turnPast(half, freeMiddle) return math.deg(math.atan((1 - 2 * freeMiddle) * math.tan(half) * Screen.width / Screen.height)) end
 
 function view.between(lens, place)
-    local up = place.body and math.min(chestHeight, place.body.height * 0.66) or chestHeight         -- a child's chest is lower
+    local up = place.body and math.min(chestHeight, place.body.height * 0.66) or chestHeight         -- body: who stands there; a child's chest is lower
     local way = Vector3(place.x - lens.x, place.y + up - lens.y, place.z - lens.z)
     return Physics.sweepAll(upperBody, Ray(lens, way), math.max(0.1, way:length() - 0.6), solid)
 end

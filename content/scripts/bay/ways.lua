@@ -36,8 +36,8 @@ local goal                                              -- the place to which sh
 local nextPoint                                         -- the number of the point of the way to which she walks now
 local nearestToPoint                                    -- metres: how near she has come to that point,
 local secondsStuck                                      -- and for how long she has come no nearer
--- Somebody to whom she goes: "where", "within" (metres) and "call" as "ways.follow" got them, and x and z, where the way to him ends.
-local guest
+-- Her visit to somebody: "where", "within" (metres) and "call" as "ways.follow" got them, and x and z, where the way to him ends.
+local visit
 local secondsBetweenLooks <const> = 0.7                 -- at how far she still has to go
 local untilLook = 0                                     -- seconds
 local nearestToEnd = math.huge                          -- metres: how near she has come to where she is bound,
@@ -125,7 +125,7 @@ end
 -- Whether the way to a point is worked out already: of a long way, only the first part is.
 local function isWorkedOut(number) return points[4 * number + 1] == 0 end
 
--- She has no way any more, but may still have a guest.
+-- She has no way any more, but may still have a visit to make.
 local function dropWay()
     if not goal then return end
     goal = nil
@@ -137,7 +137,7 @@ end
 
 -- Forgets wherever she was bound: the place, the person and the way there.
 function ways.stop()
-    guest = nil
+    visit = nil
     untilLook = secondsBetweenLooks
     nearestToEnd = math.huge
     secondsWaited = 0
@@ -223,7 +223,7 @@ function ways.follow(where, metres, call)
     ways.stop()
     local to = where()
     if not to or not setOut(Vector3(to.x, to.y, to.z)) then return false end
-    guest = { where = where, within = metres, call = call, x = to.x, z = to.z }
+    visit = { where = where, within = metres, call = call, x = to.x, z = to.z }
     return true
 end
 
@@ -236,13 +236,13 @@ local function farFrom(to) return distance.between(to, hero) + math.max(0, math.
 -- Whether she walks on now: while the player reads something she may have to wait.
 function ways.allow(goesOn) ways.goesOn = goesOn end
 
--- Whether she is near enough to her guest. If she has come no nearer for a while, as behind others or a bench, a metre more will do.
+-- Whether she is near enough to whom she visits. If she has come no nearer for a while, as behind others or a bench, a metre more will do.
 local function isNearEnough(to)
     local isContent = secondsWaited > secondsUntilContent
-    return farFrom(to) < guest.within + (isContent and contentWithin or 0)
+    return farFrom(to) < visit.within + (isContent and contentWithin or 0)
 end
 
--- She has come to her guest, and calls once she has come to rest. Leads: whether the player leads her now, and no window is open.
+-- She has come to whom she visits: "call" follows once she has come to rest. Leads: whether the player leads her now, and no window is open.
 local function meet(to, leads)
     dropWay()
     if hero.speed > 0.5 or not leads then               -- she still runs, or the player reads something
@@ -251,7 +251,7 @@ local function meet(to, leads)
         if to.body then to.body:askToWait() end
         return
     end
-    local call = guest.call
+    local call = visit.call
     ways.stop()
     if call then call() end
 end
@@ -267,21 +267,21 @@ local function noteProgress(metres)
 end
 
 function ways.update(delta, leads)
-    local isBound = goal or guest
+    local isBound = goal or visit
     if not ways.goesOn or not isBound then return end
-    local to = guest and guest.where()
-    if guest and not to then return ways.stop() end
+    local to = visit and visit.where()
+    if visit and not to then return ways.stop() end
     secondsWaited, untilLook = secondsWaited + delta, untilLook - delta
-    if guest and isNearEnough(to) then return meet(to, leads) end
+    if visit and isNearEnough(to) then return meet(to, leads) end
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks
     noteProgress(goal and metresLeft() or farFrom(to))
     if secondsWaited > patience then return ways.stop() end             -- she gives up
-    if not guest then return end
+    if not visit then return end
     if to.body then to.body:askToWait() end
     -- He has hardly moved, and the way still leads to him. Led anew too often, she has no time to go round whoever stands in her way.
-    if goal and distance.isWithin(to, guest, 1) then return end
-    guest.x, guest.z = to.x, to.z
+    if goal and distance.isWithin(to, visit, 1) then return end
+    visit.x, visit.z = to.x, to.z
     if not setGoal(Vector3(to.x, to.y, to.z)) then ways.stop() end
 end
 
@@ -364,8 +364,8 @@ end
 function ways.lead(delta, right, ahead)
     if right ~= 0 or ahead ~= 0 then return ways.stop() end
     if not goal then return end
-    local to = guest and guest.where()
-    if to and farFrom(to) < guest.within then return dropWay() end       -- at each step: in a long frame she would run into him
+    local to = visit and visit.where()
+    if to and farFrom(to) < visit.within then return dropWay() end       -- at each step: in a long frame she would run into him
     local x, _, z = pointAt(nextPoint)
     local dx, dz = x - hero.x, z - hero.z
     local far = math.sqrt(dx * dx + dz * dz)

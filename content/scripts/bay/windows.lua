@@ -85,7 +85,8 @@ end
 -- Units at each side that windows leave free.
 local function sideMargin() return margin + ui.notch(canvas) end
 
--- Where the first window begins that reaches further to the right than a place, in units; the edge of the screen if none does.
+-- Where the free room to the right of a place ends, in units: at the next window, or at the edge of the screen. That is left of the place if a window
+-- covers it.
 local function freeUntil(start)
     local stop = canvas.transform.size.x
     for _, window in ipairs(all) do
@@ -120,8 +121,8 @@ end
 
 -- ---- a window that was let go ----
 
--- A window snaps to the others: it lies beside them, or in line with them. Another window that reaches from "low" to "high" adds two places
--- to "lows", where the left or lower side of the first one may be, and two to "highs", for its right or upper side.
+-- A window snaps to the others: it lies beside them, or in line with them. "Lows" are places for its left or lower side, "highs" for its right or upper
+-- one. Each of the others, which reaches from "low" to "high", adds two to both.
 local function addEdges(lows, highs, low, high)
     lows[#lows + 1] = high + gap
     lows[#lows + 1] = low
