@@ -50,6 +50,17 @@ public sealed class ArrivalTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>A town on a server lets her in only when the title has long been shown.</summary>
+    [Fact]
+    public void Where_the_town_has_kept_her_she_is_seen_from_behind() {
+        run.Start();
+        Do($"hero.stayInTitle() coast.comeBack({TownPlaces.FirstTerrace}, 90)");
+        App.RunFrames(1);
+        Holds("hero.face == 90", "eye.yaw == 90");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     static Transform Hero => Scene.FindObject("Hero")!.Transform;
     static string? Live => Camera.Main!.SceneObject.Get<CameraBrain>()!.Live?.Name;
 

@@ -93,7 +93,7 @@ public sealed class EveningTests : IDisposable {
         Holds(friends);                                 // whom she knows comes after her
         Until("arrival.isOpen", "something happens at the feast");
         Do("bag.add('Fish#C4CCD8', 6) evening.guests.fisher.body:use()");
-        Holds("bag.count 'Fish#C4CCD8' == 0");          // he takes what he wants at once, and speaks of the feast only later
+        Holds("bag.count 'Fish#C4CCD8' == 0", "deeds.get 'greeted' == 1");           // he takes what he wants at once, and speaks of the feast only later
         Greet("fisher");
         Assert.Equal("after", Answer);
         Do("tasks.anew()");
@@ -108,9 +108,12 @@ public sealed class EveningTests : IDisposable {
         Assert.Equal("feast", Answer);
         Greet("keeper");
         Assert.Equal("after", Answer);
+        Do("local at = evening.guests.keeper hero.stand(at.x + 1, at.y, at.z, 0)");
+        Until("#hero.crowd > 0", "she stands among them");
         Do("evening.travel 'town'");
         Until("not coast.isAway()");
         Holds("evening.rest() == words.allHome", "feast.people() == 0");
+        Holds("#hero.crowd == 0", "UT_PrefabPoolManager.Instance.PartPerFrame < 1"); // the camera stays no closer, and nobody is in a hurry to appear
         run.End();
 
         Begin();
@@ -354,6 +357,7 @@ public sealed class EveningTests : IDisposable {
         Do("deeds.set('asked angler', 1) standBeside('angler', 20)");
         GreetAngler();
         Holds("evening.places.angler.body.figure.look.right == 'rod-upright_wood'", rod + " ~= nil");        // in his hand until it is there upright
+        Do("eye.turn(1, 0, 0)");                        // her back hides him there: after the talk the view comes round by itself
         Soon("evening.places.angler.body.plate.speech <= 0", "he has said all");
         double since = Time.Game;
         Soon($"Time.game > {since + 4}");                // however slow she is
@@ -363,6 +367,9 @@ public sealed class EveningTests : IDisposable {
         Press(Key.E);
         Holds("evening.places.angler.body.plate.speech > 0");
         Press(Key.E);
+        double goodbye = Time.Game;
+        Soon("not evening.places.angler.body.isPausing", "he fishes again");
+        Assert.InRange(Time.Game - goodbye, 0, 4);      // not only when he would have said all
 
         Do("""
             used = ''

@@ -43,4 +43,24 @@ public sealed class LateTownTests : IDisposable {
         Assert.True(App.RunUntil(static () => Do("return require('talk').isIn()") is [true, ..]), "nobody hears her in the chat");
         run.End();
     }
+
+    /// <summary>The town answers while she chooses who comes ashore. The notice that is open when she goes ashore doesn't lie over the game.</summary>
+    [Fact]
+    public void She_leaves_the_raft_and_the_notices_behind() {
+        server.Kill();
+        using var run = new Run();
+        run.Start();
+        Scene.FindAll<Label>().Find(static label => label.Text == "Who comes ashore")!.SceneObject.GetAbove<Button>()!.Clicked.Raise();
+        Assert.True(App.RunUntil(static () => Page is "sheet"), "the raft is never shown");
+        server.StartAgain();
+        Assert.True(App.RunUntil(static () => ZkSDKRegionAgreement.HaveRequestedAgreement));
+        App.RunFrames(10);
+        Do("menu.leave()");
+        AccountDesk.Agree();
+        Assert.True(App.RunUntil(static () => Page is "notice"), "there is no notice");
+        Do("menu.onStart()");
+        App.RunFrames(2);
+        Assert.DoesNotContain(Scene.FindAll<Label>(), static label => label.Text is "Read on" or "Close");
+        run.End();
+    }
 }

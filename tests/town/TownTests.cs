@@ -55,19 +55,23 @@ public sealed class TownTests : IDisposable {
         Assert.True(run.Errors.Count == 0, string.Join("\n", run.Errors));
     }
 
-    /// <summary>Those who stroll over the market come by beside her, also where she stands in the middle of their way.</summary>
+    /// <summary>Those who stroll over the market come by beside her, also where she stands in the middle of their way. They go no faster for it.</summary>
     [Fact]
     public void Nobody_walks_through_her() {
         run.Start();
         Do($"menu.onStart() day.chooseTime(4) hero.stand({MiddleOfTheMarket}, 0)");
         Until("market.isWhole()");
         var ahead = new HashSet<AutoSmoothPosition>();
+        var last = new Dictionary<AutoSmoothPosition, float>();
         int passed = 0;
-        float least = float.MaxValue;
+        float least = float.MaxValue, fastest = 0;
+        const float frame = 1 / 30f;                    // in slower ones each of them is asked every time
         Waiting.Until(() => passed >= 2, () => {
-            App.RunFrames(1, 0.05f);
+            App.RunFrames(1, frame);
             foreach (var one in Scene.FindAll<AutoSmoothPosition>()) {
                 var way = one.Transform.Position - Hero;
+                if (MathF.Abs(way.X) < 3 && last.TryGetValue(one, out float x)) fastest = MathF.Max(fastest, MathF.Abs(way.X - x) / frame);
+                last[one] = way.X;
                 if (way.X is > -3 and < -2) ahead.Add(one);                     // whoever was nearer stood where she came
                 if (!ahead.Contains(one)) continue;
                 least = MathF.Min(least, new Vector2(way.X, way.Z).Length());
@@ -75,6 +79,40 @@ public sealed class TownTests : IDisposable {
             }
         }, "somebody comes by");
         Assert.True(least > 0.7f, $"somebody comes as near as {least} m");
+        Assert.True(fastest < 3, $"somebody comes by at {fastest} m/s");
+        run.End();
+    }
+
+    /// <summary>Also when that was asked before there was a body; and another skin is another body.</summary>
+    [Fact]
+    public void Everybody_moves_as_fast_as_he_was_asked_to() {
+        run.Start();
+        Do("walker = figure.make { skin = 'fair', head = 'head_fair' } walker:play('Walking', 0.5)");
+        const string isSlow = "walker.isReady and walker.visual:GetParameter_Float(Animator.idOf 'Pace') == 0.5";
+        Until(isSlow);
+        Do("walker:wear('skin', 'dark')");
+        Until(isSlow);
+        Do("walker:close()");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>The weather of a new evening stays until that of the town changes, whatever hour she chooses.</summary>
+    [Fact]
+    public void Another_hour_brings_no_other_weather() {
+        run.Start();
+        Do("""
+            menu.onStart()
+            before, town = day.weather, { Hour = 18, IsShared = false }
+            town.Weather = before == "rain" and "mist" or "rain"
+            day.follow(town)
+            day.goOn(true)
+            day.chooseTime(5)                           -- night
+            """);
+        App.RunFrames(10, 0.1f);
+        Holds("day.hour == 22", "day.weather == before");
+        Do("town.Weather = 'storm'");
+        Soon("day.weather == 'storm'");
         run.End();
     }
 
@@ -112,6 +150,7 @@ public sealed class TownTests : IDisposable {
         run.Start();
         Do($"menu.onStart() hero.stand({EdgeOfThePier}, 90) eye.turnTo(90)");
         Until("keys.leads", "she is led");
+        Scene.Find<LC_Parabola>()!.endPos = Hero;           // the aim before was at her feet
         SimulatedInput.Press(Key.Q);
         SimulatedInput.Release(Key.Q);
         App.RunFrames(3, 0.1f);
@@ -812,6 +851,39 @@ public sealed class TownTests : IDisposable {
         App.RunFrames(30);
         Click("Who comes ashore");
         Until("roles.isOpen", "the raft is shown when it can be loaded after all");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>Whoever has gone ashore before it was loaded doesn't see it there. Whoever has another skin by now comes to it as before.</summary>
+    [Fact]
+    public void The_raft_is_there_for_whoever_chooses() {
+        static void Choose() => Find("Who comes ashore")!.SceneObject.GetAbove<Button>()!.Clicked.Raise();
+        run.Start();
+        Choose();
+        Do("menu.onStart()");
+        Until("roles.part() == 1", "the raft is loaded");
+        Holds("not Scene.find(LC_CreateOrSelectRoleManager)");
+        run.End();
+
+        run.Start();
+        Until("deeds.isKnown", "the town has told what she wears");
+        Choose();
+        Until("roles.isOpen", "the raft is shown");
+        Do("""
+            menu.leave()
+            looks.keep('skin', 'dark')
+            local dress = figure.dress
+            function figure.dress(one, look)
+                dress(one, look)
+                if look.skin == 'dark' then Dressed = one end
+            end
+            """);
+        Choose();
+        Until("roles.isOpen and Dressed.isReady", "she stands there in another skin");
+        Do("menu.leave()");
+        Choose();
+        Until("roles.isOpen", "the raft is shown once more");
         run.End();
         Assert.Empty(run.Errors);
     }

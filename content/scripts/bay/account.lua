@@ -189,9 +189,15 @@ screens.message, screens.remaining = account.say, account.say
 
 -- ---- signing in ----
 
+-- Ends the sign-in that is on its way, also one that another script has begun. She stays on the page where she is.
+local function giveUp()
+    isSigningIn = false                                 -- else its end would lead to another page
+    AccountDesk.Cancel()
+end
+
 -- Begins a sign-in: how(platform) starts it. After a success goNext() is called, or else she is back where she was.
 local function signIn(how, goNext)
-    AccountDesk.Cancel()                                -- also what another script has begun: its end would pass for our answer
+    giveUp()                                            -- or the end of an earlier one would pass for our answer
     isSigningIn, goAshore = true, goNext
     refresh()
     how(QorvSDKUtil.Instance)
@@ -208,8 +214,7 @@ local function byName()
             signIn(function(platform) platform:StartAccountLogin(name.text, password.text) end)
         end, true)
         ui.button(above, "back", 48, 464, 464, function()
-            isSigningIn = false                         -- else the end of the sign-in would lead to the title
-            AccountDesk.Cancel()
+            giveUp()
             open()
         end)
     end, cancel)
@@ -321,6 +326,7 @@ function open()
         if isIn then
             QorvSDKUtil.Instance:GetAccountBindChannel(function(told) if waysLabel:alive() then tellWays(waysLabel, told.bindedChannels) end end)
             button("bind", function()
+                giveUp()
                 tell(words.inBrowser, { { "cancel", cancel } })
                 QorvSDKUtil.Instance:BindAccount(publisher)
             end)

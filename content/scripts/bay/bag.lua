@@ -170,11 +170,12 @@ local function showChosen()
     chosenText.text = thing and thing.texts[language] or ""
 end
 
+-- Chooses the thing with this number, or the nearest one if there is none; nothing where the tab has no things.
 local function choose(number)
     local before = chosen
-    chosen = math.max(1, math.min(#shown, number))
+    chosen = #shown > 0 and math.max(1, math.min(#shown, number)) or nil
     if before then grid:RefreshAt(before - 1) end
-    grid:RefreshAt(chosen - 1)
+    if chosen then grid:RefreshAt(chosen - 1) end
     showChosen()
 end
 
@@ -214,11 +215,11 @@ local function dropCells(first, last)
     end
 end
 
--- The first tab has all but the shells. Those have one of their own once she has looked into their drawer.
-local function show(number)
-    local hasShells = deeds.get "shells" > 0
-    local tabCount = hasShells and #kinds or #kinds - 1
-    chosenTab = (number - 1) % tabCount + 1             -- behind the last tab comes the first
+-- The shells have a tab of their own once she has looked into their drawer.
+local function countTabs() return deeds.get "shells" > 0 and #kinds or #kinds - 1 end
+
+-- Fills the grid with what the chosen tab has now; nothing is chosen then. The first tab has all but the shells.
+local function fill()
     shown = {}
     chosen = nil
     for _, thing in ipairs(things) do
@@ -226,11 +227,16 @@ local function show(number)
         if chosenTab == 1 then isOfKind = not thing.shell end
         if isOfKind and count(thing) > 0 then shown[#shown + 1] = thing end
     end
-    tabs[#kinds].button.sceneObject.active = hasShells
+    tabs[#kinds].button.sceneObject.active = countTabs() == #kinds
     for i, tab in ipairs(tabs) do ui.mark(tab.button, tab.label, i == chosenTab) end
-    grid:ResetScrollRectPosition()
     if grid.ItemCount == #shown then grid:Refresh() else grid.ItemCount = #shown end
-    if #shown > 0 then choose(1) else showChosen() end
+end
+
+local function show(number)
+    chosenTab = (number - 1) % countTabs() + 1          -- behind the last tab comes the first
+    grid:ResetScrollRectPosition()
+    fill()
+    choose(1)
 end
 
 -- Her deeds have changed: the town may have told only now that she is new, or things have come or gone while the bag is open.
@@ -240,9 +246,10 @@ local function refresh()
         bringFormer()
     end
     if not window.isOpen then return end
-    local before = shown[chosen]
-    show(chosenTab)
-    for number, thing in ipairs(shown) do if thing == before then choose(number) end end
+    local before, wanted = shown[chosen], chosen or 1   -- once the chosen thing is gone, what stands in its place is chosen
+    fill()
+    for number, thing in ipairs(shown) do if thing == before then wanted = number end end
+    choose(wanted)
 end
 
 local function taste()

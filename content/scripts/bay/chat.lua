@@ -209,13 +209,14 @@ local function glanceAt(text, seconds, isForAll)
     glance.object.transform.size = { wide + glanceBeside * 2, high + glanceAbove * 2 }
 end
 
+local function hideGlance() glance.object.active, isAnnounced = false, false end
+
 -- Hides the plate when its time is over. Films and menus cover what the whole town shall read, and its time stands still there.
 local function countGlance(delta)
     if not glance.object.active then return end
     if isAnnounced and windows.hidesSigns() then return end
     glanceLeft = glanceLeft - delta
-    glance.object.active = glanceLeft > 0
-    isAnnounced = isAnnounced and glanceLeft > 0
+    if glanceLeft <= 0 then hideGlance() end
 end
 
 -- ---- what comes ----
@@ -338,7 +339,8 @@ end
 function chat.open()
     if chat.isOpen or not panel then return end
     windows.cover(chat)
-    panel.sceneObject.active, glance.object.active = true, false
+    hideGlance()                                        -- what was said stands in the panel
+    panel.sceneObject.active = true
     choose(chosen)
 end
 
@@ -428,7 +430,7 @@ end
 function chat.update(delta)
     if not panel then return end
     followLogin(delta)
-    if not hasToldKey and keys.leads and hasEntered() then  -- as soon as she is ashore
+    if not hasToldKey and not isAnnounced and keys.leads and hasEntered() then      -- as soon as she is ashore
         hasToldKey = true
         glanceAt(keys.sign "Chat" .. words.chatHint, glanceSeconds * 2)
     end

@@ -108,6 +108,7 @@ function crowd.open(meet)
         due = {},                                       -- who is to have a body, and has none yet
         pictured = {},                                  -- who is to have a body, and still has a picture
         quarter = 0,                                    -- which quarter of those whom she knows "crowd:cover" looked at last, from 1 to 4
+        passer = nil,                                   -- for whom they step aside: "crowd:letPass" sets it
     }, crowd)
 end
 
@@ -370,6 +371,7 @@ function crowd:letPass(hero, delta)
     local eye = Camera.main.transform.position
     local angle = math.rad(hero.face)
     local vx, vz = math.sin(angle) * hero.speed, math.cos(angle) * hero.speed            -- how fast she walks, in metres a second
+    self.passer = hero
     self:clear(eye)
     self:cover(hero, eye)
     local beside = {}                                   -- the places of those from whom she keeps off
@@ -382,7 +384,8 @@ function crowd:letPass(hero, delta)
         stepAside(person, wantX, wantZ, delta)
         local x, z = person.x + person.asideX - hero.x, person.z + person.asideZ - hero.z
         if isLevel and x * x + z * z < tightWithin * tightWithin then
-            beside[#beside + 1] = { x = hero.x + x, y = person.y, z = hero.z + z, room = person.figure:room() or touch }
+            local room, isPartner = person.figure:room() or touch, person == hero.partner
+            beside[#beside + 1] = { x = hero.x + x, y = person.y, z = hero.z + z, room = room, isPartner = isPartner }
             if x * vx + z * vz > 0 then before = before + 1 end
         end
     end
@@ -397,6 +400,8 @@ function crowd:close()
     end
     self.people = {}
     self.host.sceneObject:destroy()
+    if self.passer then self.passer.passCrowd({}, 0, math.huge) end     -- nobody is beside her any more, or slows her
+    UT_PrefabPoolManager.Instance.PartPerFrame = UT_PrefabPoolManager.UsualPart
 end
 
 return crowd

@@ -466,19 +466,24 @@ function day.recall()
     if not day.isShared and not holdsTime then hoursAhead = deeds.get "minutes ahead" / 60 end
 end
 
--- Holds a time of day and a kind of weather, by the names in "day.times" and "day.weathers": "passes" and "changes" let go of them.
--- Where others are, everybody has the same, and nothing is held.
-function day.hold(time, weather)
-    if day.isShared then time, weather = "passes", "changes" end
-    pastWeather = nil
-    holdsTime, holdsWeather = heldHours[time] ~= nil, kinds[weather] ~= nil
+-- Holds a time of day, by its name in "day.times": "passes" lets go of it. Where others are, everybody has the same, and nothing is held.
+local function holdTime(time)
+    if day.isShared then time = "passes" end
+    holdsTime = heldHours[time] ~= nil
     day.hour = heldHours[time] or day.hour
-    if holdsWeather and day.weather ~= weather then change(weather) end
     if town and not day.isShared then
         hoursAhead = day.hour - town.Hour
         deeds.set("minutes ahead", math.floor(hoursAhead * 60 + 0.5))
     end
     isSettled = false
+end
+
+-- Holds a time of day, and also a kind of weather, by its name in "day.weathers": "changes" lets go of it.
+function day.hold(time, weather)
+    holdTime(time)
+    pastWeather = nil
+    holdsWeather = not day.isShared and kinds[weather] ~= nil
+    if holdsWeather and day.weather ~= weather then change(weather) end
 end
 
 -- Hour and weather are again as the player has chosen. A new evening ("isNew") begins at its first hour; in one that goes on it stays dry until morning.
@@ -491,7 +496,7 @@ end
 
 function day.chooseTime(number)
     Settings.setInt("time", number)
-    day.hold(day.times[number], holdsWeather and day.weather or "changes")
+    holdTime(day.times[number])
 end
 
 function day.chooseWeather(number)

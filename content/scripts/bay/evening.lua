@@ -413,7 +413,7 @@ function evening.anew()
     coast.travel("town", function()
         lastThanked, unlit = nil, nil
         evening.onAnew()
-        for _, friend in ipairs(wishes) do
+        for _, friend in ipairs(folk.all) do            -- those who miss nothing may have told of the feast, too
             deeds.set("asked " .. friend.who, 0)
             deeds.set("lit " .. friend.who, 0)
             deeds.set("feast " .. friend.who, 0)

@@ -23,6 +23,7 @@ local eye = {
     freeMiddle = 0.5,                                   -- the middle of that part of the picture that no window covers, from 0 on the left to 1
     untouched = 0,                                      -- seconds since the player has turned the view
     turned = 0,                                         -- degrees of the last turns by the player, below 0 to the left
+    turnedInAll = 0,                                    -- degrees of all turns by the player, to either side
     isListening = false,                                -- a moment leads the camera, or "eye.hold" does: she only looks on
     light = nil,                                        -- the place of a lantern that belongs in the picture of this moment
     shown = { away = 5.2, aside = 0, freeMiddle = 0.5 },        -- what is looked at in this frame, and from where: x, y, z, yaw and pitch, too
@@ -36,7 +37,7 @@ local frameOfLead                                       -- the frame in which "l
 local nextPicture, secondsToIt                          -- the picture to which the camera goes in the frame after "frameOfLead", and in how many seconds
 local secondsUntilHers = 0                              -- until the camera is behind her again, after a moment
 local flight                                            -- the picture from which the camera is on its way to another; nil when it is there
-local hasBegun = false
+local titled                                            -- "hero.titled" of the last frame
 local arrives = false                                   -- she has just got out somewhere, and hasn't walked yet
 local looksUp = false                                   -- the camera looks up since she got out there
 local usualPitch <const> = eye.pitch
@@ -63,6 +64,7 @@ function eye.turn(right, up, wheel)
         hero.watch(nil)
     end
     eye.turned = eye.turned * 0.9 + right               -- the last few together: a hand that comes to rest trembles
+    eye.turnedInAll = eye.turnedInAll + math.abs(right)
     eye.yaw = eye.yaw + right
     eye.pitch = math.max(-15, math.min(70, eye.pitch - up))
     eye.away = math.max(2.4, math.min(11, eye.away * 0.88 ^ wheel))
@@ -290,9 +292,13 @@ local function followLeap()
     end
 end
 
--- The camera is at once where the player wants it, without a way there.
+-- The camera is at once where the player wants it, without a way there. If it is still on its way back from a moment, that way ends.
 function eye.cut()
     lastX = math.huge                                   -- as after a leap
+    if not leader then
+        flight, nextPicture, secondsUntilHers = nil, nil, 0
+        lookAtHer()
+    end
     shown.away, shown.aside = eye.away, eye.aside
     height.cut()
     fades.cut()
@@ -301,7 +307,6 @@ end
 -- Gives x, y, z, yaw, pitch and away for a camera behind her: as the player wants it, and as there is room. Follows: the game is played, not the title.
 local function followHer(delta, follows)
     if follows then
-        eye.untouched = eye.untouched + delta
         local isLed = secondsAlone == 0 and hero.speed > 0.5             -- the player makes her walk, or turns the view while she finds her way alone
         local turn, isCut = dodge.swing(delta, eye, isLed, wayAhead)
         if isCut then eye.cut() end
@@ -368,12 +373,13 @@ function eye.settle()
     Camera.main.sceneObject:get(CameraBrain):step()
 end
 
--- The first picture is from behind her, but near "hero.start" it shows the town, whichever way she looks.
+-- The town puts her where she was last time, perhaps long after the title is shown. The first picture there is from behind her, but near "hero.start" it
+-- shows the town, whichever way she looks.
 -- Where she has just got out the view stays until she walks, and from then on it no longer looks up.
 local function settleView(delta)
-    if not hasBegun then
-        hasBegun = true
-        if hero.hasLeft(10) then eye.yaw = hero.face end
+    if hero.titled ~= titled then
+        titled = hero.titled
+        if titled and hero.hasLeft(10) then eye.yaw = hero.face end
     end
     if arrives and hero.speed > 0.5 then
         arrives = false
@@ -401,6 +407,7 @@ end
 -- Each frame. Follows: the camera is behind her or led by a moment; else the title shows the town from the water, wherever she is.
 function eye.move(delta, follows)
     followLeap()
+    eye.untouched = eye.untouched + delta
     secondsUntilHers = secondsUntilHers - delta
     if nextPicture and frameOfLead ~= Time.frame then
         goTo(secondsToIt, nextPicture)

@@ -147,6 +147,7 @@ function figure:expect()
     self.visual:RegisterAllAssetsLoadedCallback(function()
         if number ~= self.bodyNumber then return end
         self.isWhole = true
+        self.visual:SetParameter_Float(pace, self.speed)                -- neither a new body nor a new mount knows it yet
         self:animate()
     end)
     self.visual:RegisterAllSeenCallback(function() if number == self.bodyNumber then self:appear() end end)

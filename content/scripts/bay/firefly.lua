@@ -27,12 +27,10 @@ local function tell(...)
     for i = 1, select("#", ...) do shared:SetDouble(i, (select(i, ...))) end
 end
 
--- From now on it hovers at this place, seen from her shoulder.
-local function follow(place)
-    hero.figure:whenReady(function(visual)
-        tell(table.unpack(place))
-        driver:SetFollowSource(visual, names.DBody)
-    end)
+-- From now on it hovers at its perch beside this body of hers.
+local function follow(visual)
+    tell(table.unpack(perch))
+    driver:SetFollowSource(visual, names.DBody)
 end
 
 -- Whether no wall stands between her and a place seen from her shoulder, nor right behind that place.
@@ -65,8 +63,10 @@ function firefly.init()
     )
     driver:InitDriver()
     object.transform.position = hero.transform.position
-    follow(perch)
-    hero.figure:whenReady(function() driver:Activate(object.transform) end)
+    hero.figure:whenReady(function(visual)              -- again for each new body
+        follow(visual)
+        driver:Activate(object.transform)
+    end)
 end
 
 -- It flies out ahead of her, round a bend and back.
@@ -92,7 +92,7 @@ function firefly.update(delta)
         local best = findPerch()
         if best ~= perch then
             perch = best
-            follow(perch)
+            if hero.figure.isReady then follow(hero.figure.visual) end
         end
     end
     secondsStill = hero.speed < 0.1 and not isBehind and secondsStill + delta or 0

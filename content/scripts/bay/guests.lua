@@ -4,6 +4,7 @@
 local hero, things, sight, plates = require "bay.hero", require "bay.things", require "bay.sight", require "bay.plates"
 local sounds, words, tasks, looks = require "bay.sounds", require "bay.words", require "bay.tasks", require "bay.looks"
 local people, moments, distance, partings = require "bay.people", require "bay.moments", require "bay.distance", require "bay.partings"
+local diary, deeds = require "bay.diary", require "bay.deeds"
 
 local guests = {}
 local guest = {}
@@ -31,6 +32,8 @@ function guest:greet()
         partings.listen(self.plate)
         moments.listen(self.person, seconds + 0.2)
         self.plate:say(text, seconds)
+        diary.talked(self.person.who)
+        deeds.add("greeted", 1)
     elseif self.person.act == "idle" then
         self.person.act = "wave"                        -- from now on, as so many there do
         self.figure:play("Wave", self.person.pace)

@@ -250,11 +250,11 @@ local function goRound(x, z, other, least)
 end
 
 -- Keeps x and z, where a step leads, away from others. She goes round those who stand firm; those who give way only push her off little by little.
--- A place in "others" may say how many metres of "room" it needs, as for a rider, and whether whoever is there "givesWay".
+-- A place in "others" may say how many metres of "room" it needs, as for a rider, and whether whoever is there "givesWay" or, as "isPartner", talks with her.
 local function passRound(others, x, z)
     for number = 1, #others do
         local other = others[number]
-        local isPartner = other == hero.partner
+        local isPartner = other.isPartner or other == hero.partner
         local least = other.room or fromOthers
         if isPartner then least = least + (fromPartner - fromOthers) end
         local dx, dz = x - other.x, z - other.z
@@ -416,6 +416,7 @@ end
 
 -- Notes where she stands as the last dry place, if a way leads on from there; or else the way off what is too narrow for that.
 local function noteGround(floor)
+    if floor <= lowestDry then return end
     untilNote = 0.3
     if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
         lastDry = { x = hero.x, y = floor, z = hero.z }
@@ -430,7 +431,7 @@ local function stepOn(delta, floor, wantsJump)
     vy = 0
     hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)               -- soft over steps
     untilNote = untilNote - delta
-    if untilNote < 0 and floor > lowestDry then noteGround(floor) end
+    if untilNote < 0 then noteGround(floor) end
     hasJumped = wantsJump
     if wantsJump then vy = jumpSpeed end
 end
@@ -444,6 +445,7 @@ local function fall(delta, floor)
     if hero.y == floor and vy < 0 then
         secondsOfLanding = vy < -3 and secondsBent or nil
         vy = 0
+        noteGround(floor)                               -- at once: she may have to step off it
     end
 end
 

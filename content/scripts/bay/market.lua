@@ -171,6 +171,7 @@ end
 local function come(person)
     person.figure = figure.make(person.look)
     person.begins = time + math.random() * secondsToSettle              -- when he begins to do what he does there
+    person.arrives = person.begins                      -- when the figure of somebody who strolls is at his x and z: he stands there until he begins
     person.figure.transform.position, person.figure.transform.eulerAngles = { person.x, person.y, person.z }, { 0, person.face, 0 }
     person.plate = plates.face(person.figure.object, looks.height(person.look))      -- an empty one: it keeps the names of others off his face
     person.mover = person.way and person.figure.object:add(AutoSmoothPosition)
@@ -186,14 +187,20 @@ end
 
 local turned <const> = { 0, 0, 0 }                      -- one for all: the host copies what it gets
 
--- Moves his place to where he will be when he is asked next; his figure glides there. At the end of the quay he turns, and goes back on the other way.
-local function stroll(person, delta, secondsUntilAsked)
-    person.x = person.x + person.way * pace * secondsUntilAsked
+-- Whoever strolls has his place so far ahead of his figure, which glides there: it isn't there yet when he is asked again, and neither stops nor hurries.
+local secondsAhead <const> = turns.longest
+
+-- Moves his place to where his figure will be in "secondsAhead". At the end of the quay he turns, and goes back on the other way.
+local function stroll(person, delta)
+    local arrives = time + secondsAhead
+    local seconds = arrives - person.arrives            -- for which his place moves on now
+    person.arrives = arrives
+    person.x = person.x + person.way * pace * seconds
     if person.x > east then person.way = -1
     elseif person.x < west then person.way = 1 end
     -- Metres a second towards the middle of his way.
     local drift = math.max(-0.5, math.min(0.5, (laneOf(person) - person.z) * 3))
-    person.z = person.z + drift * secondsUntilAsked
+    person.z = person.z + drift * seconds
     local wantedFace = math.deg(math.atan(person.way * pace, drift))
     local off = bearing(person.face, wantedFace)        -- degrees that he still has to turn
     person.isTurning = math.abs(off) > 0.5
@@ -296,13 +303,21 @@ local function isBusy(person, delta)
     return person.begins or person.isTurning or person.asideX ~= 0 or person.asideZ ~= 0 or person.figure.alpha ~= 1
 end
 
+-- He begins to do what he does there.
+local function begin(person)
+    person.begins = nil
+    local paceOfAct = person.pace
+    if person.way then paceOfAct = pace / legsPace / person.look.size end       -- his feet don't slide: large people take longer steps
+    person.figure:play(person.act, paceOfAct)
+end
+
 local spot <const> = {}                                 -- one for all: the host copies what it gets
 
 -- What somebody does in a frame in which he is asked. Lens: where the camera is; nobody farther from it than "inWayWithinSquared" gives way to it.
 local function live(number, person, delta, lens, inWayWithinSquared)
     person.frameLived = frame
-    local secondsUntilAsked = busy[number] and delta or delta * framesBetweenTurns
-    if person.way then stroll(person, delta, secondsUntilAsked) end
+    if person.begins and time > person.begins then begin(person) end
+    if person.way and not person.begins then stroll(person, delta) end
     local dx, dz = person.x - lens.x, person.z - lens.z
     local mayBeInWay = dx * dx + dz * dz < inWayWithinSquared
     local isFaded = person.figure.alpha ~= 1
@@ -311,16 +326,10 @@ local function live(number, person, delta, lens, inWayWithinSquared)
     person.plate:hide(not person.figure:isVisible() or math.abs(person.x - hero.x) > namedWithin)
     local isAside = stepAside(person, delta)
     if person.way then
-        person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, secondsUntilAsked)
+        person.mover:Set(person.x + person.asideX, person.y, person.z + person.asideZ, secondsAhead)
     elseif isAside then
         spot[1], spot[2], spot[3] = person.x + person.asideX, person.y, person.z + person.asideZ
         person.figure.transform.position = spot
-    end
-    if person.begins and time > person.begins then
-        person.begins = nil
-        local paceOfAct = person.pace
-        if person.way then paceOfAct = pace / legsPace / person.look.size end   -- his feet don't slide: large people take longer steps
-        person.figure:play(person.act, paceOfAct)
     end
     busy[number] = isBusy(person, delta) or nil
 end

@@ -5,7 +5,7 @@
 --     x, z                  where it is shown
 --     unmovedX, unmovedZ    where it belongs, when it has moved aside
 --     goThere               what a click on it does, if it is a place
---     hasIcon               whether it has a picture of its own, and so may move aside
+--     hasIcon               whether it has a picture of its own; a place without one never moves aside
 --     isSomebody            whether somebody is met there
 --     crowdSize             for how many it stands, if it does; crowdX and crowdZ are their middle
 --     isHidden              whether another one stands for it

@@ -15,11 +15,10 @@ local lineHeight <const> = 72                           -- units from one button
 local show                                              -- opens a page by its name; without one the menu closes
 local canvas
 local still                                             -- a blurred picture of the game, behind some pages
-local pages = {}                                        -- by their names
+local pages = {}                                        -- by their names; "notice" is there until she has read it
 local shown                                             -- the page that is open
 local age = 0                                           -- seconds since that page opened
 local isTitleOver = false                               -- she is ashore: the settings lead back to the menu during the game
-local dueNotice                                         -- the page of a notice that waits until the title is shown
 local askAtTitle                                        -- called when the title is shown next
 local hasAccounts = false                               -- the title offers accounts; their service may answer only after the game has begun
 local hasNotices = false                                -- notices were asked for; their service may be late, too
@@ -48,11 +47,7 @@ function menu.leave()
 end
 
 function show(name)
-    if name == "title" and dueNotice then
-        pages.notice = dueNotice
-        dueNotice = nil
-        name = "notice"
-    end
+    if name == "title" and pages.notice then name = "notice" end        -- she reads that first
     for key, page in pairs(pages) do page.active = (key == name) end
     if menu.page == "keys" then binding.close() end
     menu.page = name
@@ -63,7 +58,6 @@ function show(name)
     focus.forget()
     if not name then windows.uncover(menu) elseif not menu.isOpen then windows.cover(menu) end
     canvas.sceneObject:get(UIGroup).alpha = 0
-    pages.notice = nil                                  -- "bay.notices" destroys the page once it is read
     if name == "title" and askAtTitle then
         local ask = askAtTitle
         askAtTitle = nil
@@ -74,10 +68,16 @@ end
 -- Shows the page of a notice before the title; while another page is open, the notice waits until she comes back to the title.
 -- Whoever has gone ashore meanwhile reads it the next time.
 local function showNotice(page)
-    if not menu.page or isTitleOver then return page:destroy() end
-    dueNotice = page
+    if isTitleOver then return page:destroy() end
+    pages.notice = page
     page.active = false
     if menu.page == "title" or menu.page == "notice" then show("title") end     -- which opens the notice first
+end
+
+-- She has read the notice, and no next one is there.
+local function leaveNotice()
+    pages.notice = nil                                  -- "bay.notices" destroys the page
+    show("title")
 end
 
 -- Shows a page that others have just made, and destroys the one that was shown before in this way. Escape calls leave(), if that is given.
@@ -98,6 +98,7 @@ end
 -- She goes ashore.
 function menu.leaveTitle()
     isTitleOver = true
+    roles.leave()                                       -- her sign-in may end while she chooses who comes ashore
     menu.hide()
 end
 
@@ -127,17 +128,13 @@ local function addRole(page)
         progressLabel = isWaiting and label or nil
         words.follow(label, isWaiting and "roleComes" or "role")
     end
-    local function whenClosed()
-        wait(false)
-        show("title")
-    end
     local function whenLoaded()                         -- returns whether she is still there to see it
         wait(false)
         return menu.page == "title"
     end
     button = addButton(page, 2, "role", function()
         wait(true)
-        roles.open(canvas, menu.showSheet, whenClosed, whenLoaded)
+        roles.open(canvas, menu.showSheet, function() show("title") end, whenLoaded)
     end)
     label = button.sceneObject:getBelow(Label)          -- not to be found while the page is away
 end
@@ -370,7 +367,7 @@ local function meetTown()
     end
     if VersionNoticeUtil.HasService and not hasNotices and not isTitleOver then
         hasNotices = true
-        notices.open(canvas, showNotice, function() show("title") end)
+        notices.open(canvas, showNotice, leaveNotice)
     end
 end
 

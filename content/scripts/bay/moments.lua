@@ -89,7 +89,7 @@ function town:goOn()
     return true
 end
 
--- Gives no place: the camera stays with her.
+-- Gives no place: the picture of the title shows the town ("eye.isGazing"), and the camera behind her stays there meanwhile.
 function town:lead(delta)
     self.seconds = self.seconds - delta
     if self.seconds > 0 then return end

@@ -17,8 +17,7 @@ local speaker                                           -- the plate of whoever 
 local canLeave = false                                  -- whether the key says goodbye now: "partings.offer" finds it out in each frame
 -- The parting that goes on now, or nil. It has
 --     x, z        where she stood when the talk ended
---     yaw         where the view looked in the last frame, in degrees
---     turned      how many degrees the player has turned the view since the talk
+--     turned      what "eye.turnedInAll" was then
 --     fellSilent  whether he fell silent by himself; false if she said goodbye
 local parting
 
@@ -40,7 +39,7 @@ end
 
 local function beginParting(fellSilent)
     canLeave = false
-    parting = { x = hero.x, z = hero.z, yaw = eye.yaw, turned = 0, fellSilent = fellSilent }
+    parting = { x = hero.x, z = hero.z, turned = eye.turnedInAll, fellSilent = fellSilent }
 end
 
 -- She has heard enough. Returns what "eye.goOn" does: whether the camera had anything to come back from.
@@ -67,12 +66,10 @@ end
 -- A late press has come, and done nothing. The next one does what the hint says.
 function partings.forget() parting = nil end
 
--- Ends the parting as soon as she has gone on, or looks elsewhere.
+-- Ends the parting as soon as she has gone on, or looks elsewhere. That the view comes round by itself after a talk doesn't count.
 local function checkParting()
-    local turnsView = eye.untouched == 0
-    if turnsView then parting.turned = parting.turned + math.abs(eye.yaw - parting.yaw) end
-    parting.yaw = eye.yaw
-    if parting.turned > degreesTurned or not distance.isWithin(parting, hero, metresGone) then parting = nil end
+    local looksElsewhere = eye.turnedInAll - parting.turned > degreesTurned
+    if looksElsewhere or not distance.isWithin(parting, hero, metresGone) then parting = nil end
 end
 
 -- To be called in each frame, before "partings.offer".

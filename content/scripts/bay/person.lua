@@ -47,7 +47,8 @@ function person.new(neighbour, world, inSight)
         goal = {},
         secondsOfGlide = 0,                             -- that are left
         lift = 0,                                       -- metres that he stands higher than the town knows: "person:tread"
-        secondsOfPause = 0,                             -- until he goes on with his work
+        isPausing = false,                              -- whether he has interrupted his work, for a wave and for what he says
+        secondsOfPause = 0,                             -- that are left of it even if he says nothing any more
         workFace = look.right and look.rests and folk.of[who].faces[which],           -- where he looks at his work, in degrees, if he has a tool
         wavesUntil = 0,                                 -- the time until which he may still begin to wave
         -- In degrees, if he rides:
@@ -143,7 +144,7 @@ end
 
 -- Interrupts his work for a wave, and for what he says. Whoever rides, sits or has a tool in his hand doesn't wave, and only pauses.
 function person:wave()
-    self.secondsOfPause = math.max(secondsToWave, self.plate.speech)
+    self.isPausing, self.secondsOfPause = true, secondsToWave
     if self.look.mount or self.look.rests == "Sitting" then return end
     if self.look.right then return self.figure:play("Idle") end
     self.figure:play("Wave", 1, true)
@@ -155,10 +156,11 @@ end
 -- Returns whether he has to be updated in the next frame, too; others are only in one of several frames. Most people stand about, and cost little.
 function person:update(delta)
     local neighbour = self.neighbour
-    local wasPausing = self.secondsOfPause > 0
+    local wasPausing = self.isPausing
     self.comesFirst = evening.eager[self.who]
     self.plate.wish = evening.moods[self.who]
-    self.secondsOfPause = math.max(0, self.secondsOfPause - delta)
+    self.secondsOfPause = self.secondsOfPause - delta
+    self.isPausing = wasPausing and (self.secondsOfPause > 0 or self.plate.speech > 0)
     local isOff = self:isOffWork()
     self:holdTool(isOff)
     local changes = neighbour.Changes                   -- another number whenever he has moved or turned
@@ -186,7 +188,7 @@ function person:moveLegs(speed, isOff)
     local ownFigure = self.figure
     if speed > runsFrom then ownFigure:play("Running0", speed / speedOfRunning / self.size)
     elseif speed > walksFrom then ownFigure:play("Walking", speed / speedOfWalking / self.size)
-    elseif self.secondsOfPause == 0 then ownFigure:play(not isOff and self.look.rests or "Idle", 1)
+    elseif not self.isPausing then ownFigure:play(not isOff and self.look.rests or "Idle", 1)
     elseif ownFigure.state == "Walking" or ownFigure.state == "Running0" then   -- he was greeted in the middle of a step, and stands now
         if Time.game < self.wavesUntil then ownFigure:play("Wave", 1, true)
         else ownFigure:play("Idle", 1) end

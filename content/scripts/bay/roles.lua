@@ -75,13 +75,19 @@ local function joinThem()
     if figures[herself] then figures[herself]:dress(mine) end
 end
 
-local function closePage()
-    if isWelcoming then return end
+-- The raft is shown no more, whatever goes on there.
+function roles.leave()
+    if not roles.isOpen then return end
     manager:StopVideo()
     films.goOn()
-    roles.isOpen, hasWelcomed = false, false
+    roles.isOpen, isWelcoming, hasWelcomed = false, false, false
     manager.sceneObject.active, welcome.active = false, false
     manager:ResetRoleFade()
+end
+
+local function closePage()
+    if isWelcoming then return end
+    roles.leave()
     whenClosed()
 end
 
@@ -133,25 +139,29 @@ local function showThem(canvas, showSheet)
     chooseRole(chosen)
 end
 
--- Shows the five as soon as all of them can be seen, unless isWanted() is false by then. Calls showSheet(sheet, closePage) with the object that has the
--- buttons and a function that closes the page, and whenDone() when it is closed.
-function roles.open(canvas, showSheet, whenDone, isWanted)
+-- Shows the five. Calls whenLoaded() as soon as all of them can be seen, or can't be loaded: that returns whether she is still there to see them. If so,
+-- it calls showSheet(sheet, closePage) with the object that has the buttons and a function that closes the page, and whenDone() once the page is closed.
+function roles.open(canvas, showSheet, whenDone, whenLoaded)
+    local function show()
+        if whenLoaded() then showThem(canvas, showSheet) else manager.sceneObject.active = false end
+    end
     whenClosed = whenDone
     joinThem()
-    if missing == 0 then return showThem(canvas, showSheet) end
+    if missing == 0 then return show() end
     loading = loading or Scene.load("roles", SceneMode.add)
-    if not loading then return whenClosed() end         -- there is no such scene, and the log says why
+    if not loading then return whenLoaded() end         -- there is no such scene, and the log says why
     loading.completed:add(function()
         if loading.error then                           -- the log has it; another click tries again
             loading = nil
-            if isWanted() then whenClosed() end
+            whenLoaded()
             return
         end
         placeFigures()
         for _, guest in ipairs(figures) do
             guest:whenReady(function()
+                if missing == 0 then return end         -- somebody has only got another skin, and so another body
                 missing = missing - 1
-                if missing == 0 and isWanted() then showThem(canvas, showSheet) end
+                if missing == 0 then show() end
             end)
         end
     end)

@@ -64,7 +64,7 @@ local function pointedPlace()
 end
 
 -- Aims the stone so that it lands where the mouse points, or as near as she can throw; without a mouse it flies where the camera looks.
--- Gives the place where the stone begins, its direction (a metre long), and the degrees to which she turns.
+-- Draws the line to where it will land. Gives the place where the stone begins, its direction (a metre long), and the degrees to which she turns.
 local function aimThrow()
     local from = handPlace()
     local face = eye.yaw
@@ -76,7 +76,9 @@ local function aimThrow()
         up = steepness(math.max(0.1, math.sqrt(dx * dx + dz * dz)), place.y - from.y)
         face = math.deg(math.atan(place.x - hero.x, place.z - hero.z))
     end
-    return from, Vector3(math.sin(yaw) * math.cos(up), math.sin(up), math.cos(yaw) * math.cos(up)), face
+    local way = Vector3(math.sin(yaw) * math.cos(up), math.sin(up), math.cos(yaw) * math.cos(up))
+    line:SetParabola(from, way, speed, -gravity, 0)
+    return from, way, face
 end
 
 local function beginAim()
@@ -145,8 +147,7 @@ function stones.lead(delta, wantsToGo)
         stones.release(1, 0, not callsOff)
         return false
     end
-    local from, way, yaw = aimThrow()
-    line:SetParabola(from, way, speed, -gravity, 0)
+    local _, _, yaw = aimThrow()
     ring:SetCancelState(not isFarEnough())
     hero.turnTo(yaw)
     return true

@@ -48,11 +48,16 @@ local function makeButton(text, x, y, size, action)
     circle.sceneObject:add(Button).targetGraphic = circle
     ui.text(circle.transform, text, size * 0.26, 0, 0, size, ui.paper, TextAlign.centre, { 0.5, 0.5 })
     local trigger = circle.sceneObject:add(PointerTrigger)
-    trigger:on(PointerEventKind.down):add(function() if not arrange.isOpen then keys.press(action) end end)     -- at once, not when the finger goes
+    local couldUse = false                              -- whether there was something to use when the finger came: it may be used by now
+    trigger:on(PointerEventKind.down):add(function()
+        couldUse = things.canUse()
+        if not arrange.isOpen then keys.press(action) end                       -- at once, not when the finger goes
+    end)
     trigger:on(PointerEventKind.up):add(function(event)
         keys.release(action)
         -- While there is nothing to use, a tap means whom or what is seen behind the button.
-        if action == "Use" and keys.leads and not things.canUse() and not Pointer.hasMoved(event) then sight.tapThrough(event.position) end
+        local hasUse = couldUse or things.canUse()
+        if action == "Use" and keys.leads and not hasUse and not Pointer.hasMoved(event) then sight.tapThrough(event.position) end
     end)
     trigger:on(PointerEventKind.drag):add(function(event) if keys.leads then eye.drag(event.movement) end end)  -- the thumb that holds it aims, too
     arrange.add(text, circle)

@@ -129,9 +129,7 @@ function ui.sign(above, fontSize, widest)
     function sign.stand(x, y, z)
         if sign.text == "" then return end
         local point = Camera.main:worldToScreen { x, y, z }
-        local isBeforeCamera = point.z > 0
-        plate.colour = isBeforeCamera and ui.ink or "#00000000"
-        label.colour = isBeforeCamera and ui.paper or "#00000000"
+        plate.sceneObject.active = point.z > 0          -- not behind the camera
         sign.at(point.x, point.y)
     end
 

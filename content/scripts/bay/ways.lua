@@ -246,6 +246,7 @@ end
 local function meet(to, leads)
     dropWay()
     if hero.speed > 0.5 or not leads then               -- she still runs, or the player reads something
+        if hero.speed <= 0.5 then nearestToEnd = math.huge end          -- she is there: if he walks on, she sets out anew
         if untilLook > 0 then return end
         untilLook = secondsBetweenLooks
         if to.body then to.body:askToWait() end
