@@ -416,7 +416,6 @@ end
 
 -- Notes where she stands as the last dry place, if a way leads on from there; or else the way off what is too narrow for that.
 local function noteGround(floor)
-    if floor <= lowestDry then return end
     untilNote = 0.3
     if TqSpace.IsWalkable(Vector3(hero.x, floor, hero.z)) and ground.isWide(hero.x, floor, hero.z) then
         lastDry = { x = hero.x, y = floor, z = hero.z }
@@ -431,7 +430,7 @@ local function stepOn(delta, floor, wantsJump)
     vy = 0
     hero.y = hero.y + (rise(floor) - hero.y) * math.min(1, delta * 18)               -- soft over steps
     untilNote = untilNote - delta
-    if untilNote < 0 then noteGround(floor) end
+    if untilNote < 0 and floor > lowestDry then noteGround(floor) end
     hasJumped = wantsJump
     if wantsJump then vy = jumpSpeed end
 end
@@ -445,7 +444,6 @@ local function fall(delta, floor)
     if hero.y == floor and vy < 0 then
         secondsOfLanding = vy < -3 and secondsBent or nil
         vy = 0
-        noteGround(floor)                               -- at once: she may have to step off it
     end
 end
 
