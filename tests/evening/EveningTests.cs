@@ -500,7 +500,7 @@ public sealed class EveningTests : IDisposable {
             SoonRests();
             return App.RunUntil(static () => Is("nameAt() ~= nil"), 3);
         }
-        Assert.True(Enumerable.Range(0, 12).Any(i => IsNamed(i * 30)), "her name is nowhere");
+        Assert.True(Enumerable.Range(0, 36).Any(i => IsNamed(i * 30)), "her name is nowhere");       // somebody may stand before her, until she walks on
         object?[] name = Do("return nameAt()");
         SimulatedInput.Click(Convert.ToSingle(name[0]), Convert.ToSingle(name[1]));
         Soon("eye.isListening", "they talk");
@@ -615,7 +615,7 @@ public sealed class EveningTests : IDisposable {
     }
 
     [Fact]
-    public void Quests_keep_their_places_while_the_same_is_missed() {
+    public void Quests_keep_their_places_below_the_one_that_comes_next() {
         Begin();
         foreach (string who in (string[])["angler", "keeper", "porter"]) Greet(who);
         Do("tasks.open()");
@@ -633,7 +633,8 @@ public sealed class EveningTests : IDisposable {
         Greet("lamplighter");
         PickUp("keeper");
         Do("tasks.open()");
-        Assert.Equal(before.Select(static quest => quest.Name), Quests().Select(static quest => quest.Name).SkipLast(1));
+        string[] names = [.. before.Select(static quest => quest.Name)];
+        Assert.Equal([names[^1], .. names[..^1]], Quests().Select(static quest => quest.Name).SkipLast(1));          // first what she is told to do next
         run.End();
         Assert.Empty(run.Errors);
     }

@@ -219,9 +219,8 @@ end
 local pier <const> = { x = 2.6, y = 1.33, z = -22.6 }   -- where the boat to the feast waits
 local feastMark                                         -- the mark of the boat on the maps
 
--- To the boat, and off with it; from far away she rides there at once.
+-- To the boat, and off with it.
 function evening.goToPier()
-    if coast.nearest(hero) ~= "town" then return evening.travel "feast" end
     return evening.reach(pier, function()
         return ways.follow(function() return pier end, 1.5, function() evening.travel "feast" end)
     end)

@@ -1,6 +1,7 @@
 -- Where the windows are found out in the town: the stalls of "ui/shop.txt", the almanac on its crate, and the drawers at the lighthouse.
 local things, signs, ways, finds = require "bay.things", require "bay.signs", require "bay.ways", require "bay.finds"
 local sight, shop, almanac, bag = require "bay.sight", require "bay.shop", require "bay.almanac", require "bay.bag"
+local account, words = require "bay.account", require "bay.words"
 
 local stalls = {}
 
@@ -45,8 +46,10 @@ local function addDrawers()
     local drawers = addThing({ x = at.x, y = at.y, z = at.z }, "drawer", bag.takeShells)
     drawers.reach = 3.2                                 -- also from the end of the bridge
     sight.addThing(drawers, chest, { 0, 0.5, -0.1 }, { 1, 1, 0.9 })
-    -- Whoever clicks on the door beside the drawers means them, too: the door has nothing else to do.
-    local door = setmetatable({}, { __index = drawers })                -- a thing of its own: "bay.sight" has one box for each
+    -- A click on the door beside them leads to the same place, and tells that it is locked.
+    local door = setmetatable({}, { __index = drawers })
+    function door.says() return "open" end
+    function door.use() account.say(words.lighthouseLocked) end
     sight.addThing(door, Scene.findObject "Lighthouse", { 0, 2.25, -2.2 }, { 1.2, 2.1, 0.5 })
 end
 

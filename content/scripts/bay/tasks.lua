@@ -113,7 +113,7 @@ local function keepPlaces(wanted)
     return ordered
 end
 
--- Tasks that are done go to the end of the list only when the window opens: nothing moves before her eyes.
+-- Only when the window opens, what she is told to do next goes to its top, and what is done to its end: nothing moves before her eyes.
 local function refresh(isOpening)
     local wanted, done = evening.wants(), {}
     if #wanted == 0 and evening.goal() then wanted[1] = evening.isFeast() and feast or toAsk end
@@ -121,7 +121,11 @@ local function refresh(isOpening)
         if isDone(task) then done[#done + 1] = task
         elseif wasAsked(task) then wanted[#wanted + 1] = task end
     end
-    if isOpening then wanted = keepPlaces(wanted) end
+    if isOpening then
+        local next = table.remove(wanted, 1)
+        wanted = keepPlaces(wanted)
+        table.insert(wanted, 1, next)
+    end
     local both = table.move(done, 1, #done, #wanted + 1, wanted)
     if #both == 0 then both[1] = toAsk end
     if isOpening then
