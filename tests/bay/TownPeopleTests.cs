@@ -93,6 +93,29 @@ public sealed class TownPeopleTests {
         Assert.True(hasLeft, "it waits for ever");
     }
 
+    /// <summary>Else a crowd would gather round whoever stands where many come by.</summary>
+    [Fact]
+    public void Who_comes_by_soon_goes_on_but_stays_with_whom_he_has_answered() {
+        using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 > 90 0 0"));
+        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
+        var town = world.Server.GetEntity<Town>(nameof(Town))!;
+        var (guest, person) = (town.GetEntities<Guest>().Single(), town.GetEntities<Townsperson>().Single());
+        Assert.InRange(SecondsBeside(false), 1, 2.5f);
+        Assert.InRange(SecondsBeside(true), 20, 40);
+        Assert.InRange(SecondsBeside(false), 1, 2.5f);  // the next time she is a stranger again
+
+        float SecondsBeside(bool greets) {
+            float beside = person.Position.X + 10;
+            ((GuestOnClient)world.Player!).CallServer(nameof(Guest.Go), beside, 0f, 2f, 0f, 0f);
+            Waiting.Until(() => guest.Position.X == beside, () => world.Update(0.01f));
+            Waiting.Until(() => person.Speed == 0 && guest.Position.X - person.Position.X < 4, () => world.Update(0.1f));
+            if (greets) person.Answer(guest);
+            float seconds = 0;
+            for (; person.Speed == 0 && seconds < 60; seconds += 0.1f) world.Update(0.1f);
+            return seconds;
+        }
+    }
+
     [Fact]
     public void Who_is_on_his_way_waits_while_somebody_comes_to_greet_him() {
         using var world = LocalWorld.Start(Town.Of("sailor 0 1 10 0 0 > 90 0 0"));

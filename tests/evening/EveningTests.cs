@@ -242,10 +242,37 @@ public sealed class EveningTests : IDisposable {
         Until($"folk.of.lamplighter.burns and {Away("folk.of.lamplighter.lantern")} < 10", "the lantern burns while she sees it");
         Until($"{Away("hero")} < 10", "she is seen again");
 
+        // He still speaks: whoever comes between him and the camera gives way, also somebody of the town.
+        Soon("eye.isHers() and partings.isSpeaking(evening.places.lamplighter.body)", "he goes on with his thanks");
+        Do("""
+            local at, lens = evening.places.lamplighter, Camera.main.transform.position
+            passer = evening.places.fisher
+            passer.x, passer.y, passer.z = at.x + (lens.x - at.x) * 0.15, at.y, at.z + (lens.z - at.z) * 0.15
+            """);
+        Soon("passer.body.figure.alpha < 1 or not partings.isSpeaking(evening.places.lamplighter.body)");
+        Holds("passer.body.figure.alpha < 1");
+        Do("partings.endTalk()");
+        Soon("passer.body.figure.alpha == 1", "he is back after the talk");
+
         // On another evening nobody shows her a dark one.
         Do("deeds.set('lit lamplighter', 0) bag.add(folk.of.lamplighter.wants) evening.greet 'lamplighter' evening.anew()");
         Until("not coast.isAway()");
         Holds("not evening.isLit 'lamplighter'", "not evening.owesLight()", "not eye.isListening");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
+    /// <summary>There is time to read whom the key greets; but nobody stays for long with whoever doesn't press it.</summary>
+    [Fact]
+    public void Whom_the_key_greets_waits_for_it() {
+        Begin();
+        ComeTo("sailor");
+        Do("sailor = evening.places.sailor.body");
+        Soon("(function() for side = 20, 350, 30 do if standBeside('sailor', side) then return true end end end)()", "she stands beside him");
+        Soon("sailor.isNear and sailor.neighbour.Speed == 0", "he notices her");
+        double start = Time.Game;
+        Soon("sailor.neighbour.Speed > 0", "he goes on");
+        Assert.InRange(Time.Game - start, 3, 9);
         run.End();
         Assert.Empty(run.Errors);
     }

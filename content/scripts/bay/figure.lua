@@ -252,6 +252,11 @@ function figure.keepSeen(first, second, viewpoint, beside, alone)
     shown = { first, second, viewpoint = viewpoint, beside = beside, alone = alone }
 end
 
+-- To be called in each frame. Place: of whoever speaks with her, or nil. He is to be seen, too, when the camera is behind her again and he still speaks.
+function figure.keepSpeakerSeen(place)
+    if not shown.viewpoint then shown[2] = place end    -- a moment has chosen already who is to be seen
+end
+
 -- Whether somebody stands on the line from one place to another. Margin: metres by which the line is broader than usual, to each side.
 function figure.isBetween(somebody, from, to, margin)
     local wayX, wayZ = to.x - from.x, to.z - from.z

@@ -29,7 +29,7 @@ function guest:greet()
     if self.plate then
         local text = tasks.greet(self.person.who, true) or words.bandSays                -- true: he is a guest of the feast
         local seconds = plates.timeFor(text)
-        partings.listen(self.plate)
+        partings.listen(self)
         moments.listen(self.person, seconds + 0.2)
         self.plate:say(text, seconds)
         diary.talked(self.person.who)

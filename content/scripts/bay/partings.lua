@@ -1,11 +1,11 @@
 -- How a talk ends, and what the key for using things does around that. She listens to one person at a time, and while he speaks the key says goodbye.
 -- A press that comes just too late, when he has fallen silent, would greet him again. So the first press after a talk does nothing, unless she has gone
 -- on or looks elsewhere by then. The time until she does is called a parting.
---     partings.listen(tom.plate)        he speaks to her now; whoever spoke before falls silent
+--     partings.listen(tom)              he speaks to her now; whoever spoke before falls silent
 --     partings.leave(tom)               she says goodbye to him; false if there was no talk to end
 --     partings.isLate(tom)              whether a press of the key, which would greet him now, may still be meant for the last talk
 -- Tom is a thing of "bay.things"; other things can be passed, too. Only people have a "plate", with their name and their words.
-local hero, eye, distance = require "bay.hero", require "bay.eye", require "bay.distance"
+local hero, eye, figure, distance = require "bay.hero", require "bay.eye", require "bay.figure", require "bay.distance"
 
 local partings = {}
 local hearsWithin <const> = 7                           -- metres: whoever goes farther hears no more of a talk
@@ -14,6 +14,7 @@ local metresGone <const> = 0.5                          -- she has gone on farth
 local degreesTurned <const> = 20                        -- or the player has turned the view further than this
 
 local speaker                                           -- the plate of whoever has spoken to her last
+local placeOfSpeaker                                    -- where he stands
 local canLeave = false                                  -- whether the key says goodbye now: "partings.offer" finds it out in each frame
 -- The parting that goes on now, or nil. It has
 --     x, z        where she stood when the talk ended
@@ -29,12 +30,15 @@ function partings.hasSpoken(thing) return thing.plate ~= nil and thing.plate == 
 -- Whether he speaks to her now.
 function partings.isSpeaking(thing) return partings.hasSpoken(thing) and isAnybodySpeaking() end
 
+-- Whether somebody else speaks to her now.
+function partings.isOtherSpeaking(thing) return isAnybodySpeaking() and not partings.hasSpoken(thing) end
+
 -- Whether her talk is with him, or the last one was. Not if he has news for her, such as what he misses: then the key begins another talk at once.
 local function isPartner(thing) return partings.hasSpoken(thing) and not thing.comesFirst end
 
-function partings.listen(plate)
-    if speaker ~= plate and isAnybodySpeaking() then speaker:hush() end
-    speaker, parting = plate, nil
+function partings.listen(thing)
+    if speaker ~= thing.plate and isAnybodySpeaking() then speaker:hush() end
+    speaker, placeOfSpeaker, parting = thing.plate, thing.place, nil
 end
 
 local function beginParting(fellSilent)
@@ -78,6 +82,7 @@ function partings.update()
     local hasFallenSilent = canLeave and not isAnybodySpeaking()        -- "canLeave" is still that of the last frame
     if hasFallenSilent then beginParting(true)
     elseif parting then checkParting() end
+    figure.keepSpeakerSeen(isAnybodySpeaking() and placeOfSpeaker or nil)
 end
 
 -- Finds out whether the key says goodbye in this frame. IsPlaying: whether the player leads her. Thing: what the key would be for otherwise, or nil.

@@ -19,6 +19,7 @@ local speedOfWalking <const> = 1.3
 local speedOfRunning <const> = 4
 local secondsToWave <const> = 2.2
 local secondsToBeginWave <const> = 1                    -- after a greeting; whoever comes to a stand later doesn't wave any more
+local secondsToPress <const> = 5                        -- for which he stays once the key greets him: the player has to read the hint first
 local togetherWithin <const> = 2                        -- metres between friends who sit together
 local degreesAside <const> = 45                         -- by which a mount turns away
 local degreesOffWork <const> = 30                       -- from his work: farther off he would hammer, sweep or fish in the air
@@ -57,6 +58,7 @@ function person.new(neighbour, world, inSight)
         turnsAway = 0,                                  -- how far the mount is to turn away from her while he speaks
         turned = 0,                                     -- how far it has turned by now
         comesFirst = false,                             -- whether he has news for her: then the key is for him before others
+        secondsNear = 0,                                -- for which the key has greeted him: "isNear"
         -- "bay.things" sets these:
         isNear = false,                                 -- whether he would answer now
         isInView = false,                               -- whether the player sees him
@@ -112,7 +114,7 @@ end
 
 -- Says something to her alone: others see only that he answers. If his lantern is to be lit by these words, the camera shows it.
 function person:speak(text)
-    partings.listen(self.plate)
+    partings.listen(self)
     self.place.beside = self:findFriend()
     local seconds = plates.timeFor(text)
     moments.listen(self.place, seconds + 0.2, evening.lantern(self.who))
@@ -159,6 +161,7 @@ function person:update(delta)
     local wasPausing = self.isPausing
     self.comesFirst = evening.eager[self.who]
     self.plate.wish = evening.moods[self.who]
+    self:awaitKey(delta)
     self.secondsOfPause = self.secondsOfPause - delta
     self.isPausing = wasPausing and (self.secondsOfPause > 0 or self.plate.speech > 0)
     local isOff = self:isOffWork()
@@ -174,6 +177,14 @@ function person:update(delta)
     local isMountMoving = self.look.mount and self:moveMount(delta)
     self.isMoving = isGliding or isMountMoving
     return self:turn() or self.isNear
+end
+
+-- The town lets him wait for little more than a second at a time, so he is asked to once a second.
+function person:awaitKey(delta)
+    local before = self.secondsNear
+    self.secondsNear = self.isNear and before + delta or 0
+    local isNextSecond = self.secondsNear // 1 > before // 1
+    if isNextSecond and self.secondsNear < secondsToPress then self:askToWait() end
 end
 
 -- Whether he has turned away from his work: then he doesn't do it, and holds his tool upright.

@@ -86,7 +86,8 @@ local view                                              -- where the camera is
 local frameTime                                         -- seconds: by so much he fades, however long ago his last turn was
 
 local function fade(body)
-    body.figure:giveWay(frameTime, body.place, view, inWay[body.id] or eye.isListening)
+    local fadesForHer = inWay[body.id] or eye.isListening or partings.isOtherSpeaking(body)
+    body.figure:giveWay(frameTime, body.place, view, fadesForHer)
     return body.figure.alpha ~= 1                       -- then his turn comes in every frame
 end
 

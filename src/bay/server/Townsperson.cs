@@ -10,14 +10,15 @@ namespace Bay;
 /// </summary>
 public partial class Townsperson(string? id) : ArenaEntity(id) {
     const float WaitSeconds = 1.5f;                 // for a guest who says again and again that he is on the way
-    const float Near = 3.3f, Talks = 7, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Patience = 20, Listens = 15;
+    const float Near = 3.3f, Talks = 7, SameFloor = 2, AnswerSeconds = 2.2f, LeastRest = 3, MostRest = 12, Ahead = 0.6f, Room = 1, Listens = 15;
+    const float Patience = 20, Notices = 1.5f;      // seconds beside a guest whom it has answered, and beside any other
     const float Muzzle = 1.5f, Flank = 0.6f;        // metres between a rider and whoever is before him, and beside him
 
     Folk folk = null!;
     IReadOnlyList<Vector3> way = [];
     int next = 1, direction = 1, changes;
     float busy, rest, waited;                       // seconds, the last beside a guest since he arrived, or heard an answer
-    Guest? listener;                                // who has heard that
+    Guest? listener;                                // who has heard that, and is still there
 
     /// <summary>What it looks like, and what it has to say.</summary>
     [Property(PropertyFlag.OTHER_CLIENTS)] public partial string Who { get; set; } = "";
@@ -51,9 +52,11 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         if (folk.HasErrands && next < way.Count && ways != null && changes != ways.Changes()) Find(place, way[^1], ways);
         float face = folk.Face;
         float speed = 0;
-        Guest? near = waited < 0 && listener != null && guests.Contains(listener) && IsNear(listener, place, Talks) ? listener : WhoIsNear(place, guests);
+        if (listener != null && !(guests.Contains(listener) && IsNear(listener, place, waited < 0 ? Talks : Near))) listener = null;
+        Guest? near = listener ?? WhoIsNear(place, guests);
         waited = near == null ? 0 : waited + seconds;
-        if (near != null && (folk.Way.Count < 2 || waited < 0 || waited < Patience && !IsTaken(place, people))) {
+        float patience = listener == null ? Notices : Patience;
+        if (near != null && (folk.Way.Count < 2 || waited < 0 || waited < patience && !IsTaken(place, people))) {
             face = Towards(near.Position - place);
         } else if (busy > 0) {
             face = Yaw;
