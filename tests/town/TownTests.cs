@@ -703,6 +703,51 @@ public sealed class TownTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    /// <summary>A rider fills the gap between the bell and the crate: she takes another way. Where there is none, she says so.</summary>
+    [Fact]
+    public void Nobody_keeps_her_from_where_another_way_leads() {
+        run.Start();
+        Do("""
+            menu.onStart()
+            account.say = function(text) Said = text end
+            local friend, west = { x = -4.95, y = 4.87, z = 15.3 }, { x = -12, y = 1.25, z = 4 }
+            local function rider(x, z) return { x = x, y = 1.25, z = z, room = 0.95 } end
+
+            -- Where she ends who sets out from a place while others stand in her way; "" once she has come to whom she visits.
+            local function walk(x, z, to, others)
+                hero.passPeople(others)
+                hero.passCrowd({}, 0, 0)
+                assert(hero.stand(x, 1.3, z, 0))
+                local hasCome = false
+                Said = nil
+                ways.allow(true)
+                assert(ways.follow(function() return to end, 1.9, function() hasCome = true end))
+                for _ = 1, 1000 do
+                    ways.update(0.04, true)
+                    local toX, toZ = ways.lead(0.04, 0, 0)
+                    hero.move(0.04, toX or 0, toZ or 0, false, false)
+                    if hasCome or Said then break end
+                end
+                return hasCome and "" or ("from %.1f %.1f to %.1f %.1f  "):format(x, z, hero.x, hero.z)
+            end
+            function Pass()
+                return walk(-2.6, 3.7, friend, { rider(-1.7, 4.5) }) .. walk(-6, 3.5, friend, { rider(-2.2, 4.2) })
+                    .. walk(0.2, 4.2, west, { rider(-2.7, 4.2) }) .. walk(0.2, 4.2, west, { rider(-1.7, 4.5) })
+            end
+            function GivesUp() return walk(8, 2, west, {}) ~= "" and Said == words.noWay end
+            """);
+        Assert.Equal("", Ask("Pass()")[0]);
+        foreach (var (x, z) in (ReadOnlySpan<(float, float)>)[(1, 0), (-1, 0), (0, 1), (0, -1)]) {
+            var wall = new SceneObject("wall") { Layer = UT_Layer.ID_SCENEOBJECT };
+            wall.Transform.Position = new(8 + x, 2, 2 + z);
+            wall.Add<BoxCollider>().Size = new(0.4f + 2 * MathF.Abs(z), 3, 0.4f + 2 * MathF.Abs(x));
+        }
+        App.RunFrames(1);
+        Assert.True(Is("GivesUp()"), "she doesn't say that she gives up");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Under the bridge and over it, on piers, stairs and terraces: wherever a way leads on, she comes to its end.</summary>
     [Fact]
     public void From_every_level_of_the_town_she_comes_to_each_far_place() {

@@ -32,6 +32,12 @@ local points = {}
 local sharedPoints                                      -- through this "TqSpace" gets at "points"
 local dodgesFor = 0                                     -- seconds that she still goes round somebody who stands in the way,
 local side = 1                                          -- and on which side: 1 or -1
+local dodges = 0                                        -- how often she has done so in vain
+-- Once she has tried both sides, she takes a way that keeps clear of those who stand there: for its search, their cells of the map are closed.
+local keepsClear = false                                -- whether her way is such a one
+local cellGroup <const> = 2                             -- the number that these cells have together; those below the barrier of "bay.gate" have 1
+local blockLevel <const> = 2                            -- how much they stop of what flies
+local besideHer <const> = 2                             -- metres: whoever is nearer may stand in her way
 local goal                                              -- the place to which she walks; nil if she has no way
 local nextPoint                                         -- the number of the point of the way to which she walks now
 local nearestToPoint                                    -- metres: how near she has come to that point,
@@ -95,6 +101,22 @@ local function beginning()
     end
 end
 
+-- The place of a point of the way.
+local function pointAt(number)
+    local slot = 4 * number - 2
+    return points[slot] / 100, points[slot + 1] / 100, points[slot + 2] / 100
+end
+
+-- Finds a way between two places that keeps clear of those who stood in her way; false if there is none.
+local function findClear(from, to)
+    TqSpace.AddAirWall(cellGroup, blockLevel)
+    TqSpace.GenericFindPathWithShareArr(from, to, partBetweenTries)
+    TqSpace.RemoveAirWall(cellGroup)
+    if points[1] < 2 then return false end
+    local x, _, z = pointAt(points[1])
+    return (x - to.x) ^ 2 + (z - to.z) ^ 2 < 1
+end
+
 -- Finds a way to the place itself, or to the one nearest to it that can be reached; false if there is none, which is known without a search.
 local function find(place)
     nearestToPoint, secondsStuck = math.huge, 0
@@ -102,8 +124,13 @@ local function find(place)
     local from, isBeside = beginning()
     local isThere, x, y, z
     if from then isThere, x, y, z = TqSpace.FindReachable(from, place, reachedWithin) end
-    if not isThere then return false end
-    TqSpace.GenericFindPathWithShareArr(from, Vector3(x, y, z), partBetweenTries)
+    if not isThere then
+        keepsClear = false
+        return false
+    end
+    local to = Vector3(x, y, z)
+    keepsClear = keepsClear and findClear(from, to)
+    if not keepsClear then TqSpace.GenericFindPathWithShareArr(from, to, partBetweenTries) end
     nextPoint = isBeside and 1 or 2                     -- whoever stands beside the way goes to its beginning first
     return points[1] > 1
 end
@@ -114,12 +141,6 @@ function ways.reaches(x, y, z)
     if not from then return false end
     local isThere, toX, _, toZ = TqSpace.FindReachable(from, Vector3(x, y, z), reachedWithin)
     return isThere and (toX - x) ^ 2 + (toZ - z) ^ 2 < 1
-end
-
--- The place of a point of the way.
-local function pointAt(number)
-    local slot = 4 * number - 2
-    return points[slot] / 100, points[slot + 1] / 100, points[slot + 2] / 100
 end
 
 -- Whether the way to a point is worked out already: of a long way, only the first part is.
@@ -142,6 +163,7 @@ function ways.stop()
     nearestToEnd = math.huge
     secondsWaited = 0
     patience = leastPatience
+    dodges, keepsClear = 0, false
     dropWay()
 end
 
@@ -263,6 +285,7 @@ local function noteProgress(metres)
         nearestToEnd = metres
         secondsWaited = 0
         patience = leastPatience
+        dodges, keepsClear = 0, false
     end
     patience = math.max(patience, leastPatience + (metres - nearestToEnd) / pace)            -- she may have to go round
 end
@@ -277,7 +300,10 @@ function ways.update(delta, leads)
     if untilLook > 0 then return end
     untilLook = secondsBetweenLooks
     noteProgress(goal and metresLeft() or farFrom(to))
-    if secondsWaited > patience then return ways.stop() end             -- she gives up
+    if secondsWaited > patience then                    -- she gives up, and says so
+        ways.stop()
+        return ways.tell(false)
+    end
     if not visit then return end
     if to.body then to.body:askToWait() end
     -- He has hardly moved, and the way still leads to him. Led anew too often, she has no time to go round whoever stands in her way.
@@ -338,6 +364,7 @@ local function aside(toX, toZ) return side * toZ, -side * toX end
 
 -- She goes round somebody who stands in the way, on the other side than last time; never off a terrace. ToX and toZ: her direction, a metre long.
 local function dodge(toX, toZ)
+    dodges = dodges + 1
     for _ = 1, 2 do
         side = -side
         local asideX, asideZ = aside(toX, toZ)
@@ -350,6 +377,33 @@ local function dodge(toX, toZ)
             return
         end
     end
+end
+
+-- Whether a place lies in the cell of the map where she stands: cells are a metre wide.
+local function isInHerCell(x, z) return math.floor(x) == math.floor(hero.x) and math.floor(z) == math.floor(hero.z) end
+
+-- Whether somebody beside her may stand in her way: whoever gives way doesn't, nor does he whom she visits.
+local function isInWay(other)
+    if other.givesWay or visit and other == visit.where() then return false end
+    return distance.isWithin(other, hero, besideHer) and math.abs(other.y - hero.y) < 1.7
+end
+
+-- She takes a way that keeps clear of those who stand beside her; false if none does.
+local function avoidOthers()
+    local cells = {}
+    for _, other in ipairs(hero.others) do
+        if isInWay(other) then
+            for number = 0, 8 do                        -- nine places: his own, and those half a metre from it
+                local x, z = other.x + number % 3 / 2 - 0.5, other.z + number // 3 / 2 - 0.5
+                if not isInHerCell(x, z) then cells[#cells + 1] = { x = x, y = other.y, z = z } end
+            end
+        end
+    end
+    TqSpace.SyncAirWallPoints(cellGroup, cells, true)
+    keepsClear = #cells > 0
+    if keepsClear then find(goal) end                   -- if it finds no such way, "keepsClear" is false again
+    if keepsClear then dodges = 0 end
+    return keepsClear
 end
 
 -- She has reached a point of the way. The rest of a long way is worked out only now that she gets there.
@@ -381,6 +435,7 @@ function ways.lead(delta, right, ahead)
     if secondsStuck > secondsBlocked then
         local isAsNearAsPossible = isLast and far < takenWithin
         if isAsNearAsPossible or not isExact then return dropWay() end
+        if dodges >= 2 and avoidOthers() then return 0, 0 end
         dodge(dx / far, dz / far)
         findOrStay()
         return 0, 0
