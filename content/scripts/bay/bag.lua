@@ -220,6 +220,7 @@ local function countTabs() return deeds.get "shells" > 0 and #kinds or #kinds - 
 
 -- Fills the grid with what the chosen tab has now; nothing is chosen then. The first tab has all but the shells.
 local function fill()
+    chosenTab = math.min(chosenTab, countTabs())        -- somebody else may have signed in, who has no shells
     shown = {}
     chosen = nil
     for _, thing in ipairs(things) do

@@ -277,11 +277,11 @@ local function isAmong(somebody, lens, first, second)
     return isLeftOf(first, second) == isLeft and isLeftOf(second, lens) == isLeft
 end
 
--- Whether somebody hides one of those whom the player is to see from the camera. Margin: as in figure.isBetween.
+-- Whether somebody hides one of those whom the player is to see from the camera, and isn't one of them. Margin: as in figure.isBetween.
 function figure.isBefore(somebody, lens, margin)
+    if somebody == shown[1] or somebody == shown[2] then return false end
     lens = shown.viewpoint or lens
     for _, other in ipairs(shown) do
-        if other == somebody then return false end
         local isOnLevel = math.abs(somebody.y - other.y) < 1.5          -- not on another storey
         if isOnLevel and not other.isAway and figure.isBetween(somebody, lens, other, margin)
             and distance.isWithin(other, lens, longestSight) then return true end

@@ -83,8 +83,8 @@ function lessons.update(delta, leads)
     if stones.isAiming then step = throwing end
     local isTime = leads and not eye.isListening and not evening.isOver()
     local canBe = step and (not step.canBe or step.canBe())
-    local hasRoom = shown == step or group.alpha == 0
-    local isSeen = isTime and canBe and hasRoom
+    local isPlateFree = shown == step or group.alpha == 0
+    local isSeen = isTime and canBe and isPlateFree
     if isSeen and shown ~= step then
         shown = step
         writeStep()

@@ -1,6 +1,6 @@
 -- Works out where marks and their names lie on the large map, so that none hides another. "bay.landmarks" draws them there. A zoom is in units for a metre.
 --     marks.spread(all, zoom, mayJoin)                     marks in crowds move aside; if that takes them too far, one may stand for all of them
---     local signs = marks.findSigns(all, covered, view)    where each name is, by its mark; none for those that find no room
+--     local signs = marks.findSigns(all, covered, view)    where each name is, by its mark, if it has room; "all" without hidden marks
 -- A mark has
 --     x, z                  where it is shown
 --     unmovedX, unmovedZ    where it belongs, when it has moved aside
@@ -86,22 +86,22 @@ end
 
 -- One mark stands for each crowd of more than two. Gives the marks that are left.
 local function joinCrowds(all, zoom)
-    local left, isTaken = {}, {}
+    local remaining, isTaken = {}, {}
     for _, mark in ipairs(all) do
-        if mark.goThere and not mark.isSomebody then left[#left + 1], isTaken[mark] = mark, true end
+        if mark.goThere and not mark.isSomebody then remaining[#remaining + 1], isTaken[mark] = mark, true end
     end
     for _, first in ipairs(all) do
         if not isTaken[first] then
             local crowd = crowdRound(first, all, isTaken, zoom)
             if #crowd > 2 then
                 standFor(first, crowd)
-                left[#left + 1] = first
+                remaining[#remaining + 1] = first
             else
-                table.move(crowd, 1, #crowd, #left + 1, left)
+                table.move(crowd, 1, #crowd, #remaining + 1, remaining)
             end
         end
     end
-    return left
+    return remaining
 end
 
 local function putBack(all)
@@ -185,7 +185,7 @@ local function findRoom(all, covered, view)
 end
 
 -- Tries some orders, in which those without room come first the next time, and gives the signs of the best one. Names that still lack room are seen when one
--- looks closer. They had better be anybody's than that of a mark with an icon: there somebody waits for her.
+-- looks closer. A mark with an icon counts more than all others together: there somebody waits for her.
 -- Covered: areas where no name may lie. View: the area that is seen, with its "zoom".
 function marks.findSigns(all, covered, view)
     local best, least = nil, math.huge

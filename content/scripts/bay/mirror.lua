@@ -12,7 +12,7 @@ local rows <const> = { "skin", "hair", "hat", "top", "legs", "over" }   -- what 
 local metresBefore <const> = 4                          -- from the glass to where she stands
 local degreesAside <const> = 27                         -- that she stands beside the middle of the glass, as seen from there
 local metresToCamera <const> = 3.5                      -- from her
-local aloneWithin <const> = 2                           -- metres round her in which nobody else is seen
+local aloneWithin <const> = 2                           -- metres behind her, as seen from the glass, up to which nobody else is seen
 local showsWithin <const> = 9                           -- metres from the camera within which the glass shows anything
 local standPlace                                        -- where she stands
 local glassYaw                                          -- where the glass looks, in degrees

@@ -113,6 +113,13 @@ local function keepPlaces(wanted)
     return ordered
 end
 
+-- Puts one of a list at its top, if it is there.
+local function putFirst(list, item)
+    for number, other in ipairs(list) do
+        if other == item then return table.insert(list, 1, table.remove(list, number)) end
+    end
+end
+
 -- Only when the window opens, what she is told to do next goes to its top, and what is done to its end: nothing moves before her eyes.
 local function refresh(isOpening)
     local wanted, done = evening.wants(), {}
@@ -122,9 +129,9 @@ local function refresh(isOpening)
         elseif wasAsked(task) then wanted[#wanted + 1] = task end
     end
     if isOpening then
-        local next = table.remove(wanted, 1)
+        local next = evening.goal() and wanted[1] or all[deeds.get "small"]              -- as "bay.hud" tells it
         wanted = keepPlaces(wanted)
-        table.insert(wanted, 1, next)
+        putFirst(wanted, next)
     end
     local both = table.move(done, 1, #done, #wanted + 1, wanted)
     if #both == 0 then both[1] = toAsk end

@@ -23,6 +23,7 @@ local reachedWithin <const> = 150                       -- metres from a place t
 local besideShore <const> = 2                           -- metres
 local heightOfQuay <const> = 1.5
 -- The longest way that she goes to a shore beyond the water: so many times the straight line, and so many metres more.
+-- As much longer may a way become when she goes round somebody who stands in it.
 local longestDetour <const> = 1.5
 local metresOfDetour <const> = 8
 local solid <const> = UT_Layer.MASK_DEFAULT | UT_Layer.MASK_GROUND | UT_Layer.MASK_SCENEOBJECT
@@ -323,7 +324,7 @@ function ways.findAnew()
     if goal then findOrStay() end
 end
 
--- Tells a player who has pointed at a place why she stays, unless she goes.
+-- Tells the player why she stays, unless she goes.
 function ways.tell(goes) if not goes then account.say(words.noWay) end end
 
 -- She sets out to what a ray meets, as from the camera through the middle of the picture or a finger.
@@ -388,9 +389,11 @@ local function isInWay(other)
     return distance.isWithin(other, hero, besideHer) and math.abs(other.y - hero.y) < 1.7
 end
 
+local triesBeforeFar <const> = 5                        -- in vain, before she goes a long way round: whoever walks has gone on by then
+
 -- She takes a way that keeps clear of those who stand beside her; false if none does.
 local function avoidOthers()
-    local cells = {}
+    local cells, metresBefore = {}, metresLeft()
     for _, other in ipairs(hero.others) do
         if isInWay(other) then
             for number = 0, 8 do                        -- nine places: his own, and those half a metre from it
@@ -402,6 +405,8 @@ local function avoidOthers()
     TqSpace.SyncAirWallPoints(cellGroup, cells, true)
     keepsClear = #cells > 0
     if keepsClear then find(goal) end                   -- if it finds no such way, "keepsClear" is false again
+    local isFar = keepsClear and metresLeft() > longestDetour * metresBefore + metresOfDetour
+    if isFar and dodges < triesBeforeFar then keepsClear = false end
     if keepsClear then dodges = 0 end
     return keepsClear
 end

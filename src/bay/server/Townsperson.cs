@@ -52,7 +52,8 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
         if (folk.HasErrands && next < way.Count && ways != null && changes != ways.Changes()) Find(place, way[^1], ways);
         float face = folk.Face;
         float speed = 0;
-        if (listener != null && !(guests.Contains(listener) && IsNear(listener, place, waited < 0 ? Talks : Near))) listener = null;
+        bool isLeft = listener != null && !(guests.Contains(listener) && IsNear(listener, place, waited < 0 ? Talks : Near));
+        if (isLeft) (listener, waited) = (null, Math.Max(waited, 0));
         Guest? near = listener ?? WhoIsNear(place, guests);
         waited = near == null ? 0 : waited + seconds;
         float patience = listener == null ? Notices : Patience;
