@@ -114,9 +114,9 @@ local function keepPlaces(wanted)
 end
 
 -- Puts one of a list at its top, if it is there.
-local function putFirst(list, item)
-    for number, other in ipairs(list) do
-        if other == item then return table.insert(list, 1, table.remove(list, number)) end
+local function putFirst(items, item)
+    for number, other in ipairs(items) do
+        if other == item then return table.insert(items, 1, table.remove(items, number)) end
     end
 end
 
