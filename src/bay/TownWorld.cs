@@ -34,7 +34,7 @@ public sealed class TownWorld : ITownView {
     (float X, float Y, float Z, float Face)? stands, stood;         // now, and in the town before this one
     bool isOpen, isOver, hasTold;
     float untilTold, rest;                              // rest: seconds for which the next one can still have its line
-    int hotfix = -1, frame = Time.Frame;                // frame: the last one in which scripts have updated it
+    int hotfix, frame = Time.Frame;                     // frame: the last one in which scripts have updated it
     GuestOnClient? arrived; // after a lost connection there is another one
     int arrivals;
 
@@ -45,7 +45,7 @@ public sealed class TownWorld : ITownView {
         if (former is { world: JoinedWorld { Line: WorldLine.In or WorldLine.Seeking or WorldLine.Lost or WorldLine.Full } }
             && former.address == address && (!former.isOver || former.rest > 0)) {
             (world, notes, this.doors, arrived, arrivals) = (former.world, former.notes, former.doors, former.arrived, former.arrivals);
-            (Hour, Weather, stood) = (former.Hour, former.Weather, former.stands ?? former.stood);
+            (Hour, Weather, stood, called) = (former.Hour, former.Weather, former.stands ?? former.stood, former.called);
             former.HandOn(neighbours);
         } else {
             former?.End();

@@ -9,6 +9,8 @@ public static class ContentStart {
     public static void Join(AreaSteps steps) {
         BaseContentHealth.Install();
         steps.Add("UT_PrefabPoolManager.Init", static () => UT_PrefabPoolManager.Instance.Init());
+        steps.AtRestart(static () => DynamicResManager.Instance.ForgetGroups());
+        steps.Keep(static () => DownloadConst.SequenceDownloadEnabled, static first => DownloadConst.SequenceDownloadEnabled = first);
 
         steps.Add("NewResourceManager.PreUpdate", static () => NewResourceManager.Instance.PreUpdate());
         steps.Add("UT_PrefabPoolManager.UpdateLogic", static () => UT_PrefabPoolManager.Instance.UpdateLogic());

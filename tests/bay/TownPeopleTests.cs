@@ -50,6 +50,26 @@ public sealed class TownPeopleTests {
         }
     }
 
+    [Fact]
+    public void Who_is_on_an_errand_waits_a_while_before_he_gives_up_his_way() {
+        int found = 0;
+        var ways = new Ways((place, goal) => {
+            found++;
+            return [place, goal];
+        }, static () => 0, static _ => false);
+        using var world = LocalWorld.Start(Town.Of("sailor 0 1 0 0 0 | 20 0 0", ways));
+        Waiting.Until(() => world.Player is GuestOnClient { Arrivals: 1 }, () => world.Update(0.01f));
+        var town = world.Server.GetEntity<Town>(nameof(Town))!;
+        var (guest, person) = (town.GetEntities<Guest>().Single(), town.GetEntities<Townsperson>().Single());
+        ((GuestOnClient)world.Player!).CallServer(nameof(Guest.Go), 10f, 0f, 0f, 0f, 0f);
+        Waiting.Until(() => guest.Position.X == 10, () => world.Update(0.01f));
+        Waiting.Until(() => person.Position.X > 9, () => world.Update(0.1f));
+        int before = found;
+        float seconds = 0;
+        for (; found == before && seconds < 60; seconds += 0.1f) world.Update(0.1f);
+        Assert.InRange(seconds, 3.5f, 6);
+    }
+
     /// <summary>It stops for her, waits a while, and never walks through her or stays for good; two who have stopped in one place part.</summary>
     [Fact]
     public void Nobody_stands_in_a_guest_or_in_her_way_for_ever() {

@@ -36,6 +36,6 @@ public sealed class PuppetEntry {
         if (From == null) return;
         Faded += delta;
         From.Advance(delta);
-        if (Share >= 1) From = null;
+        if (Fade <= 0) From = null;                     // else it goes with the picture that ends the fade
     }
 }

@@ -29,7 +29,11 @@ sealed unsafe class PuppetPose {
     /// <summary>Moves what an entry moves, over what lower tracks have done.</summary>
     public void Apply(PuppetEntry entry, PuppetStill still) {
         double moment = still switch { PuppetStill.Start => 0, PuppetStill.End => entry.End, _ => entry.Moment };
-        if (still == PuppetStill.None) Fade(entry); else Move(entry, moment, 1);
+        if (still == PuppetStill.None) Fade(entry);
+        else {
+            EndFade(entry);
+            Move(entry, moment, 1);
+        }
         Swap(entry.Source, moment);
     }
 
@@ -38,8 +42,14 @@ sealed unsafe class PuppetPose {
         if (share < 1) {
             Fade(entry.From!);
             Release(entry.From!, entry, share);
-        }
+        } else EndFade(entry);
         Move(entry, entry.Moment, share);
+    }
+
+    // What it has faded from leaves nothing behind. Without a fade the pose stays.
+    void EndFade(PuppetEntry entry) {
+        for (var one = entry; one.From != null && one.Fade > 0; one = one.From) Release(one.From, entry, 1);
+        entry.From = null;
     }
 
     /// <summary>Works out where the bones are within the figure.</summary>

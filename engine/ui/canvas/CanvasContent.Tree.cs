@@ -73,8 +73,10 @@ sealed unsafe partial class CanvasContent {
                 number = known >= 0 && before[known] is { Step: MaskStep.Raise, Mask: var last } ? Math.Max(last, ~last) : ++maskCount;
                 (item.Step, item.Mask) = (MaskStep.Raise, hidesShape ? ~number : number);
             } else if (!graphic.Maskable) (item.Step, item.Level, item.Mask, item.Clip) = (MaskStep.None, 0, -1, -1);
+            bool wasOff = graphic.Shower != canvas;     // for a moment only, maybe: nobody has told what changed meanwhile
             (graphic.Shower, graphic.ShownAs) = (canvas, first);
             Add(item, known);
+            if (wasOff && !isOld) Change(first);
         }
         if (clip != null) scope = scope with { Clip = FindClip(clip, scope.Clip) };
         if (shape >= 0) scope = scope with { Level = scope.Level + 1, Mask = number };

@@ -104,7 +104,8 @@ public static partial class Gui {
     static void Unfocus() {
         if (focus == default) return;
         (focus, textScroll) = (default, 0);
-        if (Pointer.Selected == null) TextInput.Stop();
-        if (Pointer.Selected?.Get<InputField>() is not { IsOpen: true }) InputField.TellFocus(false);
+        if (Pointer.Selected?.Get<InputField>() is { IsOpen: true }) return;
+        TextInput.Stop();
+        InputField.TellFocus(false);
     }
 }

@@ -12,7 +12,7 @@ public partial class InputField : Selectable, IPointerDrag {
     readonly TextEditor editor = new();
     string composition = "";
     double blinkStart, lastPress = -1;
-    int lastPressPlace = -1;
+    int lastPressPlace = -1, openedIn = -1;             // the second: a frame, whose keys were meant for whoever opened it
     Vector2 scroll;
     Rect askedBeside;
     bool isOpen;
@@ -81,10 +81,11 @@ public partial class InputField : Selectable, IPointerDrag {
     protected override void OnUpdate() {
         if (!isOpen) return;
         if (!CanInteract) { HasFocus = false; return; }
-        foreach (var stroke in TextInput.Strokes) {
-            Take(stroke);
-            if (!isOpen) return;
-        }
+        if (openedIn != Time.Frame)
+            foreach (var stroke in TextInput.Strokes) {
+                Take(stroke);
+                if (!isOpen) return;
+            }
         if (TextInput.Composition != composition) {
             composition = TextInput.Composition;
             blinkStart = Time.RealAtFrameStart;
@@ -100,6 +101,7 @@ public partial class InputField : Selectable, IPointerDrag {
     void Open() {
         if (isOpen) return;
         isOpen = true;
+        openedIn = Time.Frame;
         blinkStart = Time.RealAtFrameStart;
         editor.MoveTo(editor.Text.Length, false);
         askedBeside = default;
@@ -176,6 +178,7 @@ public partial class InputField : Selectable, IPointerDrag {
     /// <inheritdoc/>
     public override void OnPointerDown(PointerEvent e) {
         base.OnPointerDown(e);
+        if (e.Button == PointerButton.Left && Pointer.Selected == SceneObject) HasFocus = true;         // selected, but not open: it couldn't interact then
         if (e.Button != PointerButton.Left || !isOpen || PlaceAt(e.Position) is not { } place) return;
         bool isSecond = Input.Time - lastPress < DoubleClickSeconds && place == lastPressPlace;
         (lastPress, lastPressPlace) = (Input.Time, place);

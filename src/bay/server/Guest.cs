@@ -102,7 +102,7 @@ public partial class Guest(string? id) : BaseAvatar(id) {
         game = null;
         town.Tell(this);
         this.CallClient(nameof(GuestOnClient.Arrive));
-        if (town.Hotfix > 0) this.CallClient(nameof(GuestOnClient.Mend), town.Hotfix);
+        this.CallClient(nameof(GuestOnClient.Mend), town.Hotfix);       // also none: it may have been taken back while she was away
     }
 
     static string Shortened(string name) {

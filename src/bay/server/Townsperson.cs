@@ -18,6 +18,7 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
     IReadOnlyList<Vector3> way = [];
     int next = 1, direction = 1, changes;
     float busy, rest, waited;                       // seconds, the last beside a guest since he arrived, or heard an answer
+    float stopped;                                  // seconds before something in its way
     Guest? listener;                                // who has heard that, and is still there
 
     /// <summary>What it looks like, and what it has to say.</summary>
@@ -69,10 +70,11 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
             float step = folk.Speed * seconds;
             (face, speed) = (Towards(left), folk.Speed);
             bool isBarred = !folk.HasErrands && ways != null && IsClosed(place, left, ways);
-            if (near != null && IsInWay(near.Position - place, left) || MeetsMount(place, left, people) || isBarred) {
+            bool isStopped = near != null && IsInWay(near.Position - place, left) || MeetsMount(place, left, people) || isBarred;
+            stopped = isStopped ? stopped + seconds : 0;
+            if (isStopped) {
                 speed = 0;
-                rest += seconds;
-                if (rest > LeastRest) GoElsewhere();
+                if (stopped > LeastRest) GoElsewhere();
             } else if (left.Length() > step) {
                 place += left / left.Length() * step;
             } else {
@@ -96,8 +98,9 @@ public partial class Townsperson(string? id) : ArenaEntity(id) {
     void Find(Vector3 place, Vector3 goal, Ways ways) => (way, next, changes) = (ways.Find(place, goal) ?? [], 1, ways.Changes());
 
     void GoElsewhere() {
+        stopped = 0;
         if (folk.HasErrands) (rest, way) = (1, []);
-        else (rest, next, direction) = (0, next - direction, -direction);
+        else (next, direction) = (next - direction, -direction);
     }
 
     /// <summary>Whether it has to leave the place to somebody else, who stays: the first of them does, or whoever never goes anywhere.</summary>

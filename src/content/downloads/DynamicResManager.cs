@@ -286,6 +286,13 @@ public class DynamicResManager : Singleton<DynamicResManager> {
         return DownloadManager.Instance.StopDownloadFiles(files) > 0;
     }
 
+    /// <summary>Nobody waits for the groups of scripts that have ended. What is on its way for them still comes.</summary>
+    internal void ForgetGroups() {
+        groups.Value.IdsOf.Clear();
+        groups.Value.GroupsOf.Clear();
+        foreach (var waiting in _downloadingDynamicIds.Values) waiting.Clear();
+    }
+
     // ---- once a second ----
 
     public void UpdatePerSecond() {

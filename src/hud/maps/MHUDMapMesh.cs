@@ -71,7 +71,10 @@ public sealed class MHUDMapMesh(string kMeshName, Action? kInitCompleteCb) : IMH
     /// <summary>The same for later: what is drawn now keeps its texture.</summary>
     internal SpriteTypeData? Fetch(string? name) {
         if (string.IsNullOrEmpty(name) || m_kSpriteTypeDic == null) return null;
-        if (m_kSpriteTypeDic.TryGetValue(name, out var known)) return known;
+        if (m_kSpriteTypeDic.TryGetValue(name, out var known)) {
+            if (known.MayTryAgain) known.Load(name, null);
+            return known;
+        }
         var sprite = m_kSpriteTypeDic[name] = new();
         sprite.Load(name, null);
         return sprite;

@@ -24,7 +24,7 @@ public sealed partial class RoleHUDComponent {
     void LayOutSigns() {
         if (skillTip != null) SetSkillDisplayText(skillTip);
         if (isBubbleShown) { RemoveBubbleGround(); SetBubble(true); }
-        if (bubble.Text != null) SetBubbleText(bubble.Text, bubble.Ground);
+        if (!string.IsNullOrEmpty(bubble.Text)) SetBubbleText(bubble.Text, bubble.Ground);
         if (stall.Icon != null) {
             int colour = stall.Colour;
             SetStallDisplayText(stallName, stall.Ground, stall.Icon, null);
@@ -68,6 +68,7 @@ public sealed partial class RoleHUDComponent {
     /// <summary>What somebody says, at its own height. Long texts stand higher, so that they leave name and face free.</summary>
     public void SetBubbleText(string? text, int bgIndex) {
         bubble = (text ??= "", bgIndex);
+        if (text == "") isBubbleShown = false;          // an empty bubble goes, too
         if (!CanWrite || !Take(Display.m_kBubbleTextHelper, m_kBubbleTextCellIndex) || !Take(m_kBarHelper, m_kBubbleBgCellIndex)) return;
         var config = m_kHudConfig!;
         var size = Write(Display.m_kBubbleTextHelper, m_kBubbleTextCellIndex, Display.m_kBubbleTextHUDMesh, text, "BubbleText.asset");

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -27,7 +28,7 @@ public partial class PressDragButton : Button {
     /// <inheritdoc/>
     public override void OnPointerDown(PointerEvent e) {
         base.OnPointerDown(e);
-        (isPressing, pressTime, pressPos, press) = (true, Time.Game, e.Position, e);
+        (isPressing, pressTime, pressPos, press) = (true, Input.Time, e.Position, e);
     }
 
     /// <inheritdoc/>
@@ -51,7 +52,7 @@ public partial class PressDragButton : Button {
     protected override void OnUpdate() {
         if (!isPressing || press == null) return;
         if (Vector2.Distance(press.Position, pressPos) > m_DragDistanceThreshold) { isPressing = false; return; }
-        if (Time.Game - pressTime <= m_PressTimeThreshold) return;
+        if (Input.Time - pressTime <= m_PressTimeThreshold) return;
         isPressing = false;
         if (m_DragObj.Alive()) Give(press, m_DragObj);
     }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -74,7 +75,7 @@ public partial class UIDragButton : Button, IRenewed {
     public override void OnPointerDown(PointerEvent e) {
         base.OnPointerDown(e);
         if (!Takes(e.Button)) return;
-        (isPressing, isPressingOnce, pressTime, inputButton, pointerId) = (true, true, Time.Game, e.Button, e.PointerId);
+        (isPressing, isPressingOnce, pressTime, inputButton, pointerId) = (true, true, Input.Time, e.Button, e.PointerId);
         canDragOnPress = canDrag && !isDragging;
         onPointerDown.Tell(this);
     }
@@ -106,8 +107,8 @@ public partial class UIDragButton : Button, IRenewed {
         base.OnPointerClick(e);
         if (!Takes(e.Button)) return;
         if (e.Button != PointerButton.Left) { (e.Button == PointerButton.Right ? onPointerRightClick : onPointerMiddleClick).Tell(this); return; }
-        bool isSecond = Time.Game - lastClickTime < doubleClickTime;
-        if (!isSecond) lastClickTime = Time.Game;
+        bool isSecond = Input.Time - lastClickTime < doubleClickTime;
+        if (!isSecond) lastClickTime = Input.Time;
         onPointerClick.Tell(this);
         if (isSecond) onPointerDoubleClick.Tell(this);
     }
@@ -115,7 +116,7 @@ public partial class UIDragButton : Button, IRenewed {
     protected override void OnUpdate() {
         if (!isPressing) return;
         onPointerPressing.Tell(this);
-        if (!isPressing || Time.Game - pressTime <= pressThreshold) return;
+        if (!isPressing || Input.Time - pressTime <= pressThreshold) return;
         onPointerLongPress.Tell(this);
         if (!isPressingOnce) return;
         isPressingOnce = false;
@@ -156,7 +157,7 @@ public partial class UIDragButton : Button, IRenewed {
     // By the way from the pointer back to where it was pressed.
     bool Allows(Vector2 back) => m_kDragType switch {
         DragType.DragAlways => true,
-        DragType.DragPressTime => Time.Game - pressTime > m_fPressTimeThreshold,
+        DragType.DragPressTime => Input.Time - pressTime > m_fPressTimeThreshold,
         DragType.DragByAngleVertical => FromUp(back) is var angle && angle > m_fDragAngleThreshold && 180 - angle > m_fDragAngleThreshold,
         DragType.DragByAngleSpecify => MathF.Atan2(back.X, back.Y) * 180 / MathF.PI is var angle && angle >= m_fDragAngleStart && angle <= m_fDragAngleEnd,
         _ => false

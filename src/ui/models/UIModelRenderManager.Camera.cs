@@ -113,8 +113,9 @@ public sealed partial class UIModelRenderManager {
         var top = m_TmpCanvases.Count > 0 ? m_TmpCanvases[0] : null;
         if (top == m_kCurrentTopCanvas) return;
         if (m_kCurrentTopCanvas is { } before) {
-            if (before.Alive()) m_kCanvasCameraSnapshotMap[before] = CameraSnapshot.Of(modelCamera) with { Offset = camereChangeOffset };
-            else m_kCanvasCameraSnapshotMap.Remove(before);
+            var view = CameraSnapshot.Of(modelCamera) with { Offset = camereChangeOffset };
+            if (cameraMove is { } move) view = view with { kLocalPosition = move.To, kLocalRotation = move.ToTurn };        // as if it had arrived
+            if (before.Alive()) m_kCanvasCameraSnapshotMap[before] = view; else m_kCanvasCameraSnapshotMap.Remove(before);
         }
         m_kCurrentTopCanvas = top;
         var pose = defaultPose;

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Engine.Inputs;
 using Engine.Scenes;
 using Engine.UI;
 
@@ -52,8 +53,8 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
         if (m_bIsDragging) return;
         base.OnPointerClick(e);
         if (e.Button != PointerButton.Left) { (e.Button == PointerButton.Right ? onPointerRightClick : onPointerMiddleClick).Tell(this); return; }
-        bool isSecond = Time.Game - m_fLastClickTime < m_fDoubleClickTime;
-        m_fLastClickTime = Time.Game;
+        bool isSecond = Input.Time - m_fLastClickTime < m_fDoubleClickTime;
+        m_fLastClickTime = Input.Time;
         (isSecond ? onPointerDoubleClick : onPointerClick).Tell(this);
     }
 

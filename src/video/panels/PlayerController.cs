@@ -110,10 +110,21 @@ public sealed partial class PlayerController : Component, IRenewed {
     public void ToggleMute() {
         if (!mediaPlayer.Alive()) return;
         mediaPlayer.IsMuted = !mediaPlayer.IsMuted;
-        if (!volumeSlider.Alive()) return;
-        isShowing = true;                               // not a wish of the player's
-        volumeSlider.Value = mediaPlayer.IsMuted ? 0 : volume;
+        if (volumeSlider.Alive()) ShowVolume(mediaPlayer.IsMuted ? 0 : volume);
+    }
+
+    // Not a wish of the player's.
+    void ShowVolume(float value) {
+        isShowing = true;
+        volumeSlider!.Value = value;
         isShowing = false;
+    }
+
+    // Whoever makes it louder wants to hear it.
+    void OnVolumeSliderValueChanged(float value) {
+        if (isShowing) return;
+        if (value > 0 && mediaPlayer.Alive()) mediaPlayer.IsMuted = false;
+        SetVolume(value);
     }
 
     public void SetLoopEnabled(bool loopEnabled) => enableLooping = loopEnabled;
@@ -278,7 +289,7 @@ public sealed partial class PlayerController : Component, IRenewed {
         ResetUI();
         if (playUrl.Length > 0) SetMediaUrl(playUrl, true);
         if (!volumeSlider.Alive()) return;              // nobody could make it louder
-        volumeSlider.Value = StartVolume;
+        ShowVolume(StartVolume);
         SetVolume(StartVolume);
     }
 
@@ -286,7 +297,7 @@ public sealed partial class PlayerController : Component, IRenewed {
         playPauseButton?.Clicked.Add(TogglePlayPause);
         stopButton?.Clicked.Add(Stop);
         progressSlider?.Changed.Add(_ => OnProgressSliderValueChanged());
-        volumeSlider?.Changed.Add(value => { if (!isShowing) SetVolume(value); });
+        volumeSlider?.Changed.Add(OnVolumeSliderValueChanged);
         film.StateChanged += OnState;
         film.Failed += OnError;
     }

@@ -314,6 +314,22 @@ public sealed class DeliveryTests : ResourceTest {
     }
 
     [Fact]
+    public void The_next_scripts_hear_only_of_groups_of_their_own() {
+        Put("game/@120-lighthouse/log.txt", "all quiet");
+        Put("game/@121-island/tree.txt", "a palm");
+        BuildToFetch();
+        var told = new List<string>();
+        var packages = DynamicResManager.Instance;
+        packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, null, null, group => told.Add($"error {group}"));
+        packages.StartDownloadDynamicGroup(1, ["lighthouse", "island"], false);
+        packages.StartDownloadDynamicGroup(2, ["island"], false);
+        packages.ForgetGroups();
+        packages.StartDownloadDynamicGroup(1, ["lighthouse"], false);
+        Run(() => packages.IsDynamicResGroupInstalled(["lighthouse", "island"]));
+        Assert.Equal(["group 1"], told);
+    }
+
+    [Fact]
     public void A_package_that_is_needed_now_passes_those_that_may_wait() {
         string[] all = ["lighthouse", "island", "reef"];
         for (int i = 0; i < all.Length; i++) Put($"game/@12{i}-{all[i]}/log.txt", all[i]);

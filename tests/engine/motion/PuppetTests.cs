@@ -81,6 +81,21 @@ public sealed class PuppetTests() : EngineTest(new AppOptions { Mode = AppMode.O
         Assert.Equal(new(30, 0), Hand(graphic));
     }
 
+    [Theory]
+    [InlineData(0.5f, 30, 0)]
+    [InlineData(0, 20, 10)]                             // without a fade nobody moves it back
+    public void After_a_fade_what_only_the_earlier_animation_moved_is_at_rest(float fade, float x, float y) {
+        var graphic = Show(Arm(), "bend");
+        Assert.Equal(new(20, 10), Hand(graphic));
+        graphic.SetFade("bend", "rest", fade);
+        graphic.Play(0, "rest", true);
+        for (int i = 0; i < 3; i++) {
+            graphic.Step(0.2f);
+            graphic.Draw();
+        }
+        Assert.Equal(new(x, y), Hand(graphic));
+    }
+
     [Fact]
     public void A_fade_into_a_fade_does_not_jump() {
         var graphic = Show(Arm(), "raise");

@@ -420,6 +420,18 @@ public sealed class CanvasTests() : EngineTest(new AppOptions { Mode = AppMode.O
     }
 
     [Fact]
+    public void What_changes_while_it_is_off_for_a_moment_is_seen() {
+        var canvas = NewCanvas();
+        var row = New<Image>(canvas, 0, 0, 60, 60, green);
+        var mark = New<Image>(row, 10, 10, 20, 20, red);
+        App.RunFrames(2);
+        row.SceneObject.Active = false;
+        mark.Colour = blue;
+        row.SceneObject.Active = true;
+        Shows(Picture(), (15, 15, blue), (5, 5, green));
+    }
+
+    [Fact]
     public void Showing_one_of_many_gathers_nothing_else() {
         var canvas = NewCanvas();
         var marks = new List<SceneObject>();

@@ -182,6 +182,19 @@ public class GuiTests : EngineTest {
     }
 
     [Fact]
+    public void A_press_on_a_button_elsewhere_ends_the_writing() {
+        var below = new SceneObject("below", new SceneObject("canvas").Add<Canvas>().Transform).Add<Image>();
+        below.Rect.Fill();
+        below.SceneObject.Add<Button>();
+        New(() => Gui.TextField(new Rect(10, 10, 200, 30), ""));
+        App.RunFrames(1);
+        Click(100, 20);
+        Assert.True(TextInput.IsOn);
+        Click(100, 200);
+        Assert.False(TextInput.IsOn);
+    }
+
+    [Fact]
     public void The_matrix_moves_what_is_hit_and_begins_anew_in_each_panel() {
         int first = 0, second = 0;
         New(() => {

@@ -58,10 +58,14 @@ sealed class MapStage : HUD_IResLoader, IDisposable {
 
     /// <summary>"late.png" comes when this is called.</summary>
     public Action? Bring { get; private set; }
+    /// <summary>Or it can't come.</summary>
+    public Action? Lose { get; private set; }
 
     public HUD_IResHandle Load(string dataLocation, Action<EngineObject?>? callback) {
-        if (dataLocation == "late.png") Bring = () => callback?.Invoke(picture);
-        else if (dataLocation == "picture.png") callback?.Invoke(picture);
+        if (dataLocation == "late.png") {
+            Bring = () => callback?.Invoke(picture);
+            Lose = () => callback?.Invoke(null);
+        } else if (dataLocation == "picture.png") callback?.Invoke(picture);
         else callback?.Invoke(dataLocation == "missing.png" || dataLocation.EndsWith(".asset", StringComparison.Ordinal) ? null : icon);
         return new UI_HUDResHandle();
     }

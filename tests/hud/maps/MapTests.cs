@@ -105,6 +105,22 @@ public sealed class MapTests : EngineTest {
     }
 
     [Fact]
+    public void A_picture_that_could_not_come_is_fetched_again_after_a_while() {
+        using var stage = new MapStage();
+        stage.View.Fetch("late.png");
+        var first = stage.Bring;
+        stage.Lose!();
+        Assert.Equal("late.png load sprite failed", TakeError());
+        stage.View.Fetch("late.png");
+        Assert.Same(first, stage.Bring);                // not in every frame
+        App.RunFrames(110, 0.1f);
+        Assert.False(stage.View.Fetch("late.png"));
+        Assert.NotSame(first, stage.Bring);
+        stage.Bring!();
+        Assert.True(stage.View.Fetch("late.png"));
+    }
+
+    [Fact]
     public void A_map_does_not_stand_still_for_a_picture_that_takes_long() {
         using var stage = new MapStage();
         stage.Pool.AddObj(Friend, 0, 5, 5, "icon");

@@ -362,6 +362,23 @@ public sealed class PlateTests : EngineTest {
     }
 
     [Fact]
+    public void An_empty_bubble_is_there_until_somebody_ends_it_also_when_letters_move() {
+        stage.Arrive();
+        int speaker = stage.Show(PlateStage.At(0, 0, 9), "");
+        bool HasBubble() {
+            HUD_Helper.LayOutAll();
+            stage.Settle();
+            return HUD_Helper.GetRoleHUDComp(speaker)!.Signs.Any(static sign => sign.IsThere);
+        }
+        HUD_Helper.HUDSetBubbleText(speaker, "Hello", 0);
+        HUD_Helper.HUDSetBubbleText(speaker, "", 0);
+        HUD_Helper.HUDSetBubble(speaker, 1);
+        Assert.True(HasBubble());
+        HUD_Helper.HUDSetBubbleText(speaker, "", 0);
+        Assert.False(HasBubble());
+    }
+
+    [Fact]
     public void After_a_change_of_scene_places_are_those_of_the_new_eye_and_effects_follow_their_marks() {
         stage.Arrive();
         var screen = new SceneObject("Screen").Add<Engine.Graphics.Camera>();

@@ -159,6 +159,23 @@ public sealed class RoleTests : EngineTest {
     }
 
     [Fact]
+    public void Of_two_textures_that_flow_over_somebody_the_later_one_stays() {
+        wardrobe.Things["slow.png"] = wardrobe.Things["quick.png"] = static () => new Texture2D(4, 4);
+        wardrobe.Late.Add("slow.png");
+        var flow = new EffectTextures();
+        var material = new Material(Shader.Find("Standard"));
+        flow.Load("slow.png", material);
+        flow.Load("quick.png", material);
+        wardrobe.Step();
+        var shown = material.GetTexture("_StreamEffectTex");
+        Assert.NotNull(shown);
+        wardrobe.Late.Clear();
+        wardrobe.Step();
+        Assert.Same(shown, material.GetTexture("_StreamEffectTex"));
+        Assert.Same(shown, Assert.Single(wardrobe.Held));           // the other one was given back
+    }
+
+    [Fact]
     public void Whoever_leaves_while_clothes_arrive_leaves_nothing_behind() {
         wardrobe.Add("coat");
         var figure = wardrobe.Dress("head");

@@ -15,6 +15,8 @@ namespace Stage.Tests.Figures;
 sealed class Wardrobe : IResourceLoad, IDisposable {
     public readonly Dictionary<string, Func<EngineObject?>> Things = [];
     public readonly Dictionary<string, byte[]> Files = [];
+    /// <summary>What doesn't come yet.</summary>
+    public readonly HashSet<string> Late = [];
     readonly Dictionary<long, EngineObject?> held = [];
     readonly Queue<(long Id, string Name, Action<long>? Done)> waiting = new();
     long last;
@@ -100,6 +102,10 @@ sealed class Wardrobe : IResourceLoad, IDisposable {
             for (int count = waiting.Count; count > 0; count--) {
                 var (id, name, done) = waiting.Dequeue();
                 if (!held.ContainsKey(id)) continue;
+                if (Late.Contains(name)) {
+                    waiting.Enqueue((id, name, done));
+                    continue;
+                }
                 held[id] = Things[name]();
                 done?.Invoke(id);
             }

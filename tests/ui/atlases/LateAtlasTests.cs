@@ -8,6 +8,7 @@ using Engine.Scenes;
 using Engine.UI;
 using HotSwap;
 using Kit.Tests;
+using Script.Utility;
 using Vexmoor;
 
 namespace Client.Tests;
@@ -124,6 +125,19 @@ public sealed class LateAtlasTests : ResourceTest {
         Assert.Null(Resources.GetHandle(red));
         Assert.NotNull(Resources.GetHandle(blue));
         RD_RenderSetting.m_kResourceLoder = null;
+    }
+
+    [Fact]
+    public void A_picture_that_comes_late_leaves_a_newer_one_alone() {
+        Put("game/signs/red.png", new Texture2D(4, 4).ToPng());
+        Start();
+        var (image, patient, newer) = (new SceneObject("image").Add<RawImage>(), new SceneObject("patient").Add<RawImage>(), new Texture2D(8, 4));
+        int red = (int)Resources.AsyncLoadAsset("red.png").HandleId;
+        RawImageExtensions.WaitLoadTexture(red, image);
+        RawImageExtensions.WaitLoadTexture(red, patient);
+        RawImageExtensions.SetTextureFromObject(image, newer);
+        Run(() => patient.Texture != null);
+        Assert.Same(newer, image.Texture);
     }
 
     [Fact]

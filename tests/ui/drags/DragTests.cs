@@ -140,6 +140,23 @@ public class DragTests : EngineTest {
         Assert.Equal(("end", 2), (told.Single(), screen.Transform.ChildCount));
     }
 
+    [Fact]
+    public void Clicks_and_long_presses_take_their_time_also_while_the_game_stands_still() {
+        Time.Scale = 0;
+        var button = Mouse.Plate(screen.Transform, 200, 300, 100, 100).SceneObject.Add<UIDragButton>();
+        button.onPointerDoubleClick = () => told.Add("double");
+        button.onPointerLongPressOnce = () => told.Add("long");
+        Mouse.Click(200, 300);
+        App.RunFrames(60);
+        Mouse.Click(200, 300);
+        Assert.Empty(told);
+        Mouse.Click(200, 300);
+        Mouse.Press(200, 300);
+        App.RunFrames(60);
+        Mouse.Release();
+        Assert.Equal(["double", "long"], told);
+    }
+
     [Theory]
     [InlineData(false), InlineData(true)]
     public void What_is_pulled_out_of_one_window_is_dropped_on_another(bool isHeldFirst) {

@@ -278,6 +278,8 @@ public class PanelModelTests : EngineTest {
         Models.RemoveModelUINode(upper, over.Canvas);
         App.RunFrames(1);
         Assert.Equal((9, 12), (eye.Transform.LocalPosition.Z, eye.FieldOfView));
+        Models.AddModelUINode(over.Node, over.Canvas, upper);           // its camera was on the way when it closed
+        Assert.Equal((4, 30), (eye.Transform.LocalPosition.Z, eye.FieldOfView));
     }
 
     [Theory]

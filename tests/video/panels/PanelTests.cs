@@ -30,6 +30,10 @@ public sealed class PanelTests : VideoTest {
         Assert.Equal(0, controls.volumeSlider.Value);
         controls.ToggleMute();
         Assert.Equal(0.8f, controls.volumeSlider.Value);
+        controls.ToggleMute();
+        controls.volumeSlider.Value = 0.5f;             // she wants to hear it again
+        var query = new ExtendedVlcPlayer(player.m_Player!);
+        Assert.Equal((50, false), (query.GetVolume(), query.IsMuted()));
         controls.SeekToPosition(0.9f);
         Assert.True(Until(() => Told.Contains("stop")));
         Assert.True(Until(() => Told.Count(static t => t == "play") == 2));

@@ -13,6 +13,7 @@ public sealed class SpriteTypeData {
     public enum Type { None, Cell, Grid3Horizontal, Grid3Vertical, Grid9, Texture }
 
     const float Least = 1e-6f;
+    const double BetweenTries = 10;
 
     public Type type;
     /// <summary>All of it, and what lies inside its borders, in the texture.</summary>
@@ -26,6 +27,7 @@ public sealed class SpriteTypeData {
 
     string _spriteName = "";
     HUD_IResHandle? _resHandle;
+    double nextTry = double.MaxValue;
 
     public void Init(Sprite? sprite) {
         if (sprite.Alive()) {
@@ -51,7 +53,7 @@ public sealed class SpriteTypeData {
     /// <summary>Fetches a sprite or a texture by its name; the callback gets the texture.</summary>
     public void Load(string spriteName, Action<Texture?>? ac) {
         GiveBack();
-        (_spriteName, IsOnTheWay) = (spriteName, true);
+        (_spriteName, IsOnTheWay, nextTry) = (spriteName, true, double.MaxValue);
         _resHandle = HUD_DisplayMgr.singleton.GetResLoader()?.Load(spriteName, loaded => Take(loaded, ac));
         IsOnTheWay &= _resHandle != null;
     }
@@ -60,6 +62,9 @@ public sealed class SpriteTypeData {
 
     /// <summary>It has been asked for, and nobody knows yet whether it comes.</summary>
     internal bool IsOnTheWay { get; private set; }
+
+    /// <summary>It couldn't come some time ago, and may now: perhaps the connection was away.</summary>
+    internal bool MayTryAgain => Time.RealAtFrameStart >= nextTry;
 
     public void Uninit() {
         spriteTexture = null;
@@ -71,6 +76,7 @@ public sealed class SpriteTypeData {
         IsOnTheWay = false;
         var sprite = loaded as Sprite;
         if (!sprite.Alive() && loaded is not Texture2D) {
+            nextTry = Time.RealAtFrameStart + BetweenTries;
             MDebug.singleton.AddErrorLogF("{0} load sprite failed", _spriteName);
             return;
         }

@@ -19,14 +19,17 @@ sealed class EffectTextures {
     }
 
     void Arrived(long id, Material material) {
-        if (!loads.Contains((id, material))) return;        // it has ended meanwhile, and given the texture back
-        if (material.Alive() && CoreSetting.m_kResourceLoader!.GetIDObject(id) is Texture texture) {
+        int place = loads.IndexOf((id, material));
+        if (place < 0) return;                              // it has ended meanwhile, and given the texture back
+        var loader = CoreSetting.m_kResourceLoader!;
+        bool isOutrun = loads.FindIndex(place + 1, later => later.Material == material && loader.GetIDObject(later.Id) is Texture) >= 0;
+        if (!isOutrun && material.Alive()) {
+            var texture = loader.GetIDObject(id) as Texture;
             material.SetTexture(name, texture);
-            return;
+            if (texture != null) return;
         }
-        if (material.Alive()) material.SetTexture(name, null);
-        loads.Remove((id, material));
-        CoreSetting.m_kResourceLoader!.UnLoadUObjectByID(id);
+        loads.RemoveAt(place);
+        loader.UnLoadUObjectByID(id);
     }
 
     public void Close() {

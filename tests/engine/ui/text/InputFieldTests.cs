@@ -62,6 +62,27 @@ public sealed class InputFieldTests : EngineTest {
     }
 
     [Fact]
+    public void The_key_that_leads_to_the_next_field_does_nothing_there() {
+        var next = new SceneObject("next", field.Transform.Parent).Add<InputField>();
+        field.Ended.Add(_ => next.HasFocus = true);
+        field.HasFocus = true;
+        Do("Mira", "Enter");
+        Assert.Equal(("Mira", "", true), (field.Text, next.Text, next.HasFocus));
+    }
+
+    [Fact]
+    public void A_field_that_was_pressed_too_early_takes_the_next_press() {
+        float x = Screen.Width / 2f, y = Screen.Height / 2f;
+        field.Interactable = false;
+        Press(x, y, true);
+        Press(x, y, false);
+        Assert.False(field.HasFocus);
+        field.Interactable = true;
+        Press(x, y, true);
+        Assert.True(field.HasFocus);
+    }
+
+    [Fact]
     public void Selection_and_clipboard() {
         field.Text = "one 二 three";
         field.HasFocus = true;
