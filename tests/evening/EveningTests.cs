@@ -178,6 +178,19 @@ public sealed class EveningTests : IDisposable {
         Assert.Empty(run.Errors);
     }
 
+    [Fact]
+    public void The_way_to_the_feast_leads_over_the_pier_from_wherever_she_is() {
+        Begin();
+        Do("for _, who in ipairs(wishes()) do deeds.set('lit ' .. who, 1) end evening.travel 'mill'");
+        Until("not coast.isAway()");
+        Do("evening.goToPier()");
+        Until("coast.goal == 'town'");
+        Until("not coast.isAway()");
+        Until("coast.goal == 'feast'", "she goes off with the boat");
+        run.End();
+        Assert.Empty(run.Errors);
+    }
+
     /// <summary>Somebody comes running, presses the key again and again, and clicks when she has seen enough.</summary>
     [Fact]
     public void Who_is_impatient_misses_neither_what_is_asked_nor_the_last_lantern() {
