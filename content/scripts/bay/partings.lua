@@ -61,7 +61,7 @@ function partings.leave(thing)
     return isInTalk
 end
 
--- Thing: what a press would be for now; nil if there is nothing. After a goodbye a press is late only if it would greet the same one again.
+-- Thing: what a press would be for otherwise; nil if there is nothing. After a goodbye a press is late only if it would greet the same one again.
 function partings.isLate(thing)
     if not parting then return false end
     return parting.fellSilent or (thing ~= nil and isPartner(thing))

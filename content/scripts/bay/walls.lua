@@ -50,7 +50,7 @@ end
 -- ---- each frame ----
 
 local nearness = 0                                      -- as "walls.nearness" gave it last
-local mostAside = walls.farthestAside                   -- metres that there is room for now
+local mostAside = walls.farthestAside                   -- metres that the walls behind her leave room for, at the last look
 local asideNow = 0                                      -- metres to the right of her to which the camera would go
 local isNarrow = false                                  -- behind that place there is less room: the camera stays behind her
 local untilLook = 0
