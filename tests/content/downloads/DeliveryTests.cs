@@ -286,14 +286,20 @@ public sealed class DeliveryTests : ResourceTest {
         Restart();
     }
 
-    [Fact]
-    public void Groups_that_share_packages_or_are_misspelt_all_hear_of_their_end() {
+    /// <summary>"lighthouse" and "island" can be fetched. The list gets what groups of packages hear.</summary>
+    List<string> OfferTwoPackages() {
         Put("game/@120-lighthouse/log.txt", "all quiet");
         Put("game/@121-island/tree.txt", "a palm");
         BuildToFetch();
         var told = new List<string>();
+        DynamicResManager.Instance.RegisterActionCallBack(group => told.Add($"group {group}"), null, null, null, group => told.Add($"error {group}"));
+        return told;
+    }
+
+    [Fact]
+    public void Groups_that_share_packages_or_are_misspelt_all_hear_of_their_end() {
+        var told = OfferTwoPackages();
         var packages = DynamicResManager.Instance;
-        packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, null, null, group => told.Add($"error {group}"));
         packages.StartDownloadDynamicGroup(1, Array.Empty<string>(), true);
         packages.StartDownloadDynamicGroup(2, ["lihgthouse"], true);
         packages.StartDownloadDynamicGroup(5, ["lihgthouse", "lighthouse"], true);      // the one that there is comes all the same
@@ -315,12 +321,8 @@ public sealed class DeliveryTests : ResourceTest {
 
     [Fact]
     public void The_next_scripts_hear_only_of_groups_of_their_own() {
-        Put("game/@120-lighthouse/log.txt", "all quiet");
-        Put("game/@121-island/tree.txt", "a palm");
-        BuildToFetch();
-        var told = new List<string>();
+        var told = OfferTwoPackages();
         var packages = DynamicResManager.Instance;
-        packages.RegisterActionCallBack(group => told.Add($"group {group}"), null, null, null, group => told.Add($"error {group}"));
         packages.StartDownloadDynamicGroup(1, ["lighthouse", "island"], false);
         packages.StartDownloadDynamicGroup(2, ["island"], false);
         packages.ForgetGroups();
