@@ -95,7 +95,8 @@ static class Commands {
     // As the game would read it, by the same road.
     static bool Print(string vfs, string name, Dictionary<string, string> options, TextWriter text, Stream output) {
         RuntimeConst.SetFolders(Path.GetFullPath(vfs), Path.GetFullPath(options.GetValueOrDefault("--patch") ?? Path.Combine(Engine.Folders.Cache, "patch")));
-        PatchedCache.Instance.Init();
+        PatchedCache.Instance.LoadPatched(true);        // another game may have been asked before
+        AssetMetaMapper.Instance.Load(true);
         if (!Choose(options.GetValueOrDefault("--language"), 2, 9, ref AssetMetaMapper.LanguageId)) return false;
         if (!Choose(options.GetValueOrDefault("--quality"), 11, 13, ref AssetMetaMapper.QualityId)) return false;
         string path = AssetMetaMapper.Instance.GetFileFullPath(name, out var meta, true);
@@ -114,6 +115,7 @@ static class Commands {
     }
 
     static bool Choose(string? wanted, ushort first, ushort last, ref ushort chosen) {
+        chosen = 0;
         if (wanted == null) return true;
         for (ushort id = first; id <= last; id++)
             if (wanted.Equals(RuntimeUtils.GetVariantNameById(id), StringComparison.OrdinalIgnoreCase)) {

@@ -33,7 +33,6 @@ public sealed class GameBuildTests : ResourceTest {
         Assert.Contains("hello.txt", Ask("list", [pack]).Text);
         Assert.Equal("hello", Ask("print", [Vfs, "hello.txt"]).Text);
         Assert.Equal("안녕", Ask("print", [Vfs, "hello.txt"], ("--language", "korean")).Text);
-        AssetMetaMapper.LanguageId = 0;
         Assert.Equal("hi", Ask("print", [Vfs, "hello.txt"], ("--quality", "LD")).Text);
         Assert.False(Ask("print", [Vfs, "hello.txt"], ("--quality", "best")).IsWell);
         Assert.Equal("""{ "name": "Lamp" }""", Ask("print", [Vfs, "lamp.prefab"]).Text);
