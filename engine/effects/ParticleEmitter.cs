@@ -223,7 +223,11 @@ public sealed partial class ParticleEmitter : Component {
         }
         Count = kept;
         if (isEmitting) Emit(delta, world);
-        if (Trails) (LivingTrails ??= new()).Follow(this, world, Time.Game); else LivingTrails = null;
+        if (Trails) (LivingTrails ??= new()).Follow(this, world, Time.Game);
+        else if (LivingTrails != null) {
+            LivingTrails = null;
+            foreach (ref var p in particles.AsSpan(0, Count)) p.Trail = -1;
+        }
         for (; kept < Count; kept++) {                  // the new ones
             ref var p = ref particles[kept];
             reach.Add(p.Position.AsVector128(), p.Velocity.AsVector128(), p.Size);

@@ -29,20 +29,24 @@ public partial class NavigationSurface : Component {
     /// <summary>Makes its mesh anew out of what is seen of the scene now. Meshes whose corners can't be read don't count.</summary>
     public void Build() {
         var triangles = new List<Triangle>();
-        var toLocal = Transform.WorldToLocal;
         foreach (var look in TakesOnlyChildren ? SceneObject.GetAllBelow<MeshRenderer>() : Scene.FindAll<MeshRenderer>()) {
             if (!look.Enabled || look.Mesh is not { IsReadable: true } mesh) continue;
-            var pose = look.Transform.LocalToWorld * toLocal;
+            var pose = look.Transform.LocalToWorld;             // in the world, where up is up and a metre is a metre
+            int second = pose.Determinant3 < 0 ? 2 : 1;         // a mirror turns the order round
             var corners = mesh.Positions;
             for (int i = 0; i < corners.Length; i++) corners[i] = pose.Point(corners[i]);
             for (int part = 0; part < mesh.PartCount; part++) {
                 if (mesh.IsLines(part)) continue;
                 var indices = mesh.IndicesOf(part);
-                for (int i = 0; i + 2 < indices.Length; i += 3) triangles.Add(new(corners[indices[i]], corners[indices[i + 1]], corners[indices[i + 2]]));
+                for (int i = 0; i + 2 < indices.Length; i += 3)
+                    triangles.Add(new(corners[indices[i]], corners[indices[i + second]], corners[indices[i + 3 - second]]));
             }
         }
         built.DestroyNow();
         Mesh = built = NavigationBuilder.Build(CollectionsMarshal.AsSpan(triangles), NavigationAgent.All[Agent]);
+        var (places, toLocal) = (built.Positions, Transform.WorldToLocal);
+        for (int i = 0; i < places.Length; i++) places[i] = toLocal.Point(places[i]);
+        built.Positions = places;
     }
 
     /// <summary>Looks for a way between two places, over areas given as bits. The corners are those of the way, both ends included.</summary>

@@ -10,8 +10,8 @@ sealed class Emitter(SoundObject? of) {
     /// <summary>Its object is disabled or gone, or the point was removed.</summary>
     public bool HasLeft = of != null;
 
-    /// <summary>Its object was never enabled: what goes on for ever begins when it is.</summary>
-    public bool IsAwaited = of != null;
+    /// <summary>Its object was never enabled, or is just being enabled: what goes on for ever begins then.</summary>
+    public bool IsAwaited { get => field || of is { EnabledInTree: true }; set; } = of != null;
 
     /// <summary>There will never be anything to hear.</summary>
     public bool IsGone => of != null && !of.Alive();

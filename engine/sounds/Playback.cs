@@ -163,7 +163,7 @@ sealed class Playback {
         }
     }
 
-    /// <summary>The place is there for the first time: what has waited for it begins.</summary>
+    /// <summary>The place is there: what has waited for it begins.</summary>
     public void Arrive(Emitter emitter) {
         for (int i = 0; i < later.Count; i++)
             if (later[i] is { Due: double.PositiveInfinity } one && one.Of.On == emitter) later[i] = one with { Due = 0 };

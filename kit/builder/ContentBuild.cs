@@ -122,7 +122,7 @@ sealed class ContentBuild(
     }
 
     Imported? Made(string path, IImporter importer, int all) {
-        string types = importer is TextImporter or LitSceneImporter or PartImporter ? " " + typesKey : "";
+        string types = importer is TextImporter or LitSceneImporter or PartImporter or AssetsImporter or PanelImporter ? " " + typesKey : "";
         string key = $"{importer.GetType().Name} {importer.Version}{types} {importer.KeyOf(path)}";
         if (cache.Find(path, key) is { } known) return known;
         var source = new Source(root, path, cacheFolder: cacheFolder, cache: cache, importer: key);

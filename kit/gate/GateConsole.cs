@@ -20,8 +20,8 @@ sealed class GateConsole(GateOptions options) {
         Log.SetLogger(new NoteLog(traffic, LogLevel.Warning));
         if (options.HasPracticeGame) PracticeGame.PrepareRecords();
         using HostedGame? town = options.IsTown ? OpenTown() : null;
-        if (options.Hotfix > 0)
-            TownConsole.Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), options.Hotfix, isNoted: false);
+        if (options.Hotfix is { } hotfix && (town != null || hotfix > 0))
+            TownConsole.Mend(town ?? throw new NotationException("Only a town tells its players of hotfixes"), hotfix, isNoted: false);
         CheckKeys();
         GateServer gate = OpenGate(town);
         bool isWarned = false;

@@ -29,7 +29,7 @@ sealed record GateOptions {
     public required int PagesPort { get; init; }
     public required int MostPlayers { get; init; }
     public required string? Notices { get; init; }
-    public required int Hotfix { get; init; }
+    public required int? Hotfix { get; init; }
 
     /// <summary>Whether it ends with whoever has started it.</summary>
     public required bool IsAttached { get; init; }
@@ -68,7 +68,7 @@ sealed record GateOptions {
             MostPlayers = int.TryParse(Setting("--most", "most_players") ?? "300", out int most) && most is >= 1 and <= MostPossible ? most
                 : throw new NotationException($"--most, or \"most_players\" in the settings, is a number of players up to {MostPossible}"),
             Notices = arguments.Option("--notices") ?? ServerSettings.GetPath("notices"),
-            Hotfix = Typed.Number(Setting("--hotfix", "hotfix") ?? "0"), IsAttached = arguments.Flag("--attached")
+            Hotfix = Setting("--hotfix", "hotfix") is { } hotfix ? Typed.Number(hotfix) : null, IsAttached = arguments.Flag("--attached")
         };
         arguments.End();
         return options;

@@ -83,6 +83,7 @@ sealed class Notebook {
     /// <summary>Once a frame.</summary>
     public void Update(float seconds, GuestOnClient? player) {
         if (host?.Kept > numbers.Kept) (numbers.Kept, isChanged) = (host.Kept, true);
+        if (player?.Look is { Length: > 0 } worn && worn != page.Worn) (page.Worn, isChanged) = (worn, true);
         time += seconds;
         if (Writing.IsCompleted) {
             numbers.EndWriting();

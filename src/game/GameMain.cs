@@ -135,6 +135,7 @@ public sealed partial class GameMain : Component {
     /// <summary>Ends the scripts, as another scene takes the place of theirs. They begin anew when the main scene is loaded again.</summary>
     public void EndGame() {
         (m_bIsNeedRestartGame, startError, IsShown, hasToldWait) = (false, null, false, true);
+        if (Splash is { } splash) splash.Active = false;         // it would lie over the scene that comes
         Log.Written -= OnLogged;
         m_kTq5StartUpProcess.EndGame();
     }

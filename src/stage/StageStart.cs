@@ -52,6 +52,7 @@ public static class StageStart {
             RD_GfxLodManager.Instance.ForgetScripts();
         });
         steps.AtSceneEnd(RD_Utils.CallOffEnded);
+        steps.AtSceneEnd(WS_WorldStreamProxy.DropEnded);
         steps.Keep(RD_Utils.GetOutlines, RD_Utils.SetOutlines);
         steps.Keep(static () => (RD_Utils.PitchStartAngle, RD_Utils.PitchFollowRate), static first =>
             (RD_Utils.PitchStartAngle, RD_Utils.PitchFollowRate) = first);

@@ -123,6 +123,36 @@ public sealed class NotebookTests : IDisposable {
         Assert.Equal(("five", 2), (there.Notes!.Texts.Get("motto"), there.Notes.Deeds.Get("asked")));
     }
 
+    /// <summary>On whichever machine that was, and also while the town was away.</summary>
+    [Fact]
+    public void She_wears_what_she_has_put_on_last() {
+        using var life = new Life(Path.Combine(folder, "clothes"), 1);
+        (Machine here, Machine there) = (life.Machines[0], life.Machines[1]);
+        void Wear(Machine machine, string look) {
+            machine.Notes!.Wear(look, machine.Player);
+            for (int frames = 0; frames < 4; frames++) life.Pass();
+        }
+        string Worn(Machine machine) {
+            life.Enter(machine);
+            return machine.Notes!.Look != "" ? machine.Notes.Look : machine.Player!.Look!;
+        }
+        life.Enter(here);
+        Wear(here, "skin=tan");
+        life.SaveTown();
+        life.End(here);
+        Assert.Equal("skin=tan", Worn(there));
+        Wear(there, "skin=pale");
+        life.SaveTown();
+        life.End(there);
+        Assert.Equal("skin=pale", Worn(here));
+        Wear(here, "skin=tan");
+        life.SaveTown();
+        life.EndTown();
+        Wear(here, "skin=dark");
+        life.End(here);
+        Assert.Equal("skin=dark", Worn(here));
+    }
+
     /// <summary>
     /// Whoever takes a name brings along all that she has as a guest, also of earlier days, and nothing of another account.
     /// Nothing is left of one that she closes.

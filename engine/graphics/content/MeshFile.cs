@@ -92,7 +92,8 @@ internal static class MeshFile {
             mesh.SetIndices(indices[..content.Parts[p].Count], p, content.Parts[p].IsLines);
             indices = indices[content.Parts[p].Count..];
         }
-        (mesh.Bounds, mesh.MayShare) = (content.Bounds, true);
+        mesh.KnowBounds(content.Bounds);
+        mesh.MayShare = true;
         return mesh;
     }
 

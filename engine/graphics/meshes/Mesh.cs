@@ -147,6 +147,9 @@ public sealed partial class Mesh : Asset, IGetsReady {
     /// <summary>Fits the bounds to the positions, and lets them follow again.</summary>
     public void FitBounds() { (boundsSet, boundsOld) = (false, true); BoundsVersion++; }
 
+    /// <summary>Tells the box of its present positions, so that nobody has to work it out.</summary>
+    internal void KnowBounds(Bounds fitting) => (bounds, boundsOld) = (fitting, false);
+
     /// <summary>Takes everything out.</summary>
     public void Clear() {
         MainThread.Check();

@@ -8,6 +8,7 @@ internal static class CameraDrawing {
     static readonly SkyStage sky = new();
     static readonly SmoothStage smooth = new();
     static readonly List<RenderView> views = [];        // that nobody looks through now
+    static readonly Rect whole = new(0, 0, 1, 1);
     static RenderView? current;
 
     // The picture that all cameras without a target share while it has another size or form than the window.
@@ -23,6 +24,7 @@ internal static class CameraDrawing {
         DebugDraw.AskForShapes();
         isFrame = true;
         hasDrawn = false;
+        ClearRound();
         foreach (var camera in Camera.InOrder) try { camera.DrawInFrame(); } catch (Exception e) { Log.Exception(e); }
         isFrame = false;
         ShowShared();
@@ -132,8 +134,23 @@ internal static class CameraDrawing {
         int width = Math.Max(1, (int)MathF.Round(screen.Width * scale)), height = Math.Max(1, (int)MathF.Round(screen.Height * scale));
         if (shared.Alive()) return shared;
         shared = RenderTexture.Rent(width, height, pipeline.Hdr ? TextureFormat.Rgba16Float : TextureFormat.Rgba8, depth: true);
-        if (camera.IsOverlay) CommandList.Now.Blit(screen, shared);         // it goes on in what is there
+        if (camera.IsOverlay || camera.Viewport != whole) CommandList.Now.Blit(screen, shared);     // it goes on in what is there
         return shared;
+    }
+
+    // Where no camera draws, the last picture would stay.
+    static void ClearRound() {
+        bool isAny = false;
+        foreach (var camera in Camera.InOrder) {
+            if (camera.Target.Alive() || camera.IsOverlay) continue;
+            if (camera.Viewport == whole) return;
+            isAny = true;
+        }
+        if (!isAny) return;
+        using var list = CommandList.Take("Window");
+        list.SetTarget(RenderTexture.Screen);
+        list.ClearTarget(Colour.Black);
+        list.Run();
     }
 
     // It is made larger for the window, which costs less than to draw all of it.

@@ -25,8 +25,10 @@ public abstract partial class Renderer : Component, IAfterLoad, IGetsReady, IRen
     /// <summary>Made by its object.</summary>
     protected Renderer() => drawable = new(this);
 
-    /// <summary>One for each part of the mesh; changes count from the next picture on. An empty slot draws nothing.</summary>
-    [Stored] public List<Material?> Materials { get; set { field = value ?? []; LookAgain(); } } = [];
+    /// <summary>
+    /// One for each part of the mesh, in a list that belongs to this renderer; changes count from the next picture on. An empty slot draws nothing.
+    /// </summary>
+    [Stored] public List<Material?> Materials { get; set { if (value != field) field = [.. value ?? []]; LookAgain(); } } = [];
 
     /// <summary>The first material.</summary>
     [Stored] public Material? Material {

@@ -26,8 +26,8 @@ public sealed partial class MotionController : Asset {
     public void SetClip(string state, MotionClip? clip) {
         MainThread.Check();
         int id = Animator.IdOf(state);
-        if (!HasOwn(id)) for (int layer = 0, count = LayerCount; layer < count; layer++)
-            if (Find(id, layer) is { } s) States.Add(new() { Name = s.Name, Layer = s.Layer, Speed = s.Speed, TimeFrom = s.TimeFrom, While = s.While });
+        if (!HasOwn(id) && Basis is { } basis) for (int layer = 0, count = basis.LayerCount; layer < count; layer++)
+            if (basis.Find(id, layer) is { } s) States.Add(new() { Name = s.Name, Layer = s.Layer, Speed = s.Speed, TimeFrom = s.TimeFrom, While = s.While });
         foreach (var own in States) if (own.Id == id) own.Clip = clip;
     }
 

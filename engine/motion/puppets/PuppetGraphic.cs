@@ -27,7 +27,7 @@ public sealed partial class PuppetGraphic : Graphic, IRenewed {
         set {
             if (field == value) return;
             field = value;
-            if (pose != null) Reset();
+            if (pose != null || Stamp != 0) Reset();
         }
     }
 
@@ -73,7 +73,7 @@ public sealed partial class PuppetGraphic : Graphic, IRenewed {
         }
         if (New(track, animation, loops, times) is not { } entry) return null;
         while (last.Next != null) last = last.Next;
-        entry.Begins = last.Length + delay;
+        entry.Begins = Math.Max(last.Length, last.Time) + delay;
         entry.Fade = fades.GetValueOrDefault((last.Animation, entry.Animation));
         return last.Next = entry;
     }

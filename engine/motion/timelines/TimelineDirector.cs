@@ -19,6 +19,7 @@ public sealed partial class TimelineDirector : Component, IRenewed {
     TimelineRun? run;
     double time;
     bool isNew, isStepping, isCut, hasJumped;
+    bool isAtEnd;                                       // it has run out: the next run begins anew, however long it is
 
     /// <summary>Another one counts from the next run on.</summary>
     [Stored] public Timeline? Timeline { get; set; }
@@ -47,6 +48,7 @@ public sealed partial class TimelineDirector : Component, IRenewed {
             MainThread.Check();
             double wanted = double.IsNaN(value) ? 0 : Math.Clamp(value, 0, run?.Duration ?? double.MaxValue);
             if (wanted != time) (time, hasJumped) = (wanted, true);
+            isAtEnd = false;
         }
     }
 
@@ -157,8 +159,8 @@ public sealed partial class TimelineDirector : Component, IRenewed {
         if (!Timeline.Alive()) { Log.Warning($"\"{Name}\" has no timeline to play", this); return; }
         isStepping = true;
         run = new(this, Timeline);
-        if (time >= run.Duration) time = 0;
-        hasJumped = true;
+        if (isAtEnd || time >= run.Duration) time = 0;
+        (hasJumped, isAtEnd) = (true, false);
         run.Start();
         EndSteps();
     }
@@ -175,6 +177,7 @@ public sealed partial class TimelineDirector : Component, IRenewed {
             run.End();
         }
         if (rewind) time = 0;
+        isAtEnd = !rewind;
         bool ended = run != null;
         (run, isStepping, isCut, IsHeld) = (null, false, false, false);
         if (ended) Stopped.Tell(this);

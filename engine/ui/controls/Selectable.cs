@@ -92,6 +92,9 @@ public partial class Selectable : Component, IPointerHover, IPointerPress {
 
     /// <inheritdoc/>
     public virtual bool Handles(PointerEventKind kind, PointerEvent e) => true;
+    /// <summary>A pointer is over it.</summary>
+    protected bool HasPointer => pointersOver != 0;
+
     /// <inheritdoc/>
     public virtual void OnPointerEnter(PointerEvent e) { pointersOver |= e.Bit; Refresh(); }
     /// <inheritdoc/>

@@ -11,6 +11,7 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
     readonly TextLayout layout = new();
     int shownAt = -1;
     Vector2 preferred;
+    float measuredFor = float.NaN;                      // the width for which that counts
 
     /// <summary>What it shows, with tags.</summary>
     [Stored] public string Text { get; set => SetText(ref field, value ?? ""); } = "";
@@ -19,7 +20,7 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
         get;
         set {
             if (field == value) return;
-            field = value;
+            (field, measuredFor) = (value, float.NaN);
             MarkAll();
         }
     }
@@ -82,6 +83,7 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
         base.OnEnabled();
         shownAt = shown.Count;
         shown.Add(this);
+        if (measuredFor != Rect.Size.X) Rect.MarkLayout();      // nobody measures what changes while it is hidden
     }
 
     /// <inheritdoc/>
@@ -109,7 +111,7 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
     /// <inheritdoc/>
     public virtual void Measure(int axis) {
         if (axis == 0) preferred.X = layout.Set(Text, FontNow, FontSize, Style, RichText, 0).X;
-        else preferred.Y = LaidOut().Extent.Y;
+        else (preferred.Y, measuredFor) = (LaidOut().Extent.Y, Rect.Size.X);
     }
     /// <inheritdoc/>
     public virtual float MinSize(int axis) => 0;
@@ -152,7 +154,7 @@ public partial class Label : Graphic, ILayoutInput, IPointerClick {
     // The text itself or its size changes.
     void SetText<T>(ref T field, T value) {
         if (EqualityComparer<T>.Default.Equals(field, value)) return;
-        field = value;
+        (field, measuredFor) = (value, float.NaN);
         MarkGeometry();
         Rect.MarkLayout();
     }

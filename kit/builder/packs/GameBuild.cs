@@ -40,11 +40,12 @@ sealed class GameBuild(string target, string root) {
     /// <summary>After a check that found nothing. What hasn't changed isn't written again.</summary>
     public void Write(List<Imported> imported, SoundBuild sounds) {
         if (Assets.Count == 0 && !imported.Exists(static i => i.Path.StartsWith(Scripts, StringComparison.Ordinal))) return;
-        // Scripts change most often, and nothing else has them in it.
+        // Scripts change most often, and nothing else has them in it but for the choice of sounds.
         var packed = Assets.Select(static a => a.Source.Path).ToHashSet();
         bool IsScript(ImportedAsset a) => a.Path.StartsWith(Scripts, StringComparison.Ordinal) && !packed.Contains(a.Path);
         var all = imported.SelectMany(static i => i.Assets).ToLookup(IsScript);
-        string scripts = KeyOf(all[true], ""), files = KeyOf(all[false], sounds.Key), keyFile = Path.Combine(target, "game.list");
+        string scripts = KeyOf(all[true], ""), keyFile = Path.Combine(target, "game.list");
+        string files = KeyOf(all[false], sounds.Hears == null ? sounds.Key : sounds.Key + scripts);       // scripts say which sounds go along
         string[] before = File.Exists(keyFile) ? File.ReadAllLines(keyFile) : [""];
         bool hasScripts = before[0].StartsWith(scripts, StringComparison.Ordinal) && Directory.Exists(Path.Combine(target, "Recovery"));
         bool hasFiles = before[0].EndsWith(files, StringComparison.Ordinal) && Directory.Exists(Path.Combine(target, "VFS"));

@@ -148,7 +148,7 @@ sealed class ChatServer : IDisposable {
         if (!known.Contains(player) && newcomers.Take(session.Address)) known.Add(player);
         foreach (string group in ask.Groups) Join(player, group);           // where she was before the connection was lost
         if (ask.Newest != "" && TurnsOf(session).Take(Loop.Seconds)) {
-            var missed = new Answer { Messages = { talks.Since(ask.Newest, groups.GetValueOrDefault(player, [])) } };
+            var missed = new Answer { Messages = { talks.Since(ask.Newest, player, groups.GetValueOrDefault(player, [])) } };
             if (missed.Messages.Count > 0) Push(session, player, "said", missed);
         }
         if (talks.TakeLetters(player) is { } waiting) gate.Loop.Post(() => {

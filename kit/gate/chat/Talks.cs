@@ -163,6 +163,9 @@ sealed class Talks : IDisposable {
     void Drop(Talk talk, int message) {
         Said said = talk.All[message];
         talk.All.RemoveAt(message);
+        // Whoever has forgotten all up to this one has still forgotten what was said before it.
+        foreach (string player in talk.Cleared.Where(one => one.Value == said.Id).Select(static one => one.Key).ToArray())
+            if (message == 0) talk.Cleared.Remove(player); else talk.Cleared[player] = talk.All[message - 1].Id;
         Weigh(said, -Weight(said));
         foreach (Part part in said.Parts) if (part.Kind == Voice) DropVoice(voices.FindIndex(voice => voice.Url == part.Url));
         Withdraw(said);
@@ -190,11 +193,16 @@ sealed class Talks : IDisposable {
         return said.Skip(next);
     }
 
-    /// <summary>The same for what was said in some groups after that message.</summary>
-    public IEnumerable<Said> Since(string id, IEnumerable<string> groups) {
+    /// <summary>
+    /// The same for what was said after that message in some groups, and to that player alone: her line may have been dead before the gate knew it.
+    /// Letters that wait for her come by themselves.
+    /// </summary>
+    public IEnumerable<Said> Since(string id, string player, IEnumerable<string> groups) {
         var place = PlaceOf(id);
         if (place.CompareTo(beginning) < 0) place = beginning;
-        IEnumerable<Said> its = groups.SelectMany(group => Between("", group, ToGroup)?.All ?? []).Where(one => PlaceOf(one.Id).CompareTo(place) > 0);
+        IEnumerable<Said> hers = order.Where(talk => talk.Name.IsPrivateOf(player)).SelectMany(static talk => talk.All).Where(one => one.Target == player);
+        IEnumerable<Said> its = groups.SelectMany(group => Between("", group, ToGroup)?.All ?? []).Concat(hers)
+            .Where(one => PlaceOf(one.Id).CompareTo(place) > 0 && !IsWaiting(one));
         return Last([.. its.OrderBy(static one => PlaceOf(one.Id))], 0);
     }
 

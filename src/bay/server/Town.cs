@@ -36,10 +36,11 @@ public class Town(string? id) : BaseSpace(id) {
 
     /// <summary>The number of the script that mends players' games; 0 for none.</summary>
     public int Hotfix { get; private set; }
+    bool isMendSaid;                                    // also that there is none
 
     /// <summary>Tells everybody who is here, and whoever comes; from now on, or only until the server ends.</summary>
     public void Mend(int hotfix, bool isNoted = true) {
-        Hotfix = hotfix;
+        (Hotfix, isMendSaid) = (hotfix, true);
         if (isNoted) notes?.Hotfix = hotfix;
         foreach (Guest guest in Listening()) guest.CallClient(nameof(GuestOnClient.Mend), hotfix);
     }
@@ -130,7 +131,7 @@ public class Town(string? id) : BaseSpace(id) {
         notes = earlier;
         sky.Time = earlier.Hour;
         doors.UnionWith(earlier.Doors);
-        if (Hotfix == 0 && earlier.Hotfix > 0) Mend(earlier.Hotfix);
+        if (!isMendSaid && earlier.Hotfix > 0) Mend(earlier.Hotfix);
         foreach (Guest guest in Listening()) Tell(guest);
     }
 

@@ -19,7 +19,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     const int LongestVoice = 1 << 20;
 
     static readonly uint[] pauses = [0, 1, 1, 2, 3, 5];
-    static readonly TimeSpan pause = TimeSpan.FromSeconds(1);
+    static readonly TimeSpan pause = TimeSpan.FromSeconds(1), betweenQuestions = TimeSpan.FromSeconds(15);
 
     readonly HashSet<Action<int, Answer>> waiting = [];
     readonly HashSet<string> groups = [];
@@ -27,6 +27,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     Ask? login;                                         // who is logged in, or wants to be
     Action<int>? loginDone;
     bool isLoggedIn, isOver;
+    ulong questions;                                    // the timer
     string newest = "";                                 // the last message of all that the service had when it was heard last
 
     /// <summary>How long an answer may take.</summary>
@@ -49,12 +50,16 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
         places.AddRange([address]);
         agent = new MicroClientGateAgent(places, listener => new MicroInvoker(false, listener, this), this, pauses);
         agent.Start();
+        questions = TimerManager.Instance.AddRepeatTimer(betweenQuestions, _ => {
+            if (isLoggedIn && waiting.Count == 0 && agent.Connected) Call("groups", new(), static (_, _) => { });
+        });
         return TIMResult.TIM_SUCC;
     }
 
     public void Uninit() {
         (login, isOver) = (null, true);
         waiting.Clear();
+        TimerManager.Instance.RemoveTimer(questions);
         agent?.Stop();
     }
 
@@ -81,9 +86,17 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
         waiting.Add(done);
         if (agent is not { Connected: true }) IOManager.Instance.ExecuteAsync(() => Finish(done, (int)TIMErrorCode.TimeOut, new()));
         else agent.Invoker.CallServiceRaw(Service, method, ask.ToByteArray(), (status, bytes) => {
+            if (status == RpcStatus.TIMEOUT && !isOver && waiting.Contains(done)) { Renew(); return; }
             var answer = status == RpcStatus.SUCCESS && bytes != null ? Read(bytes) : null;
             Finish(done, answer?.Code ?? (int)TIMErrorCode.TimeOut, answer ?? new());
         }, new() { Timeout = Patience }, null, null);
+    }
+
+    /// <summary>A connection that has died without a word would stay open for a quarter of an hour. Whoever waits hears that there is no answer.</summary>
+    void Renew() {
+        agent!.Disconnect(true);
+        _ = agent.ReconnectIfClosedImmediatly();
+        OnMicroServiceDisconnected();
     }
 
     void Finish(Action<int, Answer> done, int code, Answer answer) {
@@ -121,7 +134,7 @@ sealed class GateImService : BaseGameClientListener, IImService, IMicroPushDispa
     }
 
     void LogIn() {
-        // What was said in her groups while the connection was lost comes before the answer.
+        // What was said to her while the connection was lost comes before the answer.
         var asked = login = new() { User = login!.User, Sign = login.Sign, Groups = { groups }, Newest = isLoggedIn ? newest : "" };
         Call("login", asked, (code, _) => {
             if (login != asked) return;

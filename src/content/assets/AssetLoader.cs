@@ -43,7 +43,10 @@ public class AssetLoader : Singleton<AssetLoader> {
     public (double Milliseconds, int Count) LastStart { get; private set; }
 
     public override bool Init() {
-        if (IsInited) return true;
+        if (IsInited) {
+            AssetMetaMapper.Instance.Load(false);       // an update has ended it
+            return true;
+        }
         AssetMetaMapper.Instance.Load(true);
         AssetPathMapper.Instance.Load(true);
         BundleLoaderDependency.Instance.Init();
@@ -61,8 +64,9 @@ public class AssetLoader : Singleton<AssetLoader> {
         ChooseVariants();
         ulong key = MurmurHash.GetLowerHashCode(assetPath);
         _assetRecord.TryGetValue(key, out var known);
-        if (known is { IsError: true } && (known.IsTelling || known.Loader == null)) {
-            SetAside(known);                            // others still have to hear that it has failed
+        bool isGone = known?.Asset is EngineObject asset && !asset.Alive();         // somebody has destroyed it: it comes anew
+        if (known != null && (isGone || known.IsError && (known.IsTelling || known.Loader == null))) {
+            SetAside(known);                            // whoever has it keeps it, and others may still have to hear that it has failed
             known = null;
         }
         if (known != null) {

@@ -2,6 +2,7 @@ using System.Globalization;
 using Engine;
 using Engine.Assets;
 using Vexmoor.Base;
+using Vexmoor.Runtime.NewRuntimeSystem;
 using ZkAsset;
 
 namespace Client.Content;
@@ -158,7 +159,11 @@ public sealed class BundleLoader : IRecycle {
         Fail();
     }
 
-    string? FileNow() => AssetMetaMapper.Instance.GetAssetMetaByBundleHash(BundleHash) is { } meta ? $"{meta.VFSFileName} {meta.FileName}" : null;
+    string? FileNow() {
+        if (AssetMetaMapper.Instance.GetAssetMetaByBundleHash(BundleHash) is not { } meta) return null;
+        string patch = LauncherUtils.IsFilePatched(meta.FileName) && PatchManifestGate.TryGetMember(meta.FileName, out var member) ? member.Sha256Hex : "";
+        return $"{meta.VFSFileName} {meta.FileName} {patch}";
+    }
 
     void Download() {
         if (AssetMetaMapper.Instance.GetAssetMetaByBundleHash(BundleHash) is not { } meta) {

@@ -80,6 +80,7 @@ public unsafe class AssetMetaMapper : Singleton<AssetMetaMapper> {
             AssetLogger.ReleaseLog($"[AssetMetaMapper] Loaded to unmanaged memory, size: {_mmapPtr.size} bytes");
         }
         BuildMetaIndex();
+        choice++;                                       // an update may have brought other files under the same names
         _init = true;
     }
 

@@ -1,12 +1,15 @@
 using Client.Content;
 using Engine;
 using Engine.Assets;
+using Vexmoor.Runtime.NewRuntimeSystem;
 
 namespace Client.Game;
 
 /// <summary>The bundles that lie in the content folder itself. All others are opened when the game needs them.</summary>
 public static class ContentBundles {
     const string BuiltIn = "builtin.bundle";
+
+    static readonly PerRun<Dictionary<string, string>> patched = new(static () => []);      // digests of those that came with a patch, by name
 
     /// <summary>A patch can bring another one of this name. What is built in is in use before anybody knows of patches.</summary>
     public static bool IsReplaceable(string file) => !file.Contains('/') && file.EndsWith(".bundle", StringComparison.Ordinal) && file != BuiltIn;
@@ -30,7 +33,10 @@ public static class ContentBundles {
             string name = Path.GetFileName(file), shipped = Path.Combine(Folders.Shipped, name);
             if (!IsReplaceable(name) || !PatchedCache.Instance.IsFilePatched(name)) continue;
             if (File.Exists(shipped)) Bundle.Open(shipped)?.Unload(false);
+            string digest = PatchManifestGate.TryGetMember(name, out var member) ? member.Sha256Hex : "";
+            if (patched.Value.TryGetValue(name, out string? earlier) && earlier != digest) Bundle.Open(file)?.Unload(false);
             Bundle.Open(file);
+            patched.Value[name] = digest;
         }
     }
 

@@ -74,6 +74,7 @@ public sealed partial class MeshUIManager : SingletonBehaviour<MeshUIManager> {
 
     protected override void OnDestroyed() {
         base.OnDestroyed();
+        if (animations.Alive()) animations.SceneObject.Destroy();       // its frames lie in the textures that go here
         m_kFontHelper.UnInitFont();
         textureArray.Destroy();
         material.Destroy();

@@ -23,7 +23,6 @@ namespace Client.Showcase;
 public sealed partial class BaseShowcase : Component {
     const int Frames = 10000, WarmFrames = 1000;
 
-    readonly bool isAlone = !NewResourceManager.Instance.IsInited;      // a game around it has its own log and jobs, and goes on with them
     readonly GlobalEventDispatcher<GlobalEventArgBase> bus = new();
     readonly ArrayObjectPoolFactory<GlobalEventArgBase> bells = ArrayObjectPoolFactory<GlobalEventArgBase>.New(Bell.Id + 1);
     BasePage page = null!;
@@ -32,8 +31,10 @@ public sealed partial class BaseShowcase : Component {
     int frames, events, firings;
     long allocated;
     bool told;
+    bool isAlone;                                       // a game around it has its own log and jobs, and goes on with them
 
     protected override void OnCreated() {
+        isAlone = !NewResourceManager.Instance.IsInited;            // asked only now: the last scene may have had it until then
         page = new(Transform, "What carries the rest", "Jobs", "Log", "Table", "Download", "Archive", "Events");
         folder = Directory.CreateTempSubdirectory("showcase").FullName;
         bus.RegisterEvent(Bell.Id, new(bell => events += ((Bell)bell!).Strokes), false);

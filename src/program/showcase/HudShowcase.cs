@@ -3,6 +3,7 @@ using Client.Content;
 using Client.Game;
 using Client.Hud;
 using Client.Scripts;
+using Engine.Scenes;
 using HUDUber;
 using Vexmoor.Base;
 
@@ -48,6 +49,7 @@ public sealed class HudShowcase : SceneScripts {
     protected override void OnDestroyed() {
         base.OnDestroyed();
         MeshUIUtils.UnInitMeshuiMgr();
+        if (Scene.Find<LA_LuaManager>()?.GetLuaGlobalEnv() == null) HudStart.ForgetScripts();      // no game does it
         // Its pictures go with the files.
         if (files.IsOurs && MeshUIUtils.MeshUIManagerInst is { } panels && panels.Alive()) panels.SceneObject.DestroyNow();
         if (isOpening && files.IsOurs && !LC_HUDDisplayMgrProxy.IsDestroy()) Driver.Uninit();

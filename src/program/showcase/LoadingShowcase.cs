@@ -49,7 +49,10 @@ public sealed partial class LoadingShowcase : Component {
         RiseAll();
     }
 
-    protected override void OnDestroyed() => files.Close();
+    protected override void OnDestroyed() {
+        foreach (var (_, things) in pieces) foreach (var thing in things) thing.Dispose();
+        files.Close();
+    }
 
     protected override void OnGui() { if (files.IsReady) panel.Draw(rising.Count, gone, speed); }
 

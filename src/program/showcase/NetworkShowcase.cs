@@ -16,9 +16,12 @@ namespace Client.Showcase;
 /// </summary>
 public class NetworkShowcase : SceneScripts {
     readonly Stopwatch real = Stopwatch.StartNew();
-    readonly bool showedLog = GS_Debug.m_bShowLog, isAlone = Scene.Find<NW_VUVNetworkManager>() == null;
+    bool showedLog, isAlone;
     PracticeGate? gate;
     double since;
+
+    // Not before: until then the last scene may have had both.
+    protected override void OnCreated() => (showedLog, isAlone) = (GS_Debug.m_bShowLog, Scene.Find<NW_VUVNetworkManager>() == null);
 
     protected override void Prepare(LuaTable globals) {
         GS_Debug.m_bShowLog = false;                    // it has a line for each message

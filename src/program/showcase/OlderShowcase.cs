@@ -24,9 +24,9 @@ public sealed partial class OlderShowcase : Component {
         ("english", "Welcome ashore"), ("portuguese", "Bem-vindos ao porto"), ("indonesian", "Selamat datang")
     ];
 
-    readonly string before = AppConst.ABPath;
+    string before = "";
     readonly string folder = Directory.CreateTempSubdirectory("older").FullName, served = Directory.CreateTempSubdirectory("served").FullName;
-    readonly bool isAlone = !NewResourceManager.Instance.IsInited;
+    bool isAlone;
     PracticeDelivery? server;
     readonly Dictionary<string, Label> rows = [];
     Label greeting = null!, state = null!;
@@ -38,6 +38,8 @@ public sealed partial class OlderShowcase : Component {
     static ResourceManager Manager => ResourceManager.Instance;
 
     protected override void OnStart() {
+        before = AppConst.ABPath;
+        isAlone = !NewResourceManager.Instance.IsInited;            // asked only now: the last scene may have had it until then
         plate = Pieces.Plate(Transform, Pieces.Panel);
         plate.Rect.At(1268, 32, 620, 404);
         Pieces.Text(plate.Transform, "Loaded by calls of an older game", 28).Rect.At(24, 16, 572, 52);

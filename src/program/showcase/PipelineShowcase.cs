@@ -41,6 +41,8 @@ public sealed partial class PipelineShowcase : Component {
     /// <summary>The pipeline.</summary>
     [Stored] public RenderPipeline? Pipeline { get; set; }
 
+    RenderPipeline? before;                             // that of a game around it
+
     /// <summary>They wait behind the wall, on the third bit of the renderers' own layers. The first of them glows, if the pipeline can do that.</summary>
     [Stored] public List<ObjectTemplate> People { get; private set; } = [];
 
@@ -59,7 +61,7 @@ public sealed partial class PipelineShowcase : Component {
             person.Get<Animator>()!.Play(i == 1 ? "Wave" : "Idle", at: i * 0.3f);
         }
         foreach (var glow in Pipeline!.Paths[0].Features.OfType<InsideGlowOutlineRenderFeature>()) glow.settings.target = first;
-        RenderPipeline.Current = Pipeline;
+        (before, RenderPipeline.Current) = (RenderPipeline.Current, Pipeline);
         var panel = Pieces.Plate(Pieces.Screen().Transform, Pieces.Panel, "Panel");
         panel.Rect.At(32, 32, 320, 40 + Pipeline!.Paths[0].Features.Count * 48);
         int row = 0;
@@ -71,5 +73,5 @@ public sealed partial class PipelineShowcase : Component {
         }
     }
 
-    protected override void OnDestroyed() => RenderPipeline.Current = null;
+    protected override void OnDestroyed() { if (before != null) RenderPipeline.Current = before; }
 }

@@ -48,7 +48,7 @@ public sealed partial class SceneSpaceDynamic {
             for (int i = j - 1; i >= 0; i--) {
                 if (lengths[i] == float.MaxValue) continue;
                 SpacePosition way = path[j] - path[i];
-                if (way.Square2D > maxLookbackDistance * maxLookbackDistance) break;
+                if (i < j - 1 && way.Square2D > maxLookbackDistance * maxLookbackDistance) break;        // a step of the path itself is no shortcut
                 if (maxLookbackNodes > 0 && lookbackNodes >= maxLookbackNodes) break;
                 lookbackNodes++;
                 // The plane distance alone rules most shortcuts out, before the walk that costs most.

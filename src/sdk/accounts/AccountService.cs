@@ -48,9 +48,7 @@ public sealed class AccountService : SqliteService<Account> {
     }
 
     static byte[] Key() {
-        if (Preference.SecrurityGet(KeyName, "") is { Length: > 0 } kept) return Convert.FromHexString(kept);
-        byte[] key = RandomNumberGenerator.GetBytes(32);
-        Preference.SecuritySave(KeyName, Convert.ToHexString(key));
-        return key;
+        _ = PreferenceStore.Secrets.Keep(KeyName, static () => Convert.ToHexString(RandomNumberGenerator.GetBytes(32)), out string key);
+        return Convert.FromHexString(key);
     }
 }

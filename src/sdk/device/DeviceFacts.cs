@@ -10,8 +10,6 @@ namespace Zk;
 static class DeviceFacts {
     const string Windows = @"HKEY_LOCAL_MACHINE\HARDWARE\DESCRIPTION\System\BIOS";
 
-    static readonly Lock keeping = new();
-
     public static string Brand => App.Device.IsPhone ? App.Device.DeviceName : Hardware("sys_vendor", "SystemManufacturer");
 
     public static string Model => !App.Device.IsPhone && Hardware("product_name", "SystemProductName") is { Length: > 0 } name ? name : App.Device.Model;
@@ -54,14 +52,7 @@ static class DeviceFacts {
 
     static string Megabytes(long bytes) => (bytes >> 20).ToString(CultureInfo.InvariantCulture);
 
-    /// <summary>The same for all who ask at once.</summary>
-    static string Kept(string key, Func<string> make) {
-        var store = PreferenceStore.OfDevice;
-        lock (keeping) {
-            string value = store.Get(key) is { Length: > 0 } known ? known : make();
-            return store.Save(key, value) ? value : "";
-        }
-    }
+    static string Kept(string key, Func<string> make) => PreferenceStore.OfDevice.Keep(key, make, out string value) ? value : "";
 
     static string Hardware(string linuxName, string windowsName) {
         try {

@@ -38,7 +38,21 @@ sealed class PreferenceStore(string path, bool isSecret) {
     /// Keeps the value, or forgets the key.
     /// False when the file can't take it; it is then kept for this run only, or not at all when the old values can't be read.
     /// </summary>
-    public bool Save(string key, string? value) {
+    public bool Save(string key, string? value) => Save(key, value, isFirst: false);
+
+    /// <summary>
+    /// The value that is kept. Whoever asks first makes it, also when several games run. False when the file can't take it: it may be another one next time.
+    /// </summary>
+    public bool Keep(string key, Func<string> make, out string value) {
+        lock (access) {
+            string mine = Get(key) is { Length: > 0 } known ? known : make();
+            bool isKept = Save(key, mine, isFirst: true);
+            value = Get(key) ?? mine;
+            return isKept;
+        }
+    }
+
+    bool Save(string key, string? value, bool isFirst) {
         lock (access) {
             if ((values ??= Read([])) is not { } known) return false;
             if (unsaved.Count == 0 && known.GetValueOrDefault(key) == value) return true;
@@ -48,6 +62,7 @@ sealed class PreferenceStore(string path, bool isSecret) {
             try {
                 using var turn = WholeFile.Hold(path);
                 if (Read(known) is not { } now) return false;
+                if (isFirst && now.GetValueOrDefault(key) is { Length: > 0 } others) unsaved[key] = others;
                 foreach (var (changed, to) in unsaved) Set(now, changed, to);
                 values = now;
                 Write(now);

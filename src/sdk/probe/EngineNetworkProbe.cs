@@ -107,7 +107,7 @@ public sealed class EngineNetworkProbe : INetworkProbe {
             if (target == null) return result.Fail("cannot resolve host");
             result.resolved_address = target.ToString();
             bool isReached = false;
-            for (int ttl = 1; ttl <= maxHops && !isReached; ttl++) {
+            for (int ttl = 1; ttl <= maxHops && !isReached && !Calls.HasEnded(progress); ttl++) {       // others wait for their turn
                 var hop = new TraceHop { hop_number = ttl, address = "*", is_timeout = true };
                 for (int attempt = 0; attempt < Tries && hop.is_timeout; attempt++) {
                     try {

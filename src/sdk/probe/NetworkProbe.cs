@@ -14,8 +14,8 @@ public static class NetworkProbe {
 
     /// <summary>Follows the way to a host, and tells each step.</summary>
     public static void Trace(string host, Action<TraceHop> step, Action<TraceResult> done) {
-        void Step(TraceProgress progress) => MainThread.Post(() => step.Tell(progress.last_hop!));
-        Tell(NetworkProbeManager.Instance.TraceAsync(host, probeType: ProbeType.Engine, progress: Step), done, NetworkProbeManager.Instance.ReportTrace);
+        var each = Calls.For<TraceProgress>(step, progress => MainThread.Post(() => step.Tell(progress.last_hop!)));
+        Tell(NetworkProbeManager.Instance.TraceAsync(host, probeType: ProbeType.Engine, progress: each), done, NetworkProbeManager.Instance.ReportTrace);
     }
 
     /// <summary>

@@ -5,6 +5,7 @@ using Engine.Cameras;
 using Engine.Motion;
 using Engine.Scenes;
 using Vexmoor;
+using Vexmoor.Base;
 
 namespace Client.Stage;
 
@@ -110,7 +111,8 @@ public sealed partial class CA_CameraAnim : Component {
     // Who cuts it short gives it back to its pool, where it would go on for ever.
     protected override void OnDisabled() => LeaveBrain();
 
-    protected override void OnDestroyed() { if (hasBegun) Release(); }
+    // One that lies in its pool was cut short long ago: nobody waits for it.
+    protected override void OnDestroyed() { if (hasBegun && !UT_PooledSceneNode.IsIdle(Transform)) Release(); }
 
     void FindParts() {
         if (!m_kCamera.Alive()) m_kCamera = SceneObject.Get<VirtualCamera>();

@@ -222,7 +222,7 @@ public sealed partial class TL_Manager {
             Drop(director.SceneObject);
         }
         ReleaseAsset(id);
-        TL_Utility.ForgetTimelineCamera();
+        TL_Utility.ForgetTimelineCamera(isLast: shown.Count == 0);
     }
 
     /// <summary>The scripts end: nobody is left who could stop a cutscene.</summary>

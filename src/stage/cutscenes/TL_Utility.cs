@@ -8,7 +8,7 @@ namespace Client.Stage;
 
 /// <summary>What cutscenes and their tracks look for in a scene.</summary>
 public static class TL_Utility {
-    static VirtualCamera? m_CacheTimelineCamera;
+    static VirtualCamera? m_CacheTimelineCamera, made;
 
     /// <summary>The camera called "Main Camera"; where none is, the one that the world shows.</summary>
     public static Camera? FindMainCamera() => Scene.FindObject("Main Camera")?.Get<Camera>() ?? LC_WorldManager.Instance.m_kMainCamera;
@@ -17,7 +17,7 @@ public static class TL_Utility {
     public static VirtualCamera FindTimelineCamera() {
         if (m_CacheTimelineCamera.Alive() && m_CacheTimelineCamera.EnabledInTree) return m_CacheTimelineCamera;
         return m_CacheTimelineCamera = Scene.FindAll<VirtualCamera>().Find(static c => c.SceneObject.Name == TL_Const.kTimelineCameraName)
-            ?? new SceneObject(TL_Const.kTimelineCameraName).Add<VirtualCamera>();
+            ?? (made = new SceneObject(TL_Const.kTimelineCameraName).Add<VirtualCamera>());
     }
 
     /// <summary>The one that belongs to this cutscene; where it has none, the one above. Two cutscenes may play at once.</summary>
@@ -26,8 +26,13 @@ public static class TL_Utility {
         return own ?? FindTimelineCamera();
     }
 
-    /// <summary>The next cutscene looks for its own.</summary>
-    internal static void ForgetTimelineCamera() => m_CacheTimelineCamera = null;
+    /// <summary>The next cutscene looks for its own. One that was made here goes with the last: it would keep the picture.</summary>
+    internal static void ForgetTimelineCamera(bool isLast) {
+        m_CacheTimelineCamera = null;
+        if (!isLast) return;
+        if (made.Alive()) made.SceneObject.Destroy();
+        made = null;
+    }
 
     /// <summary>Of an object and all below it.</summary>
     public static void SetLayer(SceneObject node, int layer) {

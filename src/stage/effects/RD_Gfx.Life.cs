@@ -131,6 +131,9 @@ public sealed partial class RD_Gfx {
         HideForBudget(false);                           // it came before anybody knew whose it is
     }
 
+    /// <summary>From now on; 0: without an end.</summary>
+    internal void LiveFor(float seconds) => (m_fTotalLiftTime, livesFrom) = (seconds, Now);
+
     // ---- each frame ----
 
     /// <summary>By the clock of effects.</summary>
@@ -142,7 +145,8 @@ public sealed partial class RD_Gfx {
         FollowTarget();
         FaceTarget();
         if (m_bAnimControlNodePos && m_bAnimControlNodePlay) MoveAnimNode();
-        if (m_fTotalLiftTime > 0 && !m_bHasPlayedEndEff && m_fProcessTime > m_fTotalLiftTimeAfterSpeed - m_fDeactiveTime) ShowDeactiveGfx();
+        float lived = fCurrentTime - Math.Max(m_fStartTime, livesFrom);
+        if (m_fTotalLiftTime > 0 && !m_bHasPlayedEndEff && lived > m_fTotalLiftTimeAfterSpeed - m_fDeactiveTime) ShowDeactiveGfx();
         if (m_bStartScale) Grow();
         StepLayers();
         FadeWithDistance();

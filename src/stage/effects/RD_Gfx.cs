@@ -73,6 +73,7 @@ public sealed partial class RD_Gfx : Component, IPoolObject, IDisplayPart, IRene
     public float m_fPlaySpeed = 1;
     /// <summary>Seconds; 0: it has no end.</summary>
     public float m_fTotalLiftTime;
+    float livesFrom;                                    // when it got that: it may have run for long by then
     public float m_fProcessTime, m_fStartTime, m_fLastUpdateTime, m_fUpdateDeltaTime;
     public bool m_bHasDelay, m_bHasPlayedEndEff;
     /// <summary>Of its layers.</summary>

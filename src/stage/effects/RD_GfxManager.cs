@@ -75,7 +75,8 @@ public sealed class RD_GfxManager : Singleton<RD_GfxManager> {
         }
         var data = m_kGfxRegisterDataMap[kGfx.gfxHandleId];
         if (!(fLifeTime > 0)) fLifeTime = bAutoDestroy ? kGfx.GetDuration() : 0;
-        (data.m_kGfx, data.m_bAutoDestory, data.m_fLifeTime, kGfx.m_fTotalLiftTime) = (kGfx, bAutoDestroy, fLifeTime, fLifeTime);
+        (data.m_kGfx, data.m_bAutoDestory, data.m_fLifeTime) = (kGfx, bAutoDestroy, fLifeTime);
+        kGfx.LiveFor(fLifeTime);
         if (!(MathF.Abs(data.m_fPlaySpeed - fPlaySpeed) <= 1e-4f) && float.IsFinite(fPlaySpeed)) {
             kGfx.SetSimulateSpeed(fPlaySpeed);
             data.m_fPlaySpeed = fPlaySpeed;

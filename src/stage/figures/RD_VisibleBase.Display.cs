@@ -73,7 +73,7 @@ public partial class RD_VisibleBase {
 
     public virtual void ResetRenderLayer() {
         if (m_kRenderer.Alive()) m_kRenderer.ResetRenderLayer();
-        foreach (var gfx in AttachedGfxs()) gfx.ResetRenderLayer();
+        foreach (var gfx in AttachedGfxs()) gfx.SetRenderLayer(GetDefaultLayer());         // they take what they were told last for their own
     }
 
     // ---- colours ----

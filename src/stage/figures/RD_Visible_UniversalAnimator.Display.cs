@@ -20,7 +20,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         foreach (var (type, worn) in OwnGfxs) parts(type, worn.Gfx, with);
     }
 
-    void SetGfxLayer(int layer) { foreach (var (gfx, _) in OwnGfxs.Values) gfx.SceneObject.Layer = layer; }
+    void SetGfxLayer(int layer) { foreach (var (gfx, _) in OwnGfxs.Values) gfx.SetRenderLayer(layer); }
 
     public override void ChangeVisible(bool active) {
         base.ChangeVisible(active);
@@ -39,7 +39,7 @@ public sealed partial class RD_Visible_UniversalAnimator {
         base.SetRenderLayer_ForUI(layer);
         foreach (var part in m_kPartVisibleList) part.SetRenderLayer_ForUI(layer);
         ForWorn(layer, static (part, layer) => part.SetRenderLayer_ForUI(layer));
-        SetGfxLayer(layer);
+        foreach (var (gfx, _) in OwnGfxs.Values) gfx.SetRenderLayer_ForUI(layer);
     }
 
     public override void SetRenderLayer(int layer) {
@@ -119,7 +119,10 @@ public sealed partial class RD_Visible_UniversalAnimator {
     readonly List<Stream> streams = [];
 
     internal override void _refreshDissolve(float time = 1, string texture = "", float r = 1, float g = 1, float b = 1) {
-        foreach (var part in m_kPartVisibleList) Dissolve(part.Renderer, texture, r, g, b);
+        foreach (var part in m_kPartVisibleList) {
+            Dissolve(part.Renderer, texture, r, g, b);
+            if (!m_bDissolveOpen) part.RefreshDissolveStrength(0);          // a mount's shadow stands for both
+        }
         foreach (var part in m_kPartRenderList) Dissolve(part, texture, r, g, b);
     }
 

@@ -66,8 +66,9 @@ public class QS_ProfilerRecord : Singleton<QS_ProfilerRecord> {
 
     // ---- records over a time, by title ----
 
-    /// <summary>Takes the place of a group with the same title, whose recorders go.</summary>
+    /// <summary>Takes the place of another group with the same title, whose recorders go. The same one begins anew.</summary>
     public void StartRecord(string title, RecorderGroup group) {
+        if (recordersMap.GetValueOrDefault(title) == group) { RestartRecord(title); return; }
         ClearRecord(title);
         foreach (var recorder in group.Recorders.Values)
             if (recorder.interval <= 0)

@@ -177,14 +177,17 @@ public sealed partial class CP_ObjectCollider : CP_ColliderBase, IContactReceive
     private protected override void LeaveUser() {
         if (m_bIsOpenPhysics) SceneObject.Get<RigidBody>()?.Destroy();
         (m_bIsOpenPhysics, m_iTargetLayer) = (false, 0);
-        open.Remove(this);
+        LeaveOpen();
         Forget();
         HideShadow();
         base.LeaveUser();
     }
 
+    // Nobody is left for whom bodies would move.
+    void LeaveOpen() { if (open.Remove(this) && open.Count == 0) Physics.AutoStep = false; }
+
     protected override void OnDestroyed() {
-        open.Remove(this);
+        LeaveOpen();
         HideShadow();
         base.OnDestroyed();
     }
@@ -197,9 +200,28 @@ public sealed partial class CP_ObjectCollider : CP_ColliderBase, IContactReceive
 
     // ---- its shadow ----
 
-    public void ShowShadow() { if (m_bUseRoleShadow) RoleShadowManager.AddTransform(this); }
+    bool hasShadow;                                     // also while it is hidden itself
 
-    public void HideShadow() { if (m_bUseRoleShadow) RoleShadowManager.RemoveTransform(this); }
+    public void ShowShadow() {
+        if (!m_bUseRoleShadow) return;
+        hasShadow = true;
+        if (EnabledInTree) RoleShadowManager.AddTransform(this);
+    }
+
+    public void HideShadow() {
+        hasShadow = false;
+        RoleShadowManager.RemoveTransform(this);
+    }
+
+    protected override void OnEnabled() {
+        base.OnEnabled();
+        if (hasShadow) RoleShadowManager.AddTransform(this);
+    }
+
+    protected override void OnDisabled() {
+        base.OnDisabled();
+        RoleShadowManager.RemoveTransform(this);
+    }
 
     public Vector3 ShadowPosition() => m_kShadowTrans.Alive() ? m_kShadowTrans.Position : Vector3.Zero;
 

@@ -30,6 +30,8 @@ public sealed class StreamingWorldView(bool isMainView) {
     public LayerSettings[] LayerSettings = [];
     /// <summary>Where the world was last worked out for it; null makes that happen again.</summary>
     public Vector3? prevPosition;
+    /// <summary>The scripts that have asked for it, if any have: it goes with them.</summary>
+    internal ICanEnd? Owner;
 
     Vector3 lastPlace;
 

@@ -94,6 +94,9 @@ public static class WS_WorldStreamProxy {
         StaticViewPosition = default;
     }
 
+    /// <summary>The scripts of a scene have ended, while others run on.</summary>
+    internal static void DropEnded() { for (int i = Facade.NumViews - 1; i >= 0; i--) if (Facade.AllViews[i].Owner is { HasEnded: true }) RemoveView(i); }
+
     // Their drivers lose what the compute program uploads. Nobody has to mend anything, so it is no error.
     static void _overrideRawBufferUploaderForProblematicGPUs() {
         string name = App.Device.GraphicsName, vendor = App.Device.GraphicsVendor;
@@ -156,7 +159,7 @@ public static class WS_WorldStreamProxy {
     /// <summary>A place round which the world is there. Gives its number.</summary>
     public static int CreateView(bool isMainView, Func<Vector3> tracePosFunc) {
         var view = Facade.CreateView(isMainView);
-        view.ViewPositionFunc = tracePosFunc;
+        (view.ViewPositionFunc, view.Owner) = (tracePosFunc, Calls.AskerOf(tracePosFunc));
         return Facade.AllViews.IndexOf(view);
     }
 

@@ -90,6 +90,7 @@ public static partial class GMCallback {
     internal static void ForgetScripts() {
         if (!overdrawFlag) OverDraw();
         m_bIsShowGm = m_bIsShowGmCamera = false;
+        cl_version = null;                              // it names the protocol of the scripts that have ended
     }
 
     /// <summary>Back to what a fresh program has.</summary>

@@ -201,12 +201,22 @@ public partial class ClickEvent : Selectable, IPointerClick, IPointerFilter {
         if (currentClickEventType == ClickEventType.Down) OnEvent(ClickEventType.LongPress, currentPointerEventData);
     }
 
+    protected override void OnEnabled() {
+        base.OnEnabled();
+        if (!HasPointer) return;                        // it was off for a moment only
+        isOver = true;
+        ScaleHover(m_HoverChangeScaleValue);
+        OnEvent(ClickEventType.Enter, null);
+    }
+
     protected override void OnDisabled() {
         base.OnDisabled();
+        bool wasOver = isOver;
         isOver = m_IsPointerInside = false;
         while (presses > 0) Release(currentPointerEventData);
         EndPress();
         RestoreClickScale();
         ScaleHover(1);
+        if (wasOver) OnEvent(ClickEventType.Exit, null);        // what is hidden is told of no pointer
     }
 }

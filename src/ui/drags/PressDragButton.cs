@@ -57,9 +57,16 @@ public partial class PressDragButton : Button {
         if (m_DragObj.Alive()) Give(press, m_DragObj);
     }
 
+    protected override void OnEnabled() {
+        base.OnEnabled();
+        if (HasPointer) onPointEnter.Tell(this);        // it was off for a moment only
+    }
+
     protected override void OnDisabled() {
+        bool hadPointer = HasPointer;
         base.OnDisabled();
         isPressing = false;
+        if (hadPointer) onPointExit.Tell(this);         // what is hidden is told of no pointer
     }
 
     void Give(PointerEvent pointer, SceneObject template) {

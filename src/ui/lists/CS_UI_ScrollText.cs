@@ -9,14 +9,15 @@ public partial class CS_UI_ScrollText : Component {
     /// <summary>Units a second.</summary>
     [Stored] public float speed = 50;
 
-    float width, firstPlace = float.NaN;
+    float firstPlace = float.NaN;
+    bool isThrough;
 
     /// <inheritdoc/>
     protected override void OnEnabled() {
         var rect = (UIRect)Transform;
-        width = rect.Size.X;
         if (float.IsNaN(firstPlace)) firstPlace = rect.AnchoredPosition.X;
-        else if (rect.AnchoredPosition.X <= -width) rect.AnchoredPosition = rect.AnchoredPosition with { X = firstPlace };
+        else if (isThrough || rect.AnchoredPosition.X <= -rect.Size.X) rect.AnchoredPosition = rect.AnchoredPosition with { X = firstPlace };
+        isThrough = false;
     }
 
     /// <inheritdoc/>
@@ -24,6 +25,8 @@ public partial class CS_UI_ScrollText : Component {
         var rect = (UIRect)Transform;
         float at = rect.AnchoredPosition.X - speed * Time.Delta;
         rect.AnchoredPosition = rect.AnchoredPosition with { X = at };
-        if (at <= -width) SceneObject.Active = false;
+        if (at > -rect.Size.X) return;
+        isThrough = true;
+        SceneObject.Active = false;
     }
 }

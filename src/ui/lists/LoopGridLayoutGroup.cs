@@ -398,6 +398,7 @@ public partial class LoopGridLayoutGroup : LayoutGroup, IRenewed {
         if (FindScroll()) scrollRect!.PulledPast.Add(OnPulledPast);
         SetActive(m_TopArrow, false);
         SetActive(m_BottomArrow, false);
+        if (hasPool) UpdateArrows();
     }
 
     /// <inheritdoc/>

@@ -163,6 +163,7 @@ public partial class LoopList {
         if (!Find()) return;
         scroll!.Moved.Add(OnMoved);
         scroll.PulledPast.Add(OnPulledPast);
+        if (cells.Count > 0 && !isLayoutDirty) UpdateArrows();
     }
 
     void StopListening() {

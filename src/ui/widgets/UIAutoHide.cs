@@ -31,7 +31,7 @@ public sealed partial class UIAutoHide : Component, IRenewed {
 
     /// <summary>Fades them in, unless they are there or on their way.</summary>
     public void ShowUI() {
-        isHiding = false;
+        ResetIdleTimer();
         if (target != 1 || !isFading && controlsCanvasGroup!.Alpha != 1) FadeTo(1, fadeInDuration);
     }
 
@@ -78,12 +78,10 @@ public sealed partial class UIAutoHide : Component, IRenewed {
         var at = Input.MousePosition;
         if (Vector2.Distance(at, lastMousePosition) > mouseSensitivity) {
             ShowUI();
-            (idleTimer, lastMousePosition) = (0, at);
+            lastMousePosition = at;
         } else if (Pointer.IsOverUI()) idleTimer = 0;
         else if ((idleTimer += Time.Delta) >= hideDelay && !isHiding) HideUI();
-        if (!Input.AnyWentDown) return;
-        ShowUI();
-        idleTimer = 0;
+        if (Input.AnyWentDown) ShowUI();
     }
 
     void Fade() {

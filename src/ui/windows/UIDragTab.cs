@@ -109,9 +109,16 @@ public partial class UIDragTab : UIDynamicInteractBase, IPointerDrag {
         if (m_kParentContainerUIDynamic.Alive()) m_kParentContainerUIDynamic.UpdateComponentLayout(true);
     }
 
+    protected override void OnEnabled() {
+        base.OnEnabled();
+        if (HasPointer) onPointerEnter.Tell(this);      // it was off for a moment only
+    }
+
     protected override void OnDisabled() {
+        bool hadPointer = HasPointer;
         base.OnDisabled();
         if (m_bIsDragging) Stop();
+        if (hadPointer) onPointerExit.Tell(this);       // what is hidden is told of no pointer
     }
 
     protected override void OnDestroyed() {

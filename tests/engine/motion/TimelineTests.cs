@@ -89,6 +89,15 @@ public sealed class TimelineTests : EngineTest {
     }
 
     [Fact]
+    public void After_its_end_a_longer_one_begins_at_its_beginning() {
+        director.Play();
+        Steps(5);
+        director.Timeline = Asset.Parse<Timeline>(Two.Replace("0.75", "1.75"));
+        director.Play();
+        Assert.EndsWith(", begin", Steps(1));
+    }
+
+    [Fact]
     public void Pausing_reaches_what_is_active_and_resuming_too() {
         director.Resume();
         director.Play();

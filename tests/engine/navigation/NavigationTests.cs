@@ -85,9 +85,11 @@ public sealed class NavigationTests : EngineTest {
         Assert.Equal("None: ", Path(default, Vector3.UnitX));
     }
 
-    [Fact]
-    public void A_mesh_is_made_of_what_stands_there() {
-        var place = new SceneObject("place");
+    [Theory]
+    [InlineData(0, 0, 1)]
+    [InlineData(30, 90, -1)]                                                    // elsewhere, turned, and mirrored
+    public void A_mesh_is_made_of_what_stands_there(float x, float turn, float width) {
+        var place = new SceneObject("place") { Transform = { Position = new(x, 0, 0), EulerAngles = new(0, turn, 0), LocalScale = new(width, 1, 1) } };
         Box(new(0, -0.5f, 0), new(20, 1, 20));
         Box(new(-2, 2, 0), new(16, 4, 1));                                      // a wall that leaves a gap at its right end
         for (int i = 0; i < 10; i++) Box(new(-9 + i * 0.5f, 0.15f * (i + 1), -8), new(0.5f, 0.3f * (i + 1), 2));       // stairs
@@ -99,15 +101,20 @@ public sealed class NavigationTests : EngineTest {
         surface.Build();
 
         var way = new List<Vector3>();
-        Assert.Equal(PathStatus.Complete, NavigationSurface.FindPath(new(-8, 0, 5), new(-8, 0, -3), way));
+        PathStatus Find(Vector3 to) {
+            var found = NavigationSurface.FindPath(place.Transform.ToWorld(new(-8, 0, 5)), place.Transform.ToWorld(to), way);
+            for (int i = 0; i < way.Count; i++) way[i] = place.Transform.ToLocal(way[i]);
+            return found;
+        }
+        Assert.Equal(PathStatus.Complete, Find(new(-8, 0, -3)));
         Assert.Contains(way, p => p.X is > 6.2f and < 7);                       // as near to the wall as a figure is wide
-        Assert.Equal(PathStatus.Complete, NavigationSurface.FindPath(new(-8, 0, 5), new(-1, 3, -8), way));
+        Assert.Equal(PathStatus.Complete, Find(new(-1, 3, -8)));
         Assert.Equal(3, way[^1].Y, 0.1f);
-        Assert.Equal(PathStatus.Complete, NavigationSurface.FindPath(new(-8, 0, 5), new(-1, 0, -8), way));
+        Assert.Equal(PathStatus.Complete, Find(new(-1, 0, -8)));
         Assert.Equal(0, way[^1].Y, 0.1f);
-        Assert.Equal(PathStatus.Partial, NavigationSurface.FindPath(new(-8, 0, 5), new(7, 1.3f, -7), way));
-        Assert.False(NavigationSurface.Nearest(new(7, 0, -7), 1.5f, out _, out _) && way[^1].Y > 1);
-        Assert.False(NavigationSurface.Nearest(new(-2, 0, 0), 0.6f, out _, out _));
+        Assert.Equal(PathStatus.Partial, Find(new(7, 1.3f, -7)));
+        Assert.False(NavigationSurface.Nearest(place.Transform.ToWorld(new(7, 0, -7)), 1.5f, out _, out _) && way[^1].Y > 1);
+        Assert.False(NavigationSurface.Nearest(place.Transform.ToWorld(new(-2, 0, 0)), 0.6f, out _, out _));
 
         void Box(Vector3 centre, Vector3 size) {
             var box = new SceneObject("box");

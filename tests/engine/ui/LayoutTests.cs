@@ -66,6 +66,22 @@ public class LayoutTests : EngineTest {
     }
 
     [Fact]
+    public void A_text_that_changed_while_its_panel_was_closed_has_its_room_when_it_opens() {
+        var page = new SceneObject("page").Add<Canvas>();
+        var row = New<LineLayout>(600, 50, (UIRect)page.Transform);
+        (row.ControlSize, row.Expand) = (Axes.Width, Axes.None);
+        var text = Child((UIRect)row.Transform).SceneObject.Add<Label>();
+        text.Text = "No";
+        App.RunFrames(1);
+        page.SceneObject.Active = false;
+        text.Text = "Nobody has seen it";
+        App.RunFrames(1);
+        page.SceneObject.Active = true;
+        App.RunFrames(1);
+        Assert.Equal(text.Measure(text.Text).X, text.Rect.Size.X, 0.1f);
+    }
+
+    [Fact]
     public void Room_goes_to_minimum_then_preferred_then_shares() {
         var row = New<LineLayout>(100, 10);
         (row.ControlSize, row.Expand) = (Axes.Width, Axes.None);

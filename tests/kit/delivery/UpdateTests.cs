@@ -357,6 +357,14 @@ public sealed class UpdateTests : UpdateTest {
         RunToEnd();
         Resources.Init();
         Assert.NotNull(Load("mast.mat").GetAsset<Material>()?.GetTexture("_MainTex"));
+
+        Put("game/harbour/flags_bundle/blue.png", new Texture2D(8, 4).ToPng());
+        MakePatch(4);                                   // of a bundle that is in use
+        Offer(4);
+        StartLauncher(isFirst: false);
+        RunToEnd();
+        Resources.Init();
+        Assert.NotNull(Load("blue.png").GetAsset<Texture2D>());
     }
 
     [Fact]

@@ -77,6 +77,8 @@ public sealed class StoreTests : EngineTest {
         Assert.True(saved.Ends());
         var next = new PreferenceStore(path, isSecret: true);
         Assert.Equal((null, "c"), (next.Get("token 1"), next.Get("token 2")));
+        Assert.True(next.Keep("key", static () => "of the first", out string first) & ann.Keep("key", static () => "of the second", out string second));
+        Assert.Equal(("of the first", "of the first"), (first, second));
     }
 
     [Fact]

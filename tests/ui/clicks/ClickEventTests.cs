@@ -74,13 +74,14 @@ public sealed class ClickEventTests : EngineTest {
         other.Active = true;
         Listen(copy.OnClickUp, "up");
         Listen(copy.OnBeginDrag, "drag");
+        Listen(copy.OnClickExit, "exit");
         Mouse.Press(400, 300);
         Assert.Equal(new(0.9f, 0.9f, 1), other.Transform.LocalScale);
         Mouse.Pull(410, 300);
         other.Active = false;
         Mouse.Release();
         Assert.Equal(new(2, 2, 2), other.Transform.LocalScale);
-        Assert.Equal(["drag", "up"], told);
+        Assert.Equal(["drag", "up", "exit"], told);
     }
 
     [Fact]

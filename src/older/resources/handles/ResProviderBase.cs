@@ -22,7 +22,7 @@ public sealed class ResProviderBase(long guid) {
     public T? GetAssetType<T>() where T : class => (T?)(typeObj ??= assetObj as T ?? (assetObj is SceneObject node && node.Alive() ? node.Get<T>() : null));
 
     public void SetObject(object? obj, LoadType type) => (assetObj, objType, IsSetObject) = (obj, type, true);
-    public void SetMMapPtr(MMapPtr ptr, LoadType type) => (mmapPtr, objType) = (ptr, type);
+    public void SetMMapPtr(MMapPtr ptr, LoadType type) => (mmapPtr, objType, IsSetObject) = (ptr, type, true);
 
     /// <summary>Copies of templates and scenes go with it; everything else belongs to its bundle.</summary>
     public void Dispose() {

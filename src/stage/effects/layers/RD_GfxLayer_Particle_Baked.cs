@@ -49,13 +49,16 @@ public sealed partial class RD_GfxLayer_Particle_Baked : RD_GfxLayerBase {
     public override void Active(float fAnimationLength) {
         base.Active(fAnimationLength);
         m_fLastPlayTime = m_fStarTime;
-        Player?.Replay(false);
+        if (Player is not { } player) return;
+        (player.isPlaying, player.isPaused, player.currentIndex) = (true, false, 0);        // it may be switched on only after this
+        player.Replay(false);
     }
 
     public override void Deactive() {
         base.Deactive();
         if (Player is not { } player) return;
         player.SimulationSpeed = m_fSimulationSpeed;
+        (player.isPlaying, player.isPaused) = (false, false);       // also while it is switched off
         player.Stop(false, 0);
     }
 

@@ -123,7 +123,7 @@ public sealed partial class RD_Renderer {
             FigureLog.Error("RD_Renderer: sceneNode is null when mesh loaded");
             return;
         }
-        if (mesh == null && m_iMeshLoadedID > 0) {
+        if (mesh == null) {
             KeepWhatIsThere(ref m_iMeshLoadingID);
             return;
         }
@@ -145,7 +145,7 @@ public sealed partial class RD_Renderer {
         }
         var texture = CoreSetting.m_kResourceLoader!.GetIDObject(id) as Texture;
         TellHair("Loaded", slot, texture?.Name, texture as Texture2D);
-        if (texture == null && textures[slot].Loaded > 0) {
+        if (texture == null) {
             KeepWhatIsThere(ref textures[slot].Loading);
             return;
         }

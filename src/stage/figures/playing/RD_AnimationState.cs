@@ -164,8 +164,8 @@ public partial class RD_AnimationState {
 
     /// <summary>Of whatever moves the figure.</summary>
     protected virtual void SetBackSpeed(RD_AnimationPlayConfig config, float value) {
-        if (!config.m_bUsePlayable) m_kVisibleComponent?.SetAnimSpeed(value);
-        else if (config.m_kClipPlayable.Alive()) config.m_kClipPlayable.Speed = value;
+        if (config.m_bUsePlayable) { if (config.m_kClipPlayable.Alive()) config.m_kClipPlayable.Speed = value; }
+        else if (config.m_kLayer == 0) m_kVisibleComponent?.SetAnimSpeed(value);        // it counts for all layers
     }
 
     // ---- its ends ----

@@ -50,7 +50,10 @@ public sealed partial class FrameAnimationController : Component {
     }
 
     /// <summary>The crowd goes with it.</summary>
-    protected override void OnDisabled() { if (!timerRuning) Send([], []); }
+    protected override void OnDisabled() {
+        if (!timerRuning) Send([], []);
+        timerRuning = true;                             // and comes with it again
+    }
 
     protected override void OnUpdate() {
         bool turns = takesKeys && Input.WentUp(Key.Space), changes = takesKeys && Input.WentUp(Key.F);

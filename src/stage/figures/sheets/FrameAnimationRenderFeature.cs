@@ -24,7 +24,7 @@ public sealed partial class FrameAnimationRenderFeature : RenderFeature {
     readonly FrameAnimationRenderPass?[] frameAnimationRenders = new FrameAnimationRenderPass?[Slots];
 
     protected override void OnCreated() {
-        if (!Active || !mesh.Alive() || !material.Alive()) return;
+        if (!mesh.Alive() || !material.Alive()) return;
         if (bodyAtlasTexs.Count == 0 || bodyAtlasTexs.Count != bodyDataTexs.Count || !bodyAtlasTexs[0].Alive() || !bodyDataTexs[0].Alive()) return;
         Instance = this;
         if (headAtlasTexs.Count > 0 && headDataTexs.Count > 0)

@@ -41,8 +41,12 @@ public class SubsceneRenderer : IDisposable {
         if (player != null && Time.Frame % LookEvery == 0) foreach (var proxy in _subsceneProxies) proxy.GiveWay(player.Position, Near);
     }
 
+    int movedIn = -1;                                   // the frame in which they moved last: a second update in it moves nothing
+
     void UpdateSimpleMotion() {
-        foreach (var proxy in _subsceneProxies) proxy.RefreshSimpleMotions(Time.Delta);
+        float delta = movedIn == Time.Frame ? 0 : Time.Delta;
+        movedIn = Time.Frame;
+        foreach (var proxy in _subsceneProxies) proxy.RefreshSimpleMotions(delta);
         foreach (var proxy in _subsceneProxies) proxy.ApplySimpleMotions();
     }
 

@@ -71,8 +71,11 @@ sealed class WholeBake : IDisposable {
     public (Vector2 Corner, float Width, Vector4 Shown)? Next() {
         if (left-- <= 0) return null;
         var next = Next(isOld: false);
-        if (next.Away == float.PositiveInfinity && hasOld) hasOld = (next = Next(isOld: true)).Away < float.PositiveInfinity;
-        if (next.Away == float.PositiveInfinity) return null;
+        if (next.Away == float.PositiveInfinity && hasOld) next = Next(isOld: true);
+        if (next.Away == float.PositiveInfinity) {
+            ForgetOld();
+            return null;
+        }
         int place = PlaceOf(next.Level, next.X, next.Z);
         (baked[place], old[place]) = ((next.X, next.Z), false);
         float width = Width(next.Level) / Pieces;
@@ -80,6 +83,13 @@ sealed class WholeBake : IDisposable {
         var slot = new Vector2(next.Level % Row * Pieces + next.X % Pieces, next.Level / Row * Pieces + next.Z % Pieces);
         Vector2 from = corner - slot * width, to = from + new Vector2(Row, Rows) * Pieces * width;
         return (corner, width, new(from, to.X, to.Y));
+    }
+
+    // Only those are left that lie beyond what is wanted now. They are missing when they come near.
+    void ForgetOld() {
+        if (!hasOld) return;
+        hasOld = false;
+        for (int i = 0; i < old.Length; i++) if (old[i]) (baked[i], old[i]) = (null, false);
     }
 
     public void Dispose() {

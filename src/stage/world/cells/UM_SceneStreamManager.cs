@@ -60,10 +60,10 @@ public sealed partial class UM_SceneStreamManager : Component {
             int at = built[j];
             made.m_kCombineInstance[j] = new(MeshFor(cell.MKMeshPaths[at], made, j), 0, MatrixAt(cell, at), LightmapAt(cell, at));
         }
-        made.m_kMatrialInfo = [.. new Material?[built.Count]];
-        for (int j = 0; j < built.Count; j++) LoadMaterial(cell.MKMaterialPaths[built[j]], made, j);
         made.m_kElementCombineGameObjcet = new($"Combine({cellX},{cellZ})", Transform);
-        made.m_kElementCombineGameObjcet.Add<MeshRenderer>().Materials = made.m_kMatrialInfo;
+        made.m_kMatrialInfo = made.m_kElementCombineGameObjcet.Add<MeshRenderer>().Materials;       // they come one by one
+        made.m_kMatrialInfo.AddRange(new Material?[built.Count]);
+        for (int j = 0; j < built.Count; j++) LoadMaterial(cell.MKMaterialPaths[built[j]], made, j);
         made.m_fLastChangeCombineTime = (float)Time.Real;
         made.AcionCombine();
     }

@@ -39,7 +39,7 @@ public class UIPrefab {
                 m_Asset.Transform.SetParent(null);
                 m_Asset.Scene = Scene.Persistent;
             } else Log.Error($"The template {m_Address} is missing");
-            m_bInited = true;
+            m_bInited = m_Asset.Alive();                // what didn't come is asked for again
             callBack.Tell();
         });
     }

@@ -160,6 +160,11 @@ public sealed partial class DropDownNew : Component, IRenewed {
             m_kRuntimeCanvas.SortingOrder = m_kParentCanvas.SortingOrder + 1;
     }
 
+    // Its window may close while the list is open. Nobody can refuse that.
+    protected override void OnDisabled() {
+        if (opens != null && m_kUIGraphicSwitch.Alive()) m_kUIGraphicSwitch.GraphicSwitch((int)DropDownListState.Close);
+    }
+
     protected override void OnDestroyed() => Unlisten();
 
     bool Allows(DropDownListState state) => m_kOnDropDownListStateChangeCallback.Ask(one => one((int)state), true);

@@ -134,6 +134,39 @@ public sealed class GateChatTests : ChatTest {
         Errors.Clear();                                 // how often it tried in vain is up to the clock
     }
 
+    /// <summary>Neither she nor the gate knows at first that her line is dead, and what it tells her then goes nowhere.</summary>
+    [Fact]
+    public void A_letter_that_is_written_just_after_her_line_died_reaches_her_once() {
+        patience = TimeSpan.FromSeconds(2);
+        Talker mira = Enter("Mira"), jonas = Enter("Jonas");
+        jonas.Say("Mira", 1, "Are you there?");
+        Until(() => mira.Heard.Count == 1, "she has read it");
+        gate.Loop.Post(() => gate.Sessions.Single(static one => one.Player == "Mira").FallSilent());
+        jonas.Say("Mira", 1, "The ferry leaves");
+        Until(() => jonas.Heard.Count == 2, "he has written again");
+        mira.Say("Jonas", 1, "I am");                   // nobody answers that
+        Until(() => mira.Heard.Count == 2, "she has read that, too");
+        jonas.Say("Mira", 1, "It is gone");
+        Until(() => mira.Heard.Contains("Jonas: It is gone"), "she has read the last one");
+        Assert.Equal(["Jonas: Are you there?", "Jonas: The ferry leaves", "Jonas: It is gone"], mira.Heard);
+        Errors.Clear();                                 // how often it tried in vain is up to the clock
+    }
+
+    /// <summary>Not even when the last line of it goes, here with the account of whoever has said it.</summary>
+    [Fact]
+    public void What_she_has_deleted_stays_away() {
+        Talker mira = Enter("Mira", "harbour"), jonas = Enter("Jonas", "harbour");
+        jonas.Say("harbour", 2, "Good evening");
+        Until(() => mira.Heard.Count == 1, "she has read it");
+        mira.Send(TIMMsgId.DeleteHistoryMessageRequest, new DeleteHistoryMessageRequest { TargetId = "harbour", ChatType = 2 });
+        Until(() => mira.Results.Contains("12:0"), "she has deleted it");
+        Task forgetting = gate.Forget("Jonas");
+        Until(() => forgetting.IsCompleted, "nothing of his is left");
+        mira.AskHistory("harbour", 2);
+        Until(() => mira.History != null, "there is an answer");
+        Assert.Empty(mira.History!.MsgList);
+    }
+
     /// <summary>Even one that is killed while it writes.</summary>
     [Fact]
     public void What_was_said_outlives_the_gate() {
