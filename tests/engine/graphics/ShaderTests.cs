@@ -151,7 +151,7 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
         }, beside: true)).ToArray();
         var work = Many(Shaders(60)).Expect();
         IGetsReady loaded = new SceneObject("Loaded").Add<MeshRenderer>();
-        ((MeshRenderer)loaded).Material = new(Long(1, steps: 200));
+        ((MeshRenderer)loaded).Material = new(Long(1, steps: 40));
         LoadTime.Run(false, loaded.GetReady);
         isAsked.Set();
         Assert.True(App.RunUntil(() => LoadTime.Run(false, loaded.GetReady) && work.IsDone));

@@ -138,7 +138,7 @@ public sealed class GateChatTests : ChatTest {
     [Fact]
     public void A_letter_that_is_written_just_after_her_line_died_reaches_her_once() {
         patience = TimeSpan.FromSeconds(2);
-        Talker mira = Enter("Mira"), jonas = Enter("Jonas");
+        Talker mira = Enter("Mira", "harbour"), jonas = Enter("Jonas", "harbour");
         jonas.Say("Mira", 1, "Are you there?");
         Until(() => mira.Heard.Count == 1, "she has read it");
         gate.Loop.Post(() => gate.Sessions.Single(static one => one.Player == "Mira").FallSilent());
@@ -160,8 +160,7 @@ public sealed class GateChatTests : ChatTest {
         Until(() => mira.Heard.Count == 1, "she has read it");
         mira.Send(TIMMsgId.DeleteHistoryMessageRequest, new DeleteHistoryMessageRequest { TargetId = "harbour", ChatType = 2 });
         Until(() => mira.Results.Contains("12:0"), "she has deleted it");
-        Task forgetting = gate.Forget("Jonas");
-        Until(() => forgetting.IsCompleted, "nothing of his is left");
+        Task.Run(() => gate.Forget("Jonas")).Ends("what he has said");
         mira.AskHistory("harbour", 2);
         Until(() => mira.History != null, "there is an answer");
         Assert.Empty(mira.History!.MsgList);
