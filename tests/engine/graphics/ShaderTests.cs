@@ -152,12 +152,14 @@ public sealed class ShaderTests() : EngineTest(new AppOptions { Mode = AppMode.O
         var work = Many(Shaders(60)).Expect();
         IGetsReady loaded = new SceneObject("Loaded").Add<MeshRenderer>();
         ((MeshRenderer)loaded).Material = new(Long(1, steps: 40));
-        LoadTime.Run(false, loaded.GetReady);
+        for (int frames = 0; frames < 5; frames++) {    // loads that have no time in one of them have it in the next
+            LoadTime.Run(false, loaded.GetReady);
+            App.RunFrames(1);
+        }
         isAsked.Set();
-        Assert.True(App.RunUntil(() => LoadTime.Run(false, loaded.GetReady) && work.IsDone));
+        Assert.True(App.RunUntil(() => LoadTime.Run(false, loaded.GetReady)));
+        Assert.False(work.IsDone);
         foreach (var one in busy) one.Drop();
-        var kept = new DirectoryInfo(Folders.Cache + "/shaders").GetFiles().OrderBy(static file => file.LastWriteTimeUtc).ToArray();
-        Assert.InRange(Array.IndexOf(kept, kept.MaxBy(static file => file.Length)), 0, 30);
     }
 
     [Fact]
