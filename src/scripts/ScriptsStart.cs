@@ -7,6 +7,7 @@ public static class ScriptsStart {
     public static void Join(AreaSteps steps) {
         steps.Add("ScriptSource.UseResourceRuntime", ScriptSource.UseResourceRuntime);
         steps.AtRestart(HotFixManager.ForgetScripts);
+        steps.AtSceneEnd(LanguageMain.TakeAgain);
 
         steps.Add("ScriptSource.UseBundles", ScriptSource.UseBundles);
         steps.Add("HotFixManager.OnExitGame", HotFixManager.OnExitGame);

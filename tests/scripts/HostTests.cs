@@ -127,6 +127,98 @@ public class HostTests : EngineTest {
         Sound.Close();
     }
 
+    [Fact]
+    public void A_hook_that_a_scene_has_replaced_is_the_games_again_after_it() {
+        files["scene"] = """
+            local function scene() Heard = Heard .. 's' end
+            LanguageMain.OnGameMainSetLanguage, LA_LuaBridge.Instance.GetConfigEntry = scene, scene
+            function Update() LanguageMain.OnGameMainSetLanguage, LA_LuaBridge.Instance.GetConfigEntry = scene, scene end
+            """;
+        LanguageMain.OnGameMainSetLanguage = null;
+        Run("""
+            function Hook(by)
+                local function game() Heard = Heard .. by end
+                LanguageMain.OnGameMainSetLanguage, LA_LuaBridge.Instance.GetConfigEntry = game, game
+            end
+            Heard = '' Hook 'a'
+            """);
+        for (int i = 0; i < 2; i++) {
+            var scene = new SceneObject("Scripts");
+            scene.Add<SceneScripts>().Module = "scene";
+            App.RunFrames(2);
+            Call();
+            if (i == 1) {                               // the game changes its mind meanwhile
+                Run("Hook 'b'");
+                App.RunFrames(1);
+            }
+            scene.DestroyNow();
+            Call();
+        }
+        Assert.Equal("ssaassbb", manager.GetLuaGlobalData("Heard"));
+        manager.UnInit(true);
+        Assert.Null(LanguageMain.OnGameMainSetLanguage);
+        LA_LuaBridge.Instance = new();
+
+        static void Call() {
+            LanguageMain.SetLanguage("english");
+            LA_LuaBridge.Instance.GetConfigEntry?.Invoke("films", 7);
+        }
+    }
+
+    [Theory]
+    [InlineData("first", "second")]
+    [InlineData("second", "first")]
+    public void Of_two_scenes_with_the_same_scripts_each_works_on_its_own(string goes, string stays) {
+        files["mill.sails"] = """
+            local function hear(tell) GlobalEventManager.RegisterEvent(7, function() tell() end) end
+            return { find = function() return Scene.findObject 'Sails' end, hear = hear }
+            """;
+        files["mill"] = """
+            local sails, turns = require 'mill.sails', 0
+            function Update()
+                turns = turns + 1
+                Scene.findObject('Sails').layer = turns
+                if turns == 3 then
+                    local function tell() Heard = Heard .. sails.find().tag .. ' ' end
+                    GlobalEventManager.RegisterEvent(7, tell)
+                    sails.hear(tell)
+                end
+            end
+            """;
+        GlobalEventManager.Init(8);
+        var mills = new Dictionary<string, SceneObject>();
+        foreach (string name in (string[])["first", "second"]) {
+            var mill = mills[name] = new(name);
+            new SceneObject("Sails", mill.Transform) { Tag = name };
+            new SceneObject("Scripts", mill.Transform).Add<SceneScripts>().Module = "mill";
+            App.RunFrames(1);
+        }
+        App.RunFrames(4);
+        Assert.Equal([6, 5], mills.Values.Select(static mill => mill.Transform.Find("Sails")!.SceneObject.Layer));
+        Assert.Equal("first first second second", Heard());
+        mills[goes].DestroyNow();
+        Assert.Equal($"{stays} {stays}", Heard());
+        mills[stays].DestroyNow();
+        Assert.Equal("", Heard());
+        GlobalEventManager.UnInit();
+
+        string Heard() {
+            string heard = (string)Run("Heard = '' GlobalEventManager.DispatchEvent(7) return Heard")[0]!;
+            return string.Join(' ', heard.Split(' ', StringSplitOptions.RemoveEmptyEntries).Order());
+        }
+    }
+
+    [Fact]
+    public void Texts_that_a_scene_has_brought_are_there_after_it() {
+        files["scene"] = "Language = { CodeTrans = function(key) return 'text ' .. key end } LanguageMain.Decode()";
+        var scene = new SceneObject("Scripts");
+        scene.Add<SceneScripts>().Module = "scene";
+        App.RunFrames(2);
+        Assert.Equal("text 2", LanguageMain.Get(2));
+        scene.DestroyNow();
+        Assert.Equal("text 3", LanguageMain.Get(3));
+    }
+
     [Theory]
     [InlineData("Scene.findObject('Lmp').name = 'x'", "the scene has no object \"Lmp\": write \"Lamp\"")]
     [InlineData("local lamp, n = Scene.findObject \"Lmp\", 1\n\nlamp.name = n", "(local 'lamp'); the scene has no object \"Lmp\": write \"Lamp\"")]

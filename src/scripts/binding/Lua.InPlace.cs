@@ -10,8 +10,9 @@ static unsafe partial class Lua {
     const int HashAt = 12, LettersAt = 24;              // in a short text
     const int RegistryAt = 64;                          // in what all coroutines of a state share
     const int InsideAt = 32, CountAt = 10;              // what a closure and a full userdata hold, and how many values a closure does
+    const int CodeAt = 24, InnerCountAt = 32, InnerAt = 72;         // in a script's function, and in its code: the functions that are written there
     const byte False = 1, True = 17, Whole = 3, Fraction = 19, OnHeap = 64, Full = OnHeap | UserData, Closure = OnHeap | 32 | Function;
-    const byte ShortText = OnHeap | String, Keyed = OnHeap | Table, TypeBits = 15;
+    const byte Written = OnHeap | Function, ShortText = OnHeap | String, Keyed = OnHeap | Table, TypeBits = 15;
 
     [StructLayout(LayoutKind.Explicit, Size = 16)]
     internal struct Value {
@@ -102,6 +103,15 @@ static unsafe partial class Lua {
         var at = At(s, index);
         return at != null ? at->Kind & TypeBits : index > Registry ? None : TypeFar(s, index);
     }
+
+    /// <summary>Where the code of a script's function lies; 0 for any other value. A module that is loaded again has its code elsewhere.</summary>
+    public static nint CodeOf(nint s, int index) {
+        var at = At(s, index);
+        return at != null && at->Kind == Written ? *(nint*)(at->Address + CodeAt) : 0;
+    }
+
+    /// <summary>That of the functions that are written in it.</summary>
+    public static ReadOnlySpan<nint> CodeIn(nint code) => new(*(void**)(code + InnerAt), *(int*)(code + InnerCountAt));
 
     // ---- values out of it
 
@@ -355,7 +365,7 @@ static unsafe partial class Lua {
             isKnown = isKnown && CanFill(s, top + 6);
             lua_settop(s, top);
         }
-        if (!isKnown || !FindsAsked(s) || !KnowsSites(s)) throw new NotSupportedException("This Lua library lays out its values differently");
+        if (!isKnown || !FindsAsked(s) || !KnowsSites(s) || !KnowsCode(s)) throw new NotSupportedException("This Lua library lays out its values differently");
     }
 
     // A table that was filled takes further names, and has the metatable.
@@ -422,6 +432,18 @@ static unsafe partial class Lua {
             if (luaL_loadbufferx(s, code, (nuint)asks.Length, name, null) != 0) return false;
         lua_pushcclosure(s, &IsKnownSite, 0);
         bool knows = lua_pcallk(s, 1, 1, 0, 0, 0) == 0 && lua_toboolean(s, -1) != 0;
+        lua_settop(s, top);
+        return knows;
+    }
+
+    // A function gives the second one of those that are written in it.
+    static bool KnowsCode(nint s) {
+        int top = lua_gettop(s);
+        var gives = "local function first() end\nreturn function() end"u8;
+        fixed (byte* code = gives, name = "=code\0"u8)
+            if (luaL_loadbufferx(s, code, (nuint)gives.Length, name, null) != 0) return false;
+        lua_pushvalue(s, -1);
+        bool knows = lua_pcallk(s, 0, 1, 0, 0, 0) == 0 && CodeIn(CodeOf(s, -2)) is [not 0, var second] && second == CodeOf(s, -1) && CodeIn(second).IsEmpty;
         lua_settop(s, top);
         return knows;
     }

@@ -21,10 +21,19 @@ public sealed unsafe partial class LuaEnv {
         public int Order => order;
         public Original? Next;
 
+        /// <summary>What lay there before a scene's function, if that is something else.</summary>
+        public Original? BeforeScene;
+
         public bool IsOf(delegate*<object?, object?, void> member) => (nint)put == (nint)member;
 
         /// <summary>A function of scripts that have ended lies there.</summary>
         public bool IsLost(object? owner) => get(owner) is Delegate now && Calls.HasEnded(now);
+
+        public void Lend(object? owner) {
+            object? now = get(owner);
+            if (now is Delegate one && Calls.OwnerOf(one) is SceneModules) return;
+            BeforeScene = now == value ? null : new(order, now, get, put);
+        }
 
         public void PutBack(object? owner) {
             var link = value as WeakReference;
@@ -52,15 +61,23 @@ public sealed unsafe partial class LuaEnv {
         env.Keep(owner, get, put);
     }
 
-    void Keep(object? owner, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
+    /// <summary>The same before it sets a function. One of a scene only stands in for the game's, which comes back when the scene ends.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    internal static void Lend(nint state, object? owner, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
+        var env = Of(state);
+        if (env.SceneOf(state, 2) != null) env.Keep(owner, get, put)?.Lend(owner);
+    }
+
+    Original? Keep(object? owner, delegate*<object?, object?> get, delegate*<object?, object?, void> put) {
         object key = owner ?? this;
         originals.TryGetValue(key, out var first);
-        for (var one = first; one != null; one = one.Next) if (one.IsOf(put)) return;
+        for (var one = first; one != null; one = one.Next) if (one.IsOf(put)) return one;
         object? value;
-        try { value = get(owner); } catch (Exception) { return; }      // what can't be read can't be put back
+        try { value = get(owner); } catch (Exception) { return null; } // what can't be read can't be put back
         var original = new Original(++replaced, value, get, put);
         if (first == null) originals.Add(key, original);
         else (original.Next, first.Next) = (first.Next, original);
+        return original;
     }
 
     readonly List<(Operation What, ICanEnd By)> asked = [];
@@ -92,7 +109,13 @@ public sealed unsafe partial class LuaEnv {
     }
 
     /// <summary>Where functions of a scene stand that has ended.</summary>
-    void PutBackFunctions() { foreach (var (owner, what) in Replaced()) if (what.IsLost(owner)) PutBack(what, owner); }
+    void PutBackFunctions() {
+        foreach (var (owner, what) in Replaced()) {
+            if (!what.IsLost(owner)) continue;
+            PutBack(what.BeforeScene ?? what, owner);
+            what.BeforeScene = null;
+        }
+    }
 
     static void PutBack(Original what, object? owner) { try { what.PutBack(owner); } catch (Exception e) { Log.Exception(e); } }
 

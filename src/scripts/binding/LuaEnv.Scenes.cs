@@ -6,18 +6,21 @@ namespace Client.Scripts;
 
 /// <summary>The modules that a scene was the first to need, in a game whose own scripts run on. What they have begun ends with them.</summary>
 sealed class SceneModules(SceneObject comesWith) : IComesWithScene {
-    public readonly List<string> Names = [];
+    /// <summary>Their code, by its numbers in the registry: as long as it is held, no other lies at the same place.</summary>
+    public readonly List<int> Held = [];
     public SceneObject ComesWith => comesWith;
     public bool HasEnded { get; set; }
 }
 
 // Who owns what scripts begin: the module where the function is written, not who has called it. So a module of the game may serve scenes and go on.
 public sealed unsafe partial class LuaEnv {
-    readonly Dictionary<string, SceneModules> scenes = [];      // by what Lua calls the code of each of their modules
+    readonly Dictionary<nint, SceneModules> scenes = [];        // by the code of each of their functions
+    readonly Dictionary<string, SceneModules> modules = [];     // by the names of those that "require" gives
     (string Module, SceneModules Of) firstNeeded;
 
     /// <summary>The next "require" of this module, and all that it needs and nobody has yet, belongs to a scene.</summary>
     internal SceneModules BeginScene(string module, SceneObject by) {
+        if (modules.GetValueOrDefault(module) is { } twin) Unload(twin);        // the same scene stands elsewhere, too: each has its own modules
         using var package = Global.Get<LuaTable>("package")!;
         using var loaded = package.Get<LuaTable>("loaded")!;
         loaded.Set<object?>(module, null);              // it begins each time the scene does
@@ -29,28 +32,38 @@ public sealed unsafe partial class LuaEnv {
         if (State == 0) return;
         LeaveEvents(scene);
         scene.HasEnded = true;
-        using var package = Global.Get<LuaTable>("package")!;
-        using var loaded = package.Get<LuaTable>("loaded")!;
-        foreach (string name in scene.Names) loaded.Set<object?>(name, null);
+        Unload(scene);
         foreach (var (code, of) in scenes) if (of == scene) scenes.Remove(code);
+        foreach (int number in scene.Held) luaL_unref(State, Registry, number);
         PutBackFunctions();
         foreach (var (what, by) in asked) if (by == scene) what.Cancel();
+    }
+
+    /// <summary>Whoever needs its modules next gets new ones.</summary>
+    void Unload(SceneModules scene) {
+        using var package = Global.Get<LuaTable>("package")!;
+        using var loaded = package.Get<LuaTable>("loaded")!;
+        foreach (var (name, of) in modules) if (of == scene && modules.Remove(name)) loaded.Set<object?>(name, null);
     }
 
     /// <summary>A module has been read, and its code is on top.</summary>
     void Claim(nint state, string module) {
         var scene = CallerAt(state);
         if (module == firstNeeded.Module) (scene, firstNeeded) = (firstNeeded.Of, default);
-        string code = CodeOf(state, -1);
-        if (scene == null) {
-            scenes.Remove(code);
-            return;
-        }
-        scene.Names.Add(module);
-        scenes[code] = scene;
+        modules.Remove(module);
+        if (scene == null) return;
+        modules.Add(module, scene);
+        lua_pushvalue(state, -1);
+        scene.Held.Add(luaL_ref(state, Registry));
+        Claim(CodeOf(state, -1), scene);
     }
 
-    /// <summary>The scene that a function belongs to; none for those of the game.</summary>
+    void Claim(nint code, SceneModules scene) {
+        scenes[code] = scene;
+        foreach (nint inner in CodeIn(code)) Claim(inner, scene);
+    }
+
+    /// <summary>The scene that a function belongs to; none for those of the game, and for other values.</summary>
     internal SceneModules? SceneOf(nint state, int index) => scenes.Count == 0 ? null : scenes.GetValueOrDefault(CodeOf(state, index));
 
     /// <summary>Whose code has called the program.</summary>
@@ -67,17 +80,13 @@ public sealed unsafe partial class LuaEnv {
         if (scenes.Count == 0) return null;
         Site site;
         for (int level = 0; lua_getstack(thread, level, &site) != 0; level++) {
-            fixed (byte* what = "S\0"u8) lua_getinfo(thread, what, &site);
-            string code = site.File;
-            if (code != "[C]" && !LuaException.IsOwn(code)) return scenes.GetValueOrDefault(code);
+            fixed (byte* what = "Sf\0"u8) lua_getinfo(thread, what, &site);
+            var scene = SceneOf(thread, -1);
+            Pop(thread);
+            if (scene != null) return scene;
+            string file = site.File;
+            if (file != "[C]" && !LuaException.IsOwn(file)) return null;
         }
         return null;
-    }
-
-    static string CodeOf(nint state, int index) {
-        Site site;
-        lua_pushvalue(state, index);
-        fixed (byte* what = ">S\0"u8) lua_getinfo(state, what, &site);
-        return site.File;
     }
 }

@@ -102,7 +102,8 @@ sealed class TypeWriter(StringBuilder text, Exported exported, Offer offer, Valu
         text.Append($"    static {(isStatic ? "int" : "long")} kept{member};\n");
         text.Append($"    static object Was{member}(object o) => {value};\n");
         text.Append($"    static void Back{member}(object o, object v) => {value} = ({type.ToDisplayString(Exported.Names)})v;\n");
-        return $"LuaEnv.Keep(s, {(isStatic ? "" : "o, ")}ref kept{member}, &Was{member}, &Back{member}); ";
+        string lend = type.TypeKind == TypeKind.Delegate ? $"LuaEnv.Lend(s, {(isStatic ? "null" : "o")}, &Was{member}, &Back{member}); " : "";
+        return $"LuaEnv.Keep(s, {(isStatic ? "" : "o, ")}ref kept{member}, &Was{member}, &Back{member}); {lend}";
     }
 
     /// <summary>The same for what a class switches by calls, if it has that as one value.</summary>

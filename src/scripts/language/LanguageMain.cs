@@ -80,6 +80,9 @@ public static class LanguageMain {
         ShowAgain.Tell();
     }
 
+    /// <summary>A scene has ended. If the function came with it, the scripts still have one by that name.</summary>
+    internal static void TakeAgain() { if (_languageLuaFunction is { HasEnded: true }) Decode(); }
+
     /// <summary>The text of a key. One that has none says so, and is asked for again next time.</summary>
     public static string Get(long key) {
         if (languageKeyValue.TryGetValue(key, out string? text)) return text;
