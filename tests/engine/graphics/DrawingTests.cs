@@ -31,8 +31,8 @@ public sealed class DrawingTests : EngineTest {
     static Matrix4 At(float x, float y, float z = 5) => Matrix4.Pose(new(x + 0.5f, y + 0.5f, z), Quaternion.Identity, Vector3.One);
 
     /// <summary>What stands in the middle of each square, row by row from the lowest: w, r, g, b, m(agenta) or a dot for black.</summary>
-    string Seen() {
-        var picture = Texture2D.CopyOf(target);
+    string Seen(RenderTexture? of = null) {
+        var picture = Texture2D.CopyOf(of ?? target);
         var rows = Enumerable.Range(0, 4).Select(y => string.Concat(Enumerable.Range(0, 4).Select(x => {
             var c = picture.GetPixel(x * 16 + 7, y * 16 + 7);
             int parts = (c.R > 0.5f ? 1 : 0) + (c.G > 0.5f ? 2 : 0) + (c.B > 0.5f ? 4 : 0);
@@ -251,6 +251,26 @@ public sealed class DrawingTests : EngineTest {
         Assert.Equal("rr.. .... .... ...g", Seen());
         App.RunFrames(1);
         Assert.Equal(".... .... .... ....", Seen());
+    }
+
+    [Theory]
+    [InlineData(false), InlineData(true)]
+    public void Beside_a_camera_for_a_part_of_the_window_is_what_others_draw_or_nothing(bool isHdr) {
+        RenderPipeline.Current = new() { Hdr = isHdr };
+        Camera Eye(Colour colour, Rect part, int order) {
+            var eye = new SceneObject("eye").Add<Camera>();
+            (eye.Clear, eye.Background, eye.Viewport, eye.Order) = (CameraClear.Colour, colour, part, order);
+            return eye;
+        }
+        var world = Eye(new(0, 1, 0), new(0, 0, 1, 1), 0);
+        var plates = Eye(new(0, 0, 1), new(0, 0, 1, 0.25f), 1);
+        plates.FullSize = true;
+        Eye(new(1, 0, 0), new(0.75f, 0.75f, 0.25f, 0.25f), 2);
+        App.RunFrames(1);
+        Assert.Equal("bbbb gggg gggg gggr", Seen(RenderTexture.Screen));
+        world.Viewport = new(0, 0, 1, 0.5f);
+        App.RunFrames(1);
+        Assert.Equal("bbbb gggg .... ...r", Seen(RenderTexture.Screen));
     }
 
     // A camera that sees the sixteen fields, and squares in the lowest row of them.
