@@ -330,6 +330,18 @@ vec4 surfaceAt(vec2 uv, float lod) {
 
 #include "sun-depth.glsl"
 
+uniform float _SeaLevel = -10000;           // a height in the world
+
+// The sea wets the foot of cliffs, and foams there: one sees that they stand in it, also from afar.
+vec3 washed(vec3 colour, inout vec3 normal) {
+    float steep = smoothstep(0.5, 0.75, length(normal.xz)), foam = 0.35 + 0.005 * distance(place, camera.position);
+    float high = (place.y - _SeaLevel) / foam + 0.3 * sin(place.x * 0.4 + camera.time) * sin(place.z * 0.5 - camera.time * 0.7);
+    colour *= 1 - 0.6 * steep * smoothstep(3.4, 1.6, high);
+    steep *= smoothstep(1.2, 0.8, high);
+    normal = mix(normal, vec3(0, 1, 0), steep);         // foam lies flat: it is bright in the shade of its cliff, too
+    return mix(colour, vec3(0.95, 1, 0.98), steep);
+}
+
 void main() {
     vec2 uv = ground / _SquareTerrainSize.xz;
 #ifdef _ALPHATEST_ON
@@ -337,6 +349,7 @@ void main() {
 #endif
     vec3 normal = normalAt(uv), colour = colourAt(uv, normal);
     normal = hewn(normal, colour);
+    colour = washed(colour, normal);
     keptOff = keptOffAt(place, normal);
 #ifdef ENABLE_MIP_DEBUG
     colour *= fract(vec3(0.9, 0.37, 0.61) * (area.z + 1)) * 2;

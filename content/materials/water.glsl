@@ -6,6 +6,7 @@ uniform colour _Near = vec4(0.247, 0.655, 0.639, 1);
 uniform colour _Far = vec4(0.169, 0.373, 0.541, 1);
 uniform colour _Sky = vec4(0.72, 0.72, 0.78, 1);
 uniform colour _Foam = vec4(0.918, 0.965, 0.949, 1);
+uniform colour _Horizon = vec4(1, 0.824, 0.631, 1);        // of the sky, and how clear it is there
 uniform float _Waves = 1;
 uniform float isIce = 0;                    // how much of it is under ice
 uniform colour _IceColor = vec4(0.14, 0.39, 0.5, 1);
@@ -35,6 +36,21 @@ vec2 slope(vec2 p, float t, float away) {
     s += vec2(0.97, -0.26) * cos(dot(p, vec2(0.97, -0.26)) * 3.9 + t * 1.9 + s.x * 9) * 0.07 * fine;
     s += vec2(0.2, 0.98) * cos(dot(p, vec2(0.2, 0.98)) * 6.1 - t * 2.3 + s.y * 11) * 0.06 * fine;
     return s * (1 - 0.7 * smoothstep(14, 40, camera.position.y - place.y));        // from high above the sea is calm
+}
+
+// Waves of about one length, with crests that bend and end.
+vec2 wavesOf(vec2 p, float metres, float t) {
+    p *= 6.28 / metres;
+    t *= 3.5 * inversesqrt(metres);
+    p += 1.3 * sin(p.yx * vec2(0.31, 0.43) + metres);
+    vec2 high = 0.6 + 0.6 * sin(p * vec2(0.37, 0.29) + 2.3 * sin(p.yx * vec2(0.23, 0.19)) + t * 0.1);
+    return vec2(0.35, 0.94) * (high.x * cos(dot(p, vec2(0.35, 0.94)) + t)) + vec2(-0.5, 0.87) * (high.y * cos(dot(p, vec2(-0.77, 1.34)) - t * 1.3));
+}
+
+// The slope of the open sea, seen from a height. Each pixel has the shortest waves that it can still tell apart: they get finer up to the horizon.
+vec2 openSea(vec2 p, float t) {
+    float octave = log2(max(5 * max(length(dFdx(p)), length(dFdy(p))), 5)), metres = exp2(floor(octave));
+    return mix(wavesOf(p, metres, t), wavesOf(p, metres * 2, t), fract(octave)) * ((0.07 + 0.07 * patchesAt(p * 0.017)) / (1 + metres / 120));
 }
 
 // The sun on the ground below calm water: bright lines that swim.
@@ -73,6 +89,8 @@ void main() {
     vec2 s = slope(place.xz, camera.time, away);
     float rain = light._isRain.x * light._RainMaskIntensity.x * clamp(1 - away / 45, 0, 1);
     if (rain > 0) s += (ringsAt(place.xz * 0.53) + ringsAt(place.zx * 0.77 + 7)) * rain;
+    float open = smoothstep(60, 160, away) * smoothstep(8, 30, camera.position.y - place.y) * smoothstep(-0.9, -0.5, look.y);
+    s += openSea(place.xz, camera.time) * (open * min(_Waves, 1.5));
     vec3 n = normalize(vec3(-s.x, 1, -s.y));
     float facing = clamp(dot(-look, n), 0, 1), mirror = 0.04 + 0.8 * pow(1 - facing, 4);
     vec3 own = mix(_Near.rgb, _Far.rgb, smoothstep(8, 110, away)), above = _Sky.rgb;
@@ -80,6 +98,9 @@ void main() {
         own = toLinear(textureLod(_WaterRampTexture, vec2(smoothstep(2, 40, away), 0.25), 0).rgb);
         above = toLinear(textureLod(_WaterRampTexture, vec2(1 - facing, 0.75), 0).rgb);
     }
+    // Far waves mirror the low sky with their backs, and the high one with what faces her.
+    vec3 shine = reflect(look, n), low = light.fogColour.rgb * 0.75 + _Horizon.rgb * (0.25 + 0.12 * _Horizon.a);
+    above = mix(above, low, open * smoothstep(0.3, 0, shine.y));
 #ifdef _USE_WATER_REFLECTION
     vec2 calm = slope(place.xz, camera.time, max(away, 90)) * 0.25;       // the smallest waves would tear it
     // Waves draw out what is mirrored. Each pixel looks a little elsewhere, and shares what it sees with its three neighbours.
@@ -96,8 +117,12 @@ void main() {
 #endif
     // A low sun glances off: little of it gets below, so that hardly a shadow is seen there.
     vec3 colour = mix(own * (1 - 0.45 * (1 - sun) * smoothstep(0.1, 0.3, light.sunDirection.y)), above, mirror);
-    vec3 shine = reflect(look, n);
-    colour += light.sunColour.rgb * pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
+    float glint = pow(max(dot(shine, light.sunDirection.xyz), 0), 160) * 1.6;
+    // Of waves too small to see, those that lean as they must throw the sun over: a long path.
+    vec3 between = light.sunDirection.xyz - look;
+    vec2 leans = between.xz / max(between.y, 0.01) + s;
+    glint = mix(glint, exp(-dot(leans, leans) * 60) * 1.2, open);
+    colour += light.sunColour.rgb * glint;
     // Each lamp has a path of light on the waves.
     for (int i = 0; i < int(light.lampCount.x); i++) colour += light.lamps[i * 2 + 1].rgb * (glintOf(light.lamps[i * 2].xyz - place, shine, light.lamps[i * 2].w, 30) * 0.25);
     float crest = smoothstep(0.115, 0.15, length(s)) * clamp(1 - away / 60, 0, 1);
@@ -105,5 +130,8 @@ void main() {
     if (isIce > 0) colour = iceOver(colour);
     // On clear days the haze leaves it a tone darker than the sky, so one sees where it ends.
     float deep = 0.34 * smoothstep(250, 1800, away) * smoothstep(1200, 2600, light._FogEndDistance.x);
-    pixel = vec4(mix(fogged(colour, place), colour, deep), 1);
+    colour = mix(fogged(colour, place), colour, deep);
+    // Further out it becomes the sky, as "sky.glsl" has it there.
+    float warm = pow(max(dot(look, light.sunDirection.xyz), 0), 5);
+    pixel = vec4(mix(colour, low + _Horizon.rgb * (_Horizon.a * 0.3 * warm), smoothstep(1500, 7000, away) * smoothstep(-0.4, -0.15, look.y)), 1);
 }

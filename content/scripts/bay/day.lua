@@ -298,6 +298,9 @@ local function paintWater()
     paint(waterMaterial, "_Near", clouded(hourNow.near, cover * 0.45))
     paint(waterMaterial, "_Far", clouded(hourNow.far, cover * 0.45))
     paint(waterMaterial, "_Sky", clouded(hourNow.mirror, cover * 0.8))
+    local horizon = clouded(hourNow.horizon, cover * 0.85)
+    horizon[4] = (1 - cover) * (1 - 0.75 * hourNow.stars)     -- as much light as "materials/sky.glsl" has there
+    paint(waterMaterial, "_Horizon", horizon)
     local skyLight = math.min(1, (hourNow.mirror[1] + hourNow.mirror[2] + hourNow.mirror[3]) / 2.1)     -- full when the three are 0.7 on average
     local bright = skyLight * (0.6 + 0.4 * weatherNow.light)  -- the darkest weather would leave 60 % of it
     paint(waterMaterial, "_Foam", { 0.918 * bright, 0.965 * bright, 0.949 * bright, 1 })    -- in full light as in "materials/water.glsl"

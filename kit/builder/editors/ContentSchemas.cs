@@ -321,6 +321,7 @@ sealed class ContentSchemas {
             ["ground"] = Text("A .ground.json file"), ["scenes"] = Map(Text("The scene that stands at this place of the ground")),
             ["growth"] = List(Fields(Growth.Names, new() {
                 ["mesh"] = Text(), ["close"] = Text("A mesh that comes on top near the player"), ["materials"] = List(Text()),
+                ["stem"] = Number("Metres of its height that don't count in how large it is"),
                 ["apart"] = Number("Metres"), ["on"] = List(new() { ["enum"] = Names(Ground.Kinds) }), ["slope"] = Number("The steepest, in degrees"),
                 ["height"] = Numbers(2, "From and to, over the sea"), ["size"] = Numbers(2, "From and to"), ["turn"] = Number("Degrees"),
                 ["share"] = Number("How many tries succeed, 0 to 1"), ["clumps"] = Number("Metres: how large the groups are"),

@@ -41,8 +41,12 @@ sealed class SectorGrid(Func<ContentNode, Bounds> boxOf) {
 
     public IEnumerable<Cell> Cells => cells.Values;
 
-    /// <summary>Without a layer its size decides.</summary>
-    public void Add(ScenePiece piece, int? layer = null) => At(layer ?? LayerOf(piece.BoxOf(boxOf(piece.Mesh))), piece.Position).Pieces.Add(piece);
+    /// <summary>Without a layer its size decides; of a tree that of its crown, without so many metres of stem, which hardly shows from afar.</summary>
+    public void Add(ScenePiece piece, int? layer = null, float stem = 0) {
+        var box = boxOf(piece.Mesh);
+        box.Size -= new Vector3(0, stem, 0);
+        At(layer ?? LayerOf(piece.BoxOf(box)), piece.Position).Pieces.Add(piece);
+    }
 
     public void AddSolid(ScenePiece piece, float radius) => At(1, piece.Position).Solids.Add((piece, boxOf(piece.Mesh), radius));
 

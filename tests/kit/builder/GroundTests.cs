@@ -1,6 +1,7 @@
 using System.Numerics;
 using Builder;
 using Engine;
+using Engine.Graphics;
 using Engine.Maths;
 
 namespace Kit.Tests;
@@ -135,5 +136,16 @@ public sealed class GroundTests {
             Assert.True(coast.Height(new(x, z)) < top - 0.2f, $"the coast stands out of the town at {x}, {z}");
         foreach (var (x, z, low, high) in new[] { (-27f, 6.5f, 0.5f, 1.3f), (-20, 39.5f, 7, 10.5f), (1, 38.5f, 8, 9.5f), (8, 39, 7, 10.5f) })
             Assert.InRange(coast.Height(new(x, z)), low, high);
+    }
+
+    /// <summary>What comes on top near the player is missing from afar, where nothing may hang in the air either.</summary>
+    [Fact]
+    public void What_grows_on_the_coast_reaches_the_ground_by_itself() {
+        static ContentNode Content(string name) =>
+            ContentNode.Read(name, File.ReadAllBytes(Path.Combine(DocumentedExamplesTests.Project, "content", name)));
+        foreach (var rule in Content("game/levels/coast.level.json").Get("growth")!.List) {
+            string mesh = rule.Get("mesh")!.Text;
+            Assert.True(MeshImporter.Read(Content(mesh)).Bounds.Min.Y < 0.1f, $"{mesh} hangs in the air");
+        }
     }
 }

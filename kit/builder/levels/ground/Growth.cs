@@ -12,7 +12,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
     const int Block = 32;                               // metres
 
     internal static readonly string[] Names = [
-        "mesh", "close", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass",
+        "mesh", "close", "stem", "materials", "apart", "on", "slope", "height", "size", "share", "clumps", "solid", "quality", "grass",
         "road", "beside", "sides", "from", "to", "turn", "layer", "gates"
     ];
 
@@ -107,7 +107,7 @@ sealed class Growth(Ground ground, GroundPoints points, SectorGrid sectors) {
             piece = piece with { IsSolid = true };
             sectors.AddSolid(piece, solid.IsNumber ? solid.Number : 0);
         }
-        sectors.Add(piece, rule.Get("layer") is { } layer ? SectorGrid.LayerOf(layer) : null);
+        sectors.Add(piece, rule.Get("layer") is { } layer ? SectorGrid.LayerOf(layer) : null, rule.Get("stem")?.Number ?? 0);
         if (rule.Get("close") is { } close) sectors.Add(piece with { Mesh = close }, Array.IndexOf(SectorGrid.Layers, "near"));
     }
 }
