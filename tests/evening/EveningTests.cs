@@ -267,6 +267,14 @@ public sealed class EveningTests : IDisposable {
         Do("partings.endTalk()");
         Soon("passer.body.figure.alpha == 1", "he is back after the talk");
 
+        // Who only looks on sees the two of them again until he has said all.
+        Soon("eye.isHers()");
+        Do("deeds.set('lit lamplighter', 0) bag.add(folk.of.lamplighter.wants) evening.places.lamplighter.body:use()");
+        Soon("eye.isElsewhere()", "she sees the lantern");
+        Soon("not eye.isElsewhere()", "it burns");
+        Holds("eye.isListening", "hero.partner == evening.places.lamplighter");
+        Do("partings.endTalk()");
+
         // On another evening nobody shows her a dark one.
         Do("deeds.set('lit lamplighter', 0) bag.add(folk.of.lamplighter.wants) evening.greet 'lamplighter' evening.anew()");
         Until("not coast.isAway()");
@@ -642,13 +650,13 @@ public sealed class EveningTests : IDisposable {
         Holds("evening.places.angler.body.figure.alpha == 1");
         Do("eye.turnTo(90)");
         SoonRests();
-        Soon("evening.places.angler.body.figure.alpha == figure.thin", "he gives way before her");
+        Soon("evening.places.angler.body.figure.alpha == 0", "he gives way before her");
         Do("eye.turnTo(0)");
         Soon("evening.places.angler.body.figure.alpha == 1", "he is back");
         SoonRests();
         Do("eye.turnTo(90) eye.cut()");
         App.RunFrames(1);
-        Assert.True(Is("evening.places.angler.body.figure.alpha == figure.thin"), "after a cut he is still there for a moment");
+        Assert.True(Is("evening.places.angler.body.figure.alpha == 0"), "after a cut he is still there for a moment");
         Do("things.remove(other)");
         run.End();
         Assert.Empty(run.Errors);

@@ -67,6 +67,7 @@ end
 local counts <const> = {
     her = 4, him = 2,                                   -- one of them is hidden by a thing
     behind = 2,                                         -- one of them is behind the other, or he is nearer than she is
+    other = 1,                                          -- somebody else hides one of them, and would have to vanish
     outside = 1,                                        -- he isn't in the picture
     filled = 3,                                         -- all of the picture is filled
     metre = 0.5,                                        -- each metre that the camera is too near
@@ -89,6 +90,9 @@ local function faults(eye, turn, partner)
     if fades.isCovered(lens, hero) then sum = sum + counts.her end
     if fades.isCovered(lens, partner) then sum = sum + counts.him end
     if isOneBehindOther(eye, eye.yaw + turn, partner) then sum = sum + counts.behind end
+    for _, other in ipairs(hero.others) do
+        if other ~= partner and (figure.isBetween(other, lens, hero) or figure.isBetween(other, lens, partner)) then sum = sum + counts.other end
+    end
     local offMiddle = bearing(yaw, math.deg(math.atan(partner.x - lens.x, partner.z - lens.z)))         -- where he is seen, in degrees
     if math.abs(offMiddle) > edgeOfPicture then sum = sum + counts.outside end
     local filled = view.filled(lens, yaw, pitch, away * view.keptFree)

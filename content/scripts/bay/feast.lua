@@ -92,7 +92,7 @@ function feast.invite(look, who, which)
     for place, name in pairs(look) do wears[place] = name end
     wears.right, wears.back, wears.seat = nil, nil, nil -- nobody works at a feast, or carries anything there, and all stand
     local friend = people:invite(x, feast.y, z, math.deg(math.atan(landing.x - x, landing.z - z)), act, wears)
-    friend.who, friend.which = who, which
+    friend.who, friend.which, friend.rides = who, which, look.mount ~= nil
     return friend
 end
 

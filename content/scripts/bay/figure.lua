@@ -8,7 +8,6 @@
 local quality, distance, safely = require "bay.quality", require "bay.distance", require "safely"
 
 local figure = {
-    thin = 0.4,                                         -- alpha of somebody who stands between her and the camera: one sees through him
     byJobs = false,                                     -- whether jobs move the bones of new figures, all at the same time: "launch" sets it
 }
 figure.__index = figure
@@ -230,23 +229,23 @@ local longestWayToHer <const> = 5.2                     -- metres of that way th
 -- But somebody who is hardly nearer to the camera than she stays:
 local asNearAsShe <const> = 0.3                         -- metres by which he may be nearer
 local alwaysFillsWithin <const> = 1.3                   -- metres from the camera within which he vanishes all the same
--- Whoever hides her gets thin:
+-- So does whoever hides her:
 local besideSight <const> = 0.4                         -- metres to each side of the line of sight within which he hides her
-local longestSight <const> = 12                         -- metres from the camera to her: from farther off nobody gets thin
+local besideMount <const> = 0.8                         -- metres as well, for somebody who rides: his mount reaches farther
+local longestSight <const> = 12                         -- metres from the camera to her: from farther off nobody vanishes
 -- Whoever was in the way of the camera is seen again only so much later, and so much farther beside it: else he would flicker.
 local secondsUntilBack <const> = 0.2
 local metresUntilBack <const> = 0.08
 local alphaASecond <const> = 15                         -- how fast he fades and comes back
 local coarseStep <const> = 0.4                          -- of alpha in a frame: whoever would fade by more comes or goes at once
-local thin <const> = figure.thin
 local yielding = {}                                     -- the keys are all figures for which "giveWay" has been called, until they are closed
 
 -- Whom the player is to see: the places of her own figure, and perhaps of whoever speaks with her. Neither gives way. Her place says "isAway" while another
 -- figure plays her part: then nobody can hide her.
 -- In a moment, such as a talk, the camera looks from a place that was chosen for it. Then there are also
---     viewpoint    that place: nobody is seen right before it, or between it and those two
+--     viewpoint    that place: nobody else is seen who is nearer to it than those two, or stands between them
 --     beside       the place of somebody who belongs to the second one, and doesn't give way either
---     alone        metres behind the nearer of the two within which nobody else is seen; nil if others may be
+--     alone        metres behind the nearer of the two within which nobody else is seen either; nil if others may be
 local shown = {}
 function figure.keepSeen(first, second, viewpoint, beside, alone)
     shown = { first, second, viewpoint = viewpoint, beside = beside, alone = alone }
@@ -264,7 +263,7 @@ function figure.isBetween(somebody, from, to, margin)
     local lengthSquared = wayX * wayX + wayZ * wayZ
     local along = x * wayX + z * wayZ                   -- how far on the way he stands: from 0 at its start to lengthSquared at its end
     local aside = x * wayZ - z * wayX                   -- metres beside the line, times its length
-    local halfWidth = besideSight + (margin or 0)
+    local halfWidth = (somebody.rides and besideMount or besideSight) + (margin or 0)
     return along > 0 and along < lengthSquared and aside * aside < halfWidth * halfWidth * lengthSquared
 end
 
@@ -335,15 +334,18 @@ function figure:room() return (self.look.mount or self.look.seat) and 0.95 or ni
 -- Metres up to its face.
 function figure:faceHeight() return faceHeight * (self.look.size or 1) end
 
--- Metres from the camera within which somebody fills the picture; in a moment, metres from its viewpoint.
+-- Whether somebody disturbs a moment that is seen from a viewpoint: he is nearer to it than those who are looked at, or stands among them. Second: nil if
+-- only one is looked at. Margin: metres by which he has to be farther off.
+function figure.disturbs(somebody, viewpoint, first, second, margin)
+    if math.abs(first.y - somebody.y) >= 1.6 then return false end      -- he is on another storey
+    local away = distance.between(first, viewpoint)
+    if second then away = math.min(away, distance.between(second, viewpoint)) end
+    return distance.isWithin(somebody, viewpoint, away + margin) or (second ~= nil and isAmong(somebody, viewpoint, first, second))
+end
+
+-- Metres from the camera within which somebody fills the picture.
 local function nearestAllowed(lens)
-    local first, second, viewpoint = shown[1], shown[2], shown.viewpoint
-    if viewpoint then
-        local away = distance.between(first, viewpoint)
-        if second then away = math.min(away, distance.between(second, viewpoint)) end
-        if shown.alone then return away + shown.alone end
-        return math.min(away - asNearAsShe, math.max(fillsWithin, away * fillsBefore))
-    end
+    local first = shown[1]
     if not first or first.isAway then return fillsWithin end
     local away = distance.between(first, lens)
     local nearest = math.max(fillsWithin, math.min(longestWayToHer, away) * fillsBefore)
@@ -353,14 +355,11 @@ end
 
 -- Whether somebody fills the picture, or stands among those who are looked at in a moment. Margin: metres by which he has to be farther off.
 local function isTooClose(place, lens, margin)
-    local first, second, viewpoint = shown[1], shown[2], shown.viewpoint
-    if not viewpoint then
-        local isOnLevel = math.abs(lens.y - 1 - place.y) < 1.6          -- with feet about a metre below the camera
-        return isOnLevel and distance.isWithin(place, lens, nearestAllowed(lens) + margin)
-    end
-    if math.abs(first.y - place.y) >= 1.6 then return false end         -- he is on another storey than she
-    if distance.isWithin(place, viewpoint, nearestAllowed(lens) + margin) or distance.isWithin(place, lens, fillsWithin) then return true end
-    return second ~= nil and isAmong(place, viewpoint, first, second)
+    local viewpoint = shown.viewpoint
+    local nearest = viewpoint and fillsWithin or nearestAllowed(lens) + margin
+    local isOnLevel = math.abs(lens.y - 1 - place.y) < 1.6              -- with feet about a metre below the camera
+    if isOnLevel and distance.isWithin(place, lens, nearest) then return true end
+    return viewpoint ~= nil and figure.disturbs(place, viewpoint, shown[1], shown[2], margin + (shown.alone or 0))
 end
 
 -- A name isn't seen without its figure, or where it would lie on somebody else: on her, or on others in a crowd, which "bay.crowd" notes as "isCovered".
@@ -373,35 +372,28 @@ local function updatePlate(self, place, lens)
     plate:hide(isHidden)
 end
 
--- Notes how it is in the way of the camera. "isClose": it fills the picture. "isInWay": it does that, or hides somebody whom the player is to see.
+-- Notes whether it is in the way of the camera. "isInWay": it fills the picture, or hides somebody whom the player is to see.
 -- "secondsFree": since it was in the way last, as "findAlpha" counts them; nil if it wasn't yet.
 local function noteInWay(self, place, lens, fadesForHer)
     local isLookedAt = place == shown[1] or place == shown[2] or place == shown.beside
     if shown.viewpoint and isLookedAt then              -- the camera may pass right by him on its way to the viewpoint
-        self.isClose, self.isInWay = false, false
+        self.isInWay = false
         self.secondsFree = nil
         return
     end
     local wasInWay = self.secondsFree and self.secondsFree < secondsUntilBack            -- in the last frame, or shortly before
     local margin = wasInWay and metresUntilBack or 0
-    self.isClose = isTooClose(place, lens, margin)
-    self.isInWay = self.isClose
-    if fadesForHer and not self.isClose then self.isInWay = figure.isBefore(place, lens, margin) end
+    self.isInWay = isTooClose(place, lens, margin) or (fadesForHer and figure.isBefore(place, lens, margin))
 end
 
--- Which alpha it is to have. "leastAlpha": what it was to have when it was in the way last.
+-- Which alpha it is to have. Nobody stays half seen: he would be a ghost of dots, and still cover whoever is behind him.
 local function findAlpha(self, delta)
-    if self.isInWay then
-        self.secondsFree = 0
-        self.leastAlpha = (self.isClose or shown.viewpoint) and 0 or thin
-    else
-        self.secondsFree = (self.secondsFree or secondsUntilBack) + delta
-    end
-    return self.secondsFree < secondsUntilBack and self.leastAlpha or 1
+    self.secondsFree = self.isInWay and 0 or (self.secondsFree or secondsUntilBack) + delta
+    return self.secondsFree < secondsUntilBack and 0 or 1
 end
 
--- To be called in each frame in which it may be in the way of the camera. It vanishes when it fills the picture, and gets thin when it hides somebody
--- whom the player is to see. Place: where it stands. FadesForHer: whether it gets thin, too.
+-- To be called in each frame in which it may be in the way of the camera. It vanishes when it fills the picture, or hides somebody whom the player is to
+-- see. Place: where it stands. FadesForHer: whether it vanishes for that, too.
 function figure:giveWay(delta, place, lens, fadesForHer)
     yielding[self] = true
     self.place, self.fadesForHer = place, fadesForHer

@@ -18,6 +18,7 @@ local secondsOfFind <const> = 1.2                       -- for which running doe
 local secondsOfThanks <const> = 2.5                     -- before a lantern out of the picture is looked at
 local secondsUntilLit <const> = 0.3                     -- from the first look at that lantern until it is lit
 local secondsLit <const> = 2                            -- for which that lantern is seen to burn
+local leastSecondsOfWords <const> = 0.6                 -- that must be left after such a look, or the camera doesn't come back to who speaks
 local secondsOfFlare <const> = 0.7                      -- for which a lantern burns before anything ends the moment
 local driftASecond <const> = 1.5                        -- degrees that the camera comes round, so that the picture lives
 local secondsBetweenLooks <const> = 0.1                 -- at what is in the camera's way
@@ -39,6 +40,7 @@ local degreesPastCamera <const> = 25                    -- between the camera an
 --     ahead                                    where she looks, if she holds something up
 --     light, litAfter                          the place of a lantern in the picture, and after how many seconds it may be lit
 --     isFar                                    she is no part of the picture
+--     talk                                     the moment that comes back afterwards, if he still speaks
 local moment = {}
 moment.__index = moment
 
@@ -46,10 +48,33 @@ function moment:isHeld() return self.since < self.secondsHeld end
 
 function moment:leave() eye.comeBack(0) end
 
-local function goBack(self) eye.comeBack(self.isFar and 0 or secondsToGoBack) end
+local latest                                            -- the moment that began last; it still leads while "hero.partner" or "eye.light" is set
+
+-- Lets a moment lead the camera, which comes to it in so many seconds.
+local function lead(self, seconds)
+    latest = self
+    local middle, places = self.middle, self.places
+    figure.keepSeen(places[1], places[2], lensAt(middle, self.yaw, self.pitch, self.away), places.beside)
+    eye.lead(self, seconds, { x = middle.x, y = middle.y, z = middle.z, yaw = self.yaw, pitch = self.pitch, away = self.away })
+end
+
+-- For how many seconds the words of a talk will still be read.
+local function secondsOfWords(talk)
+    local body = talk and talk.partner and talk.partner.body
+    return body and body.plate:alive() and body.plate.speech or 0
+end
+
+-- To her; or to a talk that a lantern has interrupted.
+local function goBack(self)
+    local seconds = secondsOfWords(self.talk)
+    if seconds < leastSecondsOfWords or hero.speed > 0.5 then return eye.comeBack(self.isFar and 0 or secondsToGoBack) end
+    self.talk.seconds = self.talk.since + seconds + 0.2
+    lead(self.talk, 0)
+end
 
 -- A click ends a moment at once; but while a lantern is lit, only as soon as the player has seen it burn.
 function moment:goOn()
+    self.talk = nil                                     -- the player wants to go on
     local isOfFind = self.ahead ~= nil                  -- she is held then, too, but there is no lantern
     if self:isHeld() and not isOfFind then self.seconds = self.secondsHeld else goBack(self) end
     return true
@@ -114,8 +139,6 @@ local function chooseDrift(middle, away, yaw, pitch, seconds, places)
     return 0
 end
 
-local latest                                            -- the moment that began last; it still leads while "hero.partner" or "eye.light" is set
-
 -- Looks at a point for a while, and gives whether it does: not while another camera is on.
 --     point            the middle of the picture is lower than this by "searchedHigher"
 --     away             metres from the point to the camera
@@ -136,7 +159,7 @@ local function beginMoment(wanted)
     if isNew and not hasLight then seconds = secondsOfThanks end         -- "moments.show" follows, with the lantern alone
     local isLitHere = isNew and hasLight
     local litAfter = isFar and secondsUntilLit or secondsToCome
-    latest = setmetatable({
+    local begun = setmetatable({
         middle = middle, away = away, yaw = yaw, pitch = pitch,
         places = places, partner = places[1] == hero and places[2] or nil,
         since = 0, seconds = seconds,
@@ -145,8 +168,7 @@ local function beginMoment(wanted)
         light = hasLight and light or nil, litAfter = litAfter,
         untilClear = 0, isFar = isFar,
     }, moment)
-    figure.keepSeen(places[1], places[2], lensAt(middle, yaw, pitch, away), places.beside)
-    eye.lead(latest, isFar and 0 or secondsToCome, { x = middle.x, y = middle.y, z = middle.z, yaw = yaw, pitch = pitch, away = away })
+    lead(begun, isFar and 0 or secondsToCome)
     return true
 end
 
@@ -214,10 +236,12 @@ function moments.show(light, across)
     local yaws = {}
     for number, turn in ipairs { 0, 25, -25, 45, -45, 180, 155, -155, 135, -135 } do yaws[number] = across + turn end
     local below = { x = light.x, y = light.y - chestHeight, z = light.z }          -- somebody there would have his chest at the light
-    beginMoment {
+    local talk = latest
+    local hasBegun = beginMoment {
         point = light, away = 5.2, yaws = yaws, places = { below }, seconds = secondsUntilLit + secondsLit,
         light = light, isNew = true, isFar = true,
     }
+    if hasBegun then latest.talk = talk end
 end
 
 -- Whether the camera shows a lantern by now, so that it can be lit.

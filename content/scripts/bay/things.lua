@@ -1,7 +1,7 @@
 -- What can be used in the town: doors that swing, the harbour bell, and whatever is added. A hint names what the key would do now.
 -- How a talk ends, and whether the key says goodbye, stands in "bay.partings".
 local hero, ui, words, keys, quality = require "bay.hero", require "bay.ui", require "bay.words", require "bay.keys", require "bay.quality"
-local sight, sounds, turns, eye, figure = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye", require "bay.figure"
+local sight, sounds, turns, eye = require "bay.sight", require "bay.sounds", require "bay.turns", require "bay.eye"
 local ground, day, account = require "bay.ground", require "bay.day", require "bay.account"
 local view, ways, bearing = require "bay.view", require "bay.ways", require "bay.bearing"
 local distance, partings = require "bay.distance", require "bay.partings"
@@ -345,6 +345,8 @@ end
 
 local function update(thing, delta) return thing:update(delta) end
 
+local leastSeen <const> = 0.4                           -- part of a thing that stays while a hint is about it
+
 -- When a thing fades since it stands before her, at least so much of it stays, from 0 to 1: no hint hangs in the air.
 local function keepVisible(thing, least)
     local model = thing and thing.transform and thing.transform:alive() and HideOcclusionModel.GetBindingFromTransform(thing.transform)
@@ -363,7 +365,7 @@ local function handOver(before)
     if before then before.isNear = nil end
     if before ~= nearest then
         if before then leave(before) end
-        keepVisible(nearest, figure.thin)
+        keepVisible(nearest, leastSeen)
     end
     if not nearest then return end
     nearest.isNear = true                               -- "bay.person" asks for this

@@ -216,8 +216,7 @@ local function faultsOfPeople(lens, places)
     end
     for _, other in ipairs(places.others or {}) do
         local isToBeSeen = other == first or other == second or other == beside
-        local isInWay = not isToBeSeen and (figure.isBetween(other, lens, first) or figure.isBetween(other, lens, second))
-        if isInWay then sum = sum + counts.other end
+        if not isToBeSeen and figure.disturbs(other, lens, first, second, 0) then sum = sum + counts.other end
     end
     return sum
 end
